@@ -1,0 +1,35 @@
+# mivo_layer(NAME USES layers QT modules LIBS libraries): the library of src/NAME.
+#
+# A layer's headers are reached as "NAME/file.h" through a folder of its own, so that an include of a layer that isn't
+# listed under USES does not compile. Layers are shared libraries: one that calls upwards does not link.
+set(mivo_core_headers <QtCore> <functional> <optional>)
+set(mivo_window_headers <QtWidgets> <functional> <optional>)
+
+function(mivo_layer name)
+    cmake_parse_arguments(arg "" "" "USES;QT;LIBS" ${ARGN})
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${name}/*.cpp ${CMAKE_SOURCE_DIR}/src/${name}/*.h)
+    if(NOT sources)
+        return()
+    endif()
+    set(door ${CMAKE_BINARY_DIR}/layers/${name})
+    file(MAKE_DIRECTORY ${door})
+    file(CREATE_LINK ${CMAKE_SOURCE_DIR}/src/${name} ${door}/${name} SYMBOLIC)
+
+    add_library(${name} SHARED ${sources})
+    set_target_properties(${name} PROPERTIES OUTPUT_NAME mivo-${name})
+    target_include_directories(${name} PUBLIC ${door})
+    foreach(layer ${arg_USES})
+        if(TARGET ${layer})
+            target_link_libraries(${name} PUBLIC ${layer})
+        endif()
+    endforeach()
+    list(TRANSFORM arg_QT PREPEND Qt6::)
+    target_link_libraries(${name} PUBLIC ${arg_QT} ${arg_LIBS})
+    target_link_options(${name} PRIVATE -Wl,--no-undefined)
+
+    if("Qt6::Widgets" IN_LIST arg_QT)
+        target_precompile_headers(${name} PRIVATE ${mivo_window_headers})
+    else()
+        target_precompile_headers(${name} PRIVATE ${mivo_core_headers})
+    endif()
+endfunction()

@@ -1,0 +1,329 @@
+#include "base/record.h"
+
+#include <QRecursiveMutex>
+#include <QSequentialIterable>
+
+#include "moc_record.cpp"
+
+namespace {
+
+struct Registry
+{
+    QRecursiveMutex mutex;
+    QHash<int, const RecordType *> byType;
+    QHash<QByteArray, const RecordType *> byName;
+    QHash<int, RecordType::PartAccess> parts;
+};
+
+// Never destroyed: static records may still be read while the program ends.
+Registry &registry()
+{
+    static auto *registry = new Registry;
+    return *registry;
+}
+
+RecordField::Kind kindOf(const QMetaType &type)
+{
+    static const QHash<int, RecordField::Kind> plain{
+        {QMetaType::QString, RecordField::Text},     {qMetaTypeId<Num>(), RecordField::Real},
+        {qMetaTypeId<Money>(), RecordField::Amount}, {QMetaType::Double, RecordField::Double},
+        {QMetaType::Int, RecordField::Integer},      {QMetaType::Bool, RecordField::Flag},
+        {QMetaType::QDateTime, RecordField::Date},   {QMetaType::QByteArray, RecordField::Bytes},
+        {QMetaType::QVariantList, RecordField::Any}};
+    if (const auto known = plain.constFind(type.id()); known != plain.constEnd())
+        return *known;
+    if (RecordType::partAccess(type))
+        return RecordField::Part;
+    if (type.flags() & QMetaType::IsGadget)
+        return RecordField::Nested;
+    return QByteArrayView(type.name()).startsWith("QList<") ? RecordField::List : RecordField::Any;
+}
+
+// Memory for one value of a type that is only known at run time.
+struct Scratch
+{
+    explicit Scratch(QMetaType type)
+        : type(type)
+        , data(type.create())
+    {}
+    ~Scratch() { type.destroy(data); }
+    Q_DISABLE_COPY_MOVE(Scratch)
+    QMetaType type;
+    void *data;
+};
+
+} // namespace
+
+const RecordType &RecordType::enter(const QMetaObject &meta, QMetaType type, QMetaType listType)
+{
+    registerValueConverters();
+    auto &known = registry();
+    const QMutexLocker locker(&known.mutex);
+    if (const auto *found = known.byType.value(type.id()))
+        return *found;
+
+    auto *entry = new RecordType;
+    entry->name = meta.className();
+    entry->type = type;
+    entry->listType = listType;
+    entry->meta = &meta;
+    const auto package = entry->info("package");
+    entry->wireName = package.isEmpty() ? entry->name : package + '.' + entry->name;
+    for (int i = 0; i < meta.propertyCount(); ++i) {
+        const auto property = meta.property(i);
+        const auto *owner = &meta;
+        while (owner->propertyOffset() > i)
+            owner = owner->superClass();
+        RecordField field;
+        field.name = property.name();
+        field.type = property.metaType();
+        field.kind = kindOf(field.type);
+        field.metacall = owner->d.static_metacall;
+        field.index = i - owner->propertyOffset();
+        entry->byName.insert(field.name, entry->fields.size());
+        entry->fields.append(field);
+    }
+    known.byType.insert(type.id(), entry);
+    known.byType.insert(listType.id(), entry);
+    known.byName.insert(entry->name, entry);
+    known.byName.insert(entry->wireName, entry);
+    return *entry;
+}
+
+void RecordType::enterPart(QMetaType part, PartAccess access)
+{
+    const QMutexLocker locker(&registry().mutex);
+    registry().parts.insert(part.id(), access);
+}
+
+const RecordType::PartAccess *RecordType::partAccess(const QMetaType &partType)
+{
+    const QMutexLocker locker(&registry().mutex);
+    const auto found = registry().parts.constFind(partType.id());
+    return found == registry().parts.constEnd() ? nullptr : &*found;
+}
+
+const RecordType *RecordType::of(const QMetaType &type)
+{
+    const QMutexLocker locker(&registry().mutex);
+    if (const auto *found = registry().byType.value(type.id()))
+        return found;
+    const auto part = registry().parts.constFind(type.id());
+    return part == registry().parts.constEnd() ? nullptr : registry().byType.value(part->inner.id());
+}
+
+const RecordType *RecordType::named(QByteArrayView name)
+{
+    const QMutexLocker locker(&registry().mutex);
+    return registry().byName.value(QByteArray::fromRawData(name.data(), name.size()));
+}
+
+const RecordField *RecordType::field(QByteArrayView name) const
+{
+    const auto found = byName.constFind(QByteArray::fromRawData(name.data(), name.size()));
+    return found == byName.constEnd() ? nullptr : &fields[*found];
+}
+
+QByteArray RecordType::info(const char *key) const
+{
+    const int index = meta->indexOfClassInfo(key);
+    return index < 0 ? QByteArray() : QByteArray(meta->classInfo(index).value());
+}
+
+const RecordType *RecordField::record() const { return RecordType::of(type); }
+
+QVariant RecordField::value(const void *row) const
+{
+    if (kind == Any && type == QMetaType::fromType<QVariant>()) {
+        QVariant result;
+        read(row, &result);
+        return result;
+    }
+    if (kind != Part) {
+        QVariant result(type);
+        read(row, result.data());
+        return result;
+    }
+    const Scratch part(type);
+    read(row, part.data);
+    const auto *access = RecordType::partAccess(type);
+    const auto *inner = access->get(part.data);
+    return inner ? QVariant(access->inner, inner) : QVariant();
+}
+
+bool RecordField::setValue(void *row, const QVariant &value) const
+{
+    if (type == QMetaType::fromType<QVariant>()) {
+        QVariant copy = value;
+        write(row, &copy);
+        return true;
+    }
+    if (value.metaType() == type) {
+        write(row, const_cast<void *>(value.constData()));
+        return true;
+    }
+    const Scratch target(type);
+    if (value.isValid() && !value.isNull()) {
+        const auto *nested = record();
+        if (kind == Part || kind == Nested) {
+            if (!nested)
+                return false;
+            const auto converted = toRecord(*nested, value);
+            if (!converted.isValid())
+                return false;
+            nested->type.destruct(kind == Part ? RecordType::partAccess(type)->emplace(target.data) : target.data);
+            nested->type.construct(kind == Part ? const_cast<void *>(RecordType::partAccess(type)->get(target.data))
+                                                : target.data,
+                                   converted.constData());
+        } else if (kind == List) {
+            if (!value.canConvert<QVariantList>())
+                return false;
+            QVariant list(type);
+            auto view = list.view<QSequentialIterable>();
+            for (const auto &item : value.value<QVariantList>())
+                view.addValue(nested ? toRecord(*nested, item) : item);
+            write(row, list.data());
+            return true;
+        } else if (!QMetaType::convert(value.metaType(), value.constData(), type, target.data)) {
+            return false;
+        }
+    }
+    write(row, target.data);
+    return true;
+}
+
+bool equalRecords(const RecordType &type, const void *a, const void *b)
+{
+    return std::all_of(type.fields.begin(), type.fields.end(), [&](const RecordField &field) {
+        const Scratch left(field.type), right(field.type);
+        field.read(a, left.data);
+        field.read(b, right.data);
+        if (field.kind == RecordField::Text)
+            return static_cast<QString *>(left.data)->isNull() == static_cast<QString *>(right.data)->isNull() &&
+                   *static_cast<QString *>(left.data) == *static_cast<QString *>(right.data);
+        return field.type.equals(left.data, right.data);
+    });
+}
+
+void copyFields(const RecordType &fromType, const void *from, const RecordType &toType, void *to)
+{
+    for (const auto &source : fromType.fields)
+        if (const auto *target = toType.field(source.name))
+            target->setValue(to, source.value(from));
+}
+
+void clearToNull(const RecordType &type, void *row)
+{
+    for (const auto &field : type.fields) {
+        const bool number = field.kind == RecordField::Real || field.kind == RecordField::Amount;
+        field.setValue(row, number ? QVariant(0) : QVariant());
+    }
+}
+
+QString toJson(const RecordType &type, const void *row)
+{
+    auto fields = type.fields;
+    std::sort(fields.begin(), fields.end(), [](const RecordField &a, const RecordField &b) {
+        return qstricmp(a.name.constData(), b.name.constData()) < 0;
+    });
+    QStringList parts;
+    for (const auto &field : fields) {
+        const auto value = field.value(row);
+        QString text;
+        switch (field.kind) {
+        case RecordField::Bytes:
+            continue;
+        case RecordField::Text: {
+            text = value.toString();
+            if (text.isNull())
+                continue;
+            text.remove(u'\\');
+            text.replace(u'"', QLatin1String("\\\"")).replace(u'\n', QLatin1String("\\n"));
+            text = u'"' + text.replace(u'\r', QLatin1String("\\r")) + u'"';
+            break;
+        }
+        case RecordField::Date:
+            if (!value.toDateTime().isValid())
+                continue;
+            text = value.toDateTime().toOffsetFromUtc(8 * 3600).toString(QStringLiteral("\"yyyy-MM-dd HH:mm:ss\""));
+            break;
+        case RecordField::Nested:
+        case RecordField::Part:
+            if (!value.isValid() || !field.record())
+                continue;
+            text = toJson(*field.record(), value.constData());
+            break;
+        case RecordField::Real:
+        case RecordField::Amount:
+        case RecordField::Double:
+        case RecordField::Integer:
+            text = Num(value.toDouble()).toString();
+            if (text.isEmpty())
+                text = QStringLiteral("\"NaN\"");
+            break;
+        default:
+            if (!value.isValid() || value.isNull())
+                continue;
+            text = u'"' + value.toString() + u'"';
+        }
+        parts.append(QString::fromLatin1(field.name) + u':' + text);
+    }
+    return u'{' + parts.join(u',') + u'}';
+}
+
+QVariant value(const QVariant &row, QByteArrayView name)
+{
+    if (const auto dot = name.indexOf('.'); dot > 0)
+        return value(value(row, name.first(dot)), name.sliced(dot + 1));
+    if (row.metaType() == QMetaType::fromType<QVariantMap>())
+        return static_cast<const QVariantMap *>(row.constData())->value(QString::fromUtf8(name));
+    const auto *type = RecordType::of(row.metaType());
+    const auto *field = type && type->type == row.metaType() ? type->field(name) : nullptr;
+    return field ? field->value(row.constData()) : QVariant();
+}
+
+bool setValue(QVariant &row, QByteArrayView name, const QVariant &newValue)
+{
+    if (const auto dot = name.indexOf('.'); dot > 0) {
+        QVariant part = value(row, name.first(dot));
+        return part.isValid() && setValue(part, name.sliced(dot + 1), newValue) && setValue(row, name.first(dot), part);
+    }
+    if (row.metaType() == QMetaType::fromType<QVariantMap>()) {
+        static_cast<QVariantMap *>(row.data())->insert(QString::fromUtf8(name), newValue);
+        return true;
+    }
+    const auto *type = RecordType::of(row.metaType());
+    const auto *field = type && type->type == row.metaType() ? type->field(name) : nullptr;
+    return field && field->setValue(row.data(), newValue);
+}
+
+QVariantMap toMap(const QVariant &record)
+{
+    if (record.metaType() == QMetaType::fromType<QVariantMap>())
+        return record.toMap();
+    QVariantMap map;
+    const auto *type = RecordType::of(record.metaType());
+    if (!type || type->type != record.metaType())
+        return map;
+    for (const auto &field : type->fields)
+        map.insert(QString::fromLatin1(field.name), field.value(record.constData()));
+    return map;
+}
+
+QVariant toRecord(const RecordType &type, const QVariant &row)
+{
+    if (row.metaType() == type.type)
+        return row;
+    QVariant record(type.type);
+    if (row.metaType() == QMetaType::fromType<QVariantMap>()) {
+        const auto &map = *static_cast<const QVariantMap *>(row.constData());
+        for (auto entry = map.begin(); entry != map.end(); ++entry)
+            if (const auto *field = type.field(entry.key().toLatin1()))
+                field->setValue(record.data(), *entry);
+    } else if (const auto *from = RecordType::of(row.metaType()); from && from->type == row.metaType()) {
+        copyFields(*from, row.constData(), type, record.data());
+    } else {
+        return {};
+    }
+    return record;
+}

@@ -1,0 +1,208 @@
+#pragma once
+
+#include "base/value.h"
+
+#include <QDateTime>
+#include <QVariant>
+
+// A record is a plain struct whose fields are declared, initialised and published in one line each:
+//
+//     struct User : OperationInfo {
+//         Q_GADGET
+//         Q_CLASSINFO("package", "com.ostrel.entity")
+//         FIELD(QString, code)
+//         FIELD(int, cashier, 0)
+//         FIELD(QList<UserRole>, roles)
+//         PART(Hotel, hotel)                  // a nested record that may be missing
+//     };
+//
+// Its source file includes the moc output ("moc_user.cpp") and names it once: RECORDS(User).
+// Everything generic (wire codec, text form, comparison, copying, tables, grids) reads RecordType.
+#define FIELD(type, name, ...)                                                                                         \
+    Q_PROPERTY(type name MEMBER name)                                                                                  \
+public:                                                                                                                \
+    type name{__VA_ARGS__};
+
+#define PART(type, name)                                                                                               \
+    Q_PROPERTY(std::optional<type> name MEMBER name)                                                                   \
+public:                                                                                                                \
+    std::optional<type> name;                                                                                          \
+    static inline const bool name##IsPart = RecordType::knowPart<type>();
+
+#define RECORDS(...) static const bool recordsKnown = RecordType::know<__VA_ARGS__>();
+
+struct Record
+{
+    Q_GADGET
+};
+
+class RecordType;
+
+// One field of a record type. Values are passed as untyped memory of the field's own type, so that codecs pay no
+// QVariant.
+struct RecordField
+{
+    enum Kind : quint8 {
+        Text,    // QString
+        Real,    // Num
+        Amount,  // Money
+        Double,  // double
+        Integer, // int
+        Flag,    // bool
+        Date,    // QDateTime
+        Bytes,   // QByteArray
+        Nested,  // a record by value
+        Part,    // std::optional of a record
+        List,    // QList of records or values
+        Any      // QVariant, QVariantList, QVariantMap and whatever else a QVariant holds
+    };
+
+    QByteArray name;
+    QMetaType type;
+    Kind kind = Any;
+    // The type of the record in a Nested, Part or List field; none for a list of plain values.
+    const RecordType *record() const;
+
+    void read(const void *row, void *value) const { call(row, value, QMetaObject::ReadProperty); }
+    void write(void *row, void *value) const { call(row, value, QMetaObject::WriteProperty); }
+    // A Part reads as the record itself, or as nothing while it is missing.
+    QVariant value(const void *row) const;
+    // Converts where it can; answers whether the value was taken.
+    bool setValue(void *row, const QVariant &value) const;
+
+private:
+    friend class RecordType;
+    void (*metacall)(QObject *, QMetaObject::Call, int, void **) = nullptr;
+    int index = 0;
+
+    void call(const void *row, void *value, QMetaObject::Call what) const
+    {
+        void *arguments[] = {value, nullptr, nullptr, nullptr};
+        metacall(reinterpret_cast<QObject *>(const_cast<void *>(row)), what, index, arguments);
+    }
+};
+
+// What is known of a record type: its name on the wire and its fields, the base's first.
+class RecordType
+{
+public:
+    QByteArray name;     // "User"
+    QByteArray wireName; // "com.ostrel.entity.User"
+    QMetaType type;
+    QMetaType listType; // QList of it
+    const QMetaObject *meta = nullptr;
+    QList<RecordField> fields;
+
+    const RecordField *field(QByteArrayView name) const;
+    bool derivesFrom(const QMetaObject &base) const { return meta->inherits(&base); }
+    // The text of a Q_CLASSINFO line, own or inherited; empty when there is none.
+    QByteArray info(const char *key) const;
+
+    template <class T>
+    static const RecordType &of()
+    {
+        static const RecordType &type =
+            enter(T::staticMetaObject, QMetaType::fromType<T>(), QMetaType::fromType<QList<T>>());
+        return type;
+    }
+    // For a record, a list of records or a part; none for anything else.
+    static const RecordType *of(const QMetaType &type);
+    // By the wire name or the plain class name; none for a type that nobody made known.
+    static const RecordType *named(QByteArrayView name);
+
+    template <class... T>
+    static bool know()
+    {
+        (of<T>(), ...);
+        return true;
+    }
+    template <class T>
+    static bool knowPart()
+    {
+        enterPart(QMetaType::fromType<std::optional<T>>(),
+                  {[](const void *part) -> const void * {
+                       const auto &p = *static_cast<const std::optional<T> *>(part);
+                       return p ? &*p : nullptr;
+                   },
+                   [](void *part) -> void * { return &static_cast<std::optional<T> *>(part)->emplace(); },
+                   QMetaType::fromType<T>()});
+        return true;
+    }
+
+    // How the record inside a Part is reached without knowing its type.
+    struct PartAccess
+    {
+        const void *(*get)(const void *part) = nullptr; // none while the part is missing
+        void *(*emplace)(void *part) = nullptr;
+        QMetaType inner;
+    };
+    static const PartAccess *partAccess(const QMetaType &partType);
+
+private:
+    static const RecordType &enter(const QMetaObject &meta, QMetaType type, QMetaType listType);
+    static void enterPart(QMetaType part, PartAccess access);
+    QHash<QByteArray, qsizetype> byName;
+};
+
+template <class T>
+concept IsRecord = std::is_base_of_v<Record, T>;
+
+bool equalRecords(const RecordType &type, const void *a, const void *b);
+
+template <IsRecord T>
+bool operator==(const T &a, const T &b)
+{
+    return equalRecords(RecordType::of<T>(), &a, &b);
+}
+
+// Copies the fields that both records have under one name; those that `from` lacks keep their value.
+void copyFields(const RecordType &fromType, const void *from, const RecordType &toType, void *to);
+
+template <IsRecord From, IsRecord To>
+void copyFields(const From &from, To &to)
+{
+    copyFields(RecordType::of<From>(), &from, RecordType::of<To>(), &to);
+}
+
+// Numbers become 0, yes/no values false, everything else holds nothing.
+void clearToNull(const RecordType &type, void *row);
+
+template <IsRecord T>
+void clearToNull(T &row)
+{
+    clearToNull(RecordType::of<T>(), &row);
+}
+
+// The loose JSON that the server reads in message headers: names sorted without case, dates at UTC+8, nothing written
+// for missing values. Backslashes are left out of texts, since the server takes them as escapes.
+QString toJson(const RecordType &type, const void *row);
+
+template <IsRecord T>
+QString toJson(const T &row)
+{
+    return toJson(RecordType::of<T>(), &row);
+}
+
+// The field of a record or map by name; "masterBase.rmno" reaches into parts. Nothing when there is none.
+QVariant value(const QVariant &row, QByteArrayView name);
+
+template <IsRecord T>
+QVariant value(const T &row, QByteArrayView name)
+{
+    return value(QVariant::fromValue(row), name);
+}
+
+// Changes a field of a record or map in place; answers whether the value was taken.
+bool setValue(QVariant &row, QByteArrayView name, const QVariant &value);
+
+// The record as a map by field name, parts and lists included.
+QVariantMap toMap(const QVariant &record);
+// A record of type T from a map or another record with fields of the same names.
+QVariant toRecord(const RecordType &type, const QVariant &row);
+
+template <IsRecord T>
+T toRecord(const QVariant &row)
+{
+    return row.metaType() == QMetaType::fromType<T>() ? row.value<T>()
+                                                      : toRecord(RecordType::of<T>(), row).template value<T>();
+}

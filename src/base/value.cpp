@@ -1,0 +1,84 @@
+#include "base/value.h"
+
+#include <QLocale>
+#include <QVariant>
+
+namespace {
+
+QString shortest(double number) { return QString::number(number, 'f', QLocale::FloatingPointShortest); }
+
+} // namespace
+
+QString Num::toString() const { return isSet() ? shortest(number == 0 ? 0 : number) : QString(); }
+
+Money::Money(double amount)
+{
+    if (std::isfinite(amount))
+        count = scaledDecimal(shortest(amount), 2).value_or(unset);
+}
+
+QString Money::toString() const
+{
+    if (!isSet())
+        return {};
+    const auto size = count < 0 ? -quint64(count) : quint64(count);
+    return QStringLiteral("%1%2.%3").arg(count < 0 ? "-" : "").arg(size / 100).arg(size % 100, 2, 10, QLatin1Char('0'));
+}
+
+std::optional<qint64> scaledDecimal(QStringView text, int places)
+{
+    text = text.trimmed();
+    const bool negative = text.startsWith(u'-');
+    if (negative || text.startsWith(u'+'))
+        text = text.mid(1);
+    qint64 result = 0;
+    int decimals = -1;
+    bool digits = false, up = false;
+    for (const QChar c : text) {
+        if (c == u'.' && decimals < 0) {
+            decimals = 0;
+            continue;
+        }
+        const int digit = c.unicode() - u'0';
+        if (digit < 0 || digit > 9)
+            return {};
+        digits = true;
+        if (decimals == places) {
+            up = digit >= 5;
+            ++decimals;
+        }
+        if (decimals > places)
+            continue;
+        if (__builtin_mul_overflow(result, 10, &result) || __builtin_add_overflow(result, digit, &result))
+            return {};
+        if (decimals >= 0)
+            ++decimals;
+    }
+    if (!digits)
+        return {};
+    for (int place = std::max(decimals, 0); place < places; ++place)
+        if (__builtin_mul_overflow(result, 10, &result))
+            return {};
+    if (up && __builtin_add_overflow(result, 1, &result))
+        return {};
+    return negative ? -result : result;
+}
+
+void registerValueConverters()
+{
+    static const bool once = [] {
+        QMetaType::registerConverter<Num, double>(&Num::toDouble);
+        QMetaType::registerConverter<Num, qint64>(&Num::toId);
+        QMetaType::registerConverter<Num, int>([](const Num &n) { return int(n.toId()); });
+        QMetaType::registerConverter<Num, QString>(&Num::toString);
+        QMetaType::registerConverter<Money, double>(&Money::toDouble);
+        QMetaType::registerConverter<Money, QString>(&Money::toString);
+        QMetaType::registerConverter<double, Num>([](double d) { return Num(d); });
+        QMetaType::registerConverter<int, Num>([](int i) { return Num(i); });
+        QMetaType::registerConverter<qint64, Num>([](qint64 i) { return Num(double(i)); });
+        QMetaType::registerConverter<double, Money>([](double d) { return Money(d); });
+        QMetaType::registerConverter<int, Money>([](int i) { return Money::ofCents(qint64(i) * 100); });
+        return true;
+    }();
+    Q_UNUSED(once)
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <QMetaType>
+#include <QString>
+#include <cmath>
+#include <compare>
+#include <limits>
+
+// A real number that can be unset, such as the id of a record that was never saved.
+class Num
+{
+public:
+    constexpr Num() = default;
+    constexpr Num(double number)
+        : number(number)
+    {}
+
+    constexpr bool isSet() const { return number == number; }
+    constexpr double toDouble() const { return number; }
+    constexpr double orZero() const { return isSet() ? number : 0; }
+    qint64 toId() const { return isSet() ? std::llround(number) : 0; }
+    // The shortest decimal form, never with an exponent; empty while unset.
+    QString toString() const;
+
+    friend constexpr bool operator==(Num a, Num b) { return a.number == b.number || (!a.isSet() && !b.isSet()); }
+    friend constexpr std::partial_ordering operator<=>(Num a, Num b) { return a.number <=> b.number; }
+
+private:
+    double number = std::numeric_limits<double>::quiet_NaN();
+};
+
+// An amount of money in whole cents. A real number is rounded as it reads in decimals, halves away from zero.
+// Arithmetic takes an unset amount as zero.
+class Money
+{
+public:
+    constexpr Money() = default;
+    Money(double amount);
+    static constexpr Money ofCents(qint64 cents)
+    {
+        Money money;
+        money.count = cents;
+        return money;
+    }
+
+    constexpr bool isSet() const { return count != unset; }
+    constexpr qint64 cents() const { return isSet() ? count : 0; }
+    double toDouble() const { return isSet() ? double(count) / 100 : std::numeric_limits<double>::quiet_NaN(); }
+    // "1234.50"; empty while unset.
+    QString toString() const;
+
+    friend constexpr bool operator==(Money a, Money b) = default;
+    friend constexpr std::strong_ordering operator<=>(Money a, Money b) { return a.cents() <=> b.cents(); }
+    friend constexpr Money operator+(Money a, Money b) { return ofCents(a.cents() + b.cents()); }
+    friend constexpr Money operator-(Money a, Money b) { return ofCents(a.cents() - b.cents()); }
+    constexpr Money operator-() const { return ofCents(-cents()); }
+    Money &operator+=(Money other) { return *this = *this + other; }
+    Money &operator-=(Money other) { return *this = *this - other; }
+
+private:
+    static constexpr qint64 unset = std::numeric_limits<qint64>::min();
+    qint64 count = unset;
+};
+
+// A decimal text scaled by 10^places and rounded, halves away from zero. Nothing when the text is no number or too
+// large.
+std::optional<qint64> scaledDecimal(QStringView text, int places);
+
+// Makes Num and Money convertible inside QVariant; called once by the reflection of records.
+void registerValueConverters();

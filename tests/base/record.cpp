@@ -1,0 +1,133 @@
+#include "base/record.h"
+
+#include <QTest>
+
+struct Pillow : Record
+{
+    Q_GADGET
+    FIELD(int, count, 2)
+    FIELD(QString, filling)
+};
+
+struct Bed : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.example")
+    FIELD(Num, id)
+    FIELD(QString, name, QStringLiteral(""))
+    FIELD(Money, price)
+    FIELD(QDateTime, made)
+    FIELD(bool, soft)
+    FIELD(QByteArray, picture)
+    PART(Pillow, pillow)
+    FIELD(QList<Pillow>, spares)
+    FIELD(QList<Bed>, beside)
+    FIELD(QVariant, anything)
+};
+
+struct Kingsize : Bed
+{
+    Q_GADGET
+    FIELD(int, width, 200)
+};
+
+RECORDS(Pillow, Bed, Kingsize)
+
+class RecordTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void knowsItsFieldsBaseFirst()
+    {
+        const auto &type = RecordType::of<Kingsize>();
+        QCOMPARE(type.wireName, "com.example.Kingsize");
+        QCOMPARE(type.fields.first().name, "id");
+        QCOMPARE(type.fields.last().name, "width");
+        QCOMPARE(RecordType::named("com.example.Bed"), &RecordType::of<Bed>());
+        QCOMPARE(type.field("spares")->record(), &RecordType::of<Pillow>());
+        QCOMPARE(type.field("pillow")->record(), &RecordType::of<Pillow>());
+        QCOMPARE(type.field("nothing"), nullptr);
+    }
+
+    void readsAndWritesByName()
+    {
+        QVariant bed = QVariant::fromValue(Bed{});
+        QVERIFY(!value(bed, "pillow").isValid());
+        QVERIFY(setValue(bed, "pillow", QVariantMap{{"count", 3}, {"filling", "down"}}));
+        QVERIFY(setValue(bed, "pillow.count", 4));
+        QVERIFY(setValue(bed, "price", 12.345));
+        QVERIFY(setValue(bed, "spares", QVariantList{QVariantMap{{"count", 7}}, QVariant::fromValue(Pillow{})}));
+        QVERIFY(!setValue(bed, "nothing", 1));
+        const auto row = bed.value<Bed>();
+        QCOMPARE(row.pillow->count, 4);
+        QCOMPARE(row.pillow->filling, "down");
+        QCOMPARE(row.price, Money::ofCents(1235));
+        QCOMPARE(row.spares.size(), 2);
+        QCOMPARE(row.spares[0].count, 7);
+        QCOMPARE(toRecord<Bed>(toMap(bed)), row);
+    }
+
+    void comparesEveryField()
+    {
+        Bed a, b;
+        QVERIFY(a == b);
+        b.name = QString();
+        QVERIFY2(a != b, "a missing text differs from an empty one");
+        b = a;
+        b.pillow.emplace();
+        QVERIFY(a != b);
+        a.pillow.emplace();
+        QVERIFY(a == b);
+        b.beside.append(Bed{});
+        QVERIFY(a != b);
+    }
+
+    void writesHeaderText()
+    {
+        Bed bed;
+        bed.id = 1234567;
+        bed.name = QStringLiteral("Li\"s\\\n");
+        bed.soft = true;
+        bed.made = QDateTime(QDate(2024, 5, 1), QTime(1, 30), Qt::UTC);
+        bed.pillow.emplace().filling = QString();
+        bed.picture = "x";
+        const QString expected = "{beside:'',id:1234567,made:'2024-05-01 09:30:00',name:'Li\\'s\\n',"
+                                 "pillow:{count:2},price:'NaN',soft:'true',spares:''}";
+        QCOMPARE(toJson(bed).replace(u'"', u'\''), expected);
+        clearToNull(bed);
+        QCOMPARE(bed.id, Num(0));
+        QVERIFY(bed.name.isNull() && !bed.pillow && !bed.soft && bed.picture.isNull());
+    }
+
+    void roundsMoneyAsItReads_data()
+    {
+        QTest::addColumn<double>("amount");
+        QTest::addColumn<QString>("text");
+        QTest::addRow("half") << 1.005 << "1.01";
+        QTest::addRow("negative half") << -1.005 << "-1.01";
+        QTest::addRow("sum of tenths") << 0.1 + 0.2 << "0.30";
+        QTest::addRow("large") << 12345678901.23 << "12345678901.23";
+        QTest::addRow("small negative") << -0.05 << "-0.05";
+        QTest::addRow("carry") << 9.999 << "10.00";
+        QTest::addRow("unset") << std::nan("") << "";
+        QTest::addRow("too large") << 1e30 << "";
+    }
+    void roundsMoneyAsItReads()
+    {
+        QFETCH(double, amount);
+        QTEST(Money(amount).toString(), "text");
+    }
+
+    void numbersCanBeUnset()
+    {
+        QCOMPARE(Num(), Num());
+        QVERIFY(Num() != Num(0) && !(Num() > 0) && !(Num() <= 0));
+        QCOMPARE(Num(1234567).toString(), "1234567");
+        QCOMPARE(Num(0.1).toString(), "0.1");
+        QCOMPARE(Num().toString(), "");
+    }
+};
+
+QTEST_GUILESS_MAIN(RecordTest)
+#include "record.moc"
