@@ -1,0 +1,5 @@
+#include "remote/entity.h"
+
+#include "moc_entity.cpp"
+
+RECORDS(BaseEntity, EntityInfo, OperationInfo, BaseDto, Container)

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QVariantMap>
+
+// Why a remote call or the HTTP login did not succeed.
+struct Fault
+{
+    enum Kind {
+        Refused,   // not sent: there is no valid session
+        TimedOut,  // sent, but no answer came in time
+        Transport, // the server was not reached, or its answer was cut off or unreadable
+        Server,    // the server's messaging or program failed
+        Business   // the hotel's rules say no
+    };
+
+    Kind kind = Transport;
+    QString faultCode;
+    QString faultString;
+    QString faultDetail;
+    QVariantMap extendedData;
+    QString messageId;
+    QString destination;
+    QString operation;
+
+    // The server no longer knows the session, whichever call was told so.
+    bool isSessionLost() const { return faultDetail == QLatin1String("SESSION_INVALID"); }
+};

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "base/reply.h"
+#include "base/value.h"
+#include "remote/fault.h"
+
+#include <QDateTime>
+#include <QVariant>
+
+enum CallOption {
+    NoMask = 1, // runs in the background: no input mask
+    Forced = 2, // is sent even while the session is invalid
+    Bare = 4    // sent and forgotten: no headers, no gate, no mask, no notice
+};
+Q_DECLARE_FLAGS(CallOptions, CallOption)
+Q_DECLARE_OPERATORS_FOR_FLAGS(CallOptions)
+
+// The ids of a hotel group and a hotel, the first two arguments of most calls. Those of the logged-in hotel unless
+// others are given.
+struct HotelIds
+{
+    HotelIds();
+    HotelIds(Num group, Num hotel)
+        : group(group)
+        , hotel(hotel)
+    {}
+    Num group, hotel;
+};
+
+struct RemoteCall
+{
+    QString destination; // what follows a "|" is no part of the name
+    QString operation;
+    CallOptions options;
+    QVariantList arguments;
+    QMetaType answerType;
+    std::function<void(const QVariant &answer)> success;
+    Reply<Fault> failure;
+    QString endpoint; // the current server line's when empty
+};
+
+// Holds the input mask up while a copy of it lives.
+using Busy = std::shared_ptr<void>;
+
+// What all remote calls share. Its one object announces faults and the input mask.
+class Service : public QObject
+{
+    Q_OBJECT
+
+public:
+    static Service *dispatcher();
+
+    // Answers and failures always arrive later, through the event loop.
+    static void send(RemoteCall call);
+
+    // While set, only forced calls are sent.
+    static bool session_invalid;
+    // When the workstation was locked; after half an hour of it every call fails as a lost session.
+    static QDateTime lockTime;
+
+    // Ends what belongs to a login: cookies, client ids, lock time and the answers still out. Their failure callbacks
+    // hear of it.
+    static void clearChannelSet();
+
+    [[nodiscard]] static Busy busy();
+    static int num();
+
+    // Told by the session: the text of its compact record for the header "userDtoBytes", and its hotel's ids.
+    static std::function<QString()> userText;
+    static std::function<HotelIds()> hotelIds;
+
+Q_SIGNALS:
+    // Raised for every fault, before the caller's own callback; the alert is for callers without one.
+    void serviceError(const Fault &fault, bool showAlert);
+    void maskAdd();
+    void maskRemove();
+};
