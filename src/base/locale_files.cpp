@@ -1,0 +1,159 @@
+#include "base/locale_files.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QJsonDocument>
+#include <QRegularExpression>
+#include <QSaveFile>
+#include <QXmlStreamReader>
+#include <QXmlStreamWriter>
+
+#include "moc_locale_files.cpp"
+
+RECORDS(Locale, LocaleText)
+
+namespace {
+
+// Buttons that every dialog has are named by the program alone.
+const QStringList fixedKeys{"okLabel", "cancelLabel", "yesLabel", "noLabel"};
+
+std::function<QString(const QString &)> ownFile;
+
+QString shippedPath(const QString &name) { return ":/language/" + name; }
+
+// Empty for a name that would lead out of the folder.
+QString ownPath(const QString &name)
+{
+    return ownFile && !name.isEmpty() && QFileInfo(name).fileName() == name ? ownFile(name) : QString();
+}
+
+// Calls `take` for each child of the root. Nothing of a damaged file is taken.
+template <class T>
+QList<T> readChildren(const QString &path, const std::function<T(QXmlStreamReader &)> &take)
+{
+    QList<T> rows;
+    QFile file(path);
+    if (path.isEmpty() || !file.open(QFile::ReadOnly))
+        return rows;
+    QXmlStreamReader xml(&file);
+    xml.readNextStartElement();
+    while (xml.readNextStartElement())
+        rows << take(xml);
+    while (!xml.atEnd())
+        xml.readNext();
+    return xml.hasError() ? QList<T>() : rows;
+}
+
+QList<LocaleText> readTexts(const QString &path)
+{
+    return readChildren<LocaleText>(path, [](QXmlStreamReader &xml) {
+        LocaleText text;
+        text.key = xml.name().toString();
+        text.parent = xml.attributes().value("parent").toString();
+        text.type = xml.attributes().value("type").toString();
+        text.editable = xml.attributes().value("editable") != QLatin1String("false");
+        text.text = xml.readElementText(QXmlStreamReader::IncludeChildElements).trimmed();
+        return text;
+    });
+}
+
+QList<Locale> readLocales(const QString &path)
+{
+    static const QRegularExpression localeCode("^[A-Za-z]+(_[A-Za-z]+)*$");
+    auto locales = readChildren<Locale>(path, [](QXmlStreamReader &xml) {
+        Locale locale;
+        locale.label = xml.attributes().value("label").toString();
+        locale.code = xml.attributes().value("code").toString();
+        locale.path = xml.attributes().value("path").toString();
+        if (locale.path.isEmpty())
+            locale.path = locale.code + ".xml";
+        xml.skipCurrentElement();
+        return locale;
+    });
+    locales.removeIf([](const Locale &locale) { return !localeCode.match(locale.code).hasMatch(); });
+    return locales;
+}
+
+bool isList(const QString &text) { return text.startsWith('[') && QJsonDocument::fromJson(text.toUtf8()).isArray(); }
+
+QHash<QString, qsizetype> places(const QList<LocaleText> &texts)
+{
+    QHash<QString, qsizetype> places;
+    for (qsizetype i = texts.size() - 1; i >= 0; --i) // the first of several texts with one key counts
+        places[texts[i].key] = i;
+    return places;
+}
+
+} // namespace
+
+void LocaleFiles::setOwnFile(std::function<QString(const QString &)> path) { ownFile = std::move(path); }
+
+QList<Locale> LocaleFiles::locales()
+{
+    const auto own = readLocales(ownPath("Language.xml"));
+    return own.isEmpty() ? readLocales(shippedPath("Language.xml")) : own;
+}
+
+QList<LocaleText> LocaleFiles::texts(const QString &name)
+{
+    auto texts = readTexts(shippedPath(name));
+    auto place = places(texts);
+    const auto ownTexts = readTexts(ownPath(name));
+    for (const LocaleText &own : ownTexts) {
+        if (fixedKeys.contains(own.key))
+            continue;
+        if (const auto known = place.constFind(own.key); known == place.cend()) {
+            place[own.key] = texts.size();
+            texts << own;
+        } else if (QString &text = texts[*known].text; !isList(text) || isList(own.text)) {
+            text = own.text;
+        }
+    }
+    return texts;
+}
+
+bool LocaleFiles::save(const QString &name, const QList<std::pair<QString, QString>> &newTexts)
+{
+    static const QRegularExpression elementName("^[A-Za-z_][A-Za-z0-9_.-]*$");
+    static const QRegularExpression unwritable("[\\x00-\\x08\\x0b\\x0c\\x0e-\\x1f\\x{fffe}\\x{ffff}]");
+
+    const QString path = ownPath(name);
+    auto texts = readTexts(path);
+    auto place = places(texts);
+    for (const auto &[key, text] : newTexts) {
+        if (!elementName.match(key).hasMatch())
+            return false;
+        if (!place.contains(key)) {
+            place[key] = texts.size();
+            texts.emplaceBack().key = key;
+        }
+        texts[place[key]].text = QString(text).remove(unwritable);
+    }
+
+    QByteArray data;
+    QXmlStreamWriter xml(&data);
+    xml.setAutoFormatting(true);
+    xml.setAutoFormattingIndent(2);
+    xml.writeStartElement("Strings");
+    for (const LocaleText &text : std::as_const(texts)) {
+        if (place[text.key] != &text - texts.constData())
+            continue;
+        text.text.isEmpty() ? xml.writeEmptyElement(text.key) : xml.writeStartElement(text.key);
+        for (const auto &[attribute, value] :
+             {std::pair("parent", text.parent), {"editable", text.editable ? "" : "false"}, {"type", text.type}})
+            if (!value.isEmpty())
+                xml.writeAttribute(attribute, value);
+        if (!text.text.isEmpty()) {
+            xml.writeCharacters(text.text);
+            xml.writeEndElement();
+        }
+    }
+    xml.writeEndElement();
+
+    QDir().mkpath(QFileInfo(path).path());
+    QSaveFile file(path);
+    if (path.isEmpty() || !file.open(QFile::WriteOnly))
+        return false;
+    file.write("<?xml version=\"1.0\" encoding=\"utf-8\" standalone=\"no\"?>\r\n" + data.trimmed());
+    return file.commit();
+}

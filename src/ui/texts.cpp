@@ -1,0 +1,46 @@
+#include "ui/texts.h"
+
+#include "base/language.h"
+
+#include <QStandardItemModel>
+#include <QTabWidget>
+
+void followLanguage(QObject *owner, std::function<void()> show)
+{
+    show();
+    QObject::connect(Language::object(), &Language::changed, owner, std::move(show));
+}
+
+void setText(QObject *widget, const char *property, const QString &key)
+{
+    const QByteArray keyProperty = QByteArray("key_") + property;
+    const bool follows = widget->property(keyProperty).isValid();
+    widget->setProperty(keyProperty, key);
+    const auto show = [=] { widget->setProperty(property, Language::text(widget->property(keyProperty).toString())); };
+    follows ? show() : followLanguage(widget, show);
+}
+
+void setText(QObject *widget, const QString &key)
+{
+    setText(widget, widget->metaObject()->indexOfProperty("title") < 0 ? "text" : "title", key);
+}
+
+void setPlaceholder(QObject *field, const QString &key) { setText(field, "placeholderText", key); }
+void setToolTip(QObject *widget, const QString &key) { setText(widget, "toolTip", key); }
+void setWindowTitle(QObject *window, const QString &key) { setText(window, "windowTitle", key); }
+
+void setTabTexts(QTabWidget *tabs, const QStringList &keys)
+{
+    followLanguage(tabs, [=] {
+        for (int i = 0; i < keys.size(); ++i)
+            tabs->setTabText(i, Language::text(keys[i]));
+    });
+}
+
+void setHeads(QStandardItemModel *table, const QStringList &keys)
+{
+    followLanguage(table, [=] {
+        for (int i = 0; i < keys.size(); ++i)
+            table->setHeaderData(i, Qt::Horizontal, Language::text(keys[i]));
+    });
+}

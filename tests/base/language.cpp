@@ -1,0 +1,42 @@
+#include "base/language.h"
+#include "base/locale_files.h"
+
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+class TestLanguage : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void messages()
+    {
+        QCOMPARE(LanguageUtil::getMessage("{0}, {1}, {0}", "a", 1234567.0), "a, 1234567, a");
+        QCOMPARE(LanguageUtil::getMessage("{0} {1}", 3), "3 {1}");
+        QCOMPARE(LanguageUtil::getMessage("{0}", "$1 \\1"), "$1 \\1");
+        QCOMPARE(LanguageUtil::getMessage("", 1), "");
+    }
+
+    void ownTexts()
+    {
+        QTemporaryDir folder;
+        LocaleFiles::setOwnFile([&](const QString &name) { return folder.filePath("texts/" + name); });
+        QVERIFY(LocaleFiles::save("en_US.xml", {{"a", "1"}, {"b", "x < \"y\""}, {"a", "2"}, {"c", ""}}));
+        QFile file(folder.filePath("texts/en_US.xml"));
+        QVERIFY(file.open(QFile::ReadOnly));
+        QCOMPARE(file.readAll(), "<?xml version=\"1.0\" encoding=\"utf-8\" standalone=\"no\"?>\r\n"
+                                 "<Strings>\n  <a>2</a>\n  <b>x &lt; &quot;y&quot;</b>\n  <c/>\n</Strings>");
+        QSignalSpy changed(Language::object(), &Language::changed);
+        Language::setLocale("en_US");
+        QCOMPARE(changed.size(), 1);
+        QCOMPARE(Language::text("a"), "2");
+
+        QVERIFY(!LocaleFiles::save("en_US.xml", {{"a><b", "1"}}));
+        QVERIFY(!LocaleFiles::save("../en_US.xml", {{"a", "1"}}));
+        LocaleFiles::setOwnFile({});
+    }
+};
+
+QTEST_GUILESS_MAIN(TestLanguage)
+#include "language.moc"

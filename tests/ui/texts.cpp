@@ -1,0 +1,54 @@
+#include "ui/texts.h"
+
+#include "base/language.h"
+#include "base/locale_files.h"
+
+#include <QGroupBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QStandardItemModel>
+#include <QTemporaryDir>
+#include <QTest>
+
+class TestTexts : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void widgetsFollowTheLanguage()
+    {
+        QTemporaryDir folder;
+        LocaleFiles::setOwnFile([&](const QString &name) { return folder.filePath(name); });
+        LocaleFiles::save("en_US.xml", {{"one", "One"}, {"two", "Two"}});
+        LocaleFiles::save("ko_KR.xml", {{"one", "하나"}, {"two", "둘"}});
+        LocaleFiles::save("en_US_local.xml", {{"one", "First"}});
+        LocaleFiles::save("ko_KR_local.xml", {{"one", "첫째"}});
+
+        Language::setLocale("en_US");
+        QPushButton button, basic;
+        QGroupBox group;
+        QLineEdit field;
+        QStandardItemModel table(0, 2);
+        setText(&button, "one");
+        setText(&button, "two");
+        setText(&basic, "basic:one");
+        setText(&group, "one");
+        setPlaceholder(&field, "one");
+        setHeads(&table, {"one", "two"});
+        const auto shown = [&] {
+            return QStringList{button.text(),
+                               basic.text(),
+                               group.title(),
+                               field.placeholderText(),
+                               table.horizontalHeaderItem(0)->text(),
+                               table.horizontalHeaderItem(1)->text()};
+        };
+        QCOMPARE(shown(), QStringList({"Two", "First", "One", "One", "One", "Two"}));
+        Language::setLocale("ko_KR");
+        QCOMPARE(shown(), QStringList({"둘", "첫째", "하나", "하나", "하나", "둘"}));
+        LocaleFiles::setOwnFile({});
+    }
+};
+
+QTEST_MAIN(TestTexts)
+#include "texts.moc"
