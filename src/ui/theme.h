@@ -1,0 +1,89 @@
+#pragma once
+
+#include <QColor>
+#include <QFont>
+#include <QObject>
+
+class QApplication;
+class QWidget;
+
+// The look of the whole program: one colour and one size for each meaning. Screens pick a variant (setLook) and never
+// name a colour or a pixel. theme.qss uses the same names with an @ before them.
+namespace Theme {
+Q_NAMESPACE
+
+// Each value is the colour itself, 0xRRGGBB.
+enum Colour {
+    Accent = 0x2F6FDB, // the one primary action, links, focus, the selected step or page
+    AccentHover = 0x2861C2,
+    AccentPressed = 0x2153A8,
+    OnAccent = 0xFFFFFF,
+    Text = 0x1F2933,
+    TextMuted = 0x5F6B7A, // captions, hints, icons at rest
+    TextDisabled = 0x7F8994,
+    Window = 0xF1F4F8,
+    Surface = 0xFFFFFF, // fields, cards, rows
+    RowAlternate = 0xF7F9FC,
+    Disabled = 0xF3F5F7,
+    Track = 0xE4E9F0, // behind segments, scroll bars and progress
+    Hover = 0xE7F0FF,
+    Selection = 0xCFE0FC,
+    Border = 0x7F8994,  // around what can be filled in
+    Outline = 0xC3CBD5, // around buttons and cards
+    Line = 0xD5DAE0,    // between things
+    Green = 0x4B7F22,   // chosen, done, connected
+    GreenPale = 0xE6F2DA,
+    Error = 0xC62828,
+    ErrorPale = 0xFDECEA,
+    Warning = 0x8A5300,
+    WarningPale = 0xFFF1D6,
+    CornerMark = 0xEED8AE,
+};
+Q_ENUM_NS(Colour)
+
+// Design points on a window of 1024 by 768; size() gives them as they are on this one.
+enum Size {
+    Gap = 8, // between neighbours; half and twice of it elsewhere
+    Control = 30,
+    Row = 28,
+    BoardRow = 25,
+    SuggestionRow = 45,
+    HeaderRow = 32,
+    BoardHeader = 80,
+    IconButton = 32,
+    Icon = 18,
+    SmallTile = 64,
+    Tile = 80,
+    ScrollBar = 10,
+    Radius = 4,
+    CalloutFrame = 3,
+};
+Q_ENUM_NS(Size)
+
+enum FontRole { Body = 14, Secondary = 12, Title = 16, Figure = 24 };
+
+QColor colour(Colour);
+// Dark or white, whichever reads better on a colour that comes from data.
+QColor textOn(const QColor &background);
+// How far two colours stand apart, 1 to 21.
+double contrast(const QColor &, const QColor &);
+
+// Everything grows by one factor; set it before widgets are built.
+void setScale(double factor);
+double scale();
+// The factor for a window of this size.
+double scaleFor(const QSize &window);
+int size(double points);
+QFont font(FontRole, bool bold = false);
+
+// Style, palette, sheet and font of the application, whatever the desktop looks like.
+void apply(QApplication &);
+// The font that writes this language ("zh_CN", "ko_KR") best; Latin letters are the same in all.
+void setLanguage(const QString &locale);
+} // namespace Theme
+
+// The variant of a stock control, such as "link", "segment" or "card"; theme.qss lists them.
+void setLook(QWidget *, const char *look);
+// Marks a field whose value is refused; the text shows as its tip.
+void setError(QWidget *, bool error);
+void setSelected(QWidget *, bool selected);
