@@ -1,0 +1,68 @@
+#include "ui/layout.h"
+
+#include <QLabel>
+
+LayoutItem::LayoutItem(const char *textKey)
+    : LayoutItem(QString(textKey))
+{}
+
+LayoutItem::LayoutItem(const QString &key)
+    : widget(new QLabel)
+    , caption(true)
+{
+    setText(widget, key);
+}
+
+namespace {
+
+void fill(QBoxLayout *box, LayoutItems items)
+{
+    for (const auto &item : items) {
+        if (item.widget)
+            box->addWidget(item.widget, item.number);
+        else if (item.layout)
+            box->addLayout(item.layout, item.number);
+        else if (item.special == LayoutItem::Stretch)
+            box->addStretch(item.number);
+        else if (item.special == LayoutItem::Spacing)
+            box->addSpacing(item.number);
+        else if (item.special == LayoutItem::NoMargin)
+            box->setContentsMargins(0, 0, 0, 0);
+    }
+}
+
+// The fields of a widget without a layout of its own keep the order in which they were made.
+void collect(QWidget *widget, QWidgetList &fields)
+{
+    if (widget->focusPolicy() & Qt::TabFocus) {
+        fields.append(widget);
+        return;
+    }
+    for (auto *next = widget->nextInFocusChain(); next != widget; next = next->nextInFocusChain())
+        if (widget->isAncestorOf(next) && (next->focusPolicy() & Qt::TabFocus))
+            fields.append(next);
+}
+
+void collect(const QLayout *layout, QWidgetList &fields)
+{
+    for (int i = 0; i < layout->count(); ++i) {
+        if (auto *inner = layout->itemAt(i)->layout())
+            collect(inner, fields);
+        else if (auto *widget = layout->itemAt(i)->widget())
+            collect(widget, fields);
+    }
+}
+
+} // namespace
+
+Column::Column(LayoutItems items) { fill(layout, items); }
+
+Row::Row(LayoutItems items) { fill(layout, items); }
+
+void tabInLayoutOrder(QWidget *widget)
+{
+    QWidgetList fields;
+    collect(widget->layout(), fields);
+    for (int i = 1; i < fields.size(); ++i)
+        QWidget::setTabOrder(fields[i - 1], fields[i]);
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <QIcon>
+#include <QWidget>
+#include <memory>
+
+class QLabel;
+
+// A part of the screen that knows when it comes in front of the user and when it leaves. It is created once and opened
+// many times: it loads, listens and polls only while it is open.
+class OCContainer : public QWidget
+{
+    Q_OBJECT
+
+public:
+    using QWidget::QWidget;
+
+    virtual void opened() {}
+    virtual void closed() {}
+
+    bool openFlag() const { return open; }
+    // Owns what shall end when this leaves the screen: handlers on the bus, ticks, answers that are still out.
+    //     FMasterFacadeService::findRooms({}, {whileOpen(), [this](const Rooms &rooms) { show(rooms); }});
+    QObject *whileOpen();
+
+Q_SIGNALS:
+    // Follows opened() and closed().
+    void openChanged(bool open);
+
+protected:
+    void showEvent(QShowEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
+
+private:
+    void setOpen(bool open);
+
+    bool open = false;
+    std::unique_ptr<QObject> period;
+};
+
+using OCGroup = OCContainer;
+
+// The same with a title and an icon above its content.
+class OCPanel : public OCContainer
+{
+    Q_OBJECT
+
+public:
+    explicit OCPanel(QWidget *parent = nullptr);
+
+    void setTitle(const char *textKey);
+    void setIcon(const QIcon &icon);
+    // Put the layout on this one.
+    QWidget *content() const { return body; }
+
+private:
+    QLabel *titleDisplay;
+    QLabel *iconDisplay;
+    QWidget *body;
+};

@@ -1,0 +1,105 @@
+#include "ui/the_alert.h"
+
+#include "ui/layout.h"
+#include "ui/theme.h"
+
+#include <QLabel>
+#include <QPushButton>
+
+const TheAlert::Options TheAlert::usual;
+
+TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
+                         const Options &options)
+{
+    auto *box = new TheAlert(text, title, flags, parent, std::move(closeHandler), options);
+    box->popUp(parent, true);
+    return box;
+}
+
+TheAlert *TheAlert::ask(const QString &question, Reply<> yes, QWidget *parent)
+{
+    static const QObject anybody;
+    return show(question, Language::infoAlert(), YES | NO, parent, {&anybody, [yes = std::move(yes)](Button pressed) {
+                                                                        if (pressed == YES)
+                                                                            yes();
+                                                                    }});
+}
+
+TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
+                   const Options &options)
+    : Popup(parent)
+    , buttonFlags(flags ? flags : OK)
+    , closeHandler(std::move(closeHandler))
+    , remaining(options.secondForCancel)
+{
+    setLook(this, parent ? "alertSmall" : "alert");
+    auto *message = new QLabel(text);
+    message->setTextFormat(Qt::PlainText);
+    message->setWordWrap(true);
+    message->setMinimumWidth(Theme::size(parent ? 200 : 300));
+
+    Row buttons{stretch};
+    const std::pair<Button, QString> labels[] = {
+        {OK, options.okLabel}, {YES, options.yesLabel}, {NO, options.noLabel}, {CANCEL, options.cancelLabel}};
+    const char *keys[] = {"okLabel", "yesLabel", "noLabel", "cancelLabel"};
+    for (int i = 0; i < 4; ++i) {
+        const auto [flag, label] = labels[i];
+        if (!(buttonFlags & flag))
+            continue;
+        auto *button = new QPushButton(label.isEmpty() ? Language::text(keys[i]) : label);
+        connect(button, &QPushButton::clicked, this, [this, flag = flag] { answer(flag); });
+        buttons->addWidget(button);
+        if (!defaultButton() || flag == options.defaultButtonFlag) {
+            setDefaultButton(button);
+            standard = flag;
+        }
+    }
+
+    Column all{message, buttons};
+    if (!parent) {
+        auto *bar = new TitleBar(this);
+        bar->titleDisplay->setText(title);
+        bar->closeButton->hide();
+        all->insertWidget(0, bar);
+    }
+    all.attachTo(this);
+
+    if (remaining > 0) {
+        defaultButton()->setEnabled(!options.isForce);
+        caption = defaultButton()->text();
+        connect(&countdown, &QTimer::timeout, this, &TheAlert::tick);
+        countdown.start(1000);
+    }
+}
+
+void TheAlert::tick()
+{
+    defaultButton()->setText(QStringLiteral("%1 (%2)").arg(caption).arg(--remaining));
+    if (remaining == 0)
+        answer(standard);
+}
+
+void TheAlert::closeRequested() { answer(buttonFlags & CANCEL || !(buttonFlags & NO) ? CANCEL : NO); }
+
+void TheAlert::focusStart()
+{
+    if (defaultButton()->isEnabled())
+        defaultButton()->setFocus(Qt::PopupFocusReason);
+    else
+        setFocus(Qt::PopupFocusReason);
+}
+
+void TheAlert::dismiss()
+{
+    countdown.stop();
+    takeAway();
+    deleteLater();
+}
+
+void TheAlert::answer(Button pressed)
+{
+    if (!isOpen())
+        return;
+    dismiss();
+    closeHandler(pressed);
+}

@@ -1,0 +1,130 @@
+#include "ui/layout.h"
+#include "ui/opened.h"
+#include "ui/the_alert.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTest>
+
+class PopupTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void init()
+    {
+        window = std::make_unique<QWidget>();
+        field = new QLineEdit(window.get());
+        window->resize(1024, 768);
+        window->show();
+        QVERIFY(QTest::qWaitForWindowActive(window.get()));
+        field->setFocus();
+    }
+
+    void boxAnswersOnce_data()
+    {
+        QTest::addColumn<int>("buttons");
+        QTest::addColumn<int>("asked");
+        QTest::addColumn<int>("key");
+        QTest::addColumn<int>("answer");
+        const int yesNo = TheAlert::YES | TheAlert::NO;
+        QTest::addRow("Esc on OK alone cancels") << int(TheAlert::OK) << 4 << int(Qt::Key_Escape) << 8;
+        QTest::addRow("Esc on a question is No") << yesNo << 4 << int(Qt::Key_Escape) << 2;
+        QTest::addRow("Esc prefers Cancel") << (yesNo | TheAlert::CANCEL) << 4 << int(Qt::Key_Escape) << 8;
+        QTest::addRow("first button stands in for a hidden default") << yesNo << 4 << int(Qt::Key_Return) << 1;
+        QTest::addRow("chosen default") << yesNo << 2 << int(Qt::Key_Enter) << 2;
+        QTest::addRow("arrow and space") << yesNo << 1 << int(Qt::Key_Right) << 2;
+        QTest::addRow("no button asked for") << 0 << 4 << int(Qt::Key_Return) << 4;
+    }
+    void boxAnswersOnce()
+    {
+        QFETCH(int, buttons);
+        QFETCH(int, asked);
+        QFETCH(int, key);
+        QList<int> answers;
+        QPointer box = TheAlert::show("text", "title", TheAlert::Buttons(buttons), nullptr,
+                                      {this, [&](TheAlert::Button pressed) { answers.append(pressed); }},
+                                      {.defaultButtonFlag = TheAlert::Button(asked)});
+        QVERIFY(Popup::covers(field) && !Popup::covers(box));
+        press(key);
+        if (key == Qt::Key_Right)
+            press(Qt::Key_Space);
+        QTRY_VERIFY(!box);
+        QFETCH(int, answer);
+        QCOMPARE(answers, QList<int>{answer});
+        QVERIFY(field->hasFocus() && !Popup::covers(field));
+    }
+
+    void countdownPressesTheDefaultButton()
+    {
+        QList<int> answers;
+        auto *box = TheAlert::show("text", "title", TheAlert::OK, nullptr,
+                                   {this, [&](TheAlert::Button pressed) { answers.append(pressed); }},
+                                   {.secondForCancel = 2, .isForce = true, .okLabel = "Go"});
+        press(Qt::Key_Return);
+        QVERIFY(box->isOpen() && answers.isEmpty());
+        QTRY_COMPARE(box->defaultButton()->text(), "Go (1)");
+        QTRY_COMPARE(answers, QList<int>{TheAlert::OK});
+    }
+
+    // A box over a box, a late answer below them, and short keys: only the innermost one hears anything.
+    void innermostComesFirst()
+    {
+        int saved = 0;
+        shortcut(window.get(), Qt::Key_F2, [&] { ++saved; });
+        auto *first = TheAlert::show("first");
+        auto *second = TheAlert::show("second");
+        field->setFocus();
+        QVERIFY(second->isAncestorOf(QApplication::focusWidget()));
+        press(Qt::Key_F2);
+        press(Qt::Key_Escape);
+        QVERIFY(first->isOpen() && !second->isOpen());
+        press(Qt::Key_F2);
+        press(Qt::Key_Escape);
+        QVERIFY(!first->isOpen());
+        QCOMPARE(saved, 0);
+        press(Qt::Key_F2);
+        QCOMPARE(saved, 1);
+    }
+
+    void answersDieWithTheirOwner()
+    {
+        bool answered = false;
+        auto owner = std::make_unique<QObject>();
+        TheAlert::ask("really?", {owner.get(), [&] { answered = true; }});
+        owner.reset();
+        press(Qt::Key_Return);
+        QVERIFY(!answered);
+    }
+
+    void screensOpenAndClose()
+    {
+        struct Screen : OCContainer
+        {
+            using OCContainer::OCContainer;
+            void opened() override { log += 'o'; }
+            void closed() override { log += 'c'; }
+            QString log;
+        };
+        auto *screen = new Screen(window.get());
+        QCOMPARE(screen->log, "");
+        screen->show();
+        QPointer period = screen->whileOpen();
+        screen->show();
+        window->hide();
+        QVERIFY(!period);
+        screen->hide();
+        window->show();
+        screen->show();
+        QCOMPARE(screen->log, "oco");
+    }
+
+private:
+    static void press(int key) { QTest::keyClick(QApplication::focusWidget(), Qt::Key(key)); }
+
+    std::unique_ptr<QWidget> window;
+    QLineEdit *field = nullptr;
+};
+
+QTEST_MAIN(PopupTest)
+#include "popup.moc"
