@@ -9,47 +9,39 @@
 
 namespace {
 
+const QString basic = "basic:";
 QString currentLocale;
 
-// The texts of the current locale, read when the first one is asked for.
+// The texts of one kind of locale file; a language is read when its first text is asked for.
 class Table
 {
 public:
+    using Texts = QHash<QString, QString>;
+
     explicit Table(QString (*fileName)(const QString &locale))
         : fileName(fileName)
     {}
 
-    QString text(const QString &key) { return read().value(key, key); }
-    bool has(const QString &key) { return read().contains(key); }
-    QVariantList list(const QString &key)
+    const Texts &texts(const QString &locale = Language::locale())
     {
-        return QJsonDocument::fromJson(read().value(key).toUtf8()).array().toVariantList();
-    }
-    void forget() { texts.clear(); }
-
-private:
-    QString (*fileName)(const QString &locale);
-    QHash<QString, QString> texts;
-
-    const QHash<QString, QString> &read()
-    {
+        Texts &texts = byLocale[locale];
         if (texts.isEmpty()) {
-            for (const QString &locale : preferredLocales())
-                for (const LocaleText &text : LocaleFiles::texts(fileName(locale)))
+            // Where a language lacks a text, the nearest other one helps out.
+            const bool chinese = locale.startsWith("zh");
+            QStringList sources{locale, chinese ? "zh_CN" : "en_US", chinese ? "en_US" : "zh_CN"};
+            sources.removeDuplicates();
+            for (const QString &source : std::as_const(sources))
+                for (const LocaleText &text : LocaleFiles::texts(fileName(source)))
                     if (!texts.contains(text.key))
                         texts.insert(text.key, text.text);
         }
         return texts;
     }
-    // Where a language lacks a text, the nearest other one helps out.
-    static QStringList preferredLocales()
-    {
-        const QString locale = Language::locale();
-        const bool chinese = locale.startsWith("zh");
-        QStringList locales{locale, chinese ? "zh_CN" : "en_US", chinese ? "en_US" : "zh_CN"};
-        locales.removeDuplicates();
-        return locales;
-    }
+    void forget() { byLocale.clear(); }
+
+private:
+    QString (*fileName)(const QString &locale);
+    QHash<QString, Texts> byLocale;
 };
 
 Table &fullTable()
@@ -69,15 +61,27 @@ Table &basicTable()
     return table;
 }
 
+Table &tableOf(const QString &key) { return key.startsWith(basic) ? basicTable() : fullTable(); }
+QString nameOf(const QString &key) { return key.startsWith(basic) ? key.mid(basic.size()) : key; }
+
 } // namespace
 
-QString Language::text(const QString &key)
+QString Language::text(const QString &key) { return tableOf(key).texts().value(nameOf(key), key); }
+bool Language::has(const QString &key) { return tableOf(key).texts().contains(nameOf(key)); }
+
+QVariantList Language::list(const QString &key)
 {
-    const QLatin1String basic("basic:");
-    return key.startsWith(basic) ? BasicLanguage::text(key.mid(basic.size())) : fullTable().text(key);
+    return QJsonDocument::fromJson(tableOf(key).texts().value(nameOf(key)).toUtf8()).array().toVariantList();
 }
-bool Language::has(const QString &key) { return fullTable().has(key); }
-QVariantList Language::list(const QString &key) { return fullTable().list(key); }
+
+QStringList Language::wordings(const QString &key)
+{
+    QStringList wordings;
+    for (const Locale &locale : LocaleFiles::locales())
+        wordings << tableOf(key).texts(locale.code).value(nameOf(key));
+    wordings.removeDuplicates();
+    return wordings;
+}
 
 QString Language::infoAlert() { return BasicLanguage::text("info_alert"); }
 QString Language::warningAlert() { return BasicLanguage::text("warning_alert"); }
@@ -105,9 +109,8 @@ Language *Language::object()
     return &language;
 }
 
-QString BasicLanguage::text(const QString &key) { return basicTable().text(key); }
-bool BasicLanguage::has(const QString &key) { return basicTable().has(key); }
-QVariantList BasicLanguage::list(const QString &key) { return basicTable().list(key); }
+QString BasicLanguage::text(const QString &key) { return Language::text(basic + key); }
+QVariantList BasicLanguage::list(const QString &key) { return Language::list(basic + key); }
 
 bool LanguageUtil::isChinese() { return Language::locale() == QLatin1String("zh_CN"); }
 QByteArray LanguageUtil::descriptField() { return isChinese() ? "descript" : "descriptEn"; }

@@ -17,6 +17,8 @@ public:
     static bool has(const QString &key);
     // The items of a text that holds a list.
     static QVariantList list(const QString &key);
+    // The text in every language: for answers and remarks that may have been written in another one.
+    static QStringList wordings(const QString &key);
 
     static QString infoAlert();
     static QString warningAlert();
@@ -41,7 +43,6 @@ Q_SIGNALS:
 
 namespace BasicLanguage {
 QString text(const QString &key);
-bool has(const QString &key);
 QVariantList list(const QString &key);
 } // namespace BasicLanguage
 

@@ -26,8 +26,8 @@ void setText(QObject *widget, const QString &key)
 }
 
 void setPlaceholder(QObject *field, const QString &key) { setText(field, "placeholderText", key); }
-void setToolTip(QObject *widget, const QString &key) { setText(widget, "toolTip", key); }
-void setWindowTitle(QObject *window, const QString &key) { setText(window, "windowTitle", key); }
+void setTip(QObject *widget, const QString &key) { setText(widget, "toolTip", key); }
+void setTitle(QObject *window, const QString &key) { setText(window, "windowTitle", key); }
 
 void setTabTexts(QTabWidget *tabs, const QStringList &keys)
 {

@@ -12,8 +12,8 @@ class QTabWidget;
 // The text goes where the widget shows one: the caption of a button, label or action, the title of a group or menu.
 void setText(QObject *widget, const QString &key);
 void setPlaceholder(QObject *field, const QString &key);
-void setToolTip(QObject *widget, const QString &key);
-void setWindowTitle(QObject *window, const QString &key);
+void setTip(QObject *widget, const QString &key);
+void setTitle(QObject *window, const QString &key);
 // Any other property of the widget that is a text.
 void setText(QObject *widget, const char *property, const QString &key);
 
