@@ -1,0 +1,151 @@
+#include "local/database.h"
+
+#include "base/reply.h"
+
+#include <QTemporaryDir>
+#include <QtTest>
+
+struct Price : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("index_1", "code,amount")
+    FIELD(Num, id)
+    FIELD(QString, code, "new")
+    FIELD(Money, amount)
+    FIELD(int, listOrder, 7)
+    FIELD(bool, open, true)
+    FIELD(QDateTime, changed)
+    FIELD(QByteArray, picture)
+};
+
+struct Note : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("id", "auto")
+    FIELD(int, id)
+    FIELD(QString, text)
+};
+
+class TestDatabase : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    QString path;
+    QStringList reported;
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        setUncaughtErrorHandler([this](const QString &error) { reported.append(error); });
+    }
+    void init()
+    {
+        static int number = 0;
+        path = folder.filePath(QStringLiteral("%1.db").arg(++number));
+        reported.clear();
+    }
+    void cleanup() { QCOMPARE(reported, QStringList()); }
+
+    void recordsReadBackAsTheyWere()
+    {
+        Database database(path);
+        const auto moment = QDateTime::fromMSecsSinceEpoch(1714527000123);
+        QList<Price> prices{{{}, 1234567, "O'Neil", 12.35, 3, false, moment, QByteArray("\0x", 2)},
+                            {{}, 2, QString(), {}, 0, true, {}, {}},
+                            {{}, 1, "", 0, -1, true, {}, {}}};
+        for (auto &price : prices)
+            QCOMPARE(database.save(price), 1);
+        QCOMPARE(database.select<Price>(), prices);
+        QCOMPARE(database.get<Price>(2), prices[1]);
+        QCOMPARE(database.get<Price>(3), std::nullopt);
+
+        prices[0].amount = Money::ofCents(1);
+        QCOMPARE(database.update(prices[0]), 1);
+        QCOMPARE(database.select<Price>("WHERE amount = ?", {0.01}), prices.first(1));
+        QCOMPARE(database.remove(prices[0]), 1);
+        QCOMPARE(database.update(prices[0]), 0);
+        QCOMPARE(database.select<Price>(), prices.sliced(1));
+    }
+
+    void theDatabaseGivesIds()
+    {
+        Database database(path);
+        Note note{{}, 0, "first"}, other{{}, 0, "other"};
+        database.saveOrUpdate(note);
+        database.saveOrUpdate(other);
+        QCOMPARE(other.id, 2);
+        note.text = "second";
+        database.saveOrUpdate(note);
+        QCOMPARE(database.select<Note>(), (QList<Note>{note, other}));
+
+        Price price;
+        QCOMPARE(database.attempt([&] { database.saveOrUpdate(price); }),
+                 QStringLiteral("can't distinguish  save or update "));
+    }
+
+    void anOlderTableGetsTheNewColumns()
+    {
+        Database database(path);
+        database.execute("CREATE TABLE Price (id NUMERIC PRIMARY KEY, code TEXT, gone TEXT)");
+        database.execute("INSERT INTO Price VALUES (5, 'old', 'x')");
+        const auto kept = database.get<Price>(5).value();
+        QCOMPARE(kept.code, QStringLiteral("old"));
+        QVERIFY(!kept.amount.isSet());
+        QCOMPARE(database.value("SELECT count(*) FROM pragma_index_list('Price') WHERE name = 'Price_index_1'"), 1);
+
+        database.drop(RecordType::of<Price>());
+        QCOMPARE(database.select<Price>(), QList<Price>());
+    }
+
+    void aTransactionKeepsAllOrNothing()
+    {
+        Database database(path);
+        Price price{{}, 1};
+        database.save(price);
+        const auto failing = [&] {
+            price.id = 2;
+            database.save(price);
+            database.save(price);
+            price.id = 3;
+            database.save(price);
+        };
+        QVERIFY(database.transaction(failing).contains("UNIQUE"));
+        QCOMPARE(database.select<Price>().size(), 1);
+        QCOMPARE(database.transaction([&] {
+            QVERIFY(!database.transaction(failing).isEmpty());
+            price.id = 4;
+            database.save(price);
+        }),
+                 QString());
+        QCOMPARE(database.value("SELECT group_concat(id) FROM Price").toString(), QStringLiteral("1,4"));
+
+        database.execute("INSERT INTO Price (id) VALUES (4)");
+        QCOMPARE(reported.size(), 1);
+        reported.clear();
+    }
+
+    void queriesChangeNothing()
+    {
+        Database database(path);
+        database.loadClass<Price>();
+        for (const auto *sql : {"DELETE FROM Price", "DROP TABLE Price", "ATTACH 'other.db' AS other"})
+            QVERIFY2(!database.attempt([&] { database.rows(sql); }).isEmpty(), sql);
+        QVERIFY(!database.attempt([&] { database.rows("SELECT ?"); }).isEmpty());
+    }
+
+    void aDamagedFileIsSetAside()
+    {
+        QFile file(path);
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        file.write(QByteArray(9000, 'x'));
+        file.close();
+        Database database(path);
+        Price price{{}, 1};
+        QCOMPARE(database.save(price), 1);
+        QVERIFY(QFile::exists(path + ".damaged"));
+    }
+};
+
+QTEST_GUILESS_MAIN(TestDatabase)
+#include "database.moc"
