@@ -13,9 +13,7 @@ constexpr struct
     const char *title;
     QWidget *(*make)();
 } pages[] = {
-    {"Buttons", buttons},
-    {"Fields", fields},
-    {"Icons", icons},
+    {"Buttons", buttons}, {"Fields", fields}, {"Grids", grids}, {"Frames", frames}, {"Icons", icons},
 };
 QString locale = "en_US";
 } // namespace
@@ -102,7 +100,6 @@ int main(int argc, char **argv)
     QTabWidget window;
     for (const auto &[title, make] : pages) {
         auto *page = make();
-        page->layout()->setAlignment(Qt::AlignTop);
         auto *area = new QScrollArea;
         area->setWidgetResizable(true);
         area->setWidget(page);

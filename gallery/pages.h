@@ -7,6 +7,8 @@
 // A page of the gallery is a function that makes a widget; the list in main.cpp names it.
 QWidget *buttons();
 QWidget *fields();
+QWidget *grids();
+QWidget *frames();
 QWidget *icons();
 
 // Sample words in the language that is shown.

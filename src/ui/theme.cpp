@@ -122,7 +122,9 @@ double Theme::contrast(const QColor &a, const QColor &b)
 QColor Theme::textOn(const QColor &background)
 {
     const QColor dark = colour(Text), light = colour(OnAccent);
-    return contrast(dark, background) >= contrast(light, background) ? dark : light;
+    if (contrast(dark, background) >= 4.5)
+        return dark;
+    return contrast(light, background) >= 4.5 ? light : QColor(Qt::black);
 }
 
 void Theme::setScale(double newFactor)

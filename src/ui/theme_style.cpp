@@ -25,6 +25,8 @@ int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, cons
         return Theme::size(Theme::Icon);
     case PM_MessageBoxIconSize:
         return Theme::size(Theme::IconButton);
+    case PM_FocusFrameHMargin: // with one more, the room beside the texts of a grid
+        return Theme::size(Theme::Gap) - 1;
     case PM_ScrollBarExtent:
         return Theme::size(Theme::ScrollBar);
     default:

@@ -1,0 +1,198 @@
+#include "base/record.h"
+#include "ui/badge.h"
+#include "ui/callout_frame.h"
+#include "ui/grid_delegate.h"
+#include "ui/icon.h"
+
+#include <QDir>
+#include <QLineEdit>
+#include <QTest>
+
+struct MarkedGuest : Record
+{
+    Q_GADGET
+    FIELD(QString, name)
+    FIELD(QString, c_0xFF0000)
+    FIELD(QString, c_0x00FF00)
+    FIELD(bool, c_0x0000FF, true)
+};
+RECORDS(MarkedGuest)
+
+class LookTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void initTestCase() { Theme::apply(*qApp); }
+    void colours_data();
+    void colours();
+    void textOnDataColours();
+    void iconsHaveTheirGlyphs();
+    void iconsFollowTheState();
+    void sheetPicturesUseTheTable();
+    void rowColours_data();
+    void rowColours();
+    void calloutArrows_data();
+    void calloutArrows();
+    void counts();
+    void aDarkDesktopChangesNothing();
+};
+
+void LookTest::colours_data()
+{
+    using namespace Theme;
+    QTest::addColumn<int>("front");
+    QTest::addColumn<int>("back");
+    QTest::addColumn<double>("least");
+    const auto rows = [](double least, std::initializer_list<Colour> fronts, std::initializer_list<Colour> backs) {
+        for (const Colour front : fronts) {
+            for (const Colour back : backs)
+                QTest::addRow("#%06X on #%06X", front, back) << int(front) << int(back) << least;
+        }
+    };
+    rows(4.5, {Text}, {Window, Surface, RowAlternate, Hover, Selection, Track, ErrorPale, WarningPale, GreenPale});
+    rows(4.5, {TextMuted}, {Window, Surface, RowAlternate, Hover});
+    rows(4.5, {Accent, Green, Error, Warning}, {Surface});
+    rows(4.5, {Error}, {ErrorPale});
+    rows(4.5, {Warning}, {WarningPale});
+    rows(4.5, {OnAccent}, {Accent, AccentHover, AccentPressed, Green, Error, Text});
+    rows(3, {Border, Accent, Green, Error}, {Window, Surface});
+    rows(3, {Accent, TextMuted}, {Hover, Selection});
+    rows(3, {TextDisabled}, {Disabled, Surface});
+}
+
+void LookTest::colours()
+{
+    QFETCH(int, front);
+    QFETCH(int, back);
+    QFETCH(double, least);
+    const double found = Theme::contrast(QColor(QRgb(front)), QColor(QRgb(back)));
+    QVERIFY2(found >= least, qPrintable(QString::number(found)));
+}
+
+void LookTest::textOnDataColours()
+{
+    for (int hue = 0; hue < 360; hue += 15) {
+        for (int value = 0; value < 256; value += 15) {
+            const QColor background = QColor::fromHsv(hue, 160, value);
+            QVERIFY2(Theme::contrast(Theme::textOn(background), background) >= 4.5, qPrintable(background.name()));
+        }
+    }
+}
+
+void LookTest::iconsHaveTheirGlyphs()
+{
+    for (const QByteArray &name : iconNames())
+        QVERIFY2(!icon(name).pixmap(16).toImage().allGray(), name);
+}
+
+void LookTest::iconsFollowTheState()
+{
+    const auto colourOf = [](const QIcon &icon, QIcon::Mode mode, QIcon::State state = QIcon::Off) {
+        const QImage image = icon.pixmap(QSize(64, 64), mode, state).toImage();
+        for (int x = 0; x < image.width(); ++x) {
+            if (const QColor pixel = image.pixelColor(x, 32); pixel.alpha() == 255)
+                return pixel;
+        }
+        return QColor();
+    };
+    using namespace Theme;
+    const QIcon add = icon("add");
+    QCOMPARE(colourOf(add, QIcon::Normal), colour(TextMuted));
+    QCOMPARE(colourOf(add, QIcon::Active), colour(Accent));
+    QCOMPARE(colourOf(add, QIcon::Normal, QIcon::On), colour(Accent));
+    QCOMPARE(colourOf(add, QIcon::Disabled, QIcon::On), colour(TextDisabled));
+    QCOMPARE(colourOf(icon("add", OnAccent), QIcon::Active), colour(OnAccent));
+}
+
+void LookTest::sheetPicturesUseTheTable()
+{
+    static const QRegularExpression colour("#([0-9A-Fa-f]{6})");
+    const QSet<int> known{Theme::TextMuted, Theme::TextDisabled, Theme::OnAccent};
+    const auto files = QDir(":/icons/sheet").entryInfoList();
+    QVERIFY(!files.isEmpty());
+    for (const QFileInfo &info : files) {
+        QFile file(info.filePath());
+        QVERIFY(file.open(QFile::ReadOnly));
+        const auto match = colour.match(file.readAll());
+        QVERIFY2(known.contains(match.captured(1).toInt(nullptr, 16)), qPrintable(info.fileName()));
+    }
+}
+
+void LookTest::rowColours_data()
+{
+    QTest::addColumn<QVariant>("record");
+    QTest::addColumn<int>("row");
+    QTest::addColumn<int>("expected");
+    const auto marks = [](std::initializer_list<std::pair<QString, QVariant>> fields) {
+        return QVariant(QVariantMap(fields));
+    };
+    QTest::newRow("alternates") << marks({}) << 1 << int(Theme::RowAlternate);
+    QTest::newRow("marked") << marks({{"c_0xCC6666", "T"}}) << 1 << 0xCC6666;
+    QTest::newRow("not marked") << marks({{"c_0xCC6666", "F"}, {"c_0x112233", true}, {"C_0x112233", "T"}}) << 0
+                                << int(Theme::Surface);
+    QTest::newRow("no colour") << marks({{"c_0xred", "T"}}) << 0 << int(Theme::Surface);
+    QTest::newRow("lowest wins") << marks({{"c_0xff0000", "T"}, {"c_0x00FF00", "T"}}) << 0 << 0x00FF00;
+    MarkedGuest guest;
+    guest.c_0xFF0000 = "T";
+    QTest::newRow("record") << QVariant::fromValue(guest) << 0 << 0xFF0000;
+}
+
+void LookTest::rowColours()
+{
+    QFETCH(QVariant, record);
+    QFETCH(int, row);
+    QFETCH(int, expected);
+    QCOMPARE(rowColour(record, row), QColor(QRgb(expected)));
+    // A screen's function decides alone.
+    QCOMPARE(rowColour(record, row, [](auto &, const QColor &plain) { return plain; }),
+             Theme::colour(row ? Theme::RowAlternate : Theme::Surface));
+}
+
+void LookTest::calloutArrows_data()
+{
+    QTest::addColumn<QString>("side");
+    QTest::addColumn<QPointF>("anchor");
+    QTest::addColumn<QPointF>("tip");
+    QTest::addColumn<QMarginsF>("strip");
+    const double h = 5 * std::sqrt(3.0);
+    QTest::newRow("left") << "left" << QPointF(-20, 100) << QPointF(0, 100) << QMarginsF(h, 0, 0, 0);
+    QTest::newRow("anchor above") << "left" << QPointF(-20, -30) << QPointF(0, 5) << QMarginsF(h, 0, 0, 0);
+    QTest::newRow("anchor near the end") << "right" << QPointF(400, 198) << QPointF(300, 195) << QMarginsF(0, 0, h, 0);
+    QTest::newRow("top") << "top" << QPointF(80, -9) << QPointF(80, 0) << QMarginsF(0, h, 0, 0);
+    QTest::newRow("any other word") << "below" << QPointF(80, 220) << QPointF(80, 200) << QMarginsF(0, 0, 0, h);
+}
+
+void LookTest::calloutArrows()
+{
+    QFETCH(QString, side);
+    QFETCH(QPointF, anchor);
+    QFETCH(QPointF, tip);
+    QFETCH(QMarginsF, strip);
+    const CalloutArrow arrow = calloutArrow(side, {300, 200}, anchor);
+    QCOMPARE(arrow.triangle.value(2), tip);
+    QCOMPARE(arrow.strip, strip);
+    QVERIFY(calloutArrow("none", {300, 200}, anchor).triangle.isEmpty());
+}
+
+void LookTest::counts()
+{
+    const std::pair<double, const char *> cases[] = {{0, ""},    {-2, ""},   {0.9, ""},    {1, "1"},
+                                                     {3.7, "3"}, {99, "99"}, {99.5, "99"}, {250, "99+"}};
+    for (const auto &[count, text] : cases)
+        QCOMPARE(countText(count), QString(text));
+}
+
+void LookTest::aDarkDesktopChangesNothing()
+{
+    QApplication::setPalette(QPalette(Qt::black));
+    QApplication::setPalette(QPalette(Qt::black), "QLineEdit");
+    Theme::apply(*qApp);
+    QLineEdit edit;
+    QCOMPARE(edit.palette().color(QPalette::Text), Theme::colour(Theme::Text));
+    QWidget window;
+    QCOMPARE(window.palette().color(QPalette::Window), Theme::colour(Theme::Window));
+}
+
+QTEST_MAIN(LookTest)
+#include "look.moc"
