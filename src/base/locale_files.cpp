@@ -46,13 +46,15 @@ QList<T> readChildren(const QString &path, const std::function<T(QXmlStreamReade
 
 QList<LocaleText> readTexts(const QString &path)
 {
+    // A no-break blank stays: it parts the text from a value beside it.
+    static const QRegularExpression surroundingBlanks("^[ \\t\\r\\n]+|[ \\t\\r\\n]+$");
     return readChildren<LocaleText>(path, [](QXmlStreamReader &xml) {
         LocaleText text;
         text.key = xml.name().toString();
         text.parent = xml.attributes().value("parent").toString();
         text.type = xml.attributes().value("type").toString();
         text.editable = xml.attributes().value("editable") != QLatin1String("false");
-        text.text = xml.readElementText(QXmlStreamReader::IncludeChildElements).trimmed();
+        text.text = xml.readElementText(QXmlStreamReader::IncludeChildElements).remove(surroundingBlanks);
         return text;
     });
 }
