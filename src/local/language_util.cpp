@@ -1,0 +1,78 @@
+#include "local/language_util.h"
+
+#include "local/database.h"
+#include "local/key_value_store.h"
+#include "local/storage.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+const auto storeKey = QStringLiteral("language");
+
+} // namespace
+
+void LanguageUtil::initLocale()
+{
+    LocaleFiles::setOwnFile([](const QString &name) { return storageFolder() + "/language/" + name; });
+    QString code = EncryptedLocalStoreUtil::getItem(storeKey);
+    if (code.isEmpty())
+        EncryptedLocalStoreUtil::setItem(storeKey, code = QStringLiteral("zh_CN"));
+    Language::setLocale(code);
+}
+
+void LanguageUtil::changeLocale(const QString &code)
+{
+    if (code == Language::locale())
+        return;
+    EncryptedLocalStoreUtil::setItem(storeKey, code);
+    Language::setLocale(code);
+}
+
+QList<Locale> LanguageUtil::getLocales() { return LocaleFiles::locales(); }
+
+std::optional<Locale> LanguageUtil::getLocale(const QString &code)
+{
+    for (const Locale &locale : LocaleFiles::locales())
+        if (locale.code == code)
+            return locale;
+    return std::nullopt;
+}
+
+bool LanguageUtil::saveLocales(const QString &code, const QList<std::pair<QString, QString>> &texts)
+{
+    const auto locale = getLocale(code);
+    if (!locale || !LocaleFiles::save(locale->path, texts))
+        return false;
+    if (code == Language::locale())
+        Language::setLocale(code);
+    return true;
+}
+
+bool LanguageUtil::saveLocale(const QString &code, const QString &key, const QString &text)
+{
+    return saveLocales(code, {{key, text}});
+}
+
+QString LocaleUtil::getString(const QString &text, const QString &qualifier, const QStringList &arguments)
+{
+    static QString language;
+    static QHash<QString, QString> translations;
+    if (language != Language::locale()) {
+        language = Language::locale();
+        translations.clear();
+        if (!LanguageUtil::isChinese() && LanguageUtil::getLocale(language)) // it names a column
+            Database::getInstance().attempt([] {
+                const QString sql = "SELECT flag, zh_CN, %1 AS translation FROM locale";
+                for (const QVariantMap &row : Database::getInstance().rows(sql.arg(language))) {
+                    const QString flag = row["flag"].toString().trimmed();
+                    translations[(flag.isEmpty() ? QString() : flag + ':') + row["zh_CN"].toString()] =
+                        row["translation"].toString();
+                }
+            });
+    }
+    static const QRegularExpression notChinese("[^\\x{4e00}-\\x{9fa5}]");
+    const QString chinese = QString(text).remove(notChinese);
+    const QString translation = translations.value(chinese, text);
+    return LanguageUtil::fillMessage(translations.value(qualifier + ':' + chinese, translation), arguments);
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "base/language.h"
+#include "base/locale_files.h"
+
+// The language that this workstation was last used in, and its own locale files.
+namespace LanguageUtil {
+
+// Shows all texts in the stored language; at the start, and after locale files were replaced.
+void initLocale();
+void changeLocale(const QString &code);
+
+QList<Locale> getLocales();
+std::optional<Locale> getLocale(const QString &code);
+
+// Writes texts of a language into its file and answers whether that worked. What is on screen follows at once.
+bool saveLocales(const QString &code, const QList<std::pair<QString, QString>> &texts);
+bool saveLocale(const QString &code, const QString &key, const QString &text);
+
+} // namespace LanguageUtil
+
+// Translates texts of the hotel's own from a table that the hotel may have put into the local database.
+namespace LocaleUtil {
+
+// A translation belongs to the Chinese characters of a text, and where a qualifier is given, first to those of that
+// one.
+QString getString(const QString &text, const QString &qualifier = {}, const QStringList &arguments = {});
+
+} // namespace LocaleUtil

@@ -1,0 +1,71 @@
+#include "local/language_util.h"
+
+#include "local/database.h"
+#include "local/key_value_store.h"
+#include "local/storage.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+class TestLanguageUtil : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void initTestCase() { setStorageFolder(folder.path()); }
+
+    void theChosenLanguageIsKept()
+    {
+        LanguageUtil::initLocale();
+        QCOMPARE(EncryptedLocalStoreUtil::getItem("language"), "zh_CN");
+        QVERIFY(LanguageUtil::isChinese());
+        QCOMPARE(Language::infoAlert(), "提示");
+
+        LanguageUtil::changeLocale("en_US");
+        QCOMPARE(Language::infoAlert(), "Notice");
+        Language::setLocale("ko_KR");
+        LanguageUtil::initLocale();
+        QCOMPARE(LanguageUtil::getLocalString(), "en_US");
+        QCOMPARE(LanguageUtil::descriptField(), "descriptEn");
+    }
+
+    void ownTextsWin()
+    {
+        const QString save = Language::text("save");
+        QVERIFY(LanguageUtil::saveLocales("en_US", {{"remark", "Note"}, {"okLabel", "Go"}, {"sta_ary", "none"}}));
+        QCOMPARE(Language::text("remark"), "Note");
+        QCOMPARE(Language::text("save"), save);
+        QCOMPARE(Language::text("okLabel"), "OK");     // no file changes the buttons of dialogs
+        QCOMPARE(Language::list("sta_ary").size(), 5); // nor puts a text where a list is needed
+        QVERIFY(!LanguageUtil::saveLocale("ja_JP", "remark", "x"));
+
+        // A damaged file counts as missing.
+        QFile file(folder.filePath("language/en_US.xml"));
+        QVERIFY(file.open(QFile::WriteOnly));
+        file.write("<Strings><remark>Half");
+        file.close();
+        LanguageUtil::initLocale();
+        QCOMPARE(Language::text("remark"), "Remark");
+    }
+
+    void textsOfTheHotel()
+    {
+        auto &database = Database::getInstance();
+        database.execute("CREATE TABLE locale (flag TEXT, zh_CN TEXT, en_US TEXT)");
+        database.execute("INSERT INTO locale VALUES ('', '房号', 'Room'), ('list', '房号', 'Rooms')");
+        Language::setLocale("zh_CN");
+        QCOMPARE(LocaleUtil::getString("房号:"), "房号:");
+        Language::setLocale("en_US");
+        QCOMPARE(LocaleUtil::getString("房号:"), "Room");
+        QCOMPARE(LocaleUtil::getString("房号:", "list"), "Rooms");
+        QCOMPARE(LocaleUtil::getString("{0} 楼", {}, {"3"}), "3 楼");
+        Language::setLocale("ko_KR"); // a column that the table lacks
+        QCOMPARE(LocaleUtil::getString("房号:"), "房号:");
+    }
+
+private:
+    QTemporaryDir folder;
+};
+
+QTEST_GUILESS_MAIN(TestLanguageUtil)
+#include "language_util.moc"
