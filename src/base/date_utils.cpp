@@ -1,0 +1,251 @@
+#include "base/date_utils.h"
+
+#include "base/record.h"
+
+#include <QLocale>
+#include <QRegularExpression>
+
+namespace DateUtils {
+
+QProperty<QDateTime> bizDate;
+QString bizDateStr;
+QString dateformat = QStringLiteral("YYYY-MM-DD");
+QString weekformat = QStringLiteral("EEEE");
+QString timeformat = QStringLiteral("YYYY-MM-DD JJ:NN:SS");
+QString hmsformat = QStringLiteral("JJ:NN:SS");
+QString hmformat = QStringLiteral("JJ:NN");
+QString YMD_SHORT = QStringLiteral("YY-MM-DD");
+
+namespace {
+
+qint64 lastTimestamp = 0;
+
+// Some days had no midnight, and some hours never were: the clock had just been set forward.
+QDateTime at(QDate day, QTime time)
+{
+    const QDateTime moment(day, time);
+    return moment.isValid() ? moment : day.startOfDay().addMSecs(time.msecsSinceStartOfDay());
+}
+
+QDate day(const QDateTime &date) { return date.toLocalTime().date(); }
+
+QDateTime toDate(const QVariant &value)
+{
+    switch (value.typeId()) {
+    case QMetaType::QString:
+        return parseDateString(value.toString());
+    case QMetaType::QDateTime:
+    case QMetaType::QDate:
+        return value.toDateTime();
+    default:
+        return {};
+    }
+}
+
+QString weekday(int day, bool full)
+{
+    // The short Chinese names are those that follow 星期.
+    const QLocale locale;
+    const auto shortForm = locale.language() == QLocale::Chinese ? QLocale::NarrowFormat : QLocale::ShortFormat;
+    return locale.standaloneDayName(day, full ? QLocale::LongFormat : shortForm);
+}
+
+int sign(qint64 number) { return (number > 0) - (number < 0); }
+
+} // namespace
+
+QDateTime serverTime() { return lastTimestamp ? QDateTime::fromMSecsSinceEpoch(lastTimestamp) : localTime(); }
+
+void setLastTimestamp(qint64 milliseconds)
+{
+    // Faults that arise on this workstation carry no stamp.
+    if (milliseconds > 0)
+        lastTimestamp = milliseconds;
+}
+
+QDateTime localTime() { return QDateTime::currentDateTime(); }
+QDateTime today() { return cutDateTime(localTime()); }
+QString currDateTimeString() { return format(localTime(), timeformat); }
+
+QString format(const QVariant &value, const QString &mask) { return format(toDate(value), mask); }
+
+QString format(const QDateTime &date, const QString &mask)
+{
+    if (!date.isValid())
+        return {};
+    const auto local = date.toLocalTime();
+    const auto day = local.date();
+    const auto time = local.time();
+    const QString &letters = mask.isEmpty() ? dateformat + u' ' + hmsformat : mask;
+    QString result;
+    for (qsizetype i = 0, count; i < letters.size(); i += count) {
+        const QChar letter = letters[i];
+        for (count = 1; i + count < letters.size() && letters[i + count] == letter;)
+            ++count;
+        const auto number = [&](int value) { result += QString::number(value).rightJustified(count, u'0'); };
+        switch (letter.unicode()) {
+        case 'Y':
+            number(count == 2 ? day.year() % 100 : day.year());
+            break;
+        case 'M':
+            number(day.month());
+            break;
+        case 'D':
+            number(day.day());
+            break;
+        case 'E':
+            result += weekday(day.dayOfWeek(), count > 3);
+            break;
+        case 'J':
+            number(time.hour());
+            break;
+        case 'H':
+            number(time.hour() ? time.hour() : 24);
+            break;
+        case 'N':
+            number(time.minute());
+            break;
+        case 'S':
+            number(time.second());
+            break;
+        case 'Q':
+            number(time.msec());
+            break;
+        default:
+            result += QString(count, letter);
+        }
+    }
+    return result;
+}
+
+QString formatDate(const QVariant &value) { return format(value, dateformat); }
+
+QString formatTimestamp(qint64 milliseconds, const QString &mask)
+{
+    return format(QDateTime::fromMSecsSinceEpoch(milliseconds), mask.isEmpty() ? dateformat : mask);
+}
+
+QString serverDateStr(const QString &mask) { return format(serverTime(), mask.isEmpty() ? dateformat : mask); }
+
+QString convertFormat(const QString &text, const QString &fromMask, const QString &toMask)
+{
+    return format(stringToDate(text, fromMask), toMask);
+}
+
+QString getWeekNameOfDayNum(int sundayIsZero) { return weekday(sundayIsZero ? sundayIsZero : Qt::Sunday, true); }
+QString getWeekNameOfDay(const QDateTime &date) { return weekday(day(date).dayOfWeek(), true); }
+
+QDateTime parseDateString(const QString &text)
+{
+    static const QRegularExpression form(
+        QStringLiteral(R"(^\s*(\d{1,4})[-/](\d{1,2})[-/](\d{1,2}))"
+                       R"((?:[ T]+(\d{1,2}):(\d{1,2})(?::(\d{1,2})(?:\.\d+)?)?)?\s*$)"));
+    const auto match = form.match(text);
+    const auto part = [&](int i) { return match.capturedView(i).toInt(); };
+    const QDate day(part(1), part(2), part(3));
+    const QTime time(part(4), part(5), part(6));
+    return match.hasMatch() && day.isValid() && time.isValid() ? at(day, time) : QDateTime();
+}
+
+QDateTime stringToDate(const QString &text, const QString &mask)
+{
+    static const QString letters = QStringLiteral("YMDJNS");
+    std::array<QString, 6> parts;
+    qsizetype position = 0;
+    for (const QChar letter : mask) {
+        const auto part = letters.indexOf(letter);
+        const QChar c = position < text.size() ? text[position] : QChar();
+        const bool digit = c >= u'0' && c <= u'9';
+        if (part < 0) {
+            if (c.isNull() || digit)
+                return {};
+            ++position;
+        } else if (digit || part == 0) {
+            if (!c.isNull())
+                parts[part] += c;
+            ++position;
+        }
+    }
+    if (position < text.size() && text[position] != u' ')
+        return {};
+    std::array<int, 6> numbers{};
+    for (size_t i = 0; i < parts.size(); ++i) {
+        bool ok = parts[i].isEmpty();
+        if (!ok)
+            numbers[i] = parts[i].toInt(&ok);
+        if (!ok)
+            return {};
+    }
+    auto [year, month, dayOfMonth, hour, minute, second] = numbers;
+    if (parts[0].size() == 2)
+        year += year < 70 ? 2000 : 1900;
+    const QDate day(year, month, dayOfMonth);
+    const auto time = QTime::fromMSecsSinceStartOfDay(((hour * 60 + minute) * 60 + second) * 1000);
+    return day.isValid() && time.isValid() ? at(day, time) : QDateTime();
+}
+
+QDateTime shortDate(const QDateTime &date, const QString &mask)
+{
+    return stringToDate(format(date, QStringLiteral("YYYY-MM-DD")), mask);
+}
+
+QDateTime addSeconds(const QDateTime &date, double seconds) { return date.addMSecs(std::llround(seconds * 1000)); }
+QDateTime addMinutes(const QDateTime &date, double minutes) { return addSeconds(date, minutes * 60); }
+QDateTime addHours(const QDateTime &date, double hours) { return addMinutes(date, hours * 60); }
+
+QDateTime addDays(const QDateTime &date, double days)
+{
+    const double whole = std::trunc(days);
+    return addHours(date.toLocalTime().addDays(qint64(whole)), (days - whole) * 24);
+}
+
+QDateTime addWeeks(const QDateTime &date, double weeks) { return addDays(date, weeks * 7); }
+QDateTime cutDateTime(const QDateTime &date) { return day(date).startOfDay(); }
+
+QDateTime getFisrtDayOfMonth(const QDateTime &date)
+{
+    return QDate(day(date).year(), day(date).month(), 1).startOfDay();
+}
+
+int dayDifference(const QDateTime &from, const QDateTime &to) { return int(day(from).daysTo(day(to))); }
+double hourDifference(const QDateTime &from, const QDateTime &to) { return minutesDifference(from, to) / 60; }
+double minutesDifference(const QDateTime &from, const QDateTime &to) { return double(from.msecsTo(to)) / 60000; }
+double secondDifference(const QDateTime &a, const QDateTime &b) { return double(std::abs(a.msecsTo(b))) / 1000; }
+
+int dateCompare(const QDateTime &a, const QDateTime &b) { return sign(day(b).daysTo(day(a))); }
+
+int datetimeCompare(const QDateTime &a, const QDateTime &b)
+{
+    return sign(a.toSecsSinceEpoch() - b.toSecsSinceEpoch());
+}
+
+bool dateEquals(const QDateTime &a, const QDateTime &b) { return dateCompare(a, b) == 0; }
+bool datetimeEqual(const QDateTime &a, const QDateTime &b) { return a == b; }
+bool lessEqual(const QDateTime &a, const QDateTime &b) { return dateCompare(a, b) <= 0; }
+QDateTime max(const QDateTime &a, const QDateTime &b) { return dateCompare(a, b) < 0 ? b : a; }
+QDateTime min(const QDateTime &a, const QDateTime &b) { return dateCompare(a, b) < 0 ? a : b; }
+
+bool less(const QVariant &a, const QVariant &b, bool byDay)
+{
+    const auto first = toDate(a), second = toDate(b);
+    if (!first.isValid() || !second.isValid())
+        return !first.isValid();
+    return (byDay ? dateCompare(first, second) : datetimeCompare(first, second)) < 0;
+}
+
+bool isOverlaps(const QDateTime &start1, const QDateTime &end1, const QDateTime &start2, const QDateTime &end2)
+{
+    return lessEqual(start2, end1) && lessEqual(start1, end2);
+}
+
+} // namespace DateUtils
+
+QString DateFormatUtils::format(const QVariant &value, const QVariant &mask)
+{
+    return mask.typeId() == QMetaType::QString ? DateUtils::format(value, mask.toString()) : QString();
+}
+
+std::function<QString(const QVariant &)> DateLabelFunctionFactory::bind(const QByteArray &field)
+{
+    return [field](const QVariant &row) { return DateUtils::format(value(row, field)); };
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "base/record.h"
+
+struct BaseEntity : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.entity")
+};
+
+struct EntityInfo : BaseEntity
+{
+    Q_GADGET
+    FIELD(Num, id)
+    FIELD(Num, hotelGroupId)
+    FIELD(Num, hotelId) // 0 for what belongs to the group as a whole
+
+    bool isNew() const { return !(id > 0); }
+};
+
+struct OperationInfo : EntityInfo
+{
+    Q_GADGET
+    FIELD(QString, createUser, QStringLiteral(""))
+    FIELD(QDateTime, createDatetime)
+    FIELD(QString, modifyUser, QStringLiteral(""))
+    FIELD(QDateTime, modifyDatetime)
+};
+
+struct BaseDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELD(Num, id)
+
+    bool isNew() const { return !(id > 0); }
+};
+
+// One page of a list.
+struct Container : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.vo")
+    FIELD(int, totalRows)
+    FIELD(int, firstResult) // a row or a page number, as each method counts
+    FIELD(int, maxResults)
+    FIELD(QVariantList, results)
+};
+
+// An answer whose result may be a CompressedResult.
+struct ROResult : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.vo")
+    FIELD(QVariant, result)
+};
+
+struct CompressedResult : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.vo")
+    FIELD(QByteArray, data) // raw DEFLATE of one AMF 3 value
+};

@@ -1,0 +1,162 @@
+#include "base/date_utils.h"
+
+#include <QTest>
+#include <QTimeZone>
+
+using namespace DateUtils;
+
+class DateUtilsTest : public QObject
+{
+    Q_OBJECT
+
+    static QDateTime at(const char *text) { return parseDateString(QString::fromLatin1(text)); }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        qputenv("TZ", "America/New_York"); // clocks go forward on 10 March 2024
+        QLocale::setDefault(QLocale(QStringLiteral("zh_CN")));
+    }
+
+    void writesByMask_data()
+    {
+        QTest::addColumn<QVariant>("value");
+        QTest::addColumn<QString>("mask");
+        QTest::addColumn<QString>("text");
+        const QVariant night = at("2024-01-05 00:30:07");
+        QTest::addRow("default") << night << ""
+                                 << "2024-01-05 00:30:07";
+        QTest::addRow("hour 1 to 24") << night << "HH:NN"
+                                      << "24:30";
+        QTest::addRow("hour 0 to 23") << night << "JJ:NN J"
+                                      << "00:30 0";
+        QTest::addRow("short") << night << "YYMMDD M/D"
+                               << "240105 1/5";
+        QTest::addRow("weekday") << night << QStringLiteral("星期EEE") << QStringLiteral("星期五");
+        QTest::addRow("text") << QVariant("2024/1/5 9:05") << "JJNNSS.QQQ"
+                              << "090500.000";
+        QTest::addRow("other zone") << QVariant(QDateTime(QDate(2024, 1, 5), QTime(3, 0), Qt::UTC)) << "DD JJ"
+                                    << "04 22";
+        QTest::addRow("missing") << QVariant(QDateTime()) << ""
+                                 << "";
+        QTest::addRow("no date text") << QVariant("soon") << ""
+                                      << "";
+        QTest::addRow("number") << QVariant(5) << ""
+                                << "";
+    }
+    void writesByMask()
+    {
+        QFETCH(QVariant, value);
+        QFETCH(QString, mask);
+        QTEST(format(value, mask), "text");
+    }
+
+    void readsTexts_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("mask");
+        QTest::addColumn<QString>("date");
+        QTest::addRow("date") << "2024-01-05"
+                              << ""
+                              << "2024-01-05 00:00:00";
+        QTest::addRow("server") << "2024-01-05 09:30:00.0"
+                                << ""
+                                << "2024-01-05 09:30:00";
+        QTest::addRow("30 February") << "2024-02-30"
+                                     << ""
+                                     << "";
+        QTest::addRow("hour 24") << "2024-01-05 24:00"
+                                 << ""
+                                 << "";
+        QTest::addRow("trailing letters") << "2024-01-05x"
+                                          << ""
+                                          << "";
+        QTest::addRow("one digit") << "2024-1-5"
+                                   << "YYYY-MM-DD"
+                                   << "2024-01-05 00:00:00";
+        QTest::addRow("no such day") << "20240230"
+                                     << "YYYYMMDD"
+                                     << "";
+        QTest::addRow("this century") << "240105"
+                                      << "YYMMDD"
+                                      << "2024-01-05 00:00:00";
+        QTest::addRow("last century") << "990105"
+                                      << "YYMMDD"
+                                      << "1999-01-05 00:00:00";
+        QTest::addRow("letter after") << "20240105x"
+                                      << "YYYYMMDD"
+                                      << "";
+        QTest::addRow("blank after") << "20240105 x"
+                                     << "YYYYMMDD"
+                                     << "2024-01-05 00:00:00";
+        QTest::addRow("ends early") << "20240105"
+                                    << "YYYYMMDD JJ"
+                                    << "";
+        QTest::addRow("time") << "05/01/2024 14:30"
+                              << "DD/MM/YYYY JJ:NN"
+                              << "2024-01-05 14:30:00";
+        QTest::addRow("day over") << "20240105 24"
+                                  << "YYYYMMDD JJ"
+                                  << "";
+    }
+    void readsTexts()
+    {
+        QFETCH(QString, text);
+        QFETCH(QString, mask);
+        QTEST(format(mask.isEmpty() ? parseDateString(text) : stringToDate(text, mask)), "date");
+    }
+
+    void countsCalendarDays()
+    {
+        const auto eve = at("2024-03-09 12:00");
+        QCOMPARE(addDays(eve, 1), at("2024-03-10 12:00"));
+        QCOMPARE(addDays(eve, -0.5), at("2024-03-09 00:00"));
+        QCOMPARE(addWeeks(eve, 1), at("2024-03-16 12:00"));
+        QCOMPARE(addHours(eve, 24), at("2024-03-10 13:00"));
+        QVERIFY(!addDays({}, 1).isValid());
+        QCOMPARE(dayDifference(eve, at("2024-03-11 01:00")), 2);
+        QCOMPARE(dayDifference(eve, {}), 0);
+        QCOMPARE(hourDifference(at("2024-03-01 10:00"), at("2024-03-02 09:00")), 23.0);
+        QCOMPARE(getFisrtDayOfMonth(eve), at("2024-03-01"));
+        QCOMPARE(shortDate(eve), cutDateTime(eve));
+    }
+
+    void compares()
+    {
+        const auto morning = at("2024-05-01 08:00"), evening = at("2024-05-01 20:00"), third = at("2024-05-03");
+        QCOMPARE(dateCompare(morning, evening), 0);
+        QCOMPARE(datetimeCompare(evening, morning), 1);
+        QCOMPARE(datetimeCompare(morning, morning.addMSecs(1)), 0);
+        QCOMPARE(max(morning, evening), morning);
+        QCOMPARE(min(morning, evening), evening);
+        QVERIFY(less(QVariant(), morning));
+        QVERIFY(!less(morning, QVariant()));
+        QVERIFY(less("2024-04-30", morning));
+        QVERIFY(!less(morning, evening));
+        QVERIFY(less(morning, evening, false));
+        QVERIFY(isOverlaps(morning, third, third, at("2024-05-05")));
+        QVERIFY(!isOverlaps(morning, at("2024-05-02"), third, at("2024-05-05")));
+    }
+
+    void keepsTheServersTimeBetweenAnswers()
+    {
+        QVERIFY(std::abs(serverTime().secsTo(localTime())) < 5);
+        setLastTimestamp(1704445200000);
+        setLastTimestamp(0); // a fault that never reached the server
+        QCOMPARE(serverTime().toMSecsSinceEpoch(), 1704445200000);
+        QCOMPARE(serverDateStr(YMD_NS), "20240105");
+    }
+
+    void tellsANewBusinessDate()
+    {
+        int told = 0;
+        const auto watching = bizDate.onValueChanged([&] { ++told; });
+        bizDate = at("2024-05-01");
+        bizDate = at("2024-05-01");
+        QCOMPARE(told, 1);
+        QCOMPARE(formatDate(bizDate.value()), "2024-05-01");
+    }
+};
+
+QTEST_GUILESS_MAIN(DateUtilsTest)
+#include "date_utils.moc"

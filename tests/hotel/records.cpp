@@ -1,0 +1,55 @@
+#include "hotel/login.h"
+
+#include <QTest>
+
+class HotelRecordsTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void travelUnderTheServersNames()
+    {
+        QCOMPARE(RecordType::of<User>().wireName, "com.ostrel.entity.User");
+        QCOMPARE(RecordType::of<UserDto>().wireName, "com.ostrel.dto.UserDto");
+        QCOMPARE(RecordType::of<Container>().wireName, "com.ostrel.vo.Container");
+    }
+
+    void startNewWithTheirIds()
+    {
+        QCOMPARE(toJson(OperationInfo{}), R"({createUser:"",hotelGroupId:"NaN",hotelId:"NaN",id:"NaN",modifyUser:""})");
+        QVERIFY(toJson(Hotel{}).contains("id:0"));
+        QVERIFY(User{}.isNew());
+    }
+
+    void callsSayWhoWorksWhereAndNothingElse()
+    {
+        UserDto answer;
+        answer.user.emplace().code = "AMY";
+        answer.user->password = answer.user->authPassword = "secret";
+        answer.authCode = "rsv!map";
+        answer.bizDateStr = "2024-05-01";
+        answer.alert = "Rebuild";
+        answer.cashier = "2";
+        answer.hotelGroup.emplace().id = 7;
+        answer.hotel.emplace().id = 8;
+        answer.hotel->descriptEn = QString();
+        answer.hotel->city = "Hangzhou";
+        answer.workStation.emplace().computerInfo = "PC-1[10.0.0.1]";
+
+        const auto simple = answer.simpleUserDto();
+        const auto text = toJson(simple);
+ qDebug() << text;
+        QVERIFY(!text.contains("secret") && !text.contains("assword") && !text.contains("rsv!map"));
+        QVERIFY(text.contains("cashier:\"2\",hotel:{code:\"\",descript:\"\",hotelGroupId:7,id:8,listOrder:0},"
+                              "hotelGroup:{code:\"\",descript:\"\",descriptEn:\"\",id:7,listOrder:0},user:{"));
+        QVERIFY(text.endsWith("workStation:{code:\"\",computerInfo:\"PC-1[10.0.0.1]\",descript:\"\",descriptEn:\"\","
+                              "hotelGroupId:7,hotelId:8,id:\"NaN\",listOrder:0,mac:\"\"}}"));
+        QCOMPARE(answer.user->password, "secret");
+
+        answer.hotelGroup.reset();
+        QCOMPARE(answer.simpleUserDto().hotel->hotelGroupId, Num(0));
+    }
+};
+
+QTEST_GUILESS_MAIN(HotelRecordsTest)
+#include "records.moc"
