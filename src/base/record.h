@@ -64,7 +64,15 @@ struct RecordField
     const RecordType *record() const;
 
     void read(const void *row, void *value) const { call(row, value, QMetaObject::ReadProperty); }
-    void write(void *row, void *value) const { call(row, value, QMetaObject::WriteProperty); }
+    void write(void *row, void *value) const
+    {
+        // A generated setter takes a missing text for an empty one and would leave the old one standing.
+        if (kind == Text && static_cast<QString *>(value)->isEmpty()) {
+            auto other = QStringLiteral("-");
+            call(row, &other, QMetaObject::WriteProperty);
+        }
+        call(row, value, QMetaObject::WriteProperty);
+    }
     // A Part reads as the record itself, or as nothing while it is missing.
     QVariant value(const void *row) const;
     // Converts where it can; answers whether the value was taken.

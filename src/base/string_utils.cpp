@@ -1,5 +1,7 @@
 #include "base/string_utils.h"
 
+#include "base/language.h"
+
 #include <QDate>
 
 namespace {
@@ -146,12 +148,7 @@ QString getLimitString(QString text, int width)
     return text.left(end);
 }
 
-QString format(QString text, const QStringList &values)
-{
-    for (qsizetype i = 0; i < values.size(); ++i)
-        text.replace(u'{' + QString::number(i) + u'}', values[i]);
-    return text;
-}
+QString format(const QString &text, const QStringList &values) { return LanguageUtil::fillMessage(text, values); }
 
 QStringList block(const QString &text, int length, const QString &delimiter)
 {
@@ -288,3 +285,27 @@ const Pattern R_N_CHARACTER(QStringLiteral("\\r\\n"));
 const Pattern N_CHARACTER(QStringLiteral("\\n"));
 const Pattern BR_CHARACTER(QStringLiteral("&amp;lt;br/&amp;gt;"));
 } // namespace RegStatic
+
+QString ChineseNumberLowerToUpper::conver(double amount)
+{
+    const Money money(amount);
+    const auto cents = std::abs(money.cents());
+    if (!LanguageUtil::isChinese() || !money.isSet() || cents >= 100'000'000'000'000)
+        return Num(amount).toString();
+    if (!cents)
+        return QStringLiteral("零元整");
+    const auto digits = QString::number(cents);
+    QString text = amount < 0 ? QStringLiteral("负") : QString();
+    for (qsizetype i = 0; i < digits.size(); ++i) {
+        const auto place = digits.size() - 1 - i;
+        const int digit = digits[i].digitValue();
+        if (digit && i && digits[i - 1] == u'0')
+            text += u'零';
+        if (digit)
+            text += u"零壹贰叁肆伍陆柒捌玖"[digit];
+        // 元, 万 and 亿 stand also where their own digit is zero.
+        if (digit || place == 2 || place == 10 || (place == 6 && cents / 1'000'000 % 10'000))
+            text += u"分角元拾佰仟万拾佰仟亿拾佰仟"[place];
+    }
+    return digits.endsWith(u'0') ? text + u'整' : text;
+}

@@ -43,7 +43,7 @@ QString truncate(const QString &text, int length, const QString &suffix = QStrin
 // The longest beginning that fits a width in which characters above U+00FF count twice.
 QString getLimitString(QString text, int width);
 // Fills {0}, {1} and so on, one after the other.
-QString format(QString text, const QStringList &values);
+QString format(const QString &text, const QStringList &values);
 // Pieces of at most a length, each ending with the delimiter where there is one.
 QStringList block(const QString &text, int length, const QString &delimiter = QStringLiteral("."));
 
@@ -85,3 +85,8 @@ extern const QRegularExpression R_N_CHARACTER;
 extern const QRegularExpression N_CHARACTER;
 extern const QRegularExpression BR_CHARACTER;
 } // namespace RegStatic
+
+namespace ChineseNumberLowerToUpper {
+// The amount in capital numerals for printed slips; in other languages than Simplified Chinese a plain number.
+QString conver(double amount);
+} // namespace ChineseNumberLowerToUpper

@@ -72,7 +72,7 @@ private Q_SLOTS:
     {
         Bed a, b;
         QVERIFY(a == b);
-        b.name = QString();
+        QVERIFY(RecordType::of<Bed>().field("name")->setValue(&b, {}));
         QVERIFY2(a != b, "a missing text differs from an empty one");
         b = a;
         b.pillow.emplace();

@@ -1,5 +1,7 @@
 #include "base/string_utils.h"
 
+#include "base/language.h"
+
 #include <QTest>
 
 using namespace StringUtils;
@@ -92,6 +94,32 @@ private Q_SLOTS:
     {
         QFETCH(QString, result);
         QTEST(result, "expected");
+    }
+
+    void writesAmountsInCapitals_data()
+    {
+        QTest::addColumn<double>("amount");
+        QTest::addColumn<QString>("text");
+        const auto row = [](double amount, const char *text) { QTest::addRow("%.2f", amount) << amount << text; };
+        row(1234.56, "壹仟贰佰叁拾肆元伍角陆分");
+        row(100, "壹佰元整");
+        row(1005.5, "壹仟零伍元伍角整");
+        row(10.05, "壹拾元零伍分");
+        row(0.5, "伍角整");
+        row(1.15, "壹元壹角伍分");
+        row(200500, "贰拾万零伍佰元整");
+        row(100000000, "壹亿元整");
+        row(0, "零元整");
+        row(-1, "负壹元整");
+        row(1e12, "1000000000000");
+    }
+    void writesAmountsInCapitals()
+    {
+        QFETCH(double, amount);
+        QTEST(ChineseNumberLowerToUpper::conver(amount), "text");
+        Language::setLocale("zh_TW");
+        QCOMPARE(ChineseNumberLowerToUpper::conver(1.15), "1.15");
+        Language::setLocale("zh_CN");
     }
 
     void measures()

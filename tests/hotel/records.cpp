@@ -38,7 +38,6 @@ private Q_SLOTS:
 
         const auto simple = answer.simpleUserDto();
         const auto text = toJson(simple);
- qDebug() << text;
         QVERIFY(!text.contains("secret") && !text.contains("assword") && !text.contains("rsv!map"));
         QVERIFY(text.contains("cashier:\"2\",hotel:{code:\"\",descript:\"\",hotelGroupId:7,id:8,listOrder:0},"
                               "hotelGroup:{code:\"\",descript:\"\",descriptEn:\"\",id:7,listOrder:0},user:{"));

@@ -1,4 +1,4 @@
-#include "remote/entity.h"
+#include "base/entity.h"
 #include "remote/remote.h"
 
 #include <QTest>

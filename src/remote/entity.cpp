@@ -1,5 +1,0 @@
-#include "remote/entity.h"
-
-#include "moc_entity.cpp"
-
-RECORDS(BaseEntity, EntityInfo, OperationInfo, BaseDto, Container)
