@@ -1,4 +1,6 @@
+#include "hotel/event_types.h"
 #include "hotel/login.h"
+#include "hotel/name_split.h"
 
 #include <QTest>
 
@@ -47,6 +49,19 @@ private Q_SLOTS:
 
         answer.hotelGroup.reset();
         QCOMPARE(answer.simpleUserDto().hotel->hotelGroupId, Num(0));
+    }
+
+    void splitNamesHaveLatinForms()
+    {
+        TextInputEvent name;
+        name.enFirstName = "JOHN";
+        name.enLastName = "VAN DER BERG";
+        QCOMPARE(name.name2(), "John Van Der Berg");
+        QCOMPARE(name.enFullNameNnLF(), "Van Der Berg John");
+        name.enLastName = "SMITH";
+        QCOMPARE(name.nameCombine(), "JohnSmithJohnSmith");
+        name.enFirstName.clear();
+        QCOMPARE(name.name2(), " Smith");
     }
 };
 

@@ -1,0 +1,45 @@
+#include "base/event_bus.h"
+
+#include "base/reply.h"
+
+#include <QHash>
+
+namespace {
+
+struct Listener
+{
+    QPointer<const QObject> owner;
+    std::function<void(const void *payload)> handler;
+};
+
+// The listeners of an event that are still there.
+QList<Listener> &listeners(const char *type)
+{
+    static QHash<QByteArray, QList<Listener>> all;
+    auto &found = all[type];
+    found.removeIf([](const Listener &listener) { return !listener.owner; });
+    return found;
+}
+
+} // namespace
+
+void EventLocator::add(const char *type, bool forEverybody, const QObject *owner, Handler handler)
+{
+    if (auto &present = listeners(type); forEverybody || present.isEmpty())
+        present.append({owner, std::move(handler)});
+}
+
+void EventLocator::removeHandler(const char *type, const QObject *owner)
+{
+    listeners(type).removeIf([owner](const Listener &listener) { return listener.owner == owner; });
+}
+
+void EventLocator::call(const char *type, const void *payload)
+{
+    // A copy, since handlers may listen, remove and raise events themselves.
+    for (const auto &listener : QList(listeners(type)))
+        if (listener.owner)
+            guarded([&] { listener.handler(payload); });
+}
+
+bool EventLocator::isHeard(const char *type) { return !listeners(type).isEmpty(); }

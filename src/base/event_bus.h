@@ -1,0 +1,56 @@
+#pragma once
+
+#include <QPointer>
+#include <functional>
+
+// An event by which parts of the program that don't know each other talk, with the types of what travels along:
+//     inline constexpr CommonEvent<QString> MASTER_REFRESH{"master_refresh"};
+template <class... Payload>
+struct CommonEvent
+{
+    const char *type;
+    bool forEverybody = false; // news that any number of handlers may hear
+};
+
+// The bus. Each event has one handler: the first, until its owner removes it or is gone. Others are ignored meanwhile.
+//     EventLocator::listen(EventTypes::MASTER_REFRESH, whileOpen(), [this](const QString &step) { refresh(step); });
+//     EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, "masterStep4");
+class EventLocator
+{
+public:
+    template <class... P>
+    static void listen(const CommonEvent<P...> &event, const QObject *owner,
+                       std::type_identity_t<std::function<void(const P &...)>> handler)
+    {
+        add(event.type, event.forEverybody, owner, [handler = std::move(handler)](const void *payload) {
+            std::apply(handler, *static_cast<const std::tuple<const P &...> *>(payload));
+        });
+    }
+
+    template <class... P>
+    static void remove(const CommonEvent<P...> &event, const QObject *owner)
+    {
+        removeHandler(event.type, owner);
+    }
+
+    // Returns when the handler has finished. Without a handler nothing happens.
+    template <class... P>
+    static void dispatchEvent(const CommonEvent<P...> &event, const std::type_identity_t<P> &...payload)
+    {
+        const std::tuple<const P &...> all(payload...);
+        call(event.type, &all);
+    }
+
+    template <class... P>
+    static bool hasEventListener(const CommonEvent<P...> &event)
+    {
+        return isHeard(event.type);
+    }
+
+private:
+    using Handler = std::function<void(const void *payload)>;
+    static void add(const char *type, bool forEverybody, const QObject *owner, Handler handler);
+    static void removeHandler(const char *type, const QObject *owner);
+    static void call(const char *type, const void *payload);
+    static bool isHeard(const char *type);
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QVariant>
+
+// A typed name, split into its parts.
+struct TextInputEvent
+{
+    QString name; // as typed, when the server split it
+    QString enFirstName, enLastName;
+    QString cnFirstName, cnLastName;
+    QString shortCut;
+    QString firstName, lastName;
+    QVariantMap message;
+
+    QString enFirstNameLC() const { return enFirstName.toLower(); }
+    QString enLastNameLC() const { return enLastName.toLower(); }
+    QString enFirstNameUP() const { return enFirstName.toUpper(); }
+    QString enLastNameUP() const { return enLastName.toUpper(); }
+    // "Van Der Berg"
+    QString enFirstNameNn() const;
+    QString enLastNameNn() const;
+    QString enFullNameNnFL() const { return enFirstNameNn() + u' ' + enLastNameNn(); }
+    QString enFullNameNnLF() const { return enLastNameNn() + u' ' + enFirstNameNn(); }
+    // The Latin form that guests, companies and stays keep as their second name.
+    QString name2() const { return enFullNameNnFL(); }
+    QString name3() const { return name2(); }
+    QString nameCombine() const;
+};
