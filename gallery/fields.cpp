@@ -3,7 +3,6 @@
 
 #include <QComboBox>
 #include <QDateEdit>
-#include <QFormLayout>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QProgressBar>
@@ -11,40 +10,45 @@
 
 QWidget *fields()
 {
-    const auto line = [](const QString &text) {
-        auto *edit = new QLineEdit(text);
-        edit->setPlaceholderText(word("Please enter the name"));
-        return edit;
+    auto *table = new StateTable;
+    const auto line = [&](const char *caption, std::function<void(QLineEdit *)> dress) {
+        table->add<QLineEdit, QStyleOptionFrame>(caption, [=](QLineEdit *edit) {
+            setPlaceholder(edit, "guest_name");
+            dress(edit);
+        });
     };
-    auto *refused = line("Lin 林");
-    setError(refused, true);
-    auto *fixed = line("Grace Lin");
-    fixed->setReadOnly(true);
-    auto *searching = line("");
-    searching->addAction(icon("search"), QLineEdit::TrailingPosition);
-    auto *list = new QComboBox;
-    list->addItems({word("Guest"), word("Room"), word("Reservation")});
-    auto *off = disabled(new QComboBox);
-    off->addItem(word("Room"));
-    auto *busy = new QProgressBar;
-    busy->setRange(0, 10);
-    busy->setValue(4);
+    line("", [](QLineEdit *edit) { edit->setText("Grace Lin 林晓雯"); });
+    line("empty", [](QLineEdit *) {});
+    line("search", [](QLineEdit *edit) { edit->addAction(icon("search"), QLineEdit::TrailingPosition); });
+    line("refused", [](QLineEdit *edit) {
+        edit->setText("2024-02-31");
+        setError(edit, true);
+    });
+    line("read-only", [](QLineEdit *edit) {
+        edit->setText("1208");
+        edit->setReadOnly(true);
+    });
+    table->add<QComboBox, QStyleOptionComboBox>("list", [](QComboBox *box) { box->addItems({"Deluxe King", "Twin"}); });
+    table->add<QComboBox, QStyleOptionComboBox>("flat", [](QComboBox *box) {
+        box->addItems({"English", "简体中文"});
+        setLook(box, "flat");
+    });
+    table->add<QSpinBox, QStyleOptionSpinBox>("number", [](QSpinBox *box) { box->setValue(2); });
+    table->add<QDateEdit, QStyleOptionSpinBox>("date", [](QDateEdit *edit) {
+        edit->setDisplayFormat("yyyy-MM-dd");
+        edit->setDate({2024, 5, 17});
+    });
 
-    auto *form = new QFormLayout;
-    form->addRow(word("Guest"), line("Grace Lin"));
-    form->addRow(word("Guest"), line(""));
-    form->addRow(word("Guest"), searching);
-    form->addRow(word("Guest"), refused);
-    form->addRow(word("Guest"), fixed);
-    form->addRow(word("Guest"), disabled(line("Grace Lin")));
-    form->addRow(word("Room"), list);
-    form->addRow(word("Room"), off);
-    form->addRow(word("Room"), new QSpinBox);
-    form->addRow(word("Arrival"), new QDateEdit(QDate(2024, 5, 17)));
-    form->addRow(word("Remark"), new QPlainTextEdit("Late arrival, quiet room"));
-    form->addRow(word("Deposit"), busy);
+    auto *text = new QPlainTextEdit("Arrives late and asks for a quiet room.\n客人晚到，需要安静的房间。");
+    text->setFixedHeight(Theme::size(60));
+    auto *fixed = new QPlainTextEdit("Paid by the company.");
+    fixed->setReadOnly(true);
+    fixed->setFixedHeight(Theme::size(60));
+    auto *progress = new QProgressBar;
+    progress->setValue(40);
+
     auto *page = new QWidget;
-    auto *layout = new QVBoxLayout(page);
-    layout->addWidget(card("Fields", form));
+    Column{card("Fields", table), card("Longer texts", Row{text, fixed}), card("Progress", Column{progress}), stretch}
+        .attachTo(page);
     return page;
 }

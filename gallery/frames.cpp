@@ -3,27 +3,55 @@
 #include "ui/callout_frame.h"
 #include "ui/icon.h"
 
-#include <QGridLayout>
 #include <QGroupBox>
-#include <QMenu>
 #include <QPushButton>
 #include <QToolButton>
 
+namespace {
+struct Callout : QWidget
+{
+    Callout(const char *side, QWidget *anchor)
+        : frame{side, anchor}
+    {
+        auto *save = new QPushButton;
+        setText(save, "save");
+        setLook(save, "primary");
+        Column{new QLabel(QString("Arrow: %1").arg(side)), Row{stretch, save}}.attachTo(this);
+        setContentsMargins(frame.margins());
+    }
+    void paintEvent(QPaintEvent *) override { frame.paint(this); }
+    CalloutFrame frame;
+};
+
+QWidget *segments(bool enabled)
+{
+    auto *frame = new QFrame;
+    setLook(frame, "segments");
+    frame->setEnabled(enabled);
+    Row row{};
+    for (const char *key : {"check_in", "cm_resrv_label", "market"}) {
+        auto *segment = new QPushButton;
+        setText(segment, key);
+        setLook(segment, "segment");
+        segment->setCheckable(true);
+        segment->setAutoExclusive(true);
+        segment->setChecked(row->count() == 0);
+        row->addWidget(segment);
+    }
+    row->setContentsMargins({});
+    row->setSpacing(Theme::size(2));
+    row.attachTo(frame);
+    return frame;
+}
+} // namespace
+
 QWidget *frames()
 {
-    auto *page = new QWidget;
-    auto *grid = new QGridLayout(page);
-    int place = 0;
-    for (const char *side : {"left", "right", "top", "bottom", "none"}) {
-        auto *frame = new CalloutFrame;
-        auto *text = new QLabel(QString("Callout, arrow %1").arg(side));
-        auto *close = new QPushButton(word("Cancel"));
-        auto *layout = new QVBoxLayout(frame);
-        layout->addWidget(text);
-        layout->addWidget(close, 0, Qt::AlignRight);
-        frame->pointAt(page, side);
-        grid->addWidget(frame, place / 3, place % 3);
-        ++place;
+    auto *texts = new QVBoxLayout;
+    for (const char *look : {"title", "figure", "", "muted", "good", "warning", "error"}) {
+        auto *label = new QLabel(QString("1,280.00 %1").arg(look));
+        setLook(label, look);
+        texts->addWidget(label);
     }
     auto *message = new QToolButton;
     message->setIcon(icon("message"));
@@ -31,17 +59,17 @@ QWidget *frames()
     auto *mail = new QToolButton;
     mail->setIcon(icon("mail"));
     setCount(mail, 250);
-    auto *texts = new QVBoxLayout;
-    for (const char *look : {"title", "figure", "muted", "good", "warning", "error"}) {
-        auto *label = new QLabel(QString("%1 128.00").arg(look));
-        setLook(label, look);
-        texts->addWidget(label);
-    }
-    grid->addWidget(card("Badges", row({message, mail})), 2, 0);
-    grid->addWidget(card("Texts", texts), 2, 1);
-    auto *group = new QGroupBox(word("Guest"));
-    auto *inside = new QVBoxLayout(group);
-    inside->addWidget(new QLabel("Grace Lin"));
-    grid->addWidget(group, 2, 2);
+    auto *selected = card("Selected card", new QVBoxLayout);
+    setSelected(selected, true);
+    auto *group = new QGroupBox;
+    setText(group, "cms_guest_label");
+    Column{new QLabel("Grace Lin")}.attachTo(group);
+
+    auto *page = new QWidget;
+    Column{Row{card("Texts", texts), Column{card("One of several", Row{segments(true), segments(false), stretch}),
+                                            Row{card("Counts", Row{message, mail, stretch}), selected}, group}},
+           Row{new Callout("left", page), new Callout("right", page), new Callout("top", page)},
+           Row{new Callout("bottom", page), new Callout("none", page)}, stretch}
+        .attachTo(page);
     return page;
 }

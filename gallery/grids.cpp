@@ -1,5 +1,6 @@
 #include "pages.h"
 #include "ui/grid_delegate.h"
+#include "ui/texts.h"
 
 #include <QStandardItemModel>
 #include <QTableView>
@@ -24,7 +25,8 @@ QTableView *grid(Density density, int rows)
                     {"charge", "-150.00"},
                     {"c_0xCC6666", "T"}},
     };
-    model->setHorizontalHeaderLabels({word("Room"), word("Guest"), word("Arrival"), word("Deposit"), word("Remark")});
+    setHeads(model, {"rmno_gridColumn_vy_now_inlive", "guest_name", "arr_gridColumn_vy_now_inlive",
+                     "advance_gridColumn", "remark_gridColumn_vy_now_inlive"});
     for (int row = 0; row < rows; ++row) {
         const QVariantMap guest = guests[row % guests.size()].toMap();
         QList<QStandardItem *> cells;
@@ -54,11 +56,13 @@ QWidget *grids()
     normal->selectRow(1);
     auto *marked = grid(Density::Normal, 6);
     marked->selectRow(2);
+    auto *off = grid(Density::Normal, 4);
+    off->setEnabled(false);
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
     layout->addWidget(normal, 3);
     layout->addWidget(marked, 2);
-    layout->addWidget(disabled(grid(Density::Normal, 4)), 2);
+    layout->addWidget(off, 2);
     layout->addWidget(grid(Density::Board, 4), 2);
     return page;
 }

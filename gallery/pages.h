@@ -1,8 +1,12 @@
 #pragma once
 
-#include <QBoxLayout>
+#include "base/language.h"
+#include "ui/layout.h"
+#include "ui/theme.h"
+
+#include <QGridLayout>
 #include <QLabel>
-#include <QWidget>
+#include <QStyleOption>
 
 // A page of the gallery is a function that makes a widget; the list in main.cpp names it.
 QWidget *buttons();
@@ -11,25 +15,50 @@ QWidget *grids();
 QWidget *frames();
 QWidget *icons();
 
-// Sample words in the language that is shown.
-QString word(const char *english);
-
 // A card with a title around what a page shows.
 QWidget *card(const char *title, QLayout *content);
-QBoxLayout *row(const QList<QWidget *> &widgets);
-QBoxLayout *column(const QList<QWidget *> &widgets);
 
-template <class T>
-T *disabled(T *widget)
+// One kind of control a row, each of its states in a column: at rest, under the pointer, pressed, with the focus,
+// disabled.
+class StateTable : public QGridLayout
 {
-    widget->setEnabled(false);
-    return widget;
-}
+public:
+    StateTable();
 
-// As if it had the keyboard focus, for pictures.
-template <class T>
-T *focused(T *widget)
-{
-    widget->setProperty("showFocus", true);
-    return widget;
-}
+    template <class Control, class Option>
+    void add(const char *caption, const std::function<void(Control *)> &dress)
+    {
+        const int row = rowCount();
+        addWidget(note(caption), row, 0);
+        int column = 1;
+        for (const State &state : states) {
+            auto *control = new Shown<Control, Option>(state.state);
+            dress(control);
+            control->setEnabled(state.enabled);
+            addWidget(control, row, column++, Qt::AlignVCenter);
+        }
+    }
+
+private:
+    template <class Control, class Option>
+    struct Shown : Control
+    {
+        explicit Shown(QStyle::State state)
+            : state(state)
+        {}
+        void initStyleOption(Option *option) const override
+        {
+            Control::initStyleOption(option);
+            option->state |= state;
+        }
+        QStyle::State state;
+    };
+    struct State
+    {
+        const char *title;
+        QStyle::State state;
+        bool enabled = true;
+    };
+    static const State states[5];
+    static QLabel *note(const char *text);
+};

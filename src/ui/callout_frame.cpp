@@ -6,40 +6,35 @@
 #include <QPainterPath>
 #include <cmath>
 
-CalloutFrame::CalloutFrame(QWidget *parent)
-    : QFrame(parent)
+QMargins CalloutFrame::margins() const
 {
-    pointAt(nullptr, side);
-}
-
-void CalloutFrame::pointAt(QWidget *newAnchor, const QString &newSide)
-{
-    anchor = newAnchor;
-    side = newSide;
-    const auto strip = calloutArrow(anchor ? side : "none", size(), {}, Theme::scale()).strip;
     const double frame = Theme::size(Theme::CalloutFrame);
-    setContentsMargins((strip + QMarginsF(frame, frame, frame, frame)).toMargins());
-    update();
+    const auto strip = calloutArrow(anchor ? side : "none", {}, {}, Theme::scale()).strip;
+    return (strip + QMarginsF(frame, frame, frame, frame)).toMargins();
 }
 
-void CalloutFrame::paintEvent(QPaintEvent *)
+void CalloutFrame::paint(QWidget *panel) const
 {
-    QPointF middle;
-    if (anchor)
-        middle = mapFromGlobal(anchor->mapToGlobal(anchor->rect().center()));
-    const auto [triangle, strip] = calloutArrow(anchor ? side : "none", size(), middle, Theme::scale());
+    const QPointF middle = anchor ? panel->mapFromGlobal(anchor->mapToGlobal(anchor->rect().center())) : QPoint();
+    const auto [triangle, strip] = calloutArrow(anchor ? side : "none", panel->size(), middle, Theme::scale());
+    const double frame = Theme::size(Theme::CalloutFrame);
+    const QRectF face = QRectF(panel->rect()).marginsRemoved(strip + QMarginsF(frame, frame, frame, frame));
+    QPainterPath outline;
+    outline.addRoundedRect(face, Theme::size(Theme::Radius), Theme::size(Theme::Radius));
+    QPainterPath arrow;
+    // The frame runs around the arrow too.
+    const auto inwards = [frame](double before, double after) { return before > 0 ? frame : after > 0 ? -frame : 0; };
+    arrow.addPolygon(triangle.translated(inwards(strip.left(), strip.right()), inwards(strip.top(), strip.bottom())));
+    outline = outline.united(arrow);
 
-    QPainter painter(this);
+    QPainter painter(panel);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(Theme::colour(Theme::Outline));
-    painter.drawPolygon(triangle);
-    const QRectF outer = QRectF(rect()).marginsRemoved(strip);
-    const double frame = Theme::size(Theme::CalloutFrame);
-    const double radius = Theme::size(Theme::Radius);
-    painter.drawRoundedRect(outer, radius + frame, radius + frame);
-    painter.setBrush(Theme::colour(Theme::Surface));
-    painter.drawRoundedRect(outer.adjusted(frame, frame, -frame, -frame), radius, radius);
+    QColor shade = Theme::colour(Theme::Text);
+    for (const auto &[width, strength] : {std::pair{2 * frame, 0.06}, {1.4 * frame, 0.08}, {2.0, 0.16}}) {
+        shade.setAlphaF(strength);
+        painter.strokePath(outline, QPen(shade, width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    }
+    painter.fillPath(outline, Theme::colour(Theme::Surface));
 }
 
 CalloutArrow calloutArrow(const QString &side, const QSizeF &panel, const QPointF &anchor, double scale)

@@ -1,24 +1,20 @@
 #pragma once
 
-#include <QFrame>
 #include <QPointer>
+#include <QPolygonF>
+#include <QWidget>
 
-// The frame of a pop-up that points at the control it belongs to.
-class CalloutFrame : public QFrame
+// The frame of a pop-up, with an arrow that points at the control it belongs to. The pop-up keeps one, takes its
+// margins and lets it paint.
+struct CalloutFrame
 {
-public:
-    explicit CalloutFrame(QWidget *parent = nullptr);
-    // The side of the frame that carries the arrow: "left", "right", "top", "none", or any other word for the bottom.
-    // The frame's contents make room for it.
-    void pointAt(QWidget *anchor, const QString &side);
-
-protected:
-    void paintEvent(QPaintEvent *) override;
-    void moveEvent(QMoveEvent *) override { update(); }
-
-private:
-    QPointer<QWidget> anchor;
+    // The side that carries the arrow: "left", "right", "top", "none", or any other word for the bottom.
     QString side = "none";
+    // Without an anchor there is no arrow.
+    QPointer<QWidget> anchor = nullptr;
+
+    QMargins margins() const;
+    void paint(QWidget *panel) const;
 };
 
 // Where the arrow goes on a panel of this size when the middle of its anchor lies there; the margins are the strip that

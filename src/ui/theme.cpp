@@ -1,5 +1,7 @@
 #include "ui/theme.h"
 
+#include "base/language.h"
+#include "ui/texts.h"
 #include "ui/theme_style.h"
 
 #include <QApplication>
@@ -13,14 +15,13 @@
 
 namespace {
 double factor = 1;
-QString language;
 
 // The one place that names fonts. Their digits are all equally wide, so amounts line up.
 QStringList fontFamilies()
 {
     static const QHash<QString, QString> byLanguage{
         {"zh_TW", "Noto Sans CJK TC"}, {"zh_HK", "Noto Sans CJK HK"}, {"ko_KR", "Noto Sans CJK KR"}};
-    return {"Noto Sans", byLanguage.value(language, "Noto Sans CJK SC"), "Noto Sans CJK SC", "sans-serif"};
+    return {"Noto Sans", byLanguage.value(Language::locale(), "Noto Sans CJK SC"), "Noto Sans CJK SC", "sans-serif"};
 }
 
 // The sheet with each @Name replaced by its colour or size and each length grown by the factor.
@@ -68,7 +69,7 @@ QPalette palette()
         {QPalette::Base, Surface, Disabled},
         {QPalette::AlternateBase, RowAlternate, Disabled},
         {QPalette::Text, Text, TextDisabled},
-        {QPalette::PlaceholderText, TextDisabled, TextDisabled},
+        {QPalette::PlaceholderText, TextMuted, TextDisabled},
         {QPalette::Button, Surface, Disabled},
         {QPalette::ButtonText, Text, TextDisabled},
         {QPalette::BrightText, OnAccent, OnAccent},
@@ -152,14 +153,9 @@ void Theme::apply(QApplication &app)
 {
     app.setStyle(new ThemeStyle);
     app.setPalette(palette());
-    app.setFont(font(Body));
     app.setStyleSheet(sheet());
-}
-
-void Theme::setLanguage(const QString &locale)
-{
-    language = locale;
-    qApp->setFont(font(Body));
+    // The font that writes the language best.
+    followLanguage(app.style(), [] { qApp->setFont(font(Body)); });
 }
 
 void setLook(QWidget *widget, const char *look) { setMark(widget, "look", look); }

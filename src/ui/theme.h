@@ -51,7 +51,7 @@ enum Size {
     HeaderRow = 32,
     BoardHeader = 80,
     IconButton = 32,
-    Icon = 18,
+    Icon = 16,
     SmallTile = 64,
     Tile = 80,
     ScrollBar = 10,
@@ -76,10 +76,8 @@ double scaleFor(const QSize &window);
 int size(double points);
 QFont font(FontRole, bool bold = false);
 
-// Style, palette, sheet and font of the application, whatever the desktop looks like.
+// Style, palette, sheet and font of the application, whatever the desktop looks like; the font follows the language.
 void apply(QApplication &);
-// The font that writes this language ("zh_CN", "ko_KR") best; Latin letters are the same in all.
-void setLanguage(const QString &locale);
 } // namespace Theme
 
 // The variant of a stock control, such as "link", "segment" or "card"; theme.qss lists them.

@@ -1,0 +1,25 @@
+#include "pages.h"
+
+const StateTable::State StateTable::states[] = {
+    {"At rest", {}},
+    {"Pointer", QStyle::State_MouseOver},
+    {"Pressed", QStyle::State_MouseOver | QStyle::State_Sunken},
+    {"Focus", QStyle::State_HasFocus},
+    {"Disabled", {}, false},
+};
+
+StateTable::StateTable()
+{
+    setHorizontalSpacing(Theme::size(16));
+    int column = 1;
+    for (const State &state : states)
+        addWidget(note(state.title), 0, column++);
+    setColumnStretch(column, 1);
+}
+
+QLabel *StateTable::note(const char *text)
+{
+    auto *label = new QLabel(text);
+    setLook(label, "muted");
+    return label;
+}
