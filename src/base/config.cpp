@@ -1,0 +1,76 @@
+#include "base/config.h"
+
+#include <QCoreApplication>
+#include <QFile>
+#include <QHash>
+#include <QXmlStreamReader>
+
+namespace LoadConfig {
+
+QString varoContext, varoPlatformContext, varoFileService;
+QString varoPlatformURL, varoPlatformURLNew, platformURL;
+int requestTimeout = 30;
+double defaultMinSpeed = 5;
+QProperty<bool> isTrain;
+QString cardserver, printserver, doorcardserver, memcardserver;
+
+namespace {
+
+// The texts below the root element; or what is wrong with the file.
+QString read(const QString &name, QHash<QString, QString> &values)
+{
+    QFile file(name);
+    if (!file.open(QFile::ReadOnly))
+        return file.errorString();
+    QXmlStreamReader xml(&file);
+    xml.readNextStartElement();
+    while (xml.readNextStartElement()) {
+        const auto element = xml.name().toString();
+        values.insert(element, xml.readElementText(QXmlStreamReader::SkipChildElements).trimmed());
+    }
+    while (!xml.atEnd())
+        xml.readNext();
+    return xml.errorString();
+}
+
+} // namespace
+
+QString load(const QString &file)
+{
+    const auto name = file.isEmpty() ? QCoreApplication::applicationDirPath() + QStringLiteral("/config.xml") : file;
+    QHash<QString, QString> values;
+    const auto problem = read(name, values);
+    if (!problem.isEmpty()) {
+        values.clear();
+        read(QStringLiteral(":/config.xml"), values);
+    }
+
+    const auto text = [&](const char *element) { return values.value(QLatin1String(element)); };
+    const auto address = [&](const char *element) {
+        const auto url = text(element);
+        return url.isEmpty() || url.endsWith(u'/') ? url : url + u'/';
+    };
+    const auto gateway = [&](const char *element) {
+        const auto host = text(element);
+        return host.isEmpty() ? QStringLiteral("127.0.0.1") : host;
+    };
+    const auto train = text("isTrain").toUpper();
+    isTrain = train == u"Y" || train == u"YES";
+    varoContext = text("varoContext");
+    varoPlatformContext = text("varoPlatformContext");
+    varoFileService = text("varoFileService");
+    const int seconds = text("requestTimeout").section(u'.', 0, 0).toInt();
+    requestTimeout = seconds > 0 ? seconds : 30;
+    varoPlatformURL = address("varoPlatformURL");
+    platformURL = address("platformURL");
+    varoPlatformURLNew = address("varoPlatformURLNew");
+    const auto speed = text("minSpeed");
+    defaultMinSpeed = speed.isEmpty() ? 5 : std::max(1.0, speed.toDouble());
+    cardserver = gateway("cardserver");
+    printserver = gateway("printserver");
+    doorcardserver = gateway("doorcardserver");
+    memcardserver = gateway("memcardserver");
+    return problem.isEmpty() ? problem : name + QStringLiteral(": ") + problem;
+}
+
+} // namespace LoadConfig

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QProperty>
+#include <QString>
+
+// What differs between installations, read once at the start from "config.xml" beside the program.
+namespace LoadConfig {
+
+extern QString varoContext;
+extern QString varoPlatformContext;
+extern QString varoFileService;
+// Addresses end in "/" unless they are empty.
+extern QString varoPlatformURL;
+extern QString varoPlatformURLNew;
+extern QString platformURL;
+
+extern int requestTimeout;     // seconds
+extern double defaultMinSpeed; // KB/s
+extern QProperty<bool> isTrain;
+
+// Device gateways.
+extern QString cardserver;
+extern QString printserver;
+extern QString doorcardserver;
+extern QString memcardserver;
+inline constexpr QLatin1String fuzhuserver{"127.0.0.1"};
+inline constexpr QLatin1String ipadSignature{"127.0.0.1"};
+inline constexpr QLatin1String bursarserver{"127.0.0.1"};
+inline constexpr QLatin1String pos301{"127.0.0.1"};
+inline constexpr QLatin1String pos302{"127.0.0.1"};
+inline constexpr QLatin1String pos303{"127.0.0.1"};
+inline constexpr QLatin1String wacomserver{"127.0.0.1"};
+
+// Answers what is wrong with the file, or an empty text. The settings that the program is shipped with stand in for a
+// missing or damaged file.
+QString load(const QString &file = {});
+
+} // namespace LoadConfig

@@ -1,0 +1,69 @@
+#include "base/log.h"
+
+#include "base/date_utils.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QMutex>
+
+namespace {
+
+QString folder;
+int keptDays = 7;
+QtMessageHandler console = nullptr;
+
+void toFile(QtMsgType type, const QMessageLogContext &context, const QString &message)
+{
+    static constexpr const char *levels[] = {"DEBUG", "WARN", "ERROR", "FATAL", "INFO"}; // as QtMsgType counts
+    const auto time = DateUtils::format(DateUtils::localTime(), QStringLiteral("M/D/YYYY JJ:NN:SS.QQQ"));
+    LogUtil::write({}, QStringLiteral("%1 [%2] %3 ").arg(time, levels[type], context.category) + message);
+    if (console)
+        console(type, context, message);
+}
+
+} // namespace
+
+void LogUtil::start(const QString &storageFolder, int days)
+{
+    folder = storageFolder + QStringLiteral("/log");
+    setDays(days);
+    if (const auto before = qInstallMessageHandler(toFile); before != toFile)
+        console = before;
+    qAddPostRoutine([] { qInstallMessageHandler(console); });
+}
+
+void LogUtil::setDays(int days) { keptDays = days >= 1 && days <= 10 ? days : 7; }
+
+void LogUtil::clean()
+{
+    const auto limit = DateUtils::addDays(DateUtils::localTime(), -keptDays);
+    const auto month = DateUtils::format(limit, QStringLiteral("YYYYMM"));
+    const auto day = DateUtils::format(limit, QStringLiteral("DD"));
+    const auto remove = [](const QString &in, const std::function<bool(const QString &)> &old) {
+        const QDir parent(in);
+        for (const auto &name : parent.entryList(QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks))
+            if (old(name))
+                QDir(parent.filePath(name)).removeRecursively();
+    };
+    remove(folder, [&](const QString &name) { return name < month; });
+    remove(folder + u'/' + month, [&](const QString &name) { return name <= day; });
+}
+
+void LogUtil::write(const QString &kind, const QString &line)
+{
+    static QMutex mutex;
+    const QMutexLocker locker(&mutex);
+    if (folder.isEmpty())
+        return;
+    const auto hour = DateUtils::format(DateUtils::localTime(), QStringLiteral("YYYYMMDDJJ"));
+    const auto today = QStringLiteral("%1/%2/%3").arg(folder, hour.left(6), hour.mid(6, 2));
+    QFile file(today + u'/' + kind + hour + QStringLiteral(".log"));
+    if (QDir().mkpath(today) && file.open(QFile::Append | QFile::Text))
+        file.write(line.toUtf8() + '\n');
+}
+
+void SimpleLogger::traceLog(const QString &text) const
+{
+    const auto time = DateUtils::format(DateUtils::localTime(), QStringLiteral("YYYY-MM-DD JJ:NN:SS QQQ"));
+    LogUtil::write(category + u'_', QStringLiteral("%1 [%2]").arg(time, category) + text);
+}

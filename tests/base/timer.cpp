@@ -1,0 +1,46 @@
+#include "base/timer.h"
+
+#include <QTest>
+
+class TimerTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void worksEverySoManyTicks()
+    {
+        int done = 0;
+        TickJob job(3, [&] { ++done; });
+        for (int i = 0; i < 7; ++i)
+            job.tick();
+        QCOMPARE(done, 2);
+        job.setEvery(2);
+        job.tick();
+        QCOMPARE(done, 3);
+    }
+
+    void ticksOnceWhileStarted()
+    {
+        int done = 0, alone = 0;
+        TickJob job(1, [&] { ++done; });
+        auto gone = std::make_unique<TickJob>(1, [&] { ++alone; });
+        job.start();
+        job.start();
+        gone->start();
+        gone.reset();
+        TimerUtil::timer()->setInterval(1);
+        TimerUtil::timer()->start();
+        QTRY_VERIFY(done > 0);
+        TimerUtil::timer()->stop();
+        const int before = done;
+        QMetaObject::invokeMethod(TimerUtil::timer(), "timeout");
+        QCOMPARE(done, before + 1);
+        job.stop();
+        QMetaObject::invokeMethod(TimerUtil::timer(), "timeout");
+        QCOMPARE(done, before + 1);
+        QCOMPARE(alone, 0);
+    }
+};
+
+QTEST_GUILESS_MAIN(TimerTest)
+#include "timer.moc"
