@@ -1,7 +1,9 @@
+#include "base/locale_files.h"
 #include "pages.h"
 #include "ui/theme.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QCommandLineParser>
 #include <QFrame>
 #include <QScrollArea>
@@ -52,11 +54,24 @@ int main(int argc, char **argv)
         area->setWidget(page);
         window.addTab(area, title);
     }
+    auto *languages = new QComboBox;
+    setLook(languages, "flat");
+    for (const Locale &locale : LocaleFiles::locales())
+        languages->addItem(locale.label, locale.code);
+    languages->setCurrentIndex(languages->findData(Language::locale()));
+    QObject::connect(languages, &QComboBox::activated, languages,
+                     [=] { Language::setLocale(languages->currentData().toString()); });
+    window.setCornerWidget(languages);
+
     window.setCurrentIndex(parser.value("page").toInt());
     window.resize(Theme::size(1024), Theme::size(768));
     window.show();
     if (!parser.isSet("picture"))
         return app.exec();
+    auto *area = static_cast<QScrollArea *>(window.currentWidget());
+    area->setFocus();
+    const int below = area->widget()->sizeHint().height() - area->viewport()->height();
+    window.resize(window.width(), window.height() + std::max(0, below));
     app.processEvents();
     return window.grab().save(parser.value("picture")) ? 0 : 1;
 }

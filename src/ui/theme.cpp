@@ -24,14 +24,15 @@ QStringList fontFamilies()
     return {"Noto Sans", byLanguage.value(Language::locale(), "Noto Sans CJK SC"), "Noto Sans CJK SC", "sans-serif"};
 }
 
-// The sheet with each @Name replaced by its colour or size and each length grown by the factor.
+// The sheet with each @Name replaced by its colour or size and each length grown by the factor. Radii are rounded down,
+// since Qt draws square corners where two of them are longer than the side.
 QString sheet()
 {
     QFile file(":/theme.qss");
     if (!file.open(QFile::ReadOnly))
         qFatal("The style sheet is missing from the program.");
     const QString text = QString::fromUtf8(file.readAll());
-    static const QRegularExpression pattern(R"(@(\w+)|\b(\d+(?:\.\d+)?)px)");
+    static const QRegularExpression pattern(R"(@(\w+)|(radius: )?\b(\d+(?:\.\d+)?)px)");
     QString result;
     result.reserve(text.size() + 2000);
     qsizetype end = 0;
@@ -41,7 +42,9 @@ QString sheet()
         end = match.capturedEnd();
         const QByteArray name = match.captured(1).toLatin1();
         if (name.isEmpty()) {
-            result += QString::number(Theme::size(match.capturedView(2).toDouble())) + "px";
+            const double points = match.capturedView(3).toDouble();
+            const int length = match.hasCaptured(2) ? int(points * factor) : Theme::size(points);
+            result += match.captured(2) + QString::number(length) + "px";
             continue;
         }
         bool known = false;

@@ -2,9 +2,51 @@
 
 #include "ui/theme.h"
 
+#include <QPainter>
+#include <QStyleOption>
+
 ThemeStyle::ThemeStyle()
     : QProxyStyle("Fusion")
 {}
+
+void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
+                               const QWidget *widget) const
+{
+    const bool round = element == PE_IndicatorRadioButton;
+    if (!round && element != PE_IndicatorCheckBox && element != PE_IndicatorItemViewItemCheck)
+        return QProxyStyle::drawPrimitive(element, option, painter, widget);
+
+    using namespace Theme;
+    const State state = option->state;
+    const bool chosen = state & (State_On | State_NoChange);
+    const bool enabled = state & State_Enabled;
+    const bool hovered = state & State_MouseOver && element != PE_IndicatorItemViewItemCheck;
+    const bool focused = state & State_HasFocus && element != PE_IndicatorItemViewItemCheck;
+
+    painter->save();
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->translate(option->rect.topLeft());
+    painter->scale(option->rect.width() / 16.0, option->rect.height() / 16.0);
+    const double edge = focused ? 2 : 1;
+    painter->setPen(QPen(colour(focused ? Accent : !enabled ? Outline : chosen || hovered ? Green : Border), edge));
+    painter->setBrush(colour(!enabled ? Disabled : chosen ? Green : hovered ? GreenPale : Surface));
+    const double radius = round ? 8 - edge / 2 : 3;
+    painter->drawRoundedRect(QRectF(edge / 2, edge / 2, 16 - edge, 16 - edge), radius, radius);
+
+    const QColor mark = colour(enabled ? OnAccent : TextDisabled);
+    painter->setPen(QPen(mark, 1.8, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    if (round && chosen) {
+        painter->setPen(Qt::NoPen);
+        painter->setBrush(mark);
+        painter->drawEllipse(QPointF(8, 8), 3, 3);
+    } else if (state & State_NoChange) {
+        painter->drawLine(QPointF(4.8, 8), QPointF(11.2, 8));
+    } else if (chosen) {
+        painter->setBrush(Qt::NoBrush);
+        painter->drawPolyline(QPolygonF{{4.4, 8.3}, {7, 10.9}, {11.7, 5.3}});
+    }
+    painter->restore();
+}
 
 int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const
 {
@@ -17,6 +59,10 @@ int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, cons
     case PM_LayoutRightMargin:
     case PM_LayoutBottomMargin:
         return Theme::size(Theme::Gap * 2);
+    case PM_IndicatorWidth:
+    case PM_IndicatorHeight:
+    case PM_ExclusiveIndicatorWidth:
+    case PM_ExclusiveIndicatorHeight:
     case PM_SmallIconSize:
     case PM_ButtonIconSize:
     case PM_ToolBarIconSize:

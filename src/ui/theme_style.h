@@ -2,11 +2,13 @@
 
 #include <QProxyStyle>
 
-// Answers what a style sheet can't say: distances, delays and habits of the controls. It draws nothing.
+// What a style sheet can't say: distances, delays and habits of the controls. It draws the marks of check boxes and
+// radio buttons, which are the same in a form and in a grid.
 class ThemeStyle : public QProxyStyle
 {
 public:
     ThemeStyle();
+    void drawPrimitive(PrimitiveElement, const QStyleOption *, QPainter *, const QWidget *) const override;
     int pixelMetric(PixelMetric, const QStyleOption *, const QWidget *) const override;
     int styleHint(StyleHint, const QStyleOption *, const QWidget *, QStyleHintReturn *) const override;
 };

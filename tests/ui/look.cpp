@@ -108,7 +108,7 @@ void LookTest::iconsFollowTheState()
 void LookTest::sheetPicturesUseTheTable()
 {
     static const QRegularExpression colour("#([0-9A-Fa-f]{6})");
-    const QSet<int> known{Theme::TextMuted, Theme::TextDisabled, Theme::OnAccent};
+    const QSet<int> known{Theme::TextMuted, Theme::TextDisabled};
     const auto files = QDir(":/icons/sheet").entryInfoList();
     QVERIFY(!files.isEmpty());
     for (const QFileInfo &info : files) {
