@@ -1,5 +1,6 @@
 #include "pages.h"
 #include "ui/badge.h"
+#include "ui/button_bar.h"
 #include "ui/callout_frame.h"
 #include "ui/icon.h"
 
@@ -22,27 +23,6 @@ struct Callout : QWidget
     void paintEvent(QPaintEvent *) override { frame.paint(this); }
     CalloutFrame frame;
 };
-
-QWidget *segments(bool enabled)
-{
-    auto *frame = new QFrame;
-    setLook(frame, "segments");
-    frame->setEnabled(enabled);
-    Row row{};
-    for (const char *key : {"check_in", "cm_resrv_label", "market"}) {
-        auto *segment = new QPushButton;
-        setText(segment, key);
-        setLook(segment, "segment");
-        segment->setCheckable(true);
-        segment->setAutoExclusive(true);
-        segment->setChecked(row->count() == 0);
-        row->addWidget(segment);
-    }
-    row->setContentsMargins({});
-    row->setSpacing(Theme::size(2));
-    row.attachTo(frame);
-    return frame;
-}
 } // namespace
 
 QWidget *frames()
@@ -65,8 +45,13 @@ QWidget *frames()
     setText(group, "cms_guest_label");
     Column{new QLabel("Grace Lin")}.attachTo(group);
 
+    auto *bar = new ButtonBar({"check_in", "cm_resrv_label", "market"});
+    auto *narrow = new ButtonBar({"check_in_nights", "basic:switch_to_another_hotel"}, 90);
+    auto *off = new ButtonBar({"check_in", "cm_resrv_label"});
+    off->setEnabled(false);
+
     auto *page = new QWidget;
-    Column{Row{card("Texts", texts), Column{card("One of several", Row{segments(true), segments(false), stretch}),
+    Column{Row{card("Texts", texts), Column{card("One of several", Row{bar, narrow, off, stretch}),
                                             Row{card("Counts", Row{message, mail, stretch}), selected}, group}},
            Row{new Callout("left", page), new Callout("right", page), new Callout("top", page)},
            Row{new Callout("bottom", page), new Callout("none", page)}, stretch}

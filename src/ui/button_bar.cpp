@@ -1,0 +1,81 @@
+#include "ui/button_bar.h"
+
+#include "ui/layout.h"
+#include "ui/theme.h"
+
+#include <QHelpEvent>
+#include <QPushButton>
+#include <QStyleOption>
+#include <QToolTip>
+
+namespace {
+class Segment : public QPushButton
+{
+protected:
+    void initStyleOption(QStyleOptionButton *option) const override
+    {
+        QPushButton::initStyleOption(option);
+        if (width() >= maximumWidth())
+            option->text = fontMetrics().elidedText(text(), Qt::ElideRight, width() - Theme::size(30));
+    }
+
+    bool event(QEvent *event) override
+    {
+        QStyleOptionButton option;
+        initStyleOption(&option);
+        if (event->type() != QEvent::ToolTip || option.text == text())
+            return QPushButton::event(event);
+        QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), text(), this);
+        return true;
+    }
+};
+} // namespace
+
+ButtonBar::ButtonBar(const QStringList &textKeys, int widest, QWidget *parent)
+    : QFrame(parent)
+    , widest(widest)
+{
+    setLook(this, "segments");
+    setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
+    setTexts(textKeys);
+}
+
+void ButtonBar::setTexts(const QStringList &textKeys)
+{
+    qDeleteAll(std::exchange(buttons, {}));
+    Row row{};
+    row->setContentsMargins({});
+    row->setSpacing(Theme::size(2));
+    for (const QString &key : textKeys) {
+        auto *button = new Segment;
+        setLook(button, "segment");
+        ::setText(button, key);
+        button->setMaximumWidth(Theme::size(widest));
+        button->setCheckable(true);
+        button->setAutoExclusive(true);
+        connect(button, &QPushButton::toggled, this, [this, index = int(buttons.size())](bool selected) {
+            if (selected)
+                Q_EMIT changed(index);
+        });
+        buttons << button;
+        row->addWidget(button);
+    }
+    row.attachTo(this);
+    setSelectedIndex(0);
+}
+
+int ButtonBar::selectedIndex() const
+{
+    for (int i = 0; i < buttons.size(); ++i)
+        if (buttons[i]->isChecked())
+            return i;
+    return -1;
+}
+
+void ButtonBar::setSelectedIndex(int index)
+{
+    if (auto *button = buttons.value(index)) {
+        const QSignalBlocker silent(this);
+        button->setChecked(true);
+    }
+}

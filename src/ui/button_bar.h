@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QFrame>
+
+class QPushButton;
+
+// Buttons in a row, of which one is selected. A long caption ends with "..." and is then shown whole as a tip.
+class ButtonBar : public QFrame
+{
+    Q_OBJECT
+
+public:
+    // No button grows beyond the widest, given in design points; 90 suits a narrow bar.
+    explicit ButtonBar(const QStringList &textKeys = {}, int widest = 150, QWidget *parent = nullptr);
+
+    void setTexts(const QStringList &textKeys);
+    // -1 without buttons.
+    int selectedIndex() const;
+    void setSelectedIndex(int index);
+    QPushButton *button(int index) const { return buttons.value(index); }
+
+Q_SIGNALS:
+    // The user chose another button.
+    void changed(int index);
+
+private:
+    int widest;
+    QList<QPushButton *> buttons;
+};
