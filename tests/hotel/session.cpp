@@ -1,0 +1,104 @@
+#include "hotel/session.h"
+
+#include "base/date_utils.h"
+#include "remote/service.h"
+
+#include <QPointer>
+#include <QTest>
+
+class SessionTest : public QObject
+{
+    Q_OBJECT
+
+    static UserDto answer()
+    {
+        UserDto dto;
+        dto.user.emplace().code = "AMY";
+        dto.user->id = 12;
+        dto.user->password = "secret";
+        dto.hotel.emplace().id = 8;
+        dto.hotelGroup.emplace().id = 7;
+        dto.workStation.emplace().computerInfo = "PC-1[10.0.0.1;10.0.0.2]";
+        dto.authCode = "rsv!map,Recept!fit!ci, rep!a";
+        dto.loginType = LoginConstant::LOGIN_TYPE_HOTEL;
+        dto.bizDate = QDateTime(QDate(2024, 5, 1), QTime());
+        dto.bizDateStr = "2024-05-01";
+        return dto;
+    }
+
+private Q_SLOTS:
+    void cleanup() { UserManager::clearUserManager(); }
+
+    void nobodyHasNoRights()
+    {
+        QCOMPARE(UserManager::getHotelId(), Num(1));
+        QCOMPARE(UserManager::getHotelGroupId(), Num(1));
+        QVERIFY(UserManager::getUserCode().isNull());
+        QCOMPARE(UserManager::getUserName(), "Administrator");
+        QCOMPARE(UserManager::getLoginType(), LoginConstant::LOGIN_TYPE_HOTEL);
+        QVERIFY(UserManager::getToken().isNull());
+        QCOMPARE(UserManager::checkAuth("rsv!map"), "0");
+        QCOMPARE(UserManager::checkAuth(""), "0");
+        QCOMPARE(Service::userText(), "");
+        QVERIFY(Service::session_invalid);
+        UserManager::setLoginType(LoginConstant::LOGIN_TYPE_GROUP);
+        QCOMPARE(UserManager::getHotelId(), Num(0));
+        QCOMPARE(UserManager::getHotelCode(), "TESTG");
+        QCOMPARE(UserManager::checkAuth("appid!Z"), "0");
+    }
+
+    void knowsWhoIsLoggedInUntilTheEnd()
+    {
+        UserManager::setToken("t");
+        QCOMPARE(UserManager::getHotelId(), Num(0));
+        UserManager::logIn(answer());
+        UserManager::setCashier(3);
+        QCOMPARE(UserManager::getUserCode(), "AMY");
+        QCOMPARE(UserManager::getCashier(), 3);
+        QCOMPARE(UserManager::getWorkStationIp(), "10.0.0.1;10.0.0.2");
+        QCOMPARE(DateUtils::formatDate(DateUtils::bizDate.value()), "2024-05-01");
+        QCOMPARE(HotelIds().group, Num(7));
+        QCOMPARE(HotelIds().hotel, Num(8));
+        QVERIFY(!Service::session_invalid);
+        QVERIFY(Service::userText().contains("cashier:\"3\""));
+        QVERIFY(!Service::userText().contains("secret"));
+
+        const QPointer<QObject> login = UserManager::whileLoggedIn();
+        UserManager::clearUserManager();
+        QVERIFY(!login);
+        QVERIFY(Service::userText().isEmpty() && Service::session_invalid);
+        QCOMPARE(HotelIds().hotel, Num(1));
+        QCOMPARE(UserManager::checkAuth("rsv!map"), "0");
+    }
+
+    void checksRights_data()
+    {
+        QTest::addColumn<QString>("keys");
+        QTest::addColumn<QString>("each");
+        QTest::addColumn<QString>("all");
+        QTest::addRow("held") << " RSV!MAP "
+                              << "1"
+                              << "1";
+        QTest::addRow("one missing") << "rsv!map,rep!m,recept!fit!ci"
+                                     << "101"
+                                     << "0";
+        QTest::addRow("blank in the list") << "rep!a"
+                                           << "0"
+                                           << "0";
+        QTest::addRow("added") << "door!make"
+                               << "1"
+                               << "1";
+    }
+    void checksRights()
+    {
+        QFETCH(QString, keys);
+        UserManager::setToken("t");
+        UserManager::logIn(answer());
+        UserManager::appendAuthCodeString("door!make");
+        QTEST(UserManager::checkAuth(keys), "each");
+        QTEST(UserManager::checkAuth(keys, true), "all");
+    }
+};
+
+QTEST_GUILESS_MAIN(SessionTest)
+#include "session.moc"
