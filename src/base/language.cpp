@@ -1,5 +1,6 @@
 #include "base/language.h"
 
+#include "base/date_utils.h"
 #include "base/locale_files.h"
 
 #include <QHash>
@@ -16,32 +17,40 @@ QString currentLocale;
 class Table
 {
 public:
-    using Texts = QHash<QString, QString>;
-
     explicit Table(QString (*fileName)(const QString &locale))
         : fileName(fileName)
     {}
 
-    const Texts &texts(const QString &locale = Language::locale())
+    // Nothing for a key that no language has.
+    QString text(const QString &key, const QString &locale = Language::locale())
     {
-        Texts &texts = byLocale[locale];
-        if (texts.isEmpty()) {
-            // Where a language lacks a text, the nearest other one helps out.
-            const bool chinese = locale.startsWith("zh");
-            QStringList sources{locale, chinese ? "zh_CN" : "en_US", chinese ? "en_US" : "zh_CN"};
-            sources.removeDuplicates();
-            for (const QString &source : std::as_const(sources))
-                for (const LocaleText &text : LocaleFiles::texts(fileName(source)))
-                    if (!texts.contains(text.key))
-                        texts.insert(text.key, text.text);
-        }
-        return texts;
+        // Where a language lacks a text, the nearest other one helps out.
+        const bool chinese = locale.startsWith("zh");
+        for (const QString &source :
+             {locale, QString(chinese ? "zh_CN" : "en_US"), QString(chinese ? "en_US" : "zh_CN")})
+            if (const auto &known = texts(source); known.contains(key))
+                return known[key];
+        return {};
     }
     void forget() { byLocale.clear(); }
 
 private:
     QString (*fileName)(const QString &locale);
-    QHash<QString, Texts> byLocale;
+    QHash<QString, QHash<QString, QString>> byLocale;
+
+    const QHash<QString, QString> &texts(const QString &locale)
+    {
+        auto &texts = byLocale[locale];
+        if (texts.isEmpty()) {
+            for (const LocaleText &text : LocaleFiles::texts(fileName(locale)))
+                texts.insert(text.key, text.text);
+            if (locale == Language::locale() && texts.contains("dateformat")) {
+                DateUtils::dateformat = texts["dateformat"];
+                DateUtils::weekformat = texts["weekformat"];
+            }
+        }
+        return texts;
+    }
 };
 
 Table &fullTable()
@@ -66,19 +75,24 @@ QString nameOf(const QString &key) { return key.startsWith(basic) ? key.mid(basi
 
 } // namespace
 
-QString Language::text(const QString &key) { return tableOf(key).texts().value(nameOf(key), key); }
-bool Language::has(const QString &key) { return tableOf(key).texts().contains(nameOf(key)); }
+QString Language::text(const QString &key)
+{
+    const QString text = tableOf(key).text(nameOf(key));
+    return text.isNull() ? key : text;
+}
+
+bool Language::has(const QString &key) { return !tableOf(key).text(nameOf(key)).isNull(); }
 
 QVariantList Language::list(const QString &key)
 {
-    return QJsonDocument::fromJson(tableOf(key).texts().value(nameOf(key)).toUtf8()).array().toVariantList();
+    return QJsonDocument::fromJson(text(key).toUtf8()).array().toVariantList();
 }
 
 QStringList Language::wordings(const QString &key)
 {
     QStringList wordings;
     for (const Locale &locale : LocaleFiles::locales())
-        wordings << tableOf(key).texts(locale.code).value(nameOf(key));
+        wordings << tableOf(key).text(nameOf(key), locale.code);
     wordings.removeDuplicates();
     return wordings;
 }

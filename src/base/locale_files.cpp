@@ -44,17 +44,27 @@ QList<T> readChildren(const QString &path, const std::function<T(QXmlStreamReade
     return xml.hasError() ? QList<T>() : rows;
 }
 
+// A no-break blank at an end stays: it parts the text from a value beside it.
+QString withoutBlanks(QStringView text)
+{
+    const auto isBlank = [](QChar c) { return c == u' ' || c == u'\t' || c == u'\r' || c == u'\n'; };
+    while (!text.isEmpty() && isBlank(text.front()))
+        text = text.sliced(1);
+    while (!text.isEmpty() && isBlank(text.back()))
+        text.chop(1);
+    return text.isEmpty() ? QLatin1String("") : text.toString();
+}
+
 QList<LocaleText> readTexts(const QString &path)
 {
-    // A no-break blank stays: it parts the text from a value beside it.
-    static const QRegularExpression surroundingBlanks("^[ \\t\\r\\n]+|[ \\t\\r\\n]+$");
     return readChildren<LocaleText>(path, [](QXmlStreamReader &xml) {
+        const auto attributes = xml.attributes();
         LocaleText text;
         text.key = xml.name().toString();
-        text.parent = xml.attributes().value("parent").toString();
-        text.type = xml.attributes().value("type").toString();
-        text.editable = xml.attributes().value("editable") != QLatin1String("false");
-        text.text = xml.readElementText(QXmlStreamReader::IncludeChildElements).remove(surroundingBlanks);
+        text.parent = attributes.value("parent").toString();
+        text.type = attributes.value("type").toString();
+        text.editable = attributes.value("editable") != QLatin1String("false");
+        text.text = withoutBlanks(xml.readElementText(QXmlStreamReader::IncludeChildElements));
         return text;
     });
 }

@@ -11,7 +11,7 @@ void followLanguage(QObject *owner, std::function<void()> show)
     QObject::connect(Language::object(), &Language::changed, owner, std::move(show));
 }
 
-void setText(QObject *widget, const char *property, const QString &key)
+void setTextProperty(QObject *widget, const char *property, const QString &key)
 {
     const QByteArray keyProperty = QByteArray("key_") + property;
     const bool follows = widget->property(keyProperty).isValid();
@@ -22,12 +22,12 @@ void setText(QObject *widget, const char *property, const QString &key)
 
 void setText(QObject *widget, const QString &key)
 {
-    setText(widget, widget->metaObject()->indexOfProperty("title") < 0 ? "text" : "title", key);
+    setTextProperty(widget, widget->metaObject()->indexOfProperty("title") < 0 ? "text" : "title", key);
 }
 
-void setPlaceholder(QObject *field, const QString &key) { setText(field, "placeholderText", key); }
-void setTip(QObject *widget, const QString &key) { setText(widget, "toolTip", key); }
-void setTitle(QObject *window, const QString &key) { setText(window, "windowTitle", key); }
+void setPlaceholder(QObject *field, const QString &key) { setTextProperty(field, "placeholderText", key); }
+void setTip(QObject *widget, const QString &key) { setTextProperty(widget, "toolTip", key); }
+void setTitle(QObject *window, const QString &key) { setTextProperty(window, "windowTitle", key); }
 
 void setTabTexts(QTabWidget *tabs, const QStringList &keys)
 {

@@ -15,7 +15,7 @@ void setPlaceholder(QObject *field, const QString &key);
 void setTip(QObject *widget, const QString &key);
 void setTitle(QObject *window, const QString &key);
 // Any other property of the widget that is a text.
-void setText(QObject *widget, const char *property, const QString &key);
+void setTextProperty(QObject *widget, const char *property, const QString &key);
 
 void setTabTexts(QTabWidget *tabs, const QStringList &keys);
 // The column heads of a table, from the first column on.
