@@ -22,7 +22,22 @@ Registry &registry()
     return *registry;
 }
 
-RecordField::Kind kindOf(const QMetaType &type)
+// Memory for one value of a type that is only known at run time.
+struct Scratch
+{
+    explicit Scratch(QMetaType type)
+        : type(type)
+        , data(type.create())
+    {}
+    ~Scratch() { type.destroy(data); }
+    Q_DISABLE_COPY_MOVE(Scratch)
+    QMetaType type;
+    void *data;
+};
+
+} // namespace
+
+RecordField::Kind RecordField::kindOf(const QMetaType &type)
 {
     static const QHash<int, RecordField::Kind> plain{
         {QMetaType::QString, RecordField::Text},     {qMetaTypeId<Num>(), RecordField::Real},
@@ -39,22 +54,7 @@ RecordField::Kind kindOf(const QMetaType &type)
     return QByteArrayView(type.name()).startsWith("QList<") ? RecordField::List : RecordField::Any;
 }
 
-// Memory for one value of a type that is only known at run time.
-struct Scratch
-{
-    explicit Scratch(QMetaType type)
-        : type(type)
-        , data(type.create())
-    {}
-    ~Scratch() { type.destroy(data); }
-    Q_DISABLE_COPY_MOVE(Scratch)
-    QMetaType type;
-    void *data;
-};
-
-} // namespace
-
-const RecordType &RecordType::enter(const QMetaObject &meta, QMetaType type, QMetaType listType)
+const RecordType &RecordType::enter(const QMetaObject &meta, QMetaType type, QMetaType listType, ListAccess list)
 {
     registerValueConverters();
     auto &known = registry();
@@ -66,6 +66,7 @@ const RecordType &RecordType::enter(const QMetaObject &meta, QMetaType type, QMe
     entry->name = meta.className();
     entry->type = type;
     entry->listType = listType;
+    entry->list = list;
     entry->meta = &meta;
     const auto package = entry->info("package");
     entry->wireName = package.isEmpty() ? entry->name : package + '.' + entry->name;
@@ -77,7 +78,7 @@ const RecordType &RecordType::enter(const QMetaObject &meta, QMetaType type, QMe
         RecordField field;
         field.name = property.name();
         field.type = property.metaType();
-        field.kind = kindOf(field.type);
+        field.kind = RecordField::kindOf(field.type);
         field.metacall = owner->d.static_metacall;
         field.index = i - owner->propertyOffset();
         entry->byName.insert(field.name, entry->fields.size());
@@ -132,6 +133,15 @@ QByteArray RecordType::info(const char *key) const
 
 const RecordType *RecordField::record() const { return RecordType::of(type); }
 
+void RecordField::writeText(void *row, const QString &text) const
+{
+    // The generated setter keeps an empty text where a missing one is written, and the other way round.
+    static const QString other = QStringLiteral(" ");
+    if (text.isEmpty())
+        call(row, &other, QMetaObject::WriteProperty);
+    call(row, &text, QMetaObject::WriteProperty);
+}
+
 QVariant RecordField::value(const void *row) const
 {
     if (kind == Any && type == QMetaType::fromType<QVariant>()) {
@@ -153,43 +163,49 @@ QVariant RecordField::value(const void *row) const
 
 bool RecordField::setValue(void *row, const QVariant &value) const
 {
-    if (type == QMetaType::fromType<QVariant>()) {
-        QVariant copy = value;
-        write(row, &copy);
-        return true;
-    }
     if (value.metaType() == type) {
-        write(row, const_cast<void *>(value.constData()));
+        write(row, value.constData());
         return true;
     }
     const Scratch target(type);
-    if (value.isValid() && !value.isNull()) {
-        const auto *nested = record();
-        if (kind == Part || kind == Nested) {
-            if (!nested)
-                return false;
-            const auto converted = toRecord(*nested, value);
-            if (!converted.isValid())
-                return false;
-            nested->type.destruct(kind == Part ? RecordType::partAccess(type)->emplace(target.data) : target.data);
-            nested->type.construct(kind == Part ? const_cast<void *>(RecordType::partAccess(type)->get(target.data))
-                                                : target.data,
-                                   converted.constData());
-        } else if (kind == List) {
-            if (!value.canConvert<QVariantList>())
-                return false;
-            QVariant list(type);
-            auto view = list.view<QSequentialIterable>();
-            for (const auto &item : value.value<QVariantList>())
-                view.addValue(nested ? toRecord(*nested, item) : item);
-            write(row, list.data());
-            return true;
-        } else if (!QMetaType::convert(value.metaType(), value.constData(), type, target.data)) {
-            return false;
-        }
-    }
+    if (!convertTo(type, target.data, value))
+        return false;
     write(row, target.data);
     return true;
+}
+
+bool convertTo(const QMetaType &type, void *target, const QVariant &value)
+{
+    const auto take = [](const QMetaType &type, void *target, const void *value) {
+        type.destruct(target);
+        type.construct(target, value);
+        return true;
+    };
+    if (type == QMetaType::fromType<QVariant>())
+        return take(type, target, &value);
+    if (!value.isValid() || value.isNull())
+        return true;
+    if (value.metaType() == type)
+        return take(type, target, value.constData());
+    const auto *record = RecordType::of(type);
+    if (RecordField::kindOf(type) == RecordField::List) {
+        if (!value.canConvert<QVariantList>())
+            return false;
+        QVariant list(type);
+        auto view = list.view<QSequentialIterable>();
+        for (const auto &item : value.value<QVariantList>()) {
+            const auto row = record ? toRecord(*record, item) : item;
+            if (record && item.isValid() && !row.isValid())
+                return false;
+            view.addValue(row);
+        }
+        return take(type, target, list.constData());
+    }
+    if (!record)
+        return QMetaType::convert(value.metaType(), value.constData(), type, target);
+    const auto converted = toRecord(*record, value);
+    const auto *part = RecordType::partAccess(type);
+    return converted.isValid() && take(record->type, part ? part->emplace(target) : target, converted.constData());
 }
 
 bool equalRecords(const RecordType &type, const void *a, const void *b)

@@ -63,16 +63,17 @@ struct RecordField
     // The type of the record in a Nested, Part or List field; none for a list of plain values.
     const RecordType *record() const;
 
+    static Kind kindOf(const QMetaType &type);
+
     void read(const void *row, void *value) const { call(row, value, QMetaObject::ReadProperty); }
-    void write(void *row, void *value) const
+    void write(void *row, const void *value) const
     {
-        // A generated setter takes a missing text for an empty one and would leave the old one standing.
-        if (kind == Text && static_cast<QString *>(value)->isEmpty()) {
-            auto other = QStringLiteral("-");
-            call(row, &other, QMetaObject::WriteProperty);
-        }
-        call(row, value, QMetaObject::WriteProperty);
+        if (kind == Text)
+            writeText(row, *static_cast<const QString *>(value));
+        else
+            call(row, value, QMetaObject::WriteProperty);
     }
+    void writeText(void *row, const QString &text) const;
     // A Part reads as the record itself, or as nothing while it is missing.
     QVariant value(const void *row) const;
     // Converts where it can; answers whether the value was taken.
@@ -83,9 +84,9 @@ private:
     void (*metacall)(QObject *, QMetaObject::Call, int, void **) = nullptr;
     int index = 0;
 
-    void call(const void *row, void *value, QMetaObject::Call what) const
+    void call(const void *row, const void *value, QMetaObject::Call what) const
     {
-        void *arguments[] = {value, nullptr, nullptr, nullptr};
+        void *arguments[] = {const_cast<void *>(value), nullptr, nullptr, nullptr};
         metacall(reinterpret_cast<QObject *>(const_cast<void *>(row)), what, index, arguments);
     }
 };
@@ -100,6 +101,12 @@ public:
     QMetaType listType; // QList of it
     const QMetaObject *meta = nullptr;
     QList<RecordField> fields;
+    // How a list of it is used without knowing its type.
+    struct ListAccess
+    {
+        const void *(*at)(const void *list, qsizetype row) = nullptr; // none behind the last
+        void *(*append)(void *list) = nullptr;
+    } list;
 
     const RecordField *field(QByteArrayView name) const;
     bool derivesFrom(const QMetaObject &base) const { return meta->inherits(&base); }
@@ -110,7 +117,12 @@ public:
     static const RecordType &of()
     {
         static const RecordType &type =
-            enter(T::staticMetaObject, QMetaType::fromType<T>(), QMetaType::fromType<QList<T>>());
+            enter(T::staticMetaObject, QMetaType::fromType<T>(), QMetaType::fromType<QList<T>>(),
+                  {[](const void *list, qsizetype row) -> const void * {
+                       const auto &rows = *static_cast<const QList<T> *>(list);
+                       return row < rows.size() ? &rows[row] : nullptr;
+                   },
+                   [](void *list) -> void * { return &static_cast<QList<T> *>(list)->emplaceBack(); }});
         return type;
     }
     // For a record, a list of records or a part; none for anything else.
@@ -147,7 +159,7 @@ public:
     static const PartAccess *partAccess(const QMetaType &partType);
 
 private:
-    static const RecordType &enter(const QMetaObject &meta, QMetaType type, QMetaType listType);
+    static const RecordType &enter(const QMetaObject &meta, QMetaType type, QMetaType listType, ListAccess list);
     static void enterPart(QMetaType part, PartAccess access);
     QHash<QByteArray, qsizetype> byName;
 };
@@ -199,6 +211,9 @@ QVariant value(const T &row, QByteArrayView name)
 {
     return value(QVariant::fromValue(row), name);
 }
+
+// Puts a value into fresh memory of another type, converting where it can; answers whether that went.
+bool convertTo(const QMetaType &type, void *target, const QVariant &value);
 
 // Changes a field of a record or map in place; answers whether the value was taken.
 bool setValue(QVariant &row, QByteArrayView name, const QVariant &value);

@@ -1,0 +1,684 @@
+#include "remote/amf.h"
+
+#include <QSequentialIterable>
+#include <QtEndian>
+
+namespace amf {
+
+namespace {
+
+enum Marker {
+    Undefined,
+    Null,
+    False,
+    True,
+    Integer,
+    Double,
+    String,
+    XmlDocument,
+    Date,
+    Array,
+    Object,
+    Xml,
+    Bytes,
+    IntVector,
+    UintVector,
+    DoubleVector,
+    ObjectVector
+};
+
+constexpr int deepest = 100;
+constexpr qint64 minInteger = -(1 << 28), maxInteger = (1 << 28) - 1;
+constexpr QLatin1String collection("flex.messaging.io.ArrayCollection");
+
+// Wrappers whose only content is one value.
+bool isWrapper(const QString &name)
+{
+    return name == collection || name == QLatin1String("flex.messaging.io.ObjectProxy") ||
+           name == QLatin1String("flex.messaging.io.ArrayList");
+}
+
+const Shape &anything()
+{
+    static const Shape shape(QMetaType::fromType<QVariant>());
+    return shape;
+}
+
+} // namespace
+
+Shape::Shape(const QMetaType &type)
+    : type(type)
+    , kind(RecordField::kindOf(type))
+{
+    if (kind == RecordField::Nested || kind == RecordField::Part || kind == RecordField::List)
+        record = RecordType::of(type);
+    if (kind == RecordField::Part)
+        part = RecordType::partAccess(type);
+}
+
+void Writer::write(const QVariant &value) { variant(value); }
+
+void Writer::u29(quint32 number)
+{
+    if (number >= 1 << 21) {
+        marker(number >> 22 | 0x80);
+        marker(number >> 15 | 0x80);
+        marker(number >> 8 | 0x80);
+        marker(number);
+        return;
+    }
+    if (number >= 1 << 14)
+        marker(number >> 14 | 0x80);
+    if (number >= 1 << 7)
+        marker(number >> 7 | 0x80);
+    marker(number & 0x7f);
+}
+
+void Writer::number(double number)
+{
+    marker(Double);
+    real(number);
+}
+
+void Writer::real(double number)
+{
+    char raw[8];
+    qToBigEndian(number, raw);
+    bytes.append(raw, 8);
+}
+
+void Writer::integer(qint64 number)
+{
+    if (number < minInteger || number > maxInteger)
+        return this->number(double(number));
+    marker(Integer);
+    u29(quint32(number) & 0x1fffffff);
+}
+
+void Writer::text(const QString &text)
+{
+    if (text.isEmpty())
+        return u29(1);
+    if (const auto known = texts.constFind(text); known != texts.constEnd())
+        return u29(*known << 1);
+    texts.insert(text, int(texts.size()));
+    const auto utf8 = text.toUtf8();
+    u29(quint32(utf8.size()) << 1 | 1);
+    bytes.append(utf8);
+}
+
+void Writer::beginList(qsizetype size)
+{
+    if (lists == Collections) {
+        marker(Object);
+        if (const auto known = classes.find(&collection); known != classes.end()) {
+            u29(known->second.index << 2 | 1);
+        } else {
+            classes.emplace(&collection, Known{classCount++, {}});
+            u29(7);
+            text(collection);
+        }
+    }
+    marker(Array);
+    u29(quint32(size) << 1 | 1);
+    u29(1);
+}
+
+void Writer::map(const QVariantMap &map)
+{
+    marker(Object);
+    if (const auto known = classes.find(nullptr); known != classes.end()) {
+        u29(known->second.index << 2 | 1);
+    } else {
+        classes.emplace(nullptr, Known{classCount++, {}});
+        u29(0xb);
+        u29(1);
+    }
+    for (auto entry = map.begin(); entry != map.end(); ++entry) {
+        if (entry.key().isEmpty())
+            continue;
+        text(entry.key());
+        variant(*entry);
+    }
+    u29(1);
+}
+
+void Writer::record(const RecordType &type, const void *row)
+{
+    marker(Object);
+    auto known = classes.find(&type);
+    if (known != classes.end()) {
+        u29(known->second.index << 2 | 1);
+    } else {
+        known = classes.emplace(&type, Known{classCount++, {}}).first;
+        u29(quint32(type.fields.size()) << 4 | 3);
+        text(QString::fromLatin1(type.wireName));
+        for (const auto &field : type.fields) {
+            text(QString::fromLatin1(field.name));
+            known->second.fields.emplace_back(field.type);
+        }
+    }
+    const auto &shapes = known->second.fields;
+    for (qsizetype i = 0; i < type.fields.size(); ++i) {
+        void *memory = shapes[i].type.create();
+        type.fields[i].read(row, memory);
+        value(shapes[i], memory);
+        shapes[i].type.destroy(memory);
+    }
+}
+
+void Writer::value(const Shape &shape, const void *value)
+{
+    switch (shape.kind) {
+    case RecordField::Text: {
+        const auto &string = *static_cast<const QString *>(value);
+        if (string.isNull())
+            return marker(Null);
+        marker(String);
+        return text(string);
+    }
+    case RecordField::Real:
+        return number(static_cast<const Num *>(value)->toDouble());
+    case RecordField::Amount:
+        return number(static_cast<const Money *>(value)->toDouble());
+    case RecordField::Double:
+        return number(*static_cast<const double *>(value));
+    case RecordField::Integer:
+        return integer(*static_cast<const int *>(value));
+    case RecordField::Flag:
+        return marker(*static_cast<const bool *>(value) ? True : False);
+    case RecordField::Date: {
+        const auto &date = *static_cast<const QDateTime *>(value);
+        if (!date.isValid())
+            return marker(Null);
+        marker(Date);
+        u29(1);
+        return real(double(date.toMSecsSinceEpoch()));
+    }
+    case RecordField::Bytes: {
+        const auto &data = *static_cast<const QByteArray *>(value);
+        if (data.isNull())
+            return marker(Null);
+        marker(Bytes);
+        u29(quint32(data.size()) << 1 | 1);
+        bytes.append(data);
+        return;
+    }
+    case RecordField::Nested:
+        return record(*shape.record, value);
+    case RecordField::Part: {
+        const auto *inner = shape.part->get(value);
+        return inner ? record(*shape.record, inner) : marker(Null);
+    }
+    case RecordField::List:
+        if (shape.record) {
+            const auto at = shape.record->list.at;
+            qsizetype size = 0;
+            while (at(value, size))
+                ++size;
+            beginList(size);
+            for (qsizetype row = 0; row < size; ++row)
+                record(*shape.record, at(value, row));
+            return;
+        }
+        break;
+    case RecordField::Any:
+        if (shape.type == QMetaType::fromType<QVariant>())
+            return variant(*static_cast<const QVariant *>(value));
+        break;
+    }
+    const QVariant other(shape.type, value);
+    if (other.metaType() == QMetaType::fromType<QVariantMap>()) {
+        map(*static_cast<const QVariantMap *>(value));
+    } else if (other.canConvert<QVariantList>()) {
+        const auto list = other.value<QVariantList>();
+        beginList(list.size());
+        for (const auto &item : list)
+            variant(item);
+    } else if (other.canConvert<QVariantMap>()) {
+        map(other.toMap());
+    } else if (other.canConvert<qint64>() && other.metaType() != QMetaType::fromType<QDate>()) {
+        integer(other.toLongLong());
+    } else if (other.canConvert<QDateTime>()) {
+        variant(other.toDateTime());
+    } else if (other.canConvert<QString>()) {
+        variant(other.toString());
+    } else {
+        marker(Null);
+    }
+}
+
+void Writer::variant(const QVariant &any)
+{
+    if (any.isValid())
+        value(Shape(any.metaType()), any.constData());
+    else
+        marker(Null);
+}
+
+// While an object is being read: a reference to it from inside can't be followed.
+class Reader::Inside
+{
+public:
+    Inside(Reader &reader, const uchar *start)
+        : reader(reader)
+        , index(reader.seen.objects++)
+    {
+        if (index == reader.objects.size()) {
+            auto before = reader.seen;
+            --before.objects;
+            reader.objects.push_back({start, before, true});
+        }
+        reader.objects[index].open = true;
+        if (++reader.depth > deepest)
+            reader.fail("nested too deeply");
+    }
+    ~Inside()
+    {
+        reader.objects[index].open = false;
+        --reader.depth;
+    }
+    Q_DISABLE_COPY_MOVE(Inside)
+
+private:
+    Reader &reader;
+    const quint32 index;
+};
+
+// A few bytes can stand for a large record, or refer to one again and again; honest answers stay far below this.
+Reader::Reader(QByteArrayView bytes)
+    : begin(reinterpret_cast<const uchar *>(bytes.data()))
+    , at(begin)
+    , end(begin + bytes.size())
+    , memory((64 << 20) + 128 * qint64(bytes.size()))
+{}
+
+QVariant Reader::read()
+{
+    QVariant value;
+    into(anything(), &value);
+    return value;
+}
+
+bool Reader::read(const QMetaType &type, void *value) { return into(Shape(type), value) && fault.isEmpty(); }
+
+bool Reader::fail(const char *what)
+{
+    if (fault.isEmpty())
+        fault = QStringLiteral("%1 at byte %2").arg(QLatin1String(what)).arg(at - begin);
+    at = end;
+    return false;
+}
+
+bool Reader::has(quint64 size) { return size <= quint64(end - at) || fail("cut off"); }
+
+bool Reader::spend(qint64 size)
+{
+    memory -= size;
+    return memory >= 0 || fail("takes too much memory");
+}
+
+quint32 Reader::u29()
+{
+    quint32 number = 0;
+    for (int i = 0; i < 3; ++i) {
+        const int next = byte();
+        number = number << 7 | (next & 0x7f);
+        if (next < 0x80)
+            return number;
+    }
+    return number << 8 | byte();
+}
+
+double Reader::real()
+{
+    if (!has(8))
+        return 0;
+    const auto number = qFromBigEndian<double>(at);
+    at += 8;
+    return number;
+}
+
+const QString &Reader::text()
+{
+    static const QString empty = QLatin1String("");
+    const auto head = u29();
+    const auto number = head >> 1;
+    if (!(head & 1)) {
+        if (number < seen.texts)
+            return texts[number];
+        fail("refers to a text that is not there");
+        return empty;
+    }
+    if (!number || !has(number))
+        return empty;
+    if (seen.texts == texts.size())
+        texts.push_back(QString::fromUtf8(reinterpret_cast<const char *>(at), number));
+    at += number;
+    return texts[seen.texts++];
+}
+
+bool Reader::into(const Shape &shape, void *target)
+{
+    if (shape.type == QMetaType::fromType<QVariant>()) {
+        auto &any = *static_cast<QVariant *>(target);
+        if (any.isValid()) {
+            const bool fits = into(Shape(any.metaType()), any.data());
+            if (!fits)
+                any.clear();
+            return fits;
+        }
+    }
+    const auto *start = at;
+    const int marker = byte();
+    switch (marker) {
+    case Undefined:
+    case Null:
+        return fault.isEmpty();
+    case False:
+    case True:
+        if (shape.kind != RecordField::Flag)
+            return convertTo(shape.type, target, marker == True);
+        *static_cast<bool *>(target) = marker == True;
+        return true;
+    case Integer: {
+        const int value = int(u29() << 3) >> 3;
+        if (shape.kind == RecordField::Any)
+            return convertTo(shape.type, target, value);
+        return number(value, shape, target);
+    }
+    case Double:
+        return number(real(), shape, target);
+    case String: {
+        const auto &value = text();
+        if (shape.kind == RecordField::Text) {
+            *static_cast<QString *>(target) = value;
+            return true;
+        }
+        bool isNumber = false;
+        const double converted = shape.kind == RecordField::Any ? 0 : value.toDouble(&isNumber);
+        return isNumber ? number(converted, shape, target) : convertTo(shape.type, target, value);
+    }
+    default:
+        return composite(marker, start, shape, target);
+    }
+}
+
+bool Reader::number(double number, const Shape &shape, void *target)
+{
+    switch (shape.kind) {
+    case RecordField::Real:
+        *static_cast<Num *>(target) = number;
+        return true;
+    case RecordField::Amount:
+        *static_cast<Money *>(target) = number;
+        return true;
+    case RecordField::Double:
+        *static_cast<double *>(target) = number;
+        return true;
+    case RecordField::Integer:
+        if (!(std::abs(number) <= std::numeric_limits<int>::max()))
+            return std::isnan(number);
+        *static_cast<int *>(target) = int(number);
+        return true;
+    case RecordField::Flag:
+        *static_cast<bool *>(target) = number != 0;
+        return true;
+    case RecordField::Text:
+        *static_cast<QString *>(target) = Num(number).toString();
+        return true;
+    default:
+        return convertTo(shape.type, target, number);
+    }
+}
+
+bool Reader::composite(int marker, const uchar *start, const Shape &shape, void *target)
+{
+    if (marker > ObjectVector)
+        return fail("unknown kind of value");
+    const auto head = u29();
+    const auto rest = head >> 1;
+    if (!(head & 1))
+        return again(rest, shape, target);
+    const Inside inside(*this, start);
+    if (!fault.isEmpty())
+        return false;
+    switch (marker) {
+    case Date: {
+        const auto milliseconds = real();
+        const auto date =
+            std::abs(milliseconds) < 1e15 ? QDateTime::fromMSecsSinceEpoch(qint64(milliseconds)) : QDateTime();
+        if (shape.kind != RecordField::Date)
+            return convertTo(shape.type, target, date);
+        *static_cast<QDateTime *>(target) = date;
+        return true;
+    }
+    case Bytes:
+    case Xml:
+    case XmlDocument: {
+        if (!has(rest) || !spend(rest))
+            return false;
+        const QByteArray bytes(reinterpret_cast<const char *>(at), rest);
+        at += rest;
+        return convertTo(shape.type, target, marker == Bytes ? QVariant(bytes) : QVariant(QString::fromUtf8(bytes)));
+    }
+    case Array:
+        return array(rest, shape, target);
+    case Object:
+        return object(rest, shape, target);
+    default:
+        return vector(marker, rest, shape, target);
+    }
+}
+
+// An object that the wire names a second time is read a second time: values have no identity, and each place may want
+// another type.
+bool Reader::again(quint32 index, const Shape &shape, void *target)
+{
+    if (index >= seen.objects)
+        return fail("refers to an object that is not there");
+    if (objects[index].open)
+        return false;
+    const auto resume = at;
+    const auto counts = seen;
+    at = objects[index].start;
+    seen = objects[index].before;
+    const bool fits = into(shape, target);
+    if (spend(64 + (at - objects[index].start)) && fault.isEmpty()) {
+        at = resume;
+        seen = counts;
+    }
+    return fits;
+}
+
+bool Reader::array(quint32 size, const Shape &shape, void *target)
+{
+    QVariantMap named;
+    for (auto name = text(); !name.isEmpty() && spend(128); name = text())
+        into(anything(), &named[name]);
+    if (!has(size)) // a value takes a byte at least
+        return false;
+
+    if (shape.kind == RecordField::List && shape.record) {
+        Shape row;
+        row.type = shape.record->type;
+        row.kind = RecordField::Nested;
+        row.record = shape.record;
+        bool fits = true;
+        for (quint32 i = 0; i < size && spend(row.type.sizeOf()); ++i)
+            fits &= into(row, shape.record->list.append(target));
+        return fits;
+    }
+    QVariantList list;
+    for (quint32 i = 0; i < size && spend(sizeof(QVariant)); ++i)
+        into(anything(), &list.emplaceBack());
+    if (named.isEmpty())
+        return convertTo(shape.type, target, list);
+    for (qsizetype i = 0; i < list.size(); ++i)
+        named.insert(QString::number(i), list[i]);
+    return convertTo(shape.type, target, named);
+}
+
+bool Reader::vector(int marker, quint32 size, const Shape &shape, void *target)
+{
+    byte(); // whether its length is fixed
+    if (marker == ObjectVector)
+        text();
+    const int width = marker == ObjectVector ? 1 : marker == DoubleVector ? 8 : 4;
+    if (!has(quint64(size) * width))
+        return false;
+    QVariantList list;
+    for (quint32 i = 0; i < size && spend(sizeof(QVariant)); ++i) {
+        if (marker == ObjectVector) {
+            into(anything(), &list.emplaceBack());
+        } else if (marker == DoubleVector) {
+            list.append(real());
+        } else {
+            const auto value = qFromBigEndian<quint32>(at);
+            list.append(marker == IntVector ? QVariant(int(value)) : QVariant(value));
+            at += 4;
+        }
+    }
+    return convertTo(shape.type, target, list);
+}
+
+Reader::Traits *Reader::traits(quint32 head)
+{
+    if (!(head & 1)) {
+        if (head >> 1 < seen.classes)
+            return &classes[head >> 1];
+        fail("refers to a class that is not there");
+        return nullptr;
+    }
+    Traits traits;
+    traits.external = head & 2;
+    traits.dynamic = head & 4;
+    traits.name = text();
+    const auto count = traits.external ? 0 : head >> 3;
+    if (!has(count))
+        return nullptr;
+    for (quint32 i = 0; i < count && fault.isEmpty(); ++i)
+        traits.fields.push_back(text());
+    if (seen.classes == classes.size()) {
+        if (!traits.name.isEmpty())
+            traits.known = RecordType::named(traits.name.toLatin1());
+        classes.push_back(std::move(traits));
+    }
+    return &classes[seen.classes++];
+}
+
+bool Reader::object(quint32 head, const Shape &shape, void *target)
+{
+    auto *traits = this->traits(head);
+    if (!traits || !fault.isEmpty())
+        return false;
+    if (traits->external)
+        return isWrapper(traits->name) ? into(shape, target) : fail("a class with a format of its own");
+    if (shape.kind == RecordField::Nested || shape.kind == RecordField::Part) {
+        fill(*traits, *shape.record, shape.part ? shape.part->emplace(target) : target);
+        return true;
+    }
+    if (!traits->known)
+        return convertTo(shape.type, target, map(*traits));
+    if (!spend(traits->known->type.sizeOf()))
+        return false;
+    QVariant record(traits->known->type);
+    fill(*traits, *traits->known, record.data());
+    return convertTo(shape.type, target, record);
+}
+
+QVariantMap Reader::map(const Traits &traits)
+{
+    QVariantMap map;
+    for (const auto &name : traits.fields)
+        if (spend(128))
+            into(anything(), &map[name]);
+    if (traits.dynamic)
+        for (auto name = text(); !name.isEmpty() && spend(128); name = text())
+            into(anything(), &map[name]);
+    return map;
+}
+
+const Reader::Plan &Reader::plan(Traits &traits, const RecordType &type)
+{
+    for (const auto &plan : traits.plans)
+        if (plan->type == &type)
+            return *plan;
+    auto plan = std::make_unique<Plan>();
+    plan->type = &type;
+    for (const auto &name : traits.fields) {
+        const auto *field = type.field(name.toLatin1());
+        plan->steps.push_back({field, field ? Shape(field->type) : anything()});
+    }
+    traits.plans.push_back(std::move(plan));
+    return *traits.plans.back();
+}
+
+void Reader::fill(Traits &traits, const RecordType &type, void *row)
+{
+    for (const auto &step : plan(traits, type).steps)
+        field(step, row);
+    if (traits.dynamic)
+        for (auto name = text(); !name.isEmpty() && fault.isEmpty(); name = text()) {
+            const auto *known = type.field(name.toLatin1());
+            field({known, known ? Shape(known->type) : anything()}, row);
+        }
+}
+
+void Reader::field(const Step &step, void *row)
+{
+    const auto take = [&](auto value) {
+        into(step.shape, &value);
+        step.field->write(row, &value);
+    };
+    if (!step.field) {
+        read();
+        return;
+    }
+    switch (step.shape.kind) {
+    case RecordField::Text:
+        if (at < end && *at == String) {
+            ++at;
+            return step.field->writeText(row, text());
+        }
+        return take(QString());
+    case RecordField::Real:
+        return take(Num());
+    case RecordField::Amount:
+        return take(Money());
+    case RecordField::Double:
+        return take(0.0);
+    case RecordField::Integer:
+        return take(0);
+    case RecordField::Flag:
+        return take(false);
+    case RecordField::Date:
+        return take(QDateTime());
+    default:
+        break;
+    }
+    if (!spend(step.shape.type.sizeOf()))
+        return;
+    void *value = step.shape.type.create();
+    if (step.shape.type == QMetaType::fromType<QVariant>())
+        step.field->read(row, value);
+    into(step.shape, value);
+    step.field->write(row, value);
+    step.shape.type.destroy(value);
+}
+
+QByteArray encode(const QVariant &value, Writer::Lists lists)
+{
+    Writer writer(lists);
+    writer.write(value);
+    return writer.bytes;
+}
+
+Decoded decode(QByteArrayView bytes)
+{
+    Reader reader(bytes);
+    auto value = reader.read();
+    return {reader.error().isEmpty() ? value : QVariant(), reader.error()};
+}
+
+} // namespace amf

@@ -1,0 +1,206 @@
+#include "remote/amf.h"
+#include "remote/entity.h"
+
+#include <QTest>
+
+struct Key : BaseEntity
+{
+    Q_GADGET
+    FIELD(QString, code, QLatin1String(""))
+    FIELD(int, copies, 1)
+};
+
+struct Room : OperationInfo
+{
+    Q_GADGET
+    FIELD(QString, rmno)
+    FIELD(Money, rate)
+    FIELD(double, area, 0)
+    FIELD(int, beds, 0)
+    FIELD(bool, smoking, false)
+    FIELD(QByteArray, plan)
+    FIELD(Key, master)
+    PART(Key, spare)
+    FIELD(QList<Key>, keys)
+    FIELD(QList<Room>, joined)
+    FIELD(QStringList, tags)
+    FIELD(QVariant, extra)
+};
+
+RECORDS(Key, Room)
+
+using namespace amf;
+
+class AmfTest : public QObject
+{
+    Q_OBJECT
+
+    static Room room()
+    {
+        Room room;
+        room.id = 1234567890123.0;
+        room.createUser = QString();
+        room.modifyUser = QStringLiteral("李雷");
+        room.modifyDatetime = QDateTime(QDate(2024, 5, 1), QTime(9, 30, 0, 123), Qt::UTC);
+        room.rmno = QStringLiteral("0801");
+        room.rate = Money::ofCents(-12345);
+        room.area = 28.5;
+        room.beds = -(1 << 30);
+        room.smoking = true;
+        room.plan = QByteArray("\0\x81", 2);
+        room.master.code = QStringLiteral("M");
+        room.spare.emplace().code = QString();
+        room.keys.resize(3);
+        room.tags = QStringList{"quiet", "quiet", ""};
+        room.extra = QVariantMap{{"floor", 8}, {"view", QVariantList{"sea", QVariant()}}};
+        room.joined.append(Room());
+        return room;
+    }
+
+private Q_SLOTS:
+    void keepsValues_data()
+    {
+        QTest::addColumn<QVariant>("value");
+        QTest::addRow("nothing") << QVariant();
+        QTest::addRow("yes") << QVariant(true);
+        for (const int i : {0, -1, 127, 128, 16383, 16384, 2097151, 2097152, (1 << 28) - 1, -(1 << 28)})
+            QTest::addRow("integer %d", i) << QVariant(i);
+        QTest::addRow("large integer") << QVariant(1e15);
+        QTest::addRow("whole real") << QVariant(5.0);
+        QTest::addRow("text") << QVariant("旅客 Zoë \U0001F6CF");
+        QTest::addRow("empty text") << QVariant("");
+        QTest::addRow("long text") << QVariant(QString(70000, u'x'));
+        QTest::addRow("date") << QVariant(QDateTime::fromMSecsSinceEpoch(-1));
+        QTest::addRow("bytes") << QVariant(QByteArray(300, '\xff'));
+        QTest::addRow("map") << QVariant(QVariantMap{{"a", 1}, {"b", QVariantMap{{"a", "a"}}}, {"c", QVariant()}});
+        QTest::addRow("list") << QVariant(QVariantList{1, "one", QVariantList{}, QVariantMap{}, "one"});
+        QTest::addRow("record") << QVariant::fromValue(room());
+        QTest::addRow("records") << QVariant(QVariantList(3, QVariant::fromValue(room())));
+    }
+    void keepsValues()
+    {
+        QFETCH(QVariant, value);
+        for (const auto lists : {Writer::Arrays, Writer::Collections}) {
+            const auto decoded = decode(encode(value, lists));
+            QCOMPARE(decoded.error, QString());
+            QCOMPARE(decoded.value, value);
+            QCOMPARE(decoded.value.metaType(), value.metaType());
+            QCOMPARE(encode(decoded.value, lists), encode(value, lists));
+        }
+    }
+
+    // Bytes as the published format has them.
+    void readsAndWritesTheWireFormat_data()
+    {
+        QTest::addColumn<QByteArray>("hex");
+        QTest::addColumn<QVariant>("value");
+        QTest::addColumn<bool>("written");
+        QTest::addRow("undefined") << QByteArray("00") << QVariant() << false;
+        QTest::addRow("integer") << QByteArray("04ffffffff") << QVariant(-1) << true;
+        QTest::addRow("real") << QByteArray("053ff8000000000000") << QVariant(1.5) << true;
+        QTest::addRow("text by reference")
+            << QByteArray("090501 06036106 00") << QVariant(QVariantList{"a", "a"}) << true;
+        QTest::addRow("map") << QByteArray("0a0b0103610401 01") << QVariant(QVariantMap{{"a", 1}}) << true;
+        QTest::addRow("array with names")
+            << QByteArray("0903036104010104 02") << QVariant(QVariantMap{{"a", 1}, {"0", 2}}) << false;
+        QTest::addRow("object by reference") << QByteArray("0907010a0b01036104010 10a020a02")
+                                             << QVariant(QVariantList(3, QVariantMap{{"a", 1}})) << false;
+        QTest::addRow("date by reference") << QByteArray("09050108010000000000000000 0802")
+                                           << QVariant(QVariantList(2, QDateTime::fromMSecsSinceEpoch(0))) << false;
+        QTest::addRow("collection by reference")
+            << QByteArray("0905010a0743") + QByteArray("flex.messaging.io.ArrayCollection").toHex() + "09030104070a02"
+            << QVariant(QVariantList{QVariantList{7}, QVariantList{7}}) << false;
+        QTest::addRow("itself") << QByteArray("0903010900") << QVariant(QVariantList{QVariant()}) << false;
+        QTest::addRow("integers") << QByteArray("0d0500fffffffe00000001") << QVariant(QVariantList{-2, 1}) << false;
+        QTest::addRow("reals") << QByteArray("0f03003ff8000000000000") << QVariant(QVariantList{1.5}) << false;
+        QTest::addRow("objects") << QByteArray("100300010401") << QVariant(QVariantList{1}) << false;
+        QTest::addRow("document") << QByteArray("0b093c612f3e") << QVariant("<a/>") << false;
+    }
+    void readsAndWritesTheWireFormat()
+    {
+        QFETCH(QByteArray, hex);
+        QFETCH(QVariant, value);
+        QFETCH(bool, written);
+        const auto bytes = QByteArray::fromHex(hex);
+        const auto decoded = decode(bytes);
+        QCOMPARE(decoded.error, QString());
+        QCOMPARE(decoded.value, value);
+        if (written)
+            QCOMPARE(encode(value), bytes);
+    }
+
+    void fillsTheTypeThatIsAskedFor()
+    {
+        const QVariantMap row{{"id", 7},
+                              {"rmno", 801},
+                              {"rate", "12.345"},
+                              {"beds", 2.0},
+                              {"nonsense", 1},
+                              {"smoking", 1},
+                              {"createUser", {}},
+                              {"area", "wide"},
+                              {"keys", {}},
+                              {"tags", "x"},
+                              {"spare", QVariantMap{{"copies", 2}}}};
+        QList<Room> rooms;
+        const auto bytes = encode(QVariantList{row, row}, Writer::Collections);
+        QVERIFY(Reader(bytes).read(QMetaType::fromType<QList<Room>>(), &rooms));
+        QCOMPARE(rooms.size(), 2);
+        const auto &room = rooms[1];
+        QCOMPARE(room.id, Num(7));
+        QCOMPARE(room.rmno, "801");
+        QCOMPARE(room.rate, Money::ofCents(1235));
+        QCOMPARE(room.beds, 2);
+        QCOMPARE(room.area, 0.0);
+        QVERIFY(room.smoking && room.createUser.isNull() && !room.modifyUser.isNull());
+        QCOMPARE(room.spare->copies, 2);
+
+        std::optional<Key> key;
+        QVERIFY(Reader(encode(QVariant())).read(QMetaType::fromType<std::optional<Key>>(), &key) && !key);
+        QVERIFY(
+            Reader(encode(toMap(QVariant::fromValue(Key())))).read(QMetaType::fromType<std::optional<Key>>(), &key));
+        QVERIFY(key);
+        QVERIFY(!Reader(encode("no list")).read(QMetaType::fromType<QList<Room>>(), &rooms));
+    }
+
+    void stopsAtHostileBytes_data()
+    {
+        QTest::addColumn<QByteArray>("bytes");
+        QTest::addColumn<QString>("error");
+        const auto hex = [](const char *text) { return QByteArray::fromHex(text); };
+        QTest::addRow("empty") << QByteArray() << "cut off at byte 0";
+        QTest::addRow("huge text") << hex("06ffffffff61") << "cut off at byte 5";
+        QTest::addRow("huge array") << hex("09ffffffff01") << "cut off at byte 6";
+        QTest::addRow("huge bytes") << hex("0cffffffff") << "cut off at byte 5";
+        QTest::addRow("huge vector") << hex("0dffffffff00") << "cut off at byte 6";
+        QTest::addRow("huge class") << hex("0affffffff01") << "a class with a format of its own at byte 6";
+        QTest::addRow("no such text") << hex("0602") << "refers to a text that is not there at byte 2";
+        QTest::addRow("no such object") << hex("0a02") << "refers to an object that is not there at byte 2";
+        QTest::addRow("no such class") << hex("0a05") << "refers to a class that is not there at byte 2";
+        QTest::addRow("no such kind") << hex("3c3f") << "unknown kind of value at byte 1";
+        QTest::addRow("deep") << hex("090301").repeated(1000) << "nested too deeply at byte 302";
+        // Each list names the one before it twice.
+        QByteArray laughs = hex("09") + char(31 * 2 + 1) + hex("01") + hex("090101");
+        for (int i = 1; i <= 30; ++i)
+            laughs += hex("09050109") + char(i * 2) + hex("09") + char(i * 2);
+        QTest::addRow("many laughs") << laughs << "takes too much memory";
+    }
+    void stopsAtHostileBytes()
+    {
+        QFETCH(QByteArray, bytes);
+        const auto decoded = decode(bytes);
+        QFETCH(QString, error);
+        QVERIFY2(decoded.error.startsWith(error), qPrintable(decoded.error));
+        QVERIFY(!decoded.value.isValid());
+    }
+
+    void stopsWhereverItIsCutOff()
+    {
+        const auto bytes = encode(QVariant::fromValue(room()), Writer::Collections);
+        for (qsizetype size = 0; size < bytes.size(); ++size)
+            QVERIFY(!decode(bytes.first(size)).error.isEmpty());
+    }
+};
+
+QTEST_GUILESS_MAIN(AmfTest)
+#include "amf.moc"
