@@ -104,8 +104,13 @@ public:
     // How a list of it is used without knowing its type.
     struct ListAccess
     {
-        const void *(*at)(const void *list, qsizetype row) = nullptr; // none behind the last
-        void *(*append)(void *list) = nullptr;
+        struct Rows
+        {
+            const void *first;
+            qsizetype count;
+        };
+        Rows (*rows)(const void *list) = nullptr;
+        void *(*resize)(void *list, qsizetype size) = nullptr; // answers where the first row is
     } list;
 
     const RecordField *field(QByteArrayView name) const;
@@ -118,11 +123,15 @@ public:
     {
         static const RecordType &type =
             enter(T::staticMetaObject, QMetaType::fromType<T>(), QMetaType::fromType<QList<T>>(),
-                  {[](const void *list, qsizetype row) -> const void * {
+                  {[](const void *list) {
                        const auto &rows = *static_cast<const QList<T> *>(list);
-                       return row < rows.size() ? &rows[row] : nullptr;
+                       return ListAccess::Rows{rows.constData(), rows.size()};
                    },
-                   [](void *list) -> void * { return &static_cast<QList<T> *>(list)->emplaceBack(); }});
+                   [](void *list, qsizetype size) -> void * {
+                       auto &rows = *static_cast<QList<T> *>(list);
+                       rows.resize(size);
+                       return rows.data();
+                   }});
         return type;
     }
     // For a record, a list of records or a part; none for anything else.

@@ -13,7 +13,11 @@ QString Num::toString() const { return isSet() ? shortest(number == 0 ? 0 : numb
 
 Money::Money(double amount)
 {
-    if (std::isfinite(amount))
+    // Only near a half, where the binary form may lie on the wrong side, and for huge amounts do the decimals decide.
+    const double scaled = amount * 100, whole = std::nearbyint(scaled);
+    if (std::abs(scaled) < 1e12 && std::abs(scaled - whole) < 0.49)
+        count = qint64(whole);
+    else if (std::isfinite(amount))
         count = scaledDecimal(shortest(amount), 2).value_or(unset);
 }
 

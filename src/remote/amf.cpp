@@ -2,6 +2,7 @@
 
 #include <QSequentialIterable>
 #include <QtEndian>
+#include <bit>
 
 namespace amf {
 
@@ -212,13 +213,10 @@ void Writer::value(const Shape &shape, const void *value)
     }
     case RecordField::List:
         if (shape.record) {
-            const auto at = shape.record->list.at;
-            qsizetype size = 0;
-            while (at(value, size))
-                ++size;
-            beginList(size);
-            for (qsizetype row = 0; row < size; ++row)
-                record(*shape.record, at(value, row));
+            const auto rows = shape.record->list.rows(value);
+            beginList(rows.count);
+            for (qsizetype row = 0; row < rows.count; ++row)
+                record(*shape.record, static_cast<const char *>(rows.first) + row * shape.record->type.sizeOf());
             return;
         }
         break;
@@ -290,6 +288,7 @@ Reader::Reader(QByteArrayView bytes)
     : begin(reinterpret_cast<const uchar *>(bytes.data()))
     , at(begin)
     , end(begin + bytes.size())
+    , dates(256, {std::numeric_limits<double>::quiet_NaN(), {}})
     , memory((64 << 20) + 128 * qint64(bytes.size()))
 {}
 
@@ -310,15 +309,13 @@ bool Reader::fail(const char *what)
     return false;
 }
 
-bool Reader::has(quint64 size) { return size <= quint64(end - at) || fail("cut off"); }
-
 bool Reader::spend(qint64 size)
 {
     memory -= size;
     return memory >= 0 || fail("takes too much memory");
 }
 
-quint32 Reader::u29()
+quint32 Reader::longU29()
 {
     quint32 number = 0;
     for (int i = 0; i < 3; ++i) {
@@ -337,6 +334,17 @@ double Reader::real()
     const auto number = qFromBigEndian<double>(at);
     at += 8;
     return number;
+}
+
+// Finding the local time costs more than all the rest of a date, and rows share many dates.
+const QDateTime &Reader::date()
+{
+    const auto milliseconds = real();
+    auto &known = dates[std::bit_cast<quint64>(milliseconds) * 0x9e3779b97f4a7c15 >> 56];
+    if (known.first != milliseconds)
+        known = {milliseconds,
+                 std::abs(milliseconds) < 1e15 ? QDateTime::fromMSecsSinceEpoch(qint64(milliseconds)) : QDateTime()};
+    return known.second;
 }
 
 const QString &Reader::text()
@@ -504,9 +512,13 @@ bool Reader::array(quint32 size, const Shape &shape, void *target)
         row.type = shape.record->type;
         row.kind = RecordField::Nested;
         row.record = shape.record;
+        const auto width = row.type.sizeOf();
+        if (!spend(size * width))
+            return false;
+        auto *rows = static_cast<char *>(shape.record->list.resize(target, size));
         bool fits = true;
-        for (quint32 i = 0; i < size && spend(row.type.sizeOf()); ++i)
-            fits &= into(row, shape.record->list.append(target));
+        for (quint32 i = 0; i < size && fault.isEmpty(); ++i)
+            fits &= into(row, rows + i * width);
         return fits;
     }
     QVariantList list;
@@ -592,10 +604,10 @@ QVariantMap Reader::map(const Traits &traits)
     QVariantMap map;
     for (const auto &name : traits.fields)
         if (spend(128))
-            into(anything(), &map[name]);
+            into(anything(), &*map.insert(map.cend(), name, {}));
     if (traits.dynamic)
         for (auto name = text(); !name.isEmpty() && spend(128); name = text())
-            into(anything(), &map[name]);
+            into(anything(), &*map.insert(map.cend(), name, {}));
     return map;
 }
 
@@ -635,14 +647,20 @@ void Reader::field(const Step &step, void *row)
         read();
         return;
     }
+    const int marker = at < end ? int(*at) : Undefined;
     switch (step.shape.kind) {
     case RecordField::Text:
-        if (at < end && *at == String) {
+        if (marker == String) {
             ++at;
             return step.field->writeText(row, text());
         }
         return take(QString());
     case RecordField::Real:
+        if (marker == Double) {
+            ++at;
+            const Num number = real();
+            return step.field->write(row, &number);
+        }
         return take(Num());
     case RecordField::Amount:
         return take(Money());

@@ -121,14 +121,17 @@ private:
     const Plan &plan(Traits &traits, const RecordType &type);
 
     bool fail(const char *what);
-    bool has(quint64 size);
+    bool has(quint64 size) { return size <= quint64(end - at) || fail("cut off"); }
     bool spend(qint64 memory);
     int byte() { return has(1) ? *at++ : 0; }
-    quint32 u29();
+    quint32 u29() { return at < end && *at < 0x80 ? *at++ : longU29(); }
+    quint32 longU29();
     double real();
+    const QDateTime &date();
     const QString &text();
 
     const uchar *begin, *at, *end;
+    std::vector<std::pair<double, QDateTime>> dates;
     qint64 memory; // what may still be taken
     int depth = 0;
     QString fault;
