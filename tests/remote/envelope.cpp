@@ -1,0 +1,58 @@
+#include "remote/envelope.h"
+#include "remote/amf.h"
+
+#include <QTest>
+
+class EnvelopeTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void carriesACallAndItsAnswer()
+    {
+        RemotingMessage call;
+        call.messageId = QStringLiteral("A1");
+        call.destination = QStringLiteral("bedFacade");
+        call.operation = QStringLiteral("listBeds");
+        call.body = QVariantList{7, "double"};
+        const auto request = amf::unpack(amf::packRequest(QVariant::fromValue(call)));
+        QCOMPARE(request.error, QString());
+        QCOMPARE(request.message.value<RemotingMessage>(), call);
+
+        AcknowledgeMessage expected;
+        expected.body = QVariant(QMetaType::fromType<QStringList>());
+        const auto answer =
+            amf::unpack(amf::packAnswer(request, QVariantList{"one", "two"}), QVariant::fromValue(expected));
+        QCOMPARE(answer.error, QString());
+        QVERIFY(!answer.isFault());
+        QCOMPARE(answer.target, "/1/onResult");
+        const auto read = answer.message.value<AcknowledgeMessage>();
+        QCOMPARE(read.correlationId, "A1");
+        QCOMPARE(read.body, QVariant(QStringList{"one", "two"}));
+        QVERIFY(read.timestamp > 0);
+
+        ErrorMessage error;
+        error.faultCode = QStringLiteral("Server.Processing");
+        error.extendedData = {{"from", "VY"}};
+        const auto fault = amf::unpack(amf::packAnswer(request, QVariant::fromValue(error)));
+        QVERIFY(fault.isFault());
+        QCOMPARE(fault.message.value<ErrorMessage>().faultCode, "Server.Processing");
+        QCOMPARE(fault.message.value<ErrorMessage>().extendedData, error.extendedData);
+    }
+
+    void readsPacketsAsServersWriteThem()
+    {
+        // One header with an unknown length, then an answer without its length.
+        const auto packet = QByteArray::fromHex("0003 0001 0003616263 00 ffffffff 0200026869 0001") +
+                            QByteArray("\0\x0b/1/onResult", 13) + QByteArray::fromHex("00046e756c6c ffffffff 11 0407");
+        const auto read = amf::unpack(packet);
+        QCOMPARE(read.error, QString());
+        QCOMPARE(read.message, 7);
+        for (qsizetype size = 0; size < packet.size(); ++size)
+            QVERIFY(!amf::unpack(packet.first(size)).error.isEmpty());
+        QVERIFY(!amf::unpack("<html>Please log in</html>").error.isEmpty());
+    }
+};
+
+QTEST_GUILESS_MAIN(EnvelopeTest)
+#include "envelope.moc"
