@@ -15,6 +15,12 @@ function(mivo_layer name)
     file(MAKE_DIRECTORY ${door})
     file(CREATE_LINK ${CMAKE_SOURCE_DIR}/src/${name} ${door}/${name} SYMBOLIC)
 
+    # CMake doesn't run moc again for a header that is new since the last build.
+    if(NOT "${sources}" STREQUAL "${mivo_${name}_sources}")
+        file(REMOVE ${CMAKE_BINARY_DIR}/${name}_autogen/timestamp)
+        set(mivo_${name}_sources "${sources}" CACHE INTERNAL "")
+    endif()
+
     add_library(${name} SHARED ${sources})
     set_target_properties(${name} PROPERTIES OUTPUT_NAME mivo-${name})
     target_include_directories(${name} PUBLIC ${door})

@@ -1,6 +1,9 @@
+#include "base/language.h"
 #include "hotel/event_types.h"
 #include "hotel/login.h"
 #include "hotel/name_split.h"
+#include "hotel/report.h"
+#include "hotel/shared_state.h"
 
 #include <QTest>
 
@@ -62,6 +65,25 @@ private Q_SLOTS:
         QCOMPARE(name.nameCombine(), "JohnSmithJohnSmith");
         name.enFirstName.clear();
         QCOMPARE(name.name2(), " Smith");
+    }
+
+    void sharedStateStartsUsable()
+    {
+        for (const auto *url : {"http://10.0.0.1:8080", "http://10.0.0.1:8080/"}) {
+            StaticVar::setServerUrl(url);
+            QCOMPARE(StaticVar::serverUrl(), "http://10.0.0.1:8080/");
+        }
+        StaticVar::setServerUrl("");
+        QCOMPARE(StaticVar::serverUrl(), "");
+        QCOMPARE(StaticVar::cashiers().size(), 4);
+        QCOMPARE(value(StaticVar::cashiers().first(), "label"), "早班");
+    }
+
+    void discountsAreShownByName()
+    {
+        QCOMPARE(MarketActivityConstant::translateDis("RMFEE_SCALE"), Language::text("discount_rate"));
+        QCOMPARE(MarketActivityConstant::translateDis("other"), "other");
+        QVERIFY(MarketActivityConstant::translateDis({}).isNull());
     }
 };
 

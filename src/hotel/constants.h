@@ -1,0 +1,177 @@
+#pragma once
+
+#include "base/constants.h"
+
+namespace StaticConst {
+
+// What EventTypes::SWITCH_WINDOW asks for
+inline constexpr QLatin1String LOGIN{"in"};   // the main window
+inline constexpr QLatin1String LOGOUT{"out"}; // the login form
+inline constexpr QLatin1String EXIT{"exit"};  // the end
+
+// Screens
+inline constexpr QLatin1String CLIENT_HOME{"homeClient"};
+inline constexpr QLatin1String CLIENT_MASTER{"masterClient"};
+inline constexpr QLatin1String CLIENT_SIMPLE_MASTER{"simpleFMasterClient"};
+inline constexpr QLatin1String CLIENT_MASTER_QUICK{"masterQuickClient"};
+inline constexpr QLatin1String CLIENT_MASTER_DETAIL{"masterDetailClient"};
+inline constexpr QLatin1String CLIENT_PAY{"payClient"};
+inline constexpr QLatin1String CLIENT_ROOM{"roomClient"};
+inline constexpr QLatin1String CLIENT_ROOM_INFO{"roomInfoClient"};
+inline constexpr QLatin1String CLIENT_RESRV{"resrvClient"};
+inline constexpr QLatin1String CLIENT_SIMPLE_RESRV{"simpleResrvClient"};
+inline constexpr QLatin1String CLIENT_RESRV_DETAIL{"resrvDetailClient"};
+inline constexpr QLatin1String CLIENT_REPORT{"reportClient"};
+inline constexpr QLatin1String CLIENT_REPORT_VIEWER{"reportViewerClient"};
+inline constexpr QLatin1String CLIENT_BILL_VIEWER{"billViewerClient"};
+inline constexpr QLatin1String CLIENT_MESSAGE{"messageClient"};
+inline constexpr QLatin1String CLIENT_MASTER_INFO{"masterInfoClient"};
+inline constexpr QLatin1String CLIENT_CONTACT{"contactClient"};
+inline constexpr QLatin1String CLIENT_NIGHT_AUDIT{"nightAuditClient"};
+inline constexpr QLatin1String CLIENT_FRONT_QUERY{"frontQueryClient"};
+inline constexpr QLatin1String CLIENT_ROOM_PRICE{"roompriceClient"};
+inline constexpr QLatin1String CLIENT_CMS{"cmsClient"};
+inline constexpr QLatin1String CLIENT_CMS_CODE{"cmsCodeClient"};
+inline constexpr QLatin1String CLIENT_AUTH{"authClient"};
+inline constexpr QLatin1String CLIENT_SYS{"sysClient"};
+inline constexpr QLatin1String CLIENT_COMPANY{"companyClient"};
+inline constexpr QLatin1String CLIENT_GUEST{"guestClient"};
+inline constexpr QLatin1String CLIENT_GUEST_DETAIL{"guestDetailClient"};
+inline constexpr QLatin1String CLIENT_SALESMAN{"salesMan"};
+inline constexpr QLatin1String CLIENT_HMASTER{"hMaster"};
+inline constexpr QLatin1String CLIENT_AR{"arClient"};
+inline constexpr QLatin1String CLIENT_ARACCOUNT{"arAccountClient"};
+inline constexpr QLatin1String CLIENT_GRP_AR{"grpArClient"};
+inline constexpr QLatin1String CLIENT_INTERNETSALE{"internetSaleClient"};
+inline constexpr QLatin1String CLIENT_ARTICLE{"article"};
+inline constexpr QLatin1String CLIENT_INVOICE{"invoiceClient"};
+inline constexpr QLatin1String CLIENT_SALESGROUP{"salesGroupClent"};
+inline constexpr QLatin1String CLENT_CARDPOINT{"cardPoint"};
+inline constexpr QLatin1String CLIENT_CARDACCOUNT{"cardAccount"};
+inline constexpr QLatin1String CLIENT_COUPON_MEMBER_DETAIL{"couponMemberDetailClient"};
+inline constexpr QLatin1String CLIENT_LOST_FOUND{"lostFoundClient"};
+inline constexpr QLatin1String CLIENT_REPMODIFY{"repModifyClient"};
+inline constexpr QLatin1String CLIENT_REPAUDIT{"repAuditClent"};
+inline constexpr QLatin1String CLIENT_ACCOUNT_DEAL_RECORD{"Client"};
+inline constexpr QLatin1String CLIENT_RENTAL{"rentalClient"};
+inline constexpr QLatin1String CLIENT_DETAIL_COMPANY{"companyDetailClient"};
+inline constexpr QLatin1String CLIENT_SALESCHANNEL{"salesChannelClent"};
+inline constexpr QLatin1String CLIENT_PACKAGES{"packagesClient"};
+inline constexpr QLatin1String CLIENT_HOUSE_KEEPING{"houseKeepingClient"};
+inline constexpr QLatin1String CLIENT_ROOM_CHECK{"roomCheckClient"};
+inline constexpr QLatin1String CLIENT_RSV_LIMIT{"rsvLimitClient"};
+inline constexpr QLatin1String CLIENT_MKT_HOTEL{"mktHotelClient"};
+inline constexpr QLatin1String CLIENT_MKT_LIMIT{"mktLimitClient"};
+inline constexpr QLatin1String CLIENT_MKT_GRP_LIMIT{"mktGroupLimitClient"};
+inline constexpr QLatin1String CLIENT_MEMPRODUCTDETAILS{"memProductDetailClient"};
+inline constexpr QLatin1String CLIENT_MEMDURPRODUCTDETAILS{"memDurProductDetailClient"};
+inline constexpr QLatin1String CLIENT_SELF{"selfClient"};
+inline constexpr QLatin1String CLIENT_CARD_LIST{"cardListClient"};
+inline constexpr QLatin1String CLIENT_RMSUM_WECHAT{"wechartRmsumClient"};
+inline constexpr QLatin1String CLIENT_TAOBAO_INVOICE{"taobaoInvoiceClient"};
+inline constexpr QLatin1String CLIENT_CWPZ{"cwpzClient"};
+inline constexpr QLatin1String BUDGET_ENTER{"budgetEnterClient"};
+inline constexpr QLatin1String CLIENT_DOORCARD_MAKE{"doorcardMakeClient"};
+inline constexpr QLatin1String CLIENT_COUPON{"couponClient"};
+inline constexpr QLatin1String CLIENT_SCANPAY{"scanPayClient"};
+inline constexpr QLatin1String CLIENT_LIST_BILL_FILE{"listBillFile"};
+inline constexpr QLatin1String CLIENT_DOORCARD_LOG{"doorcardLogWnd"};
+
+// Views of the login form
+inline constexpr QLatin1String SWITCH_HOTEL_OPTION{"SWITCH_HOTEL_OPTION"};
+inline constexpr QLatin1String REGIST_HOTEL_OPTION{"REGIST_HOTEL_OPTION"};
+inline constexpr QLatin1String FORGET_PWD_OPTION{"FORGET_PWD_OPTION"};
+inline constexpr QLatin1String SWITCH_LINE_OPTION{"SWITCH_LINE_OPTION"};
+inline constexpr QLatin1String BACK_LOGIN_MAIN{"BACK_LOGIN_MAIN"};
+
+// Steps of the check-in, receivable, guest and company screens
+inline constexpr QLatin1String MASTER_STEP1{"masterStep1"};
+inline constexpr QLatin1String MASTER_STEP2{"masterStep2"};
+inline constexpr QLatin1String MASTER_STEP3{"masterStep3"};
+inline constexpr QLatin1String MASTER_STEP4{"masterStep4"};
+inline constexpr QLatin1String MASTER_STEP5{"masterStep5"};
+inline constexpr QLatin1String MASTER_STEP6{"masterStep6"};
+inline constexpr QLatin1String AR_MASTER_STEP1{"arMasterStep1"};
+inline constexpr QLatin1String AR_MASTER_STEP2{"arMasterStep2"};
+inline constexpr QLatin1String AR_MASTER_STEP3{"arMasterStep3"};
+inline constexpr QLatin1String AR_MASTER_STEP5{"arMasterStep5"};
+inline constexpr QLatin1String AR_MASTER_STEP6{"arMasterStep6"};
+inline constexpr QLatin1String GUEST_INFO_STEP1{"guestInfoStep1"};
+inline constexpr QLatin1String GUEST_INFO_STEP2{"guestInfoStep2"};
+inline constexpr QLatin1String GUEST_INFO_STEP3{"guestInfoStep3"};
+inline constexpr QLatin1String GUEST_INFO_STEP4{"guestInfoStep4"};
+inline constexpr QLatin1String GUEST_INFO_STEP5{"guestInfoStep5"};
+inline constexpr QLatin1String COMPANY_INFO_STEP1{"companyInfoStep1"};
+inline constexpr QLatin1String COMPANY_INFO_STEP2{"companytInfoStep2"};
+inline constexpr QLatin1String COMPANY_INFO_STEP3{"companyInfoStep3"};
+inline constexpr QLatin1String COMPANY_INFO_STEP4{"companyInfoStep4"};
+inline constexpr QLatin1String COMPANY_INFO_STEP5{"companyInfoStep5"};
+
+// Kinds of guests whose defaults a new reservation takes
+inline constexpr QLatin1String GUEST_COMPANY{"guest_company"};
+inline constexpr QLatin1String GUEST_SOURCE{"guest_source"};
+inline constexpr QLatin1String GUEST_VIP{"guest_vip"};
+
+// Members and their cards
+inline constexpr QLatin1String MEMBER_CARD_LOG{"MEMBER_CARD_LOG"};
+inline constexpr QLatin1String MEMBER_LOG{"MEMBER_LOG"};
+inline constexpr QLatin1String CARD_LOG{"CARD_LOG"};
+inline constexpr QLatin1String ACTIVE_WAY_AUTO{"AUTO"};
+inline constexpr QLatin1String ACTIVE_WAY_MANU{"MANU"};
+inline constexpr QLatin1String CARD_LEVEL_EXTRA_DEP{"CheckOutTime"};
+inline constexpr QLatin1String CARD_LEVEL_EXTRA_DURRATECODE{"HRateCode"};
+inline constexpr QLatin1String CARD_SCENE_REGISTER{"register"};
+inline constexpr QLatin1String CARD_SCENE_UPDATE{"update"};
+inline constexpr QLatin1String CARD_SCENE_DISABLE{"disable"};
+
+inline constexpr QLatin1String SHOWBAR_DELAY_TIME{"showbar_delay_time"}; // stored setting: when the task bar shows
+inline constexpr QLatin1String DEFAULT_DATE_STRING{"2012-01-01"};        // the day before a bare time of day
+inline constexpr QLatin1String NoName{"NoName"};                         // a guest whose name is not known yet
+inline constexpr QLatin1String CHECKINFO_PUBLIC_PAY{"PUB"}; // room number of what several rooms pay together
+
+} // namespace StaticConst
+
+// Rules of market activities, and the kinds of a stay's daily rates.
+namespace MarketActivityConstant {
+inline constexpr QLatin1String FILTER_RMTYPE{"RMTYPE"};
+inline constexpr QLatin1String FILTER_REV_RMNUM{"REV_RMNUM"};
+inline constexpr QLatin1String FILTER_PREREV_DAYNUM{"PREREV_DAYNUM"};
+inline constexpr QLatin1String FILTER_LIVE_DAYNUM{"LIVE_DAYNUM"};
+inline constexpr QLatin1String FILTER_REV_DATE{"REV_DATE"};
+inline constexpr QLatin1String FILTER_LIVE_DATE{"LIVE_DATE"};
+
+inline constexpr QLatin1String DIS_RMFEE{"RMFEE"};
+inline constexpr QLatin1String DIS_RMFEE_FIX{"RMFEE_FIX"};
+inline constexpr QLatin1String DIS_RMFEE_AD{"RMFEE_AD"};
+inline constexpr QLatin1String DIS_RMFEE_AP{"RMFEE_AP"};
+inline constexpr QLatin1String DIS_RMFEE_SCALE{"RMFEE_SCALE"};
+inline constexpr QLatin1String DIS_POINT_FIX{"POINT_FIX"};
+inline constexpr QLatin1String DIS_POINT_AD{"POINT_AD"};
+inline constexpr QLatin1String DIS_POINT_SCALE{"POINT_SCALE"};
+inline constexpr QLatin1String DIS_SPECIAL{"SPECIAL"};
+inline constexpr QLatin1String DIS_AMENITY{"AMENITY"};
+inline constexpr QLatin1String DIS_SHOPPING{"SHOPPING"};
+inline constexpr QLatin1String DIS_ARRDEP{"ARRDEP"};
+inline constexpr QLatin1String DIS_PACKAGE{"PACKAGE"};
+
+// The name of a discount; any other text as it is.
+QString translateDis(const QString &discount);
+} // namespace MarketActivityConstant
+
+// Kinds of uploaded files.
+namespace FileConstant {
+inline constexpr QLatin1String FILE_TYPE_ATTACHMENT{"ATTACHMENT"};
+inline constexpr QLatin1String FILE_TYPE_SIGN{"SIGN"};
+inline constexpr QLatin1String FILE_TYPE_PHOTO{"PHOTO"};
+} // namespace FileConstant
+
+// A picture's kind, and whom it belongs to.
+namespace InterfacePictureConstant {
+inline constexpr QLatin1String ID{"ID"};
+
+inline constexpr QLatin1String RESRV_GUEST{"RESRVGUEST"};
+inline constexpr QLatin1String MASTER_GUEST{"MASTERGUEST"};
+inline constexpr QLatin1String GUEST{"GUEST"};
+inline constexpr QLatin1String COMPANY{"COMPANY"};
+inline constexpr QLatin1String VIPCARD{"VIPCARD"};
+} // namespace InterfacePictureConstant

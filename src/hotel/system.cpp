@@ -1,0 +1,5 @@
+#include "hotel/system.h"
+
+#include "moc_system.cpp"
+
+RECORDS(SearchBar, ProgressBar)
