@@ -1,13 +1,13 @@
 #include "ui/layout.h"
 
-#include <QLabel>
+#include "ui/label.h"
 
 LayoutItem::LayoutItem(const char *textKey)
     : LayoutItem(QString(textKey))
 {}
 
 LayoutItem::LayoutItem(const QString &key)
-    : widget(new QLabel)
+    : widget(new ElidedLabel)
     , caption(true)
 {
     setText(widget, key);
@@ -15,7 +15,8 @@ LayoutItem::LayoutItem(const QString &key)
 
 namespace {
 
-void fill(QBoxLayout *box, LayoutItems items)
+template <class Items>
+void fill(QBoxLayout *box, const Items &items)
 {
     for (const auto &item : items) {
         if (item.widget)
@@ -58,6 +59,37 @@ void collect(const QLayout *layout, QWidgetList &fields)
 Column::Column(LayoutItems items) { fill(layout, items); }
 
 Row::Row(LayoutItems items) { fill(layout, items); }
+
+Form::Form(LayoutItems items)
+{
+    QWidget *caption = nullptr;
+    QList<LayoutItem> fields;
+    const auto endPair = [&] {
+        if (fields.size() == 1 && (fields[0].widget || fields[0].layout)) {
+            layout->addPair(caption, fields[0].widget, fields[0].layout);
+        } else if (!fields.isEmpty()) {
+            auto *several = new QHBoxLayout;
+            fill(several, fields);
+            layout->addPair(caption, nullptr, several);
+        }
+        caption = nullptr;
+        fields.clear();
+    };
+    for (const auto &item : items) {
+        if (item.caption) {
+            endPair();
+            caption = item.widget;
+            if (auto *label = qobject_cast<QLabel *>(caption))
+                label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        } else if (item.special == LayoutItem::Break) {
+            endPair();
+            layout->endRow();
+        } else {
+            fields.append(item);
+        }
+    }
+    endPair();
+}
 
 void tabInLayoutOrder(QWidget *widget)
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/form.h"
 #include "ui/texts.h"
 
 #include <QBoxLayout>
@@ -44,6 +45,13 @@ using LayoutItems = std::initializer_list<LayoutItem>;
 inline constexpr auto stretch = LayoutItem::Stretch;
 inline constexpr auto br = LayoutItem::Break;
 inline constexpr auto noMargin = LayoutItem::NoMargin;
+// Any widget can be the caption of a form's field.
+inline LayoutItem header(QWidget *widget)
+{
+    LayoutItem item(widget);
+    item.caption = true;
+    return item;
+}
 inline LayoutItem spacing(int pixels) { return {LayoutItem::Spacing, pixels}; }
 
 // What the builders below have in common: they make a layout that somebody has to take.
@@ -68,6 +76,21 @@ struct Column : LayoutBuilder<QVBoxLayout>
 struct Row : LayoutBuilder<QHBoxLayout>
 {
     Row(LayoutItems items);
+};
+
+struct Form : LayoutBuilder<FormLayout>
+{
+    Form(LayoutItems items);
+};
+
+// A form that fills the width of its step or dialog.
+struct WideForm : Form
+{
+    WideForm(LayoutItems items)
+        : Form(items)
+    {
+        layout->measures = FormLayout::wide;
+    }
 };
 
 // Makes Tab walk the fields inside the widget in the order of its layouts.

@@ -292,6 +292,16 @@ void TitleBar::mousePressEvent(QMouseEvent *event) { grip = event->globalPositio
 
 void TitleBar::mouseMoveEvent(QMouseEvent *event) { panel->dragTo(event->globalPosition().toPoint() - grip); }
 
+void placePopup(QWidget *panel, const QWidget *field)
+{
+    const auto *window = panel->parentWidget();
+    panel->adjustSize();
+    const QRect anchor(field->mapTo(window, QPoint()), field->size());
+    const int below = anchor.bottom() + 1, above = anchor.top() - panel->height();
+    panel->move(std::max(0, std::min(anchor.x(), window->width() - panel->width())),
+                below + panel->height() <= window->height() || above < 0 ? below : above);
+}
+
 QPoint keptInside(QRect panel, QSize window)
 {
     const int edge = 10;

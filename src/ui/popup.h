@@ -82,6 +82,10 @@ private:
     QPoint grip;
 };
 
+// Puts a panel under its field, or above it where there is no room, and moves it as far as needed to stay in the
+// window.
+void placePopup(QWidget *panel, const QWidget *field);
+
 // Where a panel may stand in a window of this size: ten points from its upper and lower edge.
 QPoint keptInside(QRect panel, QSize window);
 

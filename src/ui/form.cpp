@@ -1,0 +1,250 @@
+#include "ui/form.h"
+
+#include "base/language.h"
+#include "ui/label.h"
+#include "ui/popup.h"
+#include "ui/theme.h"
+
+#include <QEvent>
+#include <QMetaProperty>
+#include <QWidget>
+
+const FormLayout::Measures FormLayout::wide{
+    .paddingLeft = 12, .paddingTop = 24, .paddingRight = 12, .horizontalGap = 16, .verticalGap = 15};
+
+FormLayout::~FormLayout() { qDeleteAll(items); }
+
+void FormLayout::addItem(QLayoutItem *item) { items.append(item); }
+
+QLayoutItem *FormLayout::takeAt(int index)
+{
+    if (index < 0 || index >= items.size())
+        return nullptr;
+    auto *item = items.takeAt(index);
+    pairs.removeIf([item](const Pair &pair) { return pair.caption == item || pair.field == item; });
+    return item;
+}
+
+void FormLayout::addPair(QWidget *caption, QWidget *field, QLayout *fields)
+{
+    const auto add = [this](QWidget *widget) {
+        addChildWidget(widget);
+        addItem(new QWidgetItem(widget));
+        return items.last();
+    };
+    Pair pair{nullptr, nullptr, row, 0};
+    for (const auto &other : std::as_const(pairs))
+        pair.column += other.row == row;
+    if (caption)
+        pair.caption = add(caption);
+    if (field) {
+        pair.field = add(field);
+    } else {
+        addChildLayout(fields);
+        addItem(fields);
+        pair.field = fields;
+    }
+    pairs.append(pair);
+    invalidate();
+}
+
+FormLayout::Widths FormLayout::widths(int width) const
+{
+    const auto scaled = [](double points) { return Theme::size(points); };
+    Widths result;
+    for (const auto &pair : pairs) {
+        if (!pair.caption)
+            continue;
+        while (result.captions.size() <= pair.column) {
+            result.captions.append(0);
+            result.fields.append(0);
+        }
+        // Hidden pairs count too, so that nothing jumps when they show.
+        const auto hint = [](QLayoutItem *item) {
+            return item->widget() ? item->widget()->sizeHint().width() : item->sizeHint().width();
+        };
+        auto &caption = result.captions[pair.column];
+        caption = std::max(caption, hint(pair.caption));
+        if (measures.maxHeaderWidth > 0)
+            caption = std::min(caption, scaled(measures.maxHeaderWidth));
+        if (measures.headerWidth)
+            caption = scaled(*measures.headerWidth);
+        auto &field = result.fields[pair.column];
+        field = std::max(field, hint(pair.field));
+    }
+    const int columns = int(result.fields.size());
+    if (measures.paddingRight && columns > 0 && width > 0) {
+        int room = width - scaled(measures.paddingLeft) - scaled(*measures.paddingRight) -
+                   (2 * columns - 1) * scaled(measures.horizontalGap);
+        for (const int caption : std::as_const(result.captions))
+            room -= caption;
+        result.fields.fill(std::max(0, room / columns));
+    }
+    if (measures.bodyWidth)
+        result.fields.fill(scaled(*measures.bodyWidth));
+    return result;
+}
+
+int FormLayout::arrange(const QRect &rect, bool place) const
+{
+    const auto [captions, fields] = widths(rect.width());
+    const int left = rect.x() + Theme::size(measures.paddingLeft);
+    const int gap = Theme::size(measures.horizontalGap);
+    int y = rect.y() + Theme::size(measures.paddingTop);
+    for (qsizetype first = 0, end = 0; first < pairs.size(); first = end) {
+        const auto heightOf = [](QLayoutItem *item, int width) {
+            return item->hasHeightForWidth() ? item->heightForWidth(width) : item->sizeHint().height();
+        };
+        const int whole = rect.width() - Theme::size(measures.paddingLeft) -
+                          Theme::size(measures.paddingRight.value_or(measures.paddingLeft));
+        int height = 0;
+        for (end = first; end < pairs.size() && pairs[end].row == pairs[first].row; ++end) {
+            const auto &pair = pairs[end];
+            if (pair.field->isEmpty())
+                continue;
+            height = std::max(height, heightOf(pair.field, pair.caption ? fields[pair.column] : whole));
+            if (pair.caption)
+                height = std::max(height, pair.caption->sizeHint().height());
+        }
+        if (place) {
+            int x = left;
+            for (auto i = first; i < end; ++i) {
+                const auto &[caption, field, row, column] = pairs[i];
+                if (!caption) {
+                    field->setGeometry({left, y, whole, height});
+                    continue;
+                }
+                const int own = heightOf(field, fields[column]);
+                const int low = caption->sizeHint().height();
+                const int down = caption->alignment() & Qt::AlignTop      ? 0
+                                 : caption->alignment() & Qt::AlignBottom ? height - low
+                                                                          : (height - low) / 2;
+                caption->widget()->setGeometry(x, y + down, captions[column], low);
+                field->setGeometry({x + captions[column] + gap, y, fields[column], own});
+                x += captions[column] + fields[column] + 2 * gap;
+            }
+        }
+        if (height > 0)
+            y += height + Theme::size(measures.verticalGap);
+    }
+    return y - rect.y();
+}
+
+QSize FormLayout::sizeHint() const
+{
+    const auto [captions, fields] = widths(0);
+    int width = Theme::size(measures.paddingLeft + measures.paddingRight.value_or(measures.paddingLeft));
+    for (int i = 0; i < fields.size(); ++i)
+        width += captions[i] + fields[i] + (i ? 2 : 1) * Theme::size(measures.horizontalGap);
+    for (const auto &pair : pairs)
+        if (!pair.caption)
+            width = std::max(width, pair.field->sizeHint().width());
+    return {width, heightForWidth(width)};
+}
+
+void FormLayout::setGeometry(const QRect &rect)
+{
+    QLayout::setGeometry(rect);
+    const auto hidden = [](QWidget *widget) {
+        return widget->isHidden() && widget->testAttribute(Qt::WA_WState_ExplicitShowHide);
+    };
+    for (const auto &pair : std::as_const(pairs))
+        if (auto *field = pair.field->widget(); field && pair.caption)
+            if (auto *caption = pair.caption->widget(); hidden(caption) != hidden(field))
+                caption->setHidden(hidden(field));
+    arrange(rect, true);
+}
+
+TextAreaCanEnter::TextAreaCanEnter(QWidget *parent)
+    : QPlainTextEdit(parent)
+{
+    setTabChangesFocus(true);
+}
+
+QSize TextAreaCanEnter::sizeHint() const { return {Theme::size(200), 4 * fontMetrics().lineSpacing()}; }
+
+namespace {
+
+// Lives as long as the field's value stands refused.
+class Refusal : public QObject
+{
+    Q_OBJECT
+
+public:
+    Refusal(QWidget *field, const QString &reason)
+        : QObject(field)
+        , field(field)
+        , tip(new QLabel(Language::text(reason), field->window()))
+    {
+        setError(field, true);
+        setLook(tip, "errorTip");
+        tip->setTextFormat(Qt::PlainText);
+        tip->hide();
+        field->installEventFilter(this);
+        // Fields name their value as their user property.
+        const auto changed = field->metaObject()->userProperty().notifySignal();
+        if (changed.isValid())
+            connect(field, changed, this, metaObject()->method(metaObject()->indexOfSlot("lift()")));
+    }
+    ~Refusal() override
+    {
+        if (field)
+            setError(field, false);
+        delete tip;
+    }
+
+    void show()
+    {
+        placePopup(tip, field);
+        tip->show();
+        tip->raise();
+    }
+
+public Q_SLOTS:
+    void lift()
+    {
+        setError(field, false);
+        tip->hide();
+        deleteLater();
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::FocusIn)
+            show();
+        else if (event->type() == QEvent::FocusOut || event->type() == QEvent::Hide)
+            tip->hide();
+        return false;
+    }
+
+private:
+    QPointer<QWidget> field;
+    QPointer<QLabel> tip;
+};
+
+} // namespace
+
+void acceptField(QWidget *field) { delete field->findChild<Refusal *>({}, Qt::FindDirectChildrenOnly); }
+
+bool refuseField(QWidget *field, const QString &reason)
+{
+    acceptField(field);
+    auto *refusal = new Refusal(field, reason);
+    field->setFocus();
+    if (field->hasFocus())
+        refusal->show();
+    return false;
+}
+
+bool checkFields(std::initializer_list<FieldCheck> fields)
+{
+    for (const auto &[field, valid, reason] : fields) {
+        if (!valid)
+            return refuseField(field, reason);
+        acceptField(field);
+    }
+    return true;
+}
+
+#include "form.moc"

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <QLayout>
+#include <QPlainTextEdit>
+
+// Captions beside their fields, made with Form{...} of layout.h. The captions are as wide as the widest of them, up to
+// a cap, and the fields all have one width. A row may hold several pairs, and a hidden field hides its caption.
+class FormLayout : public QLayout
+{
+public:
+    // Points on a window of 1024 by 768.
+    struct Measures
+    {
+        double paddingLeft = 5;
+        double paddingTop = 5;
+        std::optional<double>
+            paddingRight{}; // the fields fill the room up to here; else they are as wide as the widest
+        double horizontalGap = 5;
+        double verticalGap = 5;
+        double maxHeaderWidth = 100; // 0: no cap
+        std::optional<double> headerWidth{};
+        std::optional<double> bodyWidth{};
+    };
+    // For a form that fills a step or a dialog.
+    static const Measures wide;
+
+    FormLayout() = default;
+    ~FormLayout() override;
+
+    Measures measures;
+
+    // A pair without a caption takes a whole row. One of the two is given for the field.
+    void addPair(QWidget *caption, QWidget *field, QLayout *fields);
+    void endRow() { ++row; }
+
+    QSize sizeHint() const override;
+    QSize minimumSize() const override { return {0, sizeHint().height()}; }
+    bool hasHeightForWidth() const override { return true; }
+    int heightForWidth(int width) const override { return arrange({0, 0, width, 0}, false); }
+    void setGeometry(const QRect &rect) override;
+    int count() const override { return int(items.size()); }
+    QLayoutItem *itemAt(int index) const override { return items.value(index); }
+    QLayoutItem *takeAt(int index) override;
+    void addItem(QLayoutItem *item) override;
+
+private:
+    struct Pair
+    {
+        QLayoutItem *caption, *field;
+        int row, column;
+    };
+    struct Widths
+    {
+        QList<int> captions, fields; // by column
+    };
+
+    Widths widths(int width) const;
+    int arrange(const QRect &rect, bool place) const;
+
+    QList<QLayoutItem *> items;
+    QList<Pair> pairs;
+    int row = 0;
+};
+
+// Enter breaks the line here, and Tab goes on to the next field.
+class TextAreaCanEnter : public QPlainTextEdit
+{
+    Q_OBJECT
+
+public:
+    explicit TextAreaCanEnter(QWidget *parent = nullptr);
+    QSize sizeHint() const override;
+};
+
+// Gives the field the focus and shows why its value is refused, until the value changes. The reason is a text or the
+// key of one. Answers false, so that a check can end with it.
+bool refuseField(QWidget *field, const QString &reason);
+void acceptField(QWidget *field);
+
+struct FieldCheck
+{
+    QWidget *field;
+    bool valid;
+    QString reason;
+};
+// Refuses the first field that isn't valid:
+//     return checkFields({{guest, !guest->text().isEmpty(), "name_not_null"}, {nights, nights->value() > 0, "..."}});
+bool checkFields(std::initializer_list<FieldCheck> fields);

@@ -1,0 +1,92 @@
+#include "ui/label.h"
+#include "ui/layout.h"
+
+#include <QLineEdit>
+#include <QTest>
+
+namespace {
+
+struct Box : QWidget
+{
+    explicit Box(int width, int height)
+        : size(width, height)
+    {
+        setFocusPolicy(Qt::StrongFocus);
+    }
+    QSize sizeHint() const override { return size; }
+    QSize size;
+};
+
+} // namespace
+
+class FormTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void columnsFollowTheWidestPair_data()
+    {
+        QTest::addColumn<bool>("wide");
+        QTest::addColumn<QRect>("caption");
+        QTest::addColumn<QRect>("field");
+        QTest::addColumn<int>("height");
+        QTest::addRow("plain") << false << QRect(5, 34, 100, 20) << QRect(110, 32, 200, 25) << 62;
+        QTest::addRow("filling") << true << QRect(12, 63, 100, 20) << QRect(128, 61, 360, 25) << 101;
+    }
+    void columnsFollowTheWidestPair()
+    {
+        QFETCH(bool, wide);
+        QWidget form;
+        auto *caption = new Box(120, 20), *field = new Box(200, 25), *hidden = new Box(10, 50);
+        const std::initializer_list<LayoutItem> items{
+            header(new Box(60, 20)), new Box(150, 22), br, header(caption), field, br, header(new Box(1, 1)), hidden};
+        hidden->hide();
+        (wide ? static_cast<Form>(WideForm(items)) : Form(items)).attachTo(&form);
+        form.resize(500, 300);
+        form.show();
+        QTEST(caption->geometry(), "caption");
+        QTEST(field->geometry(), "field");
+        QFETCH(int, height);
+        QCOMPARE(form.layout()->heightForWidth(500), height);
+    }
+
+    void tabWalksAsWritten()
+    {
+        QWidget form;
+        // Made in another order than the form shows them.
+        auto *last = new QLineEdit, *second = new QLineEdit, *first = new QLineEdit, *third = new QLineEdit;
+        Column{Form{"a", first, br, "b", second, third}, Row{last}}.attachTo(&form);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        first->setFocus();
+        for (auto *next : {second, third, last, first}) {
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+            QCOMPARE(QApplication::focusWidget(), next);
+        }
+    }
+
+    void firstWrongFieldIsShownUntilItChanges()
+    {
+        QWidget form;
+        auto *name = new QLineEdit("Li"), *room = new QLineEdit, *phone = new QLineEdit;
+        Column{name, room, phone}.attachTo(&form);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        const auto valid = [&] {
+            return checkFields({{name, !name->text().isEmpty(), "no name"},
+                                {room, !room->text().isEmpty(), "no room"},
+                                {phone, !phone->text().isEmpty(), "no phone"}});
+        };
+        QVERIFY(!valid());
+        QVERIFY(room->hasFocus() && room->property("error").toBool() && !phone->property("error").toBool());
+        QTest::keyClicks(room, "301");
+        QVERIFY(!room->property("error").toBool());
+        QVERIFY(!valid());
+        QVERIFY(phone->hasFocus());
+        phone->setText("1");
+        QVERIFY(valid());
+    }
+};
+
+QTEST_MAIN(FormTest)
+#include "form.moc"
