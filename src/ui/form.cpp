@@ -7,6 +7,7 @@
 
 #include <QEvent>
 #include <QMetaProperty>
+#include <QScrollArea>
 #include <QWidget>
 
 const FormLayout::Measures FormLayout::wide{
@@ -195,6 +196,7 @@ public:
 
     void show()
     {
+        tip->adjustSize();
         placePopup(tip, field);
         tip->show();
         tip->raise();
@@ -232,6 +234,9 @@ bool refuseField(QWidget *field, const QString &reason)
     acceptField(field);
     auto *refusal = new Refusal(field, reason);
     field->setFocus();
+    for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())
+        if (auto *area = qobject_cast<QScrollArea *>(parent))
+            area->ensureWidgetVisible(field);
     if (field->hasFocus())
         refusal->show();
     return false;

@@ -98,3 +98,15 @@ void tabInLayoutOrder(QWidget *widget)
     for (int i = 1; i < fields.size(); ++i)
         QWidget::setTabOrder(fields[i - 1], fields[i]);
 }
+
+QWidget *nextField(const QWidget *area, QWidget *from, bool forward)
+{
+    auto *widget = from;
+    do {
+        widget = forward ? widget->nextInFocusChain() : widget->previousInFocusChain();
+        if (area->isAncestorOf(widget) && (widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy() &&
+            widget->isVisible() && widget->isEnabled())
+            return widget;
+    } while (widget != from);
+    return nullptr;
+}

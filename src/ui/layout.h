@@ -95,6 +95,8 @@ struct WideForm : Form
 
 // Makes Tab walk the fields inside the widget in the order of its layouts.
 void tabInLayoutOrder(QWidget *widget);
+// The field inside the area that Tab, or Shift+Tab, goes to next; after the last one the first. None without fields.
+QWidget *nextField(const QWidget *area, QWidget *from, bool forward = true);
 
 template <class L>
 void LayoutBuilder<L>::attachTo(QWidget *widget) const

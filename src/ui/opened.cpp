@@ -5,7 +5,9 @@
 #include "ui/texts.h"
 #include "ui/theme.h"
 
+#include <QKeyEvent>
 #include <QLabel>
+#include <QPushButton>
 #include <QShowEvent>
 
 QObject *OCContainer::whileOpen()
@@ -17,14 +19,14 @@ QObject *OCContainer::whileOpen()
 
 void OCContainer::showEvent(QShowEvent *event)
 {
-    QWidget::showEvent(event);
+    QFrame::showEvent(event);
     if (!event->spontaneous())
         setOpen(true);
 }
 
 void OCContainer::hideEvent(QHideEvent *event)
 {
-    QWidget::hideEvent(event);
+    QFrame::hideEvent(event);
     if (!event->spontaneous())
         setOpen(false);
 }
@@ -40,6 +42,31 @@ void OCContainer::setOpen(bool now)
     Q_EMIT openChanged(now);
 }
 
+void OCContainer::setDefaultButton(QPushButton *button)
+{
+    if (standard)
+        standard->setDefault(false);
+    standard = button;
+    if (button)
+        button->setDefault(true);
+}
+
+void OCContainer::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) {
+        QFrame::keyPressEvent(event);
+        return;
+    }
+    auto *focused = focusWidget();
+    auto *next = standard && standard->isVisible() ? nextField(this, focused ? focused : this) : nullptr;
+    if (auto *button = qobject_cast<QAbstractButton *>(focused))
+        button->click();
+    else if (qobject_cast<QPushButton *>(next))
+        standard->click();
+    else
+        focusNextPrevChild(true);
+}
+
 OCPanel::OCPanel(QWidget *parent)
     : OCContainer(parent)
     , titleDisplay(new QLabel)
@@ -51,7 +78,7 @@ OCPanel::OCPanel(QWidget *parent)
     Column{noMargin, Row{iconDisplay, titleDisplay, stretch}, {body, 1}}.attachTo(this);
 }
 
-void OCPanel::setTitle(const char *textKey) { setText(titleDisplay, textKey); }
+void OCPanel::setTitle(const QString &textKey) { setText(titleDisplay, textKey); }
 
 void OCPanel::setIcon(const QIcon &icon)
 {

@@ -1,19 +1,23 @@
 #pragma once
 
+#include <QFrame>
 #include <QIcon>
-#include <QWidget>
+#include <QPointer>
 #include <memory>
 
 class QLabel;
+class QPushButton;
 
 // A part of the screen that knows when it comes in front of the user and when it leaves. It is created once and opened
 // many times: it loads, listens and polls only while it is open.
-class OCContainer : public QWidget
+class OCContainer : public QFrame
 {
     Q_OBJECT
 
 public:
-    using QWidget::QWidget;
+    explicit OCContainer(QWidget *parent = nullptr)
+        : QFrame(parent)
+    {}
 
     virtual void opened() {}
     virtual void closed() {}
@@ -23,6 +27,10 @@ public:
     //     FMasterFacadeService::findRooms({}, {whileOpen(), [this](const Rooms &rooms) { show(rooms); }});
     QObject *whileOpen();
 
+    // Enter goes on to the next field, as Tab does, and presses this button after the last one.
+    QPushButton *defaultButton() const { return standard; }
+    void setDefaultButton(QPushButton *button);
+
 Q_SIGNALS:
     // Follows opened() and closed().
     void openChanged(bool open);
@@ -30,12 +38,14 @@ Q_SIGNALS:
 protected:
     void showEvent(QShowEvent *event) override;
     void hideEvent(QHideEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     void setOpen(bool open);
 
     bool open = false;
     std::unique_ptr<QObject> period;
+    QPointer<QPushButton> standard;
 };
 
 using OCGroup = OCContainer;
@@ -48,7 +58,7 @@ class OCPanel : public OCContainer
 public:
     explicit OCPanel(QWidget *parent = nullptr);
 
-    void setTitle(const char *textKey);
+    void setTitle(const QString &textKey);
     void setIcon(const QIcon &icon);
     // Put the layout on this one.
     QWidget *content() const { return body; }

@@ -1,17 +1,14 @@
 #include "ui/popup.h"
 
 #include "base/reply.h"
-#include "ui/icon.h"
 #include "ui/layout.h"
 #include "ui/theme.h"
 
 #include <QAbstractButton>
 #include <QApplication>
 #include <QKeyEvent>
-#include <QLabel>
-#include <QPushButton>
+#include <QPainter>
 #include <QShortcut>
-#include <QToolButton>
 
 // The open panels of all windows, the innermost last.
 class PopupStack : public QObject
@@ -47,7 +44,7 @@ public:
         for (auto panel = panels.crbegin(); panel != panels.crend(); ++panel) {
             if ((*panel)->contains(widget))
                 return nullptr;
-            if ((*panel)->modal && (*panel)->window() == widget->window())
+            if ((*panel)->mode == Popup::Modal && (*panel)->window() == widget->window())
                 return *panel;
         }
         return nullptr;
@@ -72,16 +69,16 @@ protected:
             for (auto panel = open.crbegin(); panel != open.crend(); ++panel) {
                 if (!panels.contains(*panel))
                     continue;
-                if ((*panel)->contains(widget) || (*panel)->modal)
+                const auto *field = (*panel)->mode == Popup::KeepsFocusOutside ? (*panel)->over.data() : nullptr;
+                if ((*panel)->contains(widget) || (*panel)->mode == Popup::Modal || field == widget ||
+                    (field && field->isAncestorOf(widget)))
                     break;
                 (*panel)->pressedOutside();
             }
         } else if (event->type() == QEvent::Resize) {
             for (auto *panel : std::as_const(panels))
-                if (panel->parentWidget() == widget && panel->shade) {
-                    panel->shade->resize(widget->size());
-                    panel->centre();
-                }
+                if (panel->parentWidget() == widget)
+                    panel->fit();
         }
         return false;
     }
@@ -93,10 +90,8 @@ private:
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
             if (auto *panel = now ? above(now) : nullptr) {
                 panel->focusBefore = now;
-                if (auto *inside = panel->focusWidget())
-                    inside->setFocus();
-                else
-                    panel->setFocus();
+                auto *inside = panel->focusWidget();
+                (inside ? inside : panel)->setFocus();
             }
         });
     }
@@ -106,22 +101,30 @@ private:
 
 namespace {
 
-bool takesFocus(const QWidget *widget)
+// Dims what can't be used while a modal panel is open.
+struct Shade : QWidget
 {
-    return (widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy() && widget->isVisible() &&
-           widget->isEnabled();
-}
+    explicit Shade(QWidget *window)
+        : QWidget(window)
+    {
+        setAttribute(Qt::WA_NoMousePropagation);
+    }
+    void paintEvent(QPaintEvent *) override
+    {
+        auto colour = Theme::colour(Theme::Text);
+        colour.setAlphaF(0.2F);
+        QPainter(this).fillRect(rect(), colour);
+    }
+};
 
 } // namespace
 
 Popup::Popup(QWidget *owner)
-    : QFrame(owner)
-    , owner(owner)
+    : OCContainer(owner)
 {
     hide();
     setFocusPolicy(Qt::ClickFocus);
     setAttribute(Qt::WA_NoMousePropagation);
-    setAutoFillBackground(true);
     if (owner)
         connect(owner, &QObject::destroyed, this, &QObject::deleteLater);
 }
@@ -146,57 +149,62 @@ QWidget *Popup::applicationWindow()
     return window;
 }
 
-void Popup::setDefaultButton(QPushButton *button)
+void Popup::popUp(QWidget *widget, Mode newMode)
 {
-    if (standard)
-        standard->setDefault(false);
-    standard = button;
-    if (button)
-        button->setDefault(true);
-}
-
-void Popup::popUp(QWidget *widget, bool isModal)
-{
-    if (open)
+    if (shown)
         return;
     auto *window = widget ? widget->window() : applicationWindow();
     if (window != parentWidget())
         setParent(window, window ? Qt::Widget : Qt::Dialog);
     over = widget;
-    modal = isModal;
+    mode = newMode;
+    dragged = false;
     focusBefore = window ? window->focusWidget() : nullptr;
-    if (modal && window) {
-        shade = new QWidget(window);
-        shade->setObjectName(QStringLiteral("shade"));
-        shade->setAttribute(Qt::WA_NoMousePropagation);
-        shade->resize(window->size());
+    if (mode == Modal && window) {
+        shade = new Shade(window);
         shade->show();
     }
-    open = true;
+    shown = true;
     PopupStack::get().add(this);
-    ensurePolished();
-    adjustSize();
-    centre();
     raise();
     show();
-    focusStart();
+    fit();
+    if (mode != KeepsFocusOutside && !contains(this->window()->focusWidget()))
+        focusStart();
 }
 
 void Popup::takeAway()
 {
-    if (!open)
+    if (!shown)
         return;
-    open = false;
+    shown = false;
     const bool hadFocus = !isWindow() && contains(window()->focusWidget());
     PopupStack::get().remove(this);
-    if (shade)
-        shade->deleteLater();
+    delete shade;
     if (hadFocus && focusBefore && focusBefore->isVisible())
         focusBefore->setFocus(Qt::PopupFocusReason);
     hide();
 }
 
-void Popup::centre()
+void Popup::fit()
+{
+    ensurePolished();
+    QSize size = sizeHint();
+    if (layout() && layout()->hasHeightForWidth())
+        size.setHeight(layout()->totalHeightForWidth(size.width()));
+    if (auto *window = parentWidget()) {
+        size = size.boundedTo(window->size());
+        if (shade)
+            shade->resize(window->size());
+    }
+    resize(size);
+    if (dragged)
+        dragTo(pos());
+    else
+        place();
+}
+
+void Popup::place()
 {
     if (!parentWidget())
         return;
@@ -210,92 +218,63 @@ void Popup::centre()
 
 void Popup::dragTo(QPoint corner)
 {
-    if (parentWidget())
-        move(keptInside({corner, size()}, parentWidget()->size()));
+    dragged = true;
+    move(parentWidget() ? keptInside({corner, size()}, parentWidget()->size()) : corner);
 }
 
 void Popup::focusStart()
 {
-    if (auto *first = neighbour(this, true))
-        first->setFocus(Qt::PopupFocusReason);
-    else
-        setFocus(Qt::PopupFocusReason);
+    auto *first = nextField(this, this);
+    (first ? first : this)->setFocus(Qt::PopupFocusReason);
 }
 
-// Also inside are the windows that its controls open: lists, menus, message boxes.
+// Also inside are the lists, menus and panels that its controls open.
 bool Popup::contains(const QWidget *widget) const
 {
-    for (; widget; widget = widget->parentWidget())
-        if (widget == this)
-            return true;
-    return false;
+    while (widget && widget != this) {
+        const auto *panel = qobject_cast<const Popup *>(widget);
+        widget = panel && panel->over ? panel->over.data() : widget->parentWidget();
+    }
+    return widget;
 }
 
-QWidget *Popup::neighbour(QWidget *from, bool next) const
+bool Popup::event(QEvent *event)
 {
-    auto *widget = from;
-    do {
-        widget = next ? widget->nextInFocusChain() : widget->previousInFocusChain();
-        if (widget != this && isAncestorOf(widget) && takesFocus(widget))
-            return widget;
-    } while (widget != from);
-    return nullptr;
+    const bool done = OCContainer::event(event);
+    if (event->type() == QEvent::LayoutRequest && shown)
+        fit();
+    return done;
 }
 
 bool Popup::focusNextPrevChild(bool next)
 {
     auto *from = focusWidget();
-    if (auto *to = neighbour(from ? from : this, next))
+    if (auto *to = nextField(this, from ? from : this, next))
         to->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
     return true;
 }
 
 void Popup::keyPressEvent(QKeyEvent *event)
 {
-    if (event->key() == Qt::Key_Escape) {
+    if (event->key() == Qt::Key_Escape)
         closeRequested();
-        return;
-    }
-    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
-        return;
-    auto *focused = focusWidget();
-    if (auto *button = qobject_cast<QAbstractButton *>(focused)) {
-        button->click();
-        return;
-    }
-    // Fields first: the default button stands for what comes after the last of them.
-    auto *next = focused ? neighbour(focused, true) : nullptr;
-    if (next && !qobject_cast<QPushButton *>(next))
-        next->setFocus(Qt::TabFocusReason);
-    else if (standard && standard->isVisible())
-        standard->click();
-    else if (next)
-        next->setFocus(Qt::TabFocusReason);
+    else
+        OCContainer::keyPressEvent(event);
+    event->accept();
 }
 
-TitleBar::TitleBar(Popup *panel)
-    : titleDisplay(new QLabel)
-    , closeButton(new QToolButton)
-    , panel(panel)
+DropDown::DropDown(QWidget *field)
+    : Popup(field)
+    , field(field)
 {
-    setLook(this, "titleBar");
-    titleDisplay->setTextFormat(Qt::PlainText);
-    setLook(titleDisplay, "title");
-    closeButton->setIcon(icon("close"));
-    closeButton->setAutoRaise(true);
-    closeButton->setFocusPolicy(Qt::NoFocus);
-    connect(closeButton, &QToolButton::clicked, panel, &Popup::closeRequested);
-    Row{{titleDisplay, 1}, closeButton}.attachTo(this);
+    setLook(this, "panel");
 }
 
-void TitleBar::mousePressEvent(QMouseEvent *event) { grip = event->globalPosition().toPoint() - panel->pos(); }
-
-void TitleBar::mouseMoveEvent(QMouseEvent *event) { panel->dragTo(event->globalPosition().toPoint() - grip); }
+void DropDown::place() { placePopup(this, field); }
 
 void placePopup(QWidget *panel, const QWidget *field)
 {
     const auto *window = panel->parentWidget();
-    panel->adjustSize();
     const QRect anchor(field->mapTo(window, QPoint()), field->size());
     const int below = anchor.bottom() + 1, above = anchor.top() - panel->height();
     panel->move(std::max(0, std::min(anchor.x(), window->width() - panel->width())),

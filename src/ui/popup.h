@@ -1,18 +1,14 @@
 #pragma once
 
-#include <QFrame>
-#include <QPointer>
+#include "ui/opened.h"
 
 class QAbstractButton;
-class QLabel;
-class QPushButton;
-class QToolButton;
 
 // A panel above everything else in its window. It stands inside the window instead of being one, so the focus moves at
 // once: no key press is lost while it opens, whatever the desktop does with windows.
 //
-// Esc closes the innermost panel. Enter goes on to the next field, and presses the default button after the last one.
-class Popup : public QFrame
+// Esc closes the innermost panel.
+class Popup : public OCContainer
 {
     Q_OBJECT
 
@@ -21,74 +17,72 @@ public:
     explicit Popup(QWidget *owner = nullptr);
     ~Popup() override;
 
-    bool isOpen() const { return open; }
+    bool isOpen() const { return shown; }
     // Whether a modal panel lies over this widget, which then takes neither mouse nor keys.
     static bool covers(const QWidget *widget);
     // The window that panels without an owner open in; none before the first one shows.
     static QWidget *applicationWindow();
 
-    QPushButton *defaultButton() const { return standard; }
-    void setDefaultButton(QPushButton *button);
+    // Moves the panel as far as its window has room.
+    void dragTo(QPoint corner);
 
 protected:
-    // Shows the panel in the window of the widget, in the middle of it unless the caller moves it.
-    void popUp(QWidget *over, bool modal);
+    enum Mode { Modal, Free, KeepsFocusOutside };
+    // Shows the panel in the window of the widget, in the middle of it unless place() says otherwise.
+    void popUp(QWidget *over, Mode mode);
     // Closes it and gives the focus back. Nothing happens while it is closed.
     void takeAway();
-    // Esc, or a closing cross.
+
+    // Esc.
     virtual void closeRequested() { takeAway(); }
     // A press or a turn of the wheel anywhere else, while the panel isn't modal.
     virtual void pressedOutside() {}
-    // Where the typing starts; by default the first field.
+    // Where the typing starts unless opened() chose a field; by default the first one.
     virtual void focusStart();
+    virtual void place();
 
-    void centre();
-    // Moves the panel as far as its window has room.
-    void dragTo(QPoint corner);
+    QWidget *anchor() const { return over; }
+    bool event(QEvent *event) override;
     bool focusNextPrevChild(bool next) override;
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
     friend class PopupStack;
-    friend class TitleBar;
     bool contains(const QWidget *widget) const;
-    QWidget *neighbour(QWidget *from, bool next) const;
+    void fit();
 
-    bool open = false;
-    bool modal = false;
-    QPointer<QWidget> owner;
+    bool shown = false;
+    bool dragged = false;
+    Mode mode = Modal;
     QPointer<QWidget> over;
     QPointer<QWidget> shade;
     QPointer<QWidget> focusBefore;
-    QPointer<QPushButton> standard;
 };
 
-// Title and closing cross of a panel, which is dragged by it.
-class TitleBar : public QWidget
+// The list or pad under a field. The keys stay with the field, which hands on those that the list shall have.
+class DropDown : public Popup
 {
     Q_OBJECT
 
 public:
-    explicit TitleBar(Popup *panel);
-    QLabel *const titleDisplay;
-    QToolButton *const closeButton;
+    explicit DropDown(QWidget *field);
+    void open() { popUp(field, KeepsFocusOutside); }
+    void close() { takeAway(); }
 
 protected:
-    void mousePressEvent(QMouseEvent *event) override;
-    void mouseMoveEvent(QMouseEvent *event) override;
+    void pressedOutside() override { takeAway(); }
+    void place() override;
 
 private:
-    Popup *panel;
-    QPoint grip;
+    QWidget *field;
 };
 
 // Puts a panel under its field, or above it where there is no room, and moves it as far as needed to stay in the
 // window.
 void placePopup(QWidget *panel, const QWidget *field);
-
-// Where a panel may stand in a window of this size: ten points from its upper and lower edge.
+// Where a dragged panel may stand in a window of this size: ten points from its upper and lower edge.
 QPoint keptInside(QRect panel, QSize window);
 
-// Presses the key's button or runs the handler while the widget can be seen and no modal panel lies over it.
+// Runs the handler, or presses the button, while the widget can be seen and no modal panel lies over it.
 void shortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler);
 void shortcut(QAbstractButton *button, const QKeySequence &keys);

@@ -12,7 +12,7 @@ TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flag
                          const Options &options)
 {
     auto *box = new TheAlert(text, title, flags, parent, std::move(closeHandler), options);
-    box->popUp(parent, true);
+    box->popUp(parent, Modal);
     return box;
 }
 
@@ -27,12 +27,14 @@ TheAlert *TheAlert::ask(const QString &question, Reply<> yes, QWidget *parent)
 
 TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
                    const Options &options)
-    : Popup(parent)
+    : CalloutPanel({}, parent)
     , buttonFlags(flags ? flags : OK)
     , closeHandler(std::move(closeHandler))
     , remaining(options.secondForCancel)
 {
-    setLook(this, parent ? "alertSmall" : "alert");
+    setTitleText(title);
+    showTitleBar(!parent && !title.isEmpty());
+    showTopCloseButton(false);
     auto *message = new QLabel(text);
     message->setTextFormat(Qt::PlainText);
     message->setWordWrap(true);
@@ -55,14 +57,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
         }
     }
 
-    Column all{message, buttons};
-    if (!parent) {
-        auto *bar = new TitleBar(this);
-        bar->titleDisplay->setText(title);
-        bar->closeButton->hide();
-        all->insertWidget(0, bar);
-    }
-    all.attachTo(this);
+    Column{message, buttons}.attachTo(content());
 
     if (remaining > 0) {
         defaultButton()->setEnabled(!options.isForce);

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "base/language.h"
-#include "base/reply.h"
-#include "ui/popup.h"
+#include "ui/callout_panel.h"
 
 #include <QTimer>
 
@@ -10,7 +9,7 @@
 //
 //     TheAlert::show(Language::text("save_ok"));
 //     TheAlert::ask(Language::text("yes_want_delete"), {this, [this] { remove(); }});
-class TheAlert : public Popup
+class TheAlert : public CalloutPanel
 {
     Q_OBJECT
 

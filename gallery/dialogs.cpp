@@ -1,0 +1,112 @@
+#include "pages.h"
+#include "ui/dialog.h"
+#include "ui/icon.h"
+#include "ui/step_form.h"
+#include "ui/the_alert.h"
+#include "ui/tile.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSpinBox>
+
+namespace {
+
+struct RenameRoom : ResultPanel<QString>
+{
+    explicit RenameRoom(QWidget *owner)
+        : ResultPanel("room_no", owner)
+        , room(new QLineEdit)
+    {
+        arrowStyle = "top";
+        Column{Form{"room_no", room, br, "remark", new QLineEdit}, okCancel([this] {
+                   if (checkFields({{room, !room->text().isEmpty(), "room_no_canot_fake"}}))
+                       finish(room->text());
+               })}
+            .attachTo(content());
+    }
+    void opened() override { room->clear(); }
+    QLineEdit *room;
+};
+
+struct GuestStep : Step
+{
+    GuestStep()
+        : Step("guest", "guest_info")
+        , name(new QLineEdit)
+    {
+        WideForm{"name", name, br, "phone_no", new QLineEdit, "room_no", new QLineEdit, br, "remark",
+                 new TextAreaCanEnter}
+            .attachTo(this);
+    }
+    bool validate() override { return checkFields({{name, !name->text().isEmpty(), "name"}}); }
+    QLineEdit *name;
+};
+
+struct StayStep : Step
+{
+    StayStep()
+        : Step("stay", "stay_over")
+    {
+        WideForm{"room_no", new QLineEdit, br, "day_num", new QSpinBox}.attachTo(this);
+    }
+};
+
+struct WakeUp : Tile
+{
+    WakeUp()
+        : Tile("wakeup", icon("clock"), 'W')
+    {
+        Form{"wakeup_time", new QLineEdit, br, "remark", new QLineEdit}.attachTo(content());
+    }
+};
+
+QPushButton *button(const char *textKey, const std::function<void(QWidget *)> &press)
+{
+    auto *button = new QPushButton;
+    setText(button, textKey);
+    QObject::connect(button, &QPushButton::clicked, button, [button, press] { press(button); });
+    return button;
+}
+
+} // namespace
+
+QWidget *dialogs()
+{
+    auto *page = new QWidget;
+    auto *steps = new StepContainer;
+    steps->setStepContent({new GuestStep, new StayStep});
+    auto *panels = new QVBoxLayout;
+    for (const char *name : {"guest", "stay"}) {
+        auto *panel = new StepPanel(name, name == QLatin1String("guest") ? "guest_info" : "stay_over");
+        Column{new TextLabel("name")}.attachTo(panel->content());
+        steps->addPanel(panel);
+        panels->addWidget(panel);
+    }
+    steps->setSelected("guest");
+    steps->setMinimumHeight(Theme::size(280));
+
+    auto *tiles = new QWidget;
+    auto *layout = new TileLayout({new WakeUp, new Tile("message", icon("message"), 'M'), new Tile("remark")});
+    static_cast<Tile *>(layout->itemAt(1)->widget())->wide = true;
+    layout->column = 6;
+    tiles->setLayout(layout);
+
+    Column{
+        Row{button("message", [](QWidget *) { TheAlert::show(Language::text("save_ok")); }),
+            button("delete",
+                   [](QWidget *from) {
+                       TheAlert::ask(Language::text("yes_want_delete"), {from, [from] { from->setEnabled(false); }});
+                   }),
+            button("room_no",
+                   [](QWidget *from) {
+                       (new RenameRoom(from))->open(from, {from, [from](const QString &room) {
+                                                               static_cast<QPushButton *>(from)->setText(room);
+                                                           }});
+                   }),
+            stretch},
+        Row{{card("Steps", Row{{steps, 1}, panels}), 1}},
+        card("Tiles", Column{tiles}),
+    }
+        .attachTo(page);
+    return page;
+}
