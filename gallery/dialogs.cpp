@@ -1,6 +1,7 @@
 #include "pages.h"
 #include "ui/dialog.h"
 #include "ui/icon.h"
+#include "ui/label.h"
 #include "ui/step_form.h"
 #include "ui/the_alert.h"
 #include "ui/tile.h"
@@ -14,12 +15,12 @@ namespace {
 struct RenameRoom : ResultPanel<QString>
 {
     explicit RenameRoom(QWidget *owner)
-        : ResultPanel("room_no", owner)
+        : ResultPanel("rmno_gridColumn_vy_now_arrive", owner)
         , room(new QLineEdit)
     {
         arrowStyle = "top";
-        Column{Form{"room_no", room, br, "remark", new QLineEdit}, okCancel([this] {
-                   if (checkFields({{room, !room->text().isEmpty(), "room_no_canot_fake"}}))
+        Column{Form{"rmno_gridColumn_vy_now_arrive", room, br, "remark", new QLineEdit}, okCancel([this] {
+                   if (checkFields({{room, !room->text().isEmpty(), "rmno_gridColumn_vy_now_arrive"}}))
                        finish(room->text());
                })}
             .attachTo(content());
@@ -31,11 +32,11 @@ struct RenameRoom : ResultPanel<QString>
 struct GuestStep : Step
 {
     GuestStep()
-        : Step("guest", "guest_info")
+        : Step("guest", "name")
         , name(new QLineEdit)
     {
-        WideForm{"name", name, br, "phone_no", new QLineEdit, "room_no", new QLineEdit, br, "remark",
-                 new TextAreaCanEnter}
+        WideForm{"name",        name, br,       "arr_date",          new QLineEdit, "rmno_gridColumn_vy_now_arrive",
+                 new QLineEdit, br,   "remark", new TextAreaCanEnter}
             .attachTo(this);
     }
     bool validate() override { return checkFields({{name, !name->text().isEmpty(), "name"}}); }
@@ -45,9 +46,9 @@ struct GuestStep : Step
 struct StayStep : Step
 {
     StayStep()
-        : Step("stay", "stay_over")
+        : Step("stay", "check_in")
     {
-        WideForm{"room_no", new QLineEdit, br, "day_num", new QSpinBox}.attachTo(this);
+        WideForm{"rmno_gridColumn_vy_now_arrive", new QLineEdit, br, "day", new QSpinBox}.attachTo(this);
     }
 };
 
@@ -77,7 +78,7 @@ QWidget *dialogs()
     steps->setStepContent({new GuestStep, new StayStep});
     auto *panels = new QVBoxLayout;
     for (const char *name : {"guest", "stay"}) {
-        auto *panel = new StepPanel(name, name == QLatin1String("guest") ? "guest_info" : "stay_over");
+        auto *panel = new StepPanel(name, name == QLatin1String("guest") ? "name" : "check_in");
         Column{new TextLabel("name")}.attachTo(panel->content());
         steps->addPanel(panel);
         panels->addWidget(panel);
@@ -92,12 +93,12 @@ QWidget *dialogs()
     tiles->setLayout(layout);
 
     Column{
-        Row{button("message", [](QWidget *) { TheAlert::show(Language::text("save_ok")); }),
-            button("delete",
+        Row{button("message", [](QWidget *) { TheAlert::show(Language::text("check_in_success")); }),
+            button("delete_gridColumn_vy_opera_item",
                    [](QWidget *from) {
-                       TheAlert::ask(Language::text("yes_want_delete"), {from, [from] { from->setEnabled(false); }});
+                       TheAlert::ask(Language::text("delete_alert"), {from, [from] { from->setEnabled(false); }});
                    }),
-            button("room_no",
+            button("rmno_gridColumn_vy_now_arrive",
                    [](QWidget *from) {
                        (new RenameRoom(from))->open(from, {from, [from](const QString &room) {
                                                                static_cast<QPushButton *>(from)->setText(room);

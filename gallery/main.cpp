@@ -2,6 +2,7 @@
 #include "pages.h"
 #include "ui/theme.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QComboBox>
 #include <QCommandLineParser>
@@ -15,7 +16,8 @@ constexpr struct
     const char *title;
     QWidget *(*make)();
 } pages[] = {
-    {"Buttons", buttons}, {"Fields", fields}, {"Grids", grids}, {"Frames", frames}, {"Icons", icons},
+    {"Buttons", buttons}, {"Fields", fields},   {"Grids", grids},
+    {"Frames", frames},   {"Dialogs", dialogs}, {"Icons", icons},
 };
 } // namespace
 
@@ -37,6 +39,7 @@ int main(int argc, char **argv)
     parser.addHelpOption();
     parser.addOptions({{"picture", "Write the page to a picture and leave.", "file"},
                        {"page", "The page to show, from 0.", "number", "0"},
+                       {"press", "The button of the page to press first, from 0.", "number"},
                        {"scale", "How much larger than on a window of 1024 by 768.", "factor", "1"},
                        {"locale", "zh_CN, zh_TW, en_US or ko_KR.", "code", "en_US"}});
     parser.process(app);
@@ -66,6 +69,8 @@ int main(int argc, char **argv)
     window.setCurrentIndex(parser.value("page").toInt());
     window.resize(Theme::size(1024), Theme::size(768));
     window.show();
+    if (parser.isSet("press"))
+        window.currentWidget()->findChildren<QAbstractButton *>().value(parser.value("press").toInt())->click();
     if (!parser.isSet("picture"))
         return app.exec();
     auto *area = static_cast<QScrollArea *>(window.currentWidget());

@@ -13,6 +13,7 @@ QWidget *buttons();
 QWidget *fields();
 QWidget *grids();
 QWidget *frames();
+QWidget *dialogs();
 QWidget *icons();
 
 // A card with a title around what a page shows.

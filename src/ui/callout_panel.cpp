@@ -27,7 +27,9 @@ CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
     connect(topCloseButton, &QToolButton::clicked, this, [this] { close(); });
     connect(closeButton, &QPushButton::clicked, this, [this] { close(); });
 
-    Row{{titleDisplay, 1}, topCloseButton}.attachTo(titleBar);
+    Row title{{titleDisplay, 1}, topCloseButton};
+    title->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(Theme::Gap), Theme::size(Theme::Gap), 0);
+    title.attachTo(titleBar);
     Column all{noMargin, titleBar, {body, 1}, Row{stretch, closeButton}};
     all->setSpacing(0);
     all.attachTo(this);

@@ -32,16 +32,23 @@ void fill(QBoxLayout *box, const Items &items)
     }
 }
 
-// The fields of a widget without a layout of its own keep the order in which they were made.
+void collect(const QLayout *layout, QWidgetList &fields);
+
 void collect(QWidget *widget, QWidgetList &fields)
 {
+    const auto *proxy = widget->focusProxy();
     if (widget->focusPolicy() & Qt::TabFocus) {
         fields.append(widget);
-        return;
+        if (!proxy || !widget->isAncestorOf(proxy))
+            return;
     }
-    for (auto *next = widget->nextInFocusChain(); next != widget; next = next->nextInFocusChain())
-        if (widget->isAncestorOf(next) && (next->focusPolicy() & Qt::TabFocus))
-            fields.append(next);
+    if (widget->layout()) {
+        collect(widget->layout(), fields);
+    } else {
+        for (auto *child : widget->findChildren<QWidget *>(Qt::FindDirectChildrenOnly))
+            if (child != proxy && !child->isWindow())
+                collect(child, fields);
+    }
 }
 
 void collect(const QLayout *layout, QWidgetList &fields)
@@ -94,7 +101,8 @@ Form::Form(LayoutItems items)
 void tabInLayoutOrder(QWidget *widget)
 {
     QWidgetList fields;
-    collect(widget->layout(), fields);
+    if (widget->layout())
+        collect(widget->layout(), fields);
     for (int i = 1; i < fields.size(); ++i)
         QWidget::setTabOrder(fields[i - 1], fields[i]);
 }

@@ -36,6 +36,8 @@ void OCContainer::setOpen(bool now)
     if (open == now)
         return;
     open = now;
+    if (now && !std::exchange(ordered, true))
+        tabInLayoutOrder(this);
     guarded([&] { now ? opened() : closed(); });
     if (!now)
         period.reset();
@@ -75,7 +77,11 @@ OCPanel::OCPanel(QWidget *parent)
 {
     setLook(titleDisplay, "title");
     iconDisplay->hide();
-    Column{noMargin, Row{iconDisplay, titleDisplay, stretch}, {body, 1}}.attachTo(this);
+    Row title{iconDisplay, titleDisplay, stretch};
+    title->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(Theme::Gap), Theme::size(Theme::Gap), 0);
+    Column all{noMargin, title, {body, 1}};
+    all->setSpacing(0);
+    all.attachTo(this);
 }
 
 void OCPanel::setTitle(const QString &textKey) { setText(titleDisplay, textKey); }

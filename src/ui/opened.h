@@ -44,6 +44,7 @@ private:
     void setOpen(bool open);
 
     bool open = false;
+    bool ordered = false;
     std::unique_ptr<QObject> period;
     QPointer<QPushButton> standard;
 };

@@ -69,6 +69,8 @@ void StepContainer::setStepContent(const QList<Step *> &newSteps)
         area->setWidgetResizable(true);
         area->setFocusPolicy(Qt::NoFocus);
         area->setWidget(step);
+        step->setAutoFillBackground(false);
+        area->viewport()->setAutoFillBackground(false);
         pages->addWidget(area);
     }
 }

@@ -9,11 +9,37 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
+#include <QStyleOptionToolButton>
+#include <QStylePainter>
 #include <QToolButton>
+
+namespace {
+
+// Icon and text stand together in the middle, however large the tile is.
+struct TileFace : QToolButton
+{
+    void paintEvent(QPaintEvent *) override
+    {
+        QStylePainter painter(this);
+        QStyleOptionToolButton option;
+        initStyleOption(&option);
+        auto frame = option;
+        frame.text.clear();
+        frame.icon = {};
+        painter.drawComplexControl(QStyle::CC_ToolButton, frame);
+        if (option.toolButtonStyle == Qt::ToolButtonTextUnderIcon) {
+            const int height = option.iconSize.height() + 2 * fontMetrics().lineSpacing();
+            option.rect.adjust(0, (option.rect.height() - height) / 2, 0, -(option.rect.height() - height) / 2);
+        }
+        painter.drawControl(QStyle::CE_ToolButtonLabel, option);
+    }
+};
+
+} // namespace
 
 Tile::Tile(const QString &textKey, const QIcon &image, char shortKey, QWidget *parent)
     : QFrame(parent)
-    , face(new QToolButton)
+    , face(new TileFace)
     , form(new OCContainer)
     , body(new QWidget)
     , bar(new QWidget)
@@ -32,7 +58,9 @@ Tile::Tile(const QString &textKey, const QIcon &image, char shortKey, QWidget *p
         shortcut(face, QKeySequence(Qt::ALT | Qt::Key(shortKey)));
         auto *key = new QLabel(QString(QLatin1Char(shortKey)));
         setLook(key, "muted");
-        Column{Row{stretch, key}, stretch}.attachTo(face);
+        Column corner{Row{stretch, key}, stretch};
+        corner->setContentsMargins({0, Theme::size(4), Theme::size(Theme::Gap), 0});
+        corner.attachTo(face);
     }
 
     auto *cancel = new QPushButton, *ok = new QPushButton;

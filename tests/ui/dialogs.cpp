@@ -1,0 +1,210 @@
+#include "ui/callout_panel.h"
+#include "ui/step_form.h"
+#include "ui/tile.h"
+
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTest>
+
+namespace {
+
+struct PickName : ResultPanel<QString>
+{
+    PickName()
+        : ResultPanel("name")
+        , first(new QLineEdit)
+        , last(new QLineEdit)
+        , list(new QComboBox)
+    {
+        list->addItems({"a", "b"});
+        Column{first, last, list, okCancel([this] { finish(last->text()); })}.attachTo(content());
+    }
+    QLineEdit *first, *last;
+    QComboBox *list;
+};
+
+struct GuestStep : Step
+{
+    explicit GuestStep(const QString &name)
+        : Step(name, name)
+        , field(new QLineEdit)
+    {
+        Column{field}.attachTo(this);
+    }
+    bool validate() override { return checkFields({{field, field->text() != "?", "wrong"}}); }
+    void opened() override { ++openings; }
+    QLineEdit *field;
+    int openings = 0;
+};
+
+} // namespace
+
+class DialogsTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void init()
+    {
+        window = std::make_unique<QWidget>();
+        button = new QPushButton("open");
+        other = new QPushButton("other");
+        Column{Row{button, stretch, other}, stretch}.attachTo(window.get());
+        window->resize(1024, 768);
+        window->show();
+        QVERIFY(QTest::qWaitForWindowActive(window.get()));
+        button->setFocus();
+    }
+
+    void panelStandsBesideItsAnchor_data()
+    {
+        QTest::addColumn<QString>("side");
+        QTest::addColumn<QPoint>("corner");
+        QTest::addColumn<QString>("chosen");
+        QTest::addRow("below") << "top" << QPoint(390, 424) << "top";
+        QTest::addRow("above") << "bottom" << QPoint(390, 250) << "bottom";
+        QTest::addRow("right") << "left" << QPoint(580, 337) << "left";
+        QTest::addRow("left") << "right" << QPoint(200, 337) << "right";
+    }
+    void panelStandsBesideItsAnchor()
+    {
+        QFETCH(QString, side);
+        const auto place = calloutPlace({500, 400, 80, 24}, {300, 150}, side, {1024, 768});
+        QTEST(place.corner, "corner");
+        QTEST(place.side, "chosen");
+    }
+    void panelStaysInsideItsWindow()
+    {
+        const auto corner = calloutPlace({1000, 700, 20, 24}, {300, 150}, "top", {1024, 768});
+        QCOMPARE(corner.corner, QPoint(724, 550));
+        QCOMPARE(corner.side, "bottom");
+    }
+
+    // Type-ahead: what follows the key that opens a panel goes into its first field.
+    void panelTakesKeysAtOnceAndAnswersOnce()
+    {
+        QStringList answers;
+        auto *panel = new PickName;
+        const Reply<QString> picked{this, [&](const QString &name) { answers.append(name); }};
+        connect(button, &QPushButton::clicked, this, [&] { panel->open(button, picked); });
+        press(Qt::Key_Space);
+        QTest::keyClicks(QApplication::focusWidget(), "Li");
+        press(Qt::Key_Return);
+        QTest::keyClicks(QApplication::focusWidget(), "Na");
+        QCOMPARE(panel->first->text(), "Li");
+        press(Qt::Key_Return);
+        press(Qt::Key_Return);
+        QVERIFY(!panel->isOpen() && button->hasFocus());
+        QCOMPARE(answers, QStringList{"Na"});
+
+        press(Qt::Key_Space);
+        press(Qt::Key_Escape);
+        QVERIFY(!panel->isOpen());
+        QCOMPARE(answers.size(), 1);
+    }
+
+    void pressOutsideClosesFreePanelsOnly()
+    {
+        auto *panel = new PickName;
+        panel->open(button, {}, true);
+        QTest::mouseClick(panel->content(), Qt::LeftButton);
+        panel->list->showPopup();
+        QTest::mouseClick(panel->list->view()->viewport(), Qt::LeftButton);
+        QVERIFY(panel->isOpen());
+        panel->close();
+
+        int closed = 0;
+        panel->CalloutPanel::open(button, false, {this, [&] { ++closed; }});
+        panel->list->showPopup();
+        QTest::mouseClick(panel->list->view()->viewport(), Qt::LeftButton);
+        QVERIFY2(panel->isOpen(), "the list of its own field is no outside");
+        QTest::mouseClick(other, Qt::LeftButton);
+        QVERIFY(!panel->isOpen() && closed == 0);
+
+        // The caller may open it again as soon as it hears of the end; another anchor ends the first opening unheard.
+        panel->CalloutPanel::open(button, false,
+                                  {this, [&] {
+                                       panel->CalloutPanel::open(other, false, {this, [&] { closed = 10; }});
+                                   }});
+        panel->close();
+        QVERIFY(panel->isOpen());
+        panel->CalloutPanel::open(button, false, {this, [&] { ++closed; }});
+        panel->close();
+        QCOMPARE(closed, 1);
+    }
+
+    void stepsAreLeftOnlyWhenTheyAreRight()
+    {
+        auto *form = new StepContainer;
+        auto *one = new GuestStep("one"), *two = new GuestStep("two"), *three = new GuestStep("three");
+        auto *panel = new StepPanel("two", "two");
+        form->setStepContent({one, two, three});
+        form->addPanel(panel);
+        form->setEnabled("three", false);
+        Column{form, panel}.attachTo(window.get());
+        QTRY_VERIFY(form->isVisible());
+        form->setSelected("one");
+        QVERIFY(one->field->hasFocus());
+
+        QTest::keyClicks(one->field, "?");
+        press(Qt::Key_Tab);
+        QTest::qWait(0);
+        QCOMPARE(form->selectedStepName(), "one");
+        QVERIFY(one->field->hasFocus());
+
+        one->field->setText("Li");
+        press(Qt::Key_Return);
+        QTRY_COMPARE(form->selectedStepName(), "two");
+        QVERIFY(two->field->hasFocus() && panel->property("selected").toBool());
+
+        press(Qt::Key_Tab);
+        QTest::qWait(0);
+        QVERIFY2(form->selectedStepName() == "two", "the next step is disabled");
+
+        three->field->setText("?");
+        QVERIFY(!form->validateAll());
+        QCOMPARE(form->selectedStepName(), "three");
+        QVERIFY(three->field->hasFocus() && three->isEnabled());
+        QTest::mouseClick(panel, Qt::LeftButton);
+        QCOMPARE(form->selectedStepName(), "two");
+        QCOMPARE(one->field->text(), "Li");
+        QCOMPARE(one->openings, 1);
+        QCOMPARE(two->openings, 2);
+    }
+
+    void tilesOpenInPlace()
+    {
+        auto *tile = new Tile("one", {}, 'W'), *wide = new Tile("two"), *third = new Tile("three"),
+             *last = new Tile("four");
+        wide->wide = true;
+        auto *field = new QLineEdit;
+        Column{field}.attachTo(tile->content());
+        auto *board = new QWidget(window.get());
+        board->setLayout(new TileLayout({tile, wide, third, last}));
+        board->setGeometry(0, 100, 450, 400);
+        board->show();
+        QCOMPARE(wide->geometry(), QRect(117, 5, 214, 102));
+        QCOMPARE(last->pos(), QPoint(5, 117));
+        QCOMPARE(board->layout()->heightForWidth(450), 224);
+
+        QTest::keyClick(window.get(), Qt::Key_W, Qt::AltModifier);
+        QVERIFY(tile->appOpened());
+        QVERIFY(field->hasFocus());
+        QCoreApplication::sendPostedEvents();
+        QCOMPARE(tile->geometry(), board->rect());
+        press(Qt::Key_Escape);
+        QVERIFY(!tile->appOpened());
+    }
+
+private:
+    static void press(int key) { QTest::keyClick(QApplication::focusWidget(), Qt::Key(key)); }
+
+    std::unique_ptr<QWidget> window;
+    QPushButton *button = nullptr, *other = nullptr;
+};
+
+QTEST_MAIN(DialogsTest)
+#include "dialogs.moc"
