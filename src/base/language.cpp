@@ -3,10 +3,13 @@
 #include "base/date_utils.h"
 #include "base/locale_files.h"
 
+#include <QCoreApplication>
 #include <QHash>
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QLibraryInfo>
 #include <QLocale>
+#include <QTranslator>
 
 namespace {
 
@@ -114,6 +117,10 @@ void Language::setLocale(const QString &code)
     fullTable().forget();
     basicTable().forget();
     QLocale::setDefault(QLocale(locale())); // month and day names of calendars
+    static QTranslator toolkit;             // menus of text fields, file dialogs
+    QCoreApplication::removeTranslator(&toolkit);
+    if (toolkit.load(QLocale(), "qtbase", "_", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QCoreApplication::installTranslator(&toolkit);
     Q_EMIT object()->changed();
 }
 
