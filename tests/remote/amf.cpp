@@ -1,5 +1,5 @@
 #include "remote/amf.h"
-#include "remote/entity.h"
+#include "base/entity.h"
 
 #include <QTest>
 
