@@ -176,6 +176,10 @@ private:
 template <class T>
 concept IsRecord = std::is_base_of_v<Record, T>;
 
+// Lists move records as plain memory, which spares most of the code that each list would need.
+template <IsRecord T>
+inline constexpr bool qIsRelocatable<T> = true;
+
 bool equalRecords(const RecordType &type, const void *a, const void *b);
 
 template <IsRecord T>

@@ -1,0 +1,19 @@
+#include "local/code_tables.h"
+
+#include "local/unread_tables.h"
+#include "local/work_sheet.h"
+
+#include "moc_code_tables.cpp"
+
+RECORDS(CodeCache, CodeDictionary, CodeBrief, SysExtraId)
+
+const QList<const RecordType *> &codeTables()
+{
+    static const auto tables = recordTypes<CodeArticle, CodeBankcardLink, CodeBase, CodeCountry, CodePackage,
+                                           CodeReason, CodeTransaction, CardLevel, DoorcardDevice, PhoneExtno, RoomType,
+                                           SysHelp, SysListMeta, SysOption, TranslateTable>() +
+                               workSheetTables() + unreadTables();
+    return tables;
+}
+
+static const auto known = codeTables();

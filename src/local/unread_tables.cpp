@@ -1,0 +1,11 @@
+#include "local/unread_tables.h"
+
+#include "moc_unread_tables.cpp"
+
+QList<const RecordType *> unreadTables()
+{
+    return recordTypes<CodeCurrency, CodeRentalShowPeriod, CodeRound, ShortcutKey, TabToolbar, Toolbar, SysConstraint,
+                       SysConstraintRule, MrtReport, PhoneCallno, PhoneChargeCode, PhoneParams, PhonePeriodDiscount,
+                       PhoneServiceCode, PosSortAll, PosPluAll, PosCondst, PosConddtl, PosPccodeNote, UserPosAuth,
+                       UserPosAuthUserAuth, PosIp>();
+}
