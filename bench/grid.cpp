@@ -1,0 +1,119 @@
+// How long a grid takes to open, to scroll and to open a branch.
+#include "ui/grid.h"
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QScrollBar>
+#include <cstdio>
+
+struct Stay : Record
+{
+    Q_GADGET
+    FIELD(Num, id)
+    FIELD(QString, rmno)
+    FIELD(QString, name)
+    FIELD(QDateTime, arr)
+    FIELD(QDateTime, dep)
+    FIELD(Money, charge)
+    FIELD(QString, company)
+    FIELD(QString, remark)
+    FIELD(QList<Stay>, children)
+};
+
+RECORDS(Stay)
+
+namespace {
+
+QList<Stay> stays(int count)
+{
+    const QDateTime day({2024, 5, 1}, {14, 0});
+    QList<Stay> rows(count);
+    for (int i = 0; i < count; ++i) {
+        rows[i].id = i + 1;
+        rows[i].rmno = QString::number(101 + i * 7 % 900);
+        rows[i].name = QStringLiteral("Guest %1").arg(i * 7919 % count);
+        rows[i].arr = day.addDays(i % 30);
+        rows[i].dep = day.addDays(i % 30 + 2);
+        rows[i].charge = Money(i * 1.25);
+    }
+    return rows;
+}
+
+template <class F>
+double milliseconds(F function)
+{
+    QElapsedTimer timer;
+    timer.start();
+    function();
+    return double(timer.nsecsElapsed()) / 1e6;
+}
+
+void paint(QWidget &widget)
+{
+    widget.repaint();
+    QApplication::processEvents();
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    QApplication app(argc, argv);
+    Theme::apply(app);
+    Grid grid({{"rmno", "Room", 60},
+               {"name", "Name", 160},
+               {"arr", "Arrival"},
+               {"dep", "Departure"},
+               {"charge", "Charge"},
+               {"company", "Company"},
+               {"remark", "Remark"}});
+    grid.resize(1024, 768);
+    grid.show();
+    paint(grid);
+
+    const auto rows = stays(100000);
+    std::printf("open 100000 rows      %7.1f ms\n", milliseconds([&] {
+                    grid.setRows(rows);
+                    paint(grid);
+                }));
+    grid.selectRow(5000);
+    std::printf("load them again       %7.1f ms\n", milliseconds([&] {
+                    grid.setRows(rows);
+                    paint(grid);
+                }));
+
+    double slowest = 0, all = 0;
+    const int steps = 500;
+    for (int i = 0; i < steps; ++i) {
+        const double frame = milliseconds([&] {
+            grid.verticalScrollBar()->setValue(i < steps / 2 ? i * 3 : i * 190);
+            paint(grid);
+        });
+        slowest = std::max(slowest, frame);
+        all += frame;
+    }
+    std::printf("scroll, a frame       %7.1f ms, slowest %.1f ms\n", all / steps, slowest);
+    std::printf("sort by name          %7.1f ms\n", milliseconds([&] {
+                    grid.sortByColumn(1, Qt::AscendingOrder);
+                    paint(grid);
+                }));
+
+    auto groups = stays(20);
+    for (auto &group : groups)
+        group.children = stays(1000);
+    Grid tree({{"rmno", "Room", 90}, {"name", "Name", 160}, {"charge", "Charge"}});
+    tree.setTree(true);
+    tree.resize(1024, 768);
+    tree.show();
+    tree.setRows(groups);
+    for (int row = 19; row > 0; --row)
+        tree.expandItem(row);
+    paint(tree);
+    for (const bool open : {true, false, true})
+        std::printf("%s a branch of 1000 %7.1f ms\n", open ? "open " : "close", milliseconds([&] {
+                        tree.expandItem(0, open);
+                        paint(tree);
+                    }));
+}
+
+#include "grid.moc"

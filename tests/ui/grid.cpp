@@ -1,0 +1,277 @@
+#include "ui/grid.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QSignalSpy>
+#include <QTest>
+
+struct Guest : Record
+{
+    Q_GADGET
+    FIELD(Num, id)
+    FIELD(QString, name)
+    FIELD(Money, balance)
+    FIELD(QString, vip, "F")
+    FIELD(QDateTime, arr)
+};
+
+RECORDS(Guest)
+
+namespace {
+
+QList<Guest> guests(std::initializer_list<const char *> names)
+{
+    QList<Guest> rows;
+    for (const auto *name : names) {
+        Guest guest;
+        guest.id = name[0];
+        guest.name = name;
+        guest.balance = Money(name[0] % 3);
+        rows.append(guest);
+    }
+    return rows;
+}
+
+// "a(b c(d)) e": a row for each letter, with its children in brackets.
+QVariantList branches(const QString &text, int &at)
+{
+    QVariantList rows;
+    for (; at < text.size() && text[at] != u')'; ++at) {
+        if (text[at] == u'(') {
+            auto row = rows.takeLast().toMap();
+            row["children"] = branches(text, ++at);
+            rows.append(row);
+        } else if (text[at] != u' ') {
+            rows.append(QVariantMap{{"id", QString(text[at])}, {"checked", "unchecked"}});
+        }
+    }
+    return rows;
+}
+
+QVariantList branches(const QString &text)
+{
+    int at = 0;
+    return branches(text, at);
+}
+
+} // namespace
+
+class GridTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void readsRecordsByFieldName()
+    {
+        Grid grid({{"name", "name", 80}, {"balance", "balance", 80}, {"arr", "arr", 80, GridColumn::Text, "MM-DD"}});
+        auto rows = guests({"Li"});
+        rows[0].arr = QDateTime({2024, 5, 1}, {13, 0});
+        grid.setRows(rows);
+        const auto cell = [&](int column, int role = Qt::DisplayRole) {
+            return grid.model()->index(0, column).data(role);
+        };
+        QCOMPARE(cell(0), "Li");
+        QCOMPARE(cell(1), "1.00");
+        QCOMPARE(cell(2), "05-01");
+        QVERIFY(cell(1, Qt::TextAlignmentRole).toInt() & Qt::AlignRight);
+        QVERIFY(cell(0, Qt::TextAlignmentRole).toInt() & Qt::AlignLeft);
+    }
+
+    void selectionSurvivesAReload()
+    {
+        Grid grid({{"name", "name"}, {"balance", "balance"}});
+        grid.setRows(guests({"a", "b", "c", "d"}));
+        grid.sortByColumn(0, Qt::DescendingOrder);
+        grid.selectRow(1);
+        QCOMPARE(grid.selectedItems<Guest>().value(0).name, "c");
+        QSignalSpy changed(&grid, &Grid::rowsSelected);
+        grid.setRows(guests({"x", "a", "changed", "d"}));
+        QCOMPARE(changed.size(), 1);
+        QCOMPARE(grid.selectedItems<Guest>().value(0).name, "changed");
+        grid.setRows(guests({"a", "b"}));
+        QVERIFY(!grid.selectedItem().isValid());
+        QCOMPARE(grid.model()->text(grid.model()->row(0), 0), "b");
+    }
+
+    void sortsByWhatTheValuesAre_data()
+    {
+        QTest::addColumn<QVariantList>("values");
+        QTest::addRow("numbers") << QVariantList{QVariant::fromValue(Num()), 9, 10.5, 100};
+        QTest::addRow("room numbers") << QVariantList{"", "2", "10", "A2", "a10"};
+        QTest::addRow("dates") << QVariantList{QDateTime(), QDateTime({2023, 12, 31}, {}), QDateTime({2024, 1, 1}, {})};
+    }
+    void sortsByWhatTheValuesAre()
+    {
+        QFETCH(QVariantList, values);
+        Grid grid({{"v", "v"}});
+        QVariantList rows;
+        for (const auto &value : values)
+            rows.prepend(QVariantMap{{"v", value}});
+        grid.setRows(rows);
+        grid.sortByColumn(0, Qt::AscendingOrder);
+        for (int row = 0; row < values.size(); ++row)
+            QCOMPARE(value(grid.model()->row(row), "v"), values[row]);
+    }
+
+    void opensAndClosesBranches_data()
+    {
+        QTest::addColumn<QString>("steps"); // +a opens a, -a closes it, !a removes it, *a puts n before it
+        QTest::addColumn<QString>("shown");
+        QTest::addRow("closed at first") << ""
+                                         << "ae";
+        QTest::addRow("open") << "+a"
+                              << "abce";
+        QTest::addRow("no children") << "+e"
+                                     << "ae";
+        QTest::addRow("two levels") << "+a+c"
+                                    << "abcde";
+        QTest::addRow("closes what is below") << "+a+c-a+a"
+                                              << "abce";
+        QTest::addRow("opened twice") << "+a+a"
+                                      << "abce";
+        QTest::addRow("nothing to open") << "+a+b+x"
+                                         << "abce";
+        QTest::addRow("removed with its branch") << "+a+c!c"
+                                                 << "abe";
+        QTest::addRow("last child closes its parent") << "+a+c!d"
+                                                      << "abce";
+        QTest::addRow("added beside") << "+a*c"
+                                      << "abnce";
+        QTest::addRow("added at the top") << "+a*e"
+                                          << "abcne";
+        QTest::addRow("stays open when loaded again") << "+a+c="
+                                                      << "abcde";
+    }
+    void opensAndClosesBranches()
+    {
+        QFETCH(QString, steps);
+        Grid grid({{"id", "id"}});
+        grid.setTree(true);
+        const auto rows = branches("a(b c(d)) e");
+        grid.setRows(rows);
+        for (int i = 0; i < steps.size(); i += 2) {
+            const int row = grid.model()->find(QVariantMap{{"id", QString(steps.mid(i + 1, 1))}});
+            if (steps[i] == u'=')
+                grid.setRows(rows);
+            else if (row < 0)
+                continue;
+            else if (steps[i] == u'!')
+                grid.model()->removeRow(row);
+            else if (steps[i] == u'*')
+                grid.model()->addRow(QVariantMap{{"id", "n"}}, row);
+            else
+                grid.expandItem(row, steps[i] == u'+');
+        }
+        QString shown;
+        for (int row = 0; row < grid.model()->rowCount(); ++row)
+            shown += grid.model()->key(row);
+        QTEST(shown, "shown");
+    }
+
+    void screensRefuseBranchesAndAddChildren()
+    {
+        Grid grid({{"id", "id"}});
+        grid.setTree(true);
+        grid.setRows(branches("a(b) c"));
+        QSignalSpy opened(&grid, &Grid::itemOpen);
+        bool allowed = false;
+        grid.mayOpen = [&](const QVariant &, bool) { return allowed; };
+        grid.selectRow(0);
+        QTest::keyClick(&grid, Qt::Key_Right);
+        QCOMPARE(grid.model()->rowCount(), 2);
+        allowed = true;
+        QTest::keyClick(&grid, Qt::Key_Right);
+        QCOMPARE(opened.size(), 1);
+        grid.setChildren(opened[0][0].value<QVariant>(), branches("x y"));
+        QCOMPARE(grid.model()->rowCount(), 4);
+        grid.selectRow(2);
+        QTest::keyClick(&grid, Qt::Key_Left);
+        QTest::keyClick(&grid, Qt::Key_Left);
+        QCOMPARE(grid.model()->rowCount(), 2);
+    }
+
+    void marksFollowTheTree()
+    {
+        Grid grid({{"id", "id"}, {"checked", "", 30, GridColumn::Mark}});
+        grid.setTree(true);
+        grid.setRows(branches("a(b c) d"));
+        grid.expandItem(0);
+        const auto marks = [&] {
+            QString marks;
+            for (int row = 0; row < grid.model()->rowCount(); ++row)
+                marks += value(grid.model()->row(row), "checked").toString().at(0);
+            return marks;
+        };
+        grid.selectRow(1);
+        QTest::keyClick(&grid, Qt::Key_Space);
+        QCOMPARE(marks(), "icuu");
+        grid.selectRow(0);
+        QTest::keyClick(&grid, Qt::Key_Space);
+        QCOMPARE(marks(), "cccu");
+        const auto children = value(grid.rows().at(0), "children").toList();
+        QCOMPARE(value(children.value(1), "checked"), "checked");
+    }
+
+    void keysWorkWithoutTheFocus()
+    {
+        Grid grid({{"name", "name"}, {"vip", "vip", 30, GridColumn::Tick}});
+        grid.setRows(guests({"a", "b", "c"}));
+        QSignalSpy picked(&grid, &Grid::picked), edited(&grid, &Grid::edited);
+        QString selected;
+        for (const auto key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_End, Qt::Key_Down, Qt::Key_Up, Qt::Key_Home}) {
+            QTest::keyClick(&grid, key);
+            selected += grid.selectedItems<Guest>().value(0).name;
+        }
+        QCOMPARE(selected, "abccba");
+        QTest::keyClick(&grid, Qt::Key_Space);
+        QTest::keyClick(&grid, Qt::Key_Return);
+        QCOMPARE(edited.size(), 1);
+        QCOMPARE(picked.size(), 1);
+        QCOMPARE(toRecord<Guest>(picked[0][0].value<QVariant>()).vip, "T");
+    }
+
+    void boxesSelectRows()
+    {
+        Grid grid({{{}, "", 30, GridColumn::Select}, {"name", "name"}});
+        grid.setRows(guests({"a", "b", "c"}));
+        grid.resize(300, 300);
+        grid.show();
+        const auto click = [&](int row, int column, Qt::KeyboardModifiers keys = {}) {
+            QTest::mouseClick(grid.viewport(), Qt::LeftButton, keys,
+                              grid.visualRect(grid.model()->index(row, column)).center());
+            return grid.selectedItems().size();
+        };
+        QCOMPARE(click(0, 0), 1);
+        QCOMPARE(click(2, 0), 2);
+        QCOMPARE(click(0, 0), 1);
+        QCOMPARE(click(1, 1), 1);
+        QCOMPARE(click(2, 1, Qt::ControlModifier), 2);
+        grid.useCtrlKey = false;
+        QCOMPARE(click(0, 1, Qt::ControlModifier), 1);
+        const auto head = [&] {
+            QTest::mouseClick(grid.horizontalHeader()->viewport(), Qt::LeftButton, {}, {5, 5});
+            return grid.selectedItems().size();
+        };
+        QCOMPARE(head(), 3);
+        QCOMPARE(head(), 0);
+    }
+
+    void cellsAreTypedIn()
+    {
+        GridColumn name{"name", "name"};
+        name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        Grid grid({name});
+        grid.setRows(guests({"a", "b"}));
+        grid.show();
+        QVERIFY(QTest::qWaitForWindowActive(&grid));
+        grid.setFocus();
+        grid.selectRow(1);
+        QTest::keyClick(&grid, Qt::Key_F2);
+        QTest::keyClicks(QApplication::focusWidget(), "Bo");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        QTRY_COMPARE(grid.rows<Guest>()[1].name, "Bo");
+    }
+};
+
+QTEST_MAIN(GridTest)
+#include "grid.moc"
