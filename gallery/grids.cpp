@@ -1,68 +1,71 @@
 #include "pages.h"
-#include "ui/grid_delegate.h"
-#include "ui/texts.h"
-
-#include <QStandardItemModel>
-#include <QTableView>
+#include "ui/grid.h"
 
 namespace {
-QTableView *grid(Density density, int rows)
+
+QVariant money(double amount) { return QVariant::fromValue(Money(amount)); }
+
+const QVariantList guests{
+    QVariantMap{
+        {"id", 1}, {"rmno", "1208"}, {"name", "Grace Lin 林晓雯"}, {"arr", "05-17 14:20"}, {"charge", money(1280.0)}},
+    QVariantMap{{"id", 2}, {"rmno", "0915"}, {"name", "Kim Ji-woo 김지우"}, {"arr", "05-17 15:05"}, {"vip", "T"}},
+    QVariantMap{
+        {"id", 3}, {"rmno", "0311"}, {"name", "Oliver Brandt"}, {"charge", money(11640.5)}, {"c_0xFFE3B8", "T"}},
+    QVariantMap{{"id", 4}, {"rmno", "1622"}, {"name", "Chen Wei 陳偉"}, {"charge", money(72.8)}, {"auditTag", "0"}},
+    QVariantMap{{"id", 5}, {"rmno", "0702"}, {"name", "Maria Santos"}, {"charge", money(-150)}, {"c_0xCC6666", "T"}},
+};
+
+Grid *plain(Density density, int count)
 {
-    auto *table = new QTableView;
-    auto *model = new QStandardItemModel(table);
-    const QVariantList guests{
-        QVariantMap{{"rmno", "1208"}, {"name", "Grace Lin 林晓雯"}, {"arr", "05-17 14:20"}, {"charge", "1,280.00"}},
-        QVariantMap{{"rmno", "0915"}, {"name", "Kim Ji-woo 김지우"}, {"arr", "05-17 15:05"}, {"charge", "860.00"}},
-        QVariantMap{{"rmno", "0311"},
-                    {"name", "Oliver Brandt"},
-                    {"arr", "05-17 18:30"},
-                    {"charge", "11,640.50"},
-                    {"c_0xFFE3B8", "T"}},
-        QVariantMap{{"rmno", "1622"}, {"name", "Chen Wei 陳偉"}, {"arr", "05-18 00:10"}, {"charge", "72.80"}},
-        QVariantMap{{"rmno", "0702"},
-                    {"name", "Maria Santos"},
-                    {"arr", "05-18 01:45"},
-                    {"charge", "-150.00"},
-                    {"c_0xCC6666", "T"}},
-    };
-    setHeads(model, {"rmno_gridColumn_vy_now_inlive", "guest_name", "arr_gridColumn_vy_now_inlive",
-                     "advance_gridColumn", "remark_gridColumn_vy_now_inlive"});
-    for (int row = 0; row < rows; ++row) {
-        const QVariantMap guest = guests[row % guests.size()].toMap();
-        QList<QStandardItem *> cells;
-        for (const char *field : {"rmno", "name", "arr", "charge", "remark"}) {
-            auto *cell = new QStandardItem(guest.value(field).toString());
-            cell->setBackground(rowColour(guest, row));
-            cell->setEditable(false);
-            if (qstrcmp(field, "charge") == 0)
-                cell->setTextAlignment(Qt::AlignRight | Qt::AlignVCenter);
-            cells << cell;
-        }
-        model->appendRow(cells);
-    }
-    table->setModel(model);
-    dressGrid(table, density);
-    table->horizontalHeader()->resizeSection(0, Theme::size(80));
-    table->horizontalHeader()->resizeSection(1, Theme::size(200));
-    table->setSortingEnabled(true);
-    table->sortByColumn(2, Qt::AscendingOrder);
-    return table;
+    auto *grid = new Grid({{"rmno", "rmno_gridColumn_vy_now_inlive", 80},
+                           {"name", "guest_name", 200},
+                           {"arr", "arr_gridColumn_vy_now_inlive", 120},
+                           {"charge", "advance_gridColumn", 100},
+                           {"remark", "remark_gridColumn_vy_now_inlive"}},
+                          density);
+    QVariantList rows;
+    for (int i = 0; i < count; ++i)
+        rows.append(guests[i % guests.size()]);
+    grid->setRows(rows);
+    grid->selectRow(count > 5 ? 1 : 2);
+    return grid;
 }
+
+// Boxes that select, boxes that say yes or no, and several names in a cell.
+Grid *boxes()
+{
+    auto *grid = new Grid({{{}, {}, 40, GridColumn::Select},
+                           {"rmno", "rmno_gridColumn_vy_now_inlive", 80},
+                           {"vip", "VIP", 50, GridColumn::Tick},
+                           {"names", "guest_name", 160, GridColumn::Names}});
+    auto rows = guests;
+    for (auto &row : rows)
+        setValue(row, "names", value(row, "name").toString() + (value(row, "vip").isValid() ? ";Kim Min-jun" : ""));
+    grid->setRows(rows);
+    grid->selectRow(1);
+    return grid;
+}
+
+Grid *tree()
+{
+    auto *grid = new Grid(
+        {{"name", "guest_name", 200}, {"checked", {}, 30, GridColumn::Mark}, {"charge", "advance_gridColumn", 100}});
+    grid->setTree(true);
+    grid->setRows({QVariantMap{{"name", "1208"}, {"checked", "indeterminate"}, {"children", guests.mid(0, 2)}},
+                   QVariantMap{{"name", "0311"}, {"checked", "checked"}, {"children", guests.mid(2)}}});
+    grid->expandItem(0);
+    return grid;
+}
+
 } // namespace
 
 QWidget *grids()
 {
-    auto *normal = grid(Density::Normal, 40);
-    normal->selectRow(1);
-    auto *marked = grid(Density::Normal, 6);
-    marked->selectRow(2);
-    auto *off = grid(Density::Normal, 4);
+    auto *off = plain(Density::Normal, 3);
     off->setEnabled(false);
     auto *page = new QWidget;
-    auto *layout = new QVBoxLayout(page);
-    layout->addWidget(normal, 3);
-    layout->addWidget(marked, 2);
-    layout->addWidget(off, 2);
-    layout->addWidget(grid(Density::Board, 4), 2);
+    Column{
+        {plain(Density::Normal, 40), 4}, {Row{{boxes(), 1}, {tree(), 1}}, 3}, {off, 2}, {plain(Density::Board, 3), 2}}
+        .attachTo(page);
     return page;
 }
