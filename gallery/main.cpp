@@ -16,8 +16,8 @@ constexpr struct
     const char *title;
     QWidget *(*make)();
 } pages[] = {
-    {"Buttons", buttons}, {"Fields", fields},   {"Grids", grids},
-    {"Frames", frames},   {"Dialogs", dialogs}, {"Icons", icons},
+    {"Buttons", buttons}, {"Fields", fields},     {"Grids", grids}, {"Frames", frames},
+    {"Dialogs", dialogs}, {"Controls", controls}, {"Icons", icons},
 };
 } // namespace
 

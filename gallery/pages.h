@@ -14,6 +14,7 @@ QWidget *fields();
 QWidget *grids();
 QWidget *frames();
 QWidget *dialogs();
+QWidget *controls();
 QWidget *icons();
 
 // A card with a title around what a page shows.

@@ -1,5 +1,7 @@
 #include "ui/grid.h"
 
+#include "base/reply.h"
+#include "ui/file_export.h"
 #include "ui/grid_cells.h"
 #include "ui/message_link.h"
 #include "ui/texts.h"
@@ -7,8 +9,6 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QScrollBar>
-
-std::function<void(Grid *grid, const QVariantList &rows)> Grid::exportXls;
 
 Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *parent)
     : QTableView(parent)
@@ -148,8 +148,10 @@ void Grid::setChildren(const QVariant &row, const QVariantList &children)
 
 void Grid::exportFile(const std::optional<QVariantList> &others)
 {
-    if (exportXls)
-        exportXls(this, others.value_or(rows()));
+    QVariantList shown;
+    for (int row = 0; !others && row < records->rowCount(); ++row)
+        shown.append(records->row(row));
+    FileExportUtil::exportXls(others.value_or(shown), this);
 }
 
 void Grid::pick(const QModelIndex &cell)
@@ -231,11 +233,9 @@ void Grid::keyPressEvent(QKeyEvent *event)
 
 void Grid::contextMenuEvent(QContextMenuEvent *event)
 {
-    if (!exportXls)
-        return;
     auto *menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    setText(menu->addAction({}, this, [this] { exportFile(); }), "output_to_micro_excel");
+    setText(menu->addAction({}, this, [this] { guarded(exportAsked); }), "output_to_micro_excel");
     menu->popup(event->globalPos());
 }
 

@@ -70,10 +70,10 @@ public:
     // Row by row, for lists that are edited.
     RecordModel *model() const { return records; }
 
-    // Writes rows to a spreadsheet; set once for the program.
-    static std::function<void(Grid *grid, const QVariantList &rows)> exportXls;
-    // All rows of the list, or others, such as those of the other pages.
+    // Writes all rows of the list to a spreadsheet, or others, such as those of the other pages. What the menu offers;
+    // a screen may do something else there.
     void exportFile(const std::optional<QVariantList> &rows = {});
+    std::function<void()> exportAsked = [this] { exportFile(); };
 
 Q_SIGNALS:
     void picked(const QVariant &row);

@@ -18,7 +18,9 @@ QByteArrayView fieldOf(const GridColumn &column)
     return bar < 0 ? field : LanguageUtil::isChinese() ? field.first(bar) : field.sliced(bar + 1);
 }
 
-bool isNumeric(const QVariant &value)
+} // namespace
+
+bool isNumber(const QVariant &value)
 {
     switch (value.typeId()) {
     case QMetaType::Int:
@@ -30,8 +32,6 @@ bool isNumeric(const QVariant &value)
         return value.typeId() == qMetaTypeId<Num>() || value.typeId() == qMetaTypeId<Money>();
     }
 }
-
-} // namespace
 
 void RecordModel::setColumns(const QList<GridColumn> &newColumns)
 {
@@ -280,7 +280,7 @@ QString RecordModel::text(const QVariant &row, int number) const
 }
 
 // A column of numbers stands right, its caption too; the first rows tell.
-bool RecordModel::isNumber(int column) const
+bool RecordModel::isNumberColumn(int column) const
 {
     const auto known = numbers.constFind(column);
     if (known != numbers.constEnd())
@@ -288,7 +288,7 @@ bool RecordModel::isNumber(int column) const
     bool number = false;
     for (size_t row = 0; row < std::min<size_t>(shown.size(), 20) && !columns[column].text; ++row) {
         const auto content = value(shown[row]->row, fieldOf(columns[column]));
-        number = isNumeric(content);
+        number = ::isNumber(content);
         if (content.isValid() && !content.isNull())
             break;
     }
@@ -322,7 +322,7 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
             return column.icon(row);
         return tree && index.column() == 0 && treeIcon ? treeIcon(row, shown[index.row()]->open) : QVariant();
     case Qt::TextAlignmentRole:
-        return int((isNumber(index.column()) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
+        return int((isNumberColumn(index.column()) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
     case Qt::BackgroundRole:
         return ::rowColour(row, index.row(), rowColour);
     default:
@@ -342,7 +342,7 @@ QVariant RecordModel::headerData(int section, Qt::Orientation orientation, int r
     if (role == Qt::DisplayRole)
         return Language::text(columns[section].title);
     return role == Qt::TextAlignmentRole
-               ? QVariant(int((isNumber(section) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter))
+               ? QVariant(int((isNumberColumn(section) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter))
                : QVariant();
 }
 
@@ -375,7 +375,7 @@ void RecordModel::sortNodes(Nodes &nodes) const
         Key key{0, {}, std::move(node)};
         if (content.typeId() == QMetaType::QDateTime)
             key.number = content.toDateTime().isValid() ? double(content.toDateTime().toMSecsSinceEpoch()) : -1e18;
-        else if (isNumeric(content))
+        else if (::isNumber(content))
             key.number = std::isnan(content.toDouble()) ? -1e300 : content.toDouble();
         else
             key.text = collator.sortKey(text(key.node->row, column));

@@ -31,6 +31,9 @@ struct GridColumn
     std::function<QWidget *(QWidget *parent, const QVariant &row)> editor{};
 };
 
+// Whether a value is a number or an amount, and no text of digits.
+bool isNumber(const QVariant &value);
+
 // The rows of a grid: records or maps, read by field name. In a tree the list "children" of a row follows it while it
 // is open. Row numbers count what is shown.
 class RecordModel : public QAbstractTableModel
@@ -102,7 +105,7 @@ private:
     int below(int row) const;
     void sortNodes(Nodes &nodes) const;
     void setMark(Node &node, const QByteArray &field, const QString &mark);
-    bool isNumber(int column) const;
+    bool isNumberColumn(int column) const;
 
     Nodes top;
     std::vector<Node *> shown;

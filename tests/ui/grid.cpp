@@ -1,4 +1,5 @@
 #include "ui/grid.h"
+#include "ui/file_export.h"
 
 #include <QApplication>
 #include <QLineEdit>
@@ -254,6 +255,18 @@ private Q_SLOTS:
         };
         QCOMPARE(head(), 3);
         QCOMPARE(head(), 0);
+    }
+
+    // A text that begins like a formula is none.
+    void spreadsheetsKeepTextsAsTexts()
+    {
+        Grid grid({{"name", "Name"}, {"balance", "Balance"}});
+        auto rows = guests({"a"});
+        rows[0].name = "=1+1 & <b>";
+        grid.setRows(rows);
+        const auto bytes = FileExportUtil::spreadsheet(grid.rows(), *grid.model());
+        QVERIFY(bytes.contains("<c t=\"inlineStr\"><is><t xml:space=\"preserve\">=1+1 &amp; &lt;b&gt;</t></is></c>"));
+        QVERIFY(bytes.contains("<c><v>1.00</v></c>"));
     }
 
     void cellsAreTypedIn()

@@ -1,0 +1,49 @@
+#include "pages.h"
+#include "ui/add_sub.h"
+#include "ui/check_box.h"
+#include "ui/grid.h"
+#include "ui/icon.h"
+#include "ui/inputs.h"
+#include "ui/label.h"
+#include "ui/page_bar.h"
+#include "ui/sex_button_bar.h"
+#include "ui/workstation_buttons.h"
+
+QWidget *controls()
+{
+    auto *list = new Grid({{"id", "rmno_gridColumn_vy_now_inlive", 80}, {"name", "guest_name"}});
+    auto *pages = new PageBar(list, 5);
+    pages->fetch = [](int page, int size, auto show) {
+        Container answer;
+        answer.totalRows = 48;
+        for (int i = (page - 1) * size; i < std::min(page * size, answer.totalRows); ++i)
+            answer.results.append(QVariantMap{{"id", 1201 + i}, {"name", QString("Guest %1").arg(i + 1)}});
+        show(answer);
+    };
+    pages->restart();
+    pages->goToPage(5);
+
+    auto *some = new CheckBox("name");
+    some->setValue(CheckBox::INDETERMINATE);
+    auto *yes = new CheckBoxX("check_in");
+    yes->setValue("T");
+    auto *numbers = new AddSub;
+    for (int i = 0; i < 3; ++i)
+        numbers->add();
+    auto *sex = new SexButtonBar;
+    sex->setRows({QVariantMap{{"descript", "男"}, {"descriptEn", "Male"}},
+                  QVariantMap{{"descript", "女"}, {"descriptEn", "Female"}}});
+    auto *room = new TextLabel("rmno_gridColumn_vy_now_inlive");
+    room->setText("1208");
+    auto *action = new ExtendButton("check_in", icon("walkIn"));
+    action->showMoreButton("remark");
+
+    auto *page = new QWidget;
+    Column{card("Pages from the server", Column{{list, 1}, pages}),
+           card("Fields and choices",
+                Column{Row{new TextInputEx(icon("search"), "guest_name"), new CusNumericStepper(1, 99), room, stretch},
+                       Row{some, yes, sex, numbers, stretch}, Row{action, stretch}}),
+           card("Workstation", Row{new ResetCacheButton, new SwitchLanguageButton, stretch})}
+        .attachTo(page);
+    return page;
+}

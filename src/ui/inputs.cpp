@@ -1,0 +1,55 @@
+#include "ui/inputs.h"
+
+#include "ui/layout.h"
+#include "ui/theme.h"
+
+#include <QAction>
+#include <QToolButton>
+#include <QWheelEvent>
+
+TextInputEx::TextInputEx(const QIcon &icon, const QString &promptKey, QWidget *parent)
+    : QLineEdit(parent)
+{
+    if (!promptKey.isEmpty())
+        setPlaceholder(this, promptKey);
+    connect(addAction(icon, TrailingPosition), &QAction::triggered, this, &TextInputEx::iconClick);
+}
+
+CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)
+    : QSpinBox(parent)
+{
+    setRange(least, most);
+    setFocusPolicy(Qt::StrongFocus);
+}
+
+void CusNumericStepper::wheelEvent(QWheelEvent *event)
+{
+    if (hasFocus())
+        QSpinBox::wheelEvent(event);
+    else
+        event->ignore();
+}
+
+ExtendButton::ExtendButton(const QString &textKey, const QIcon &icon, QWidget *parent)
+    : QFrame(parent)
+    , more(new QToolButton)
+{
+    auto *main = new QToolButton;
+    setLook(main, "tile");
+    setText(main, textKey);
+    main->setIcon(icon);
+    connect(main, &QToolButton::clicked, this, &ExtendButton::btnClick);
+    connect(more, &QToolButton::clicked, this, &ExtendButton::triClick);
+    more->hide();
+    Row row{noMargin, main, more};
+    row->setSpacing(0);
+    row.attachTo(this);
+}
+
+void ExtendButton::showMoreButton(const QString &moreTextKey)
+{
+    setText(more, moreTextKey);
+    more->setArrowType(Qt::RightArrow);
+    more->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
+    more->show();
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <QFrame>
+#include <QIcon>
+#include <QLineEdit>
+#include <QSpinBox>
+
+class QToolButton;
+
+// A field with a button inside it, such as a search.
+class TextInputEx : public QLineEdit
+{
+    Q_OBJECT
+
+public:
+    explicit TextInputEx(const QIcon &icon, const QString &promptKey = {}, QWidget *parent = nullptr);
+
+Q_SIGNALS:
+    void iconClick();
+};
+
+// A count. The wheel changes it only while it has the focus, so that scrolling a form changes nothing.
+class CusNumericStepper : public QSpinBox
+{
+    Q_OBJECT
+
+public:
+    explicit CusNumericStepper(int least = 0, int most = 99, QWidget *parent = nullptr);
+
+protected:
+    void wheelEvent(QWheelEvent *event) override;
+};
+
+// An action with a picture and, where there is one, a second action beside it.
+class ExtendButton : public QFrame
+{
+    Q_OBJECT
+
+public:
+    explicit ExtendButton(const QString &textKey, const QIcon &icon, QWidget *parent = nullptr);
+    // Shows the second action under this text.
+    void showMoreButton(const QString &moreTextKey);
+
+Q_SIGNALS:
+    void btnClick();
+    void triClick();
+
+private:
+    QToolButton *more;
+};

@@ -1,0 +1,118 @@
+#include "ui/page_bar.h"
+
+#include "ui/grid.h"
+#include "ui/icon.h"
+#include "ui/label.h"
+#include "ui/layout.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+
+PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
+    : QFrame(parent)
+    , grid(grid)
+    , pageSize(pageSize)
+    , inputPage(new QLineEdit)
+    , recordLabel(new ElidedLabel)
+{
+    const auto button = [this](std::function<int()> page) {
+        auto *button = new QPushButton;
+        setLook(button, "page");
+        connect(button, &QPushButton::clicked, this, [this, page = std::move(page)] { goToPage(page()); });
+        return button;
+    };
+    beginButton = button([] { return 1; });
+    previousButton = button([this] { return currentPage - 1; });
+    nextButton = button([this] { return currentPage + 1; });
+    endButton = button([this] { return totalPage; });
+    beginButton->setText(QStringLiteral("1"));
+    previousButton->setIcon(icon("left"));
+    nextButton->setIcon(icon("right"));
+
+    Row row{noMargin, stretch, recordLabel, beginButton, previousButton};
+    for (int i = 0; i < 4; ++i) {
+        numbers.append(button([this, i] { return numbers[i]->text().toInt(); }));
+        numbers[i]->setCheckable(true);
+        row->addWidget(numbers[i]);
+    }
+    row->addWidget(nextButton);
+    row->addWidget(endButton);
+    row->addWidget(inputPage);
+    row.attachTo(this);
+
+    setLook(recordLabel, "muted");
+    inputPage->setFixedWidth(Theme::size(50));
+    connect(inputPage, &QLineEdit::returnPressed, this, [this] {
+        if (const auto page = typedPage(inputPage->text(), totalPage))
+            goToPage(*page);
+        inputPage->clear();
+    });
+    showButtons();
+}
+
+void PageBar::showTotalRecords(bool show) { recordLabel->setVisible(show); }
+
+void PageBar::goToPage(int page)
+{
+    if (page > 0 && (totalPage <= 0 || page <= totalPage))
+        ask(page);
+    else
+        showButtons();
+}
+
+void PageBar::ask(int page)
+{
+    const bool another = page != currentPage;
+    currentPage = page;
+    showButtons();
+    if (fetch)
+        fetch(page, pageSize, {this, latest([this, another](const Container &answer) {
+                                   showPage(answer);
+                                   if (another)
+                                       grid->scrollToTop();
+                               })});
+}
+
+void PageBar::showPage(const Container &answer)
+{
+    totalPage = (answer.totalRows + pageSize - 1) / std::max(1, pageSize);
+    recordLabel->setText(answer.totalRows > 0 ? QString::number(answer.totalRows) : QString());
+    grid->setRows(answer.results);
+    showButtons();
+}
+
+void PageBar::showButtons()
+{
+    const auto window = pageWindow(currentPage, totalPage, int(numbers.size()));
+    for (int i = 0; i < numbers.size(); ++i) {
+        const int page = window.first + i;
+        numbers[i]->setText(QString::number(page));
+        numbers[i]->setChecked(page == currentPage);
+        numbers[i]->setVisible(page <= window.last);
+    }
+    endButton->setText(QString::number(totalPage));
+    beginButton->setVisible(window.begin);
+    previousButton->setVisible(window.previous);
+    nextButton->setVisible(window.next);
+    endButton->setVisible(window.end);
+    inputPage->setVisible(totalPage > numbers.size());
+}
+
+PageWindow pageWindow(int currentPage, int totalPage, int showPages)
+{
+    if (totalPage <= showPages)
+        return {1, totalPage, false, false, false, false};
+    const double half = showPages / 2.0;
+    const int first = currentPage - half < 0           ? 1
+                      : currentPage + half > totalPage ? totalPage - showPages + 1
+                                                       : int(currentPage - half + 1);
+    const int last = first + showPages - 1;
+    return {first, last, first > 1, first > 2, last < totalPage - 1, last < totalPage};
+}
+
+std::optional<int> typedPage(const QString &text, int totalPage)
+{
+    bool isNumber = false;
+    const double page = text.toDouble(&isNumber);
+    return isNumber ? std::optional(int(std::clamp(page, 1.0, double(std::max(1, totalPage))))) : std::nullopt;
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "base/entity.h"
+#include "base/reply.h"
+
+#include <QFrame>
+
+class ElidedLabel;
+class Grid;
+class QLineEdit;
+class QPushButton;
+
+// Below a grid whose rows the server hands out by pages. The screen says how a page is asked for:
+//
+//     auto *pages = new PageBar(list, 20);
+//     pages->fetch = [this](int page, int size, auto show) { CardFacadeService::findCards({}, query(), page, size,
+//     show); }; pages->restart();
+//
+// An answer that comes after another page was asked for is dropped.
+class PageBar : public QFrame
+{
+    Q_OBJECT
+
+public:
+    explicit PageBar(Grid *grid, int pageSize = 20, QWidget *parent = nullptr);
+
+    std::function<void(int page, int pageSize, Reply<Container> show)> fetch;
+
+    // Page 1, for a new question.
+    void restart() { ask(1); }
+    void reload() { ask(std::max(1, currentPage)); }
+    // Nothing happens for a page that isn't there.
+    void goToPage(int page);
+
+    int getCurrentPage() const { return currentPage; }
+    int getTotalPage() const { return totalPage; }
+    void setPageSize(int size) { pageSize = size; }
+    void showTotalRecords(bool show);
+
+private:
+    void ask(int page);
+    void showPage(const Container &answer);
+    void showButtons();
+
+    Grid *grid;
+    int pageSize;
+    int currentPage = 0, totalPage = 0;
+    Latest latest;
+    QPushButton *beginButton, *previousButton, *nextButton, *endButton;
+    QList<QPushButton *> numbers;
+    QLineEdit *inputPage;
+    ElidedLabel *recordLabel;
+};
+
+// The numbered buttons of a list of pages, and which of the others have something to lead to.
+struct PageWindow
+{
+    int first, last;
+    bool begin, previous, next, end;
+};
+PageWindow pageWindow(int currentPage, int totalPage, int showPages = 4);
+// The page that a typed text asks for; none for an empty text or one that is no number.
+std::optional<int> typedPage(const QString &text, int totalPage);

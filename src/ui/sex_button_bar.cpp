@@ -1,0 +1,27 @@
+#include "ui/sex_button_bar.h"
+
+#include "base/language.h"
+#include "base/record.h"
+
+SexButtonBar::SexButtonBar(QWidget *parent)
+    : ButtonBar({}, 150, parent)
+{
+    connect(Language::object(), &Language::changed, this, &SexButtonBar::name);
+}
+
+void SexButtonBar::setRows(const QVariantList &newRows)
+{
+    rows = newRows;
+    name();
+}
+
+void SexButtonBar::name()
+{
+    const int selected = std::max(0, selectedIndex());
+    QStringList names;
+    for (const auto &row : rows)
+        names.append(value(row, LanguageUtil::descriptField()).toString());
+    const QSignalBlocker silent(this);
+    setTexts(names);
+    setSelectedIndex(selected);
+}

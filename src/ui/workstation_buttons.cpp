@@ -1,0 +1,67 @@
+#include "ui/workstation_buttons.h"
+
+#include "local/key_value_store.h"
+#include "local/language_util.h"
+#include "local/storage.h"
+#include "ui/icon.h"
+#include "ui/the_alert.h"
+
+#include <QDesktopServices>
+#include <QPushButton>
+#include <QUrl>
+
+namespace {
+
+void rebuildCodeTables() { EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true"); }
+
+} // namespace
+
+ResetCacheButton::ResetCacheButton(QWidget *parent)
+    : QToolButton(parent)
+{
+    setIcon(::icon("refresh"));
+    ::setTip(this, "reset_cache_label");
+    connect(this, &QToolButton::clicked, this, &ResetCacheButton::ask);
+}
+
+void ResetCacheButton::ask()
+{
+    auto *panel = new CalloutPanel("reset_cache_label", this);
+    auto *folder = new QPushButton;
+    setLook(folder, "link");
+    ::setText(folder, "open_data_folder");
+    connect(folder, &QPushButton::clicked, panel,
+            [] { QDesktopServices::openUrl(QUrl::fromLocalFile(storageFolder())); });
+    Column{"reset_cache_info", Row{folder, stretch}, panel->okCancel([this, panel] {
+               TheAlert::show(Language::text("return_ture_label"), Language::infoAlert(),
+                              TheAlert::OK | TheAlert::CANCEL, nullptr,
+                              {panel, [this, panel](TheAlert::Button pressed) {
+                                   if (pressed != TheAlert::OK)
+                                       return;
+                                   rebuildCodeTables();
+                                   panel->close();
+                                   Q_EMIT logoutAsked();
+                               }});
+           })}
+        .attachTo(panel->content());
+    connect(panel, &CalloutPanel::openChanged, panel, [panel](bool open) {
+        if (!open)
+            panel->deleteLater();
+    });
+    panel->open(nullptr, true);
+}
+
+SwitchLanguageButton::SwitchLanguageButton(QWidget *parent)
+    : QComboBox(parent)
+{
+    setLook(this, "flat");
+    for (const auto &locale : LanguageUtil::getLocales())
+        addItem(locale.label, locale.code);
+    setCurrentIndex(findData(Language::locale()));
+    connect(this, &QComboBox::activated, this, [this] {
+        if (currentData() == Language::locale())
+            return;
+        rebuildCodeTables();
+        LanguageUtil::changeLocale(currentData().toString());
+    });
+}

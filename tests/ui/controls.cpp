@@ -1,0 +1,107 @@
+#include "ui/add_sub.h"
+#include "ui/check_box.h"
+#include "ui/grid.h"
+#include "ui/page_bar.h"
+
+#include <QTest>
+
+class ControlsTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void pagesHaveButtonsAroundTheCurrentOne_data()
+    {
+        QTest::addColumn<int>("current");
+        QTest::addColumn<int>("total");
+        QTest::addColumn<QString>("buttons"); // < > previous and next, 1 N first and last
+        QTest::addRow("none") << 0 << 0 << "";
+        QTest::addRow("few") << 2 << 3 << "1-3";
+        QTest::addRow("as many as fit") << 1 << 4 << "1-4";
+        QTest::addRow("one more") << 1 << 5 << "1-4 N";
+        QTest::addRow("middle") << 5 << 10 << "1 < 4-7 > N";
+        QTest::addRow("near the end") << 9 << 10 << "1 < 7-10";
+        QTest::addRow("end") << 10 << 10 << "1 < 7-10";
+    }
+    void pagesHaveButtonsAroundTheCurrentOne()
+    {
+        QFETCH(int, current);
+        QFETCH(int, total);
+        const auto [first, last, begin, previous, next, end] = pageWindow(current, total);
+        QString buttons = last ? QString("%1-%2").arg(first).arg(last) : QString();
+        buttons =
+            (begin ? "1 " : "") + QString(previous ? "< " : "") + buttons + (next ? " >" : "") + (end ? " N" : "");
+        QTEST(buttons, "buttons");
+    }
+
+    void typedPagesStayInRange()
+    {
+        QCOMPARE(typedPage("12", 10), 10);
+        QCOMPARE(typedPage("0", 10), 1);
+        QCOMPARE(typedPage("3.7", 10), 3);
+        QVERIFY(!typedPage("", 10) && !typedPage("x", 10));
+    }
+
+    void lateAnswersAreDropped()
+    {
+        Grid grid({{"id", "id"}});
+        PageBar pages(&grid, 2);
+        QList<std::pair<int, Reply<Container>>> asked;
+        pages.fetch = [&](int page, int, auto show) { asked.append({page, show}); };
+        const auto answer = [&](int question) {
+            Container container;
+            container.totalRows = 5;
+            container.results = {QVariantMap{{"id", asked[question].first}}};
+            asked[question].second(container);
+            return grid.model()->key(0);
+        };
+        pages.restart();
+        QCOMPARE(answer(0), "1");
+        QCOMPARE(pages.getTotalPage(), 3);
+        pages.goToPage(4);
+        pages.goToPage(0);
+        QCOMPARE(asked.size(), 1);
+        pages.goToPage(2);
+        pages.goToPage(3);
+        QCOMPARE(answer(1), "1");
+        QCOMPARE(answer(2), "3");
+    }
+
+    void boxesKeepTheirText()
+    {
+        CheckBox box;
+        box.setValue("something");
+        QCOMPARE(box.value(), "unchecked");
+        box.setValue("indeterminate");
+        box.click();
+        QCOMPARE(box.value(), "checked");
+        box.click();
+        QCOMPARE(box.value(), "unchecked");
+
+        CheckBoxX flag;
+        flag.setValue("?");
+        QVERIFY(!flag.isChecked() && flag.value() == "?");
+        flag.click();
+        QCOMPARE(flag.value(), "T");
+        flag.click();
+        QCOMPARE(flag.value(), "F");
+    }
+
+    void numbersCloseTheGap()
+    {
+        AddSub numbers;
+        numbers.removeSelected();
+        for (int i = 0; i < 3; ++i)
+            numbers.add();
+        QCOMPARE(numbers.selectedIndex(), 2);
+        numbers.removeSelected();
+        QCOMPARE(numbers.count(), 2);
+        QCOMPARE(numbers.selectedIndex(), 1);
+        numbers.removeSelected();
+        numbers.removeSelected();
+        QCOMPARE(numbers.selectedIndex(), -1);
+    }
+};
+
+QTEST_MAIN(ControlsTest)
+#include "controls.moc"
