@@ -1,0 +1,174 @@
+#include "base/language.h"
+#include "base/locale_files.h"
+
+#include <QDirIterator>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QRegularExpression>
+#include <QTest>
+
+// The texts that the program carries.
+class TestLanguageFiles : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void everyLanguageSaysTheSame_data()
+    {
+        QTest::addColumn<QString>("ending");
+        QTest::addColumn<int>("count");
+        QTest::newRow("start-up") << "_local.xml" << 133;
+        QTest::newRow("full") << ".xml" << 3683;
+    }
+    void everyLanguageSaysTheSame()
+    {
+        QFETCH(QString, ending);
+        QFETCH(int, count);
+        const auto first = LocaleFiles::texts("zh_CN" + ending);
+        QVERIFY2(first.size() >= count, qPrintable(QString::number(first.size())));
+        QStringList codes;
+        for (const Locale &locale : LocaleFiles::locales()) {
+            codes << locale.code;
+            const auto texts = LocaleFiles::texts(locale.code + ending);
+            QCOMPARE(texts.size(), first.size());
+            for (qsizetype i = 0; i < texts.size(); ++i) {
+                const auto &[key, text] = std::pair(texts[i].key, texts[i].text);
+                QCOMPARE(key, first[i].key);
+                QVERIFY2(!text.isEmpty(), qPrintable(locale.code + ' ' + key));
+                QVERIFY2(places(text) == places(first[i].text), qPrintable(locale.code + ' ' + key + ": " + text));
+                QVERIFY2(codesOf(text) == codesOf(first[i].text), qPrintable(locale.code + ' ' + key + ": " + text));
+            }
+        }
+        QCOMPARE(codes, QStringList({"zh_CN", "zh_TW", "en_US", "ko_KR"}));
+    }
+
+    // Screens and server know these codes.
+    void lists_data()
+    {
+        QTest::addColumn<QString>("codes");
+        const QList<std::pair<const char *, const char *>> lists{
+            {"analyse_arr", "R,Y"},
+            {"resve_type_arr", "0,1,2,3"},
+            {"handel_type_ary", ",F,T"},
+            {"sta_ary", "ALL,I,A,O,X"},
+            {"guest_type_ary", "ALL,F,G,D,M"},
+            {"rep_types_ary", "MARKET,SOURCE,CHANNEL,RATECODE,RESTYPE"},
+            {"rmty_build_floor", "T,F,B"},
+            {"language_type_ary", "2,0,1"},
+            {"code_pw_des_pwd_sms_arr", "PW,SMS"},
+            {"desc_acc_code_2271_arr", "1,2,3"},
+            {"code_u_desc_res_2161_arr", "U,R,I,Y,L,O,S"},
+            {"cardSta_arr", "U,R,I,X,L,Y,O,S"},
+            {"room_status_arr", "grp,zd,zdcs,vip,mem,msg,secrecy,com,long,hse,foreign,linkRoom,limit,tmp"},
+            {"code_no_desc_guest_arr", "NO,COMPANY,GUEST"},
+            {"cc_den_2243_arr", "C,A,S"},
+            {"auto_2413_arr", "T,F"},
+            {"value_lbl_2412_arr", "M,Y,Q,N"},
+            {"basic:cashiers", "1,2,3,4"},
+            {"basic:emergency_content_arr", "ol_sql_a.sql,ol_sql_b.sql,ol_sql_c.sql"},
+        };
+        for (const auto &[key, codes] : lists)
+            QTest::newRow(key) << codes;
+    }
+    void lists()
+    {
+        QFETCH(QString, codes);
+        QStringList found;
+        for (const QVariant &item : Language::list(QTest::currentDataTag())) {
+            const auto fields = item.toMap();
+            found << fields.value("code", fields.value("value")).toString();
+        }
+        QCOMPARE(found.join(','), codes);
+    }
+
+    void textsThatCodeReliesOn()
+    {
+        QCOMPARE(Language::wordings("dateformat"), QStringList("YYYY-MM-DD"));
+        QCOMPARE(Language::wordings("clan"), QStringList("族"));
+        QVERIFY(Language::wordings("basic:login_success").contains("登录成功"));
+        QVERIFY(Language::wordings("basic:login_success").contains("Successful login"));
+        for (const Locale &locale : LocaleFiles::locales()) {
+            Language::setLocale(locale.code);
+            // A card number is found in a remark by these two.
+            QVERIFY(Language::text("cardNo").startsWith(Language::text("cardNo_gridColumn")));
+            QVERIFY(Language::text("unfold_d") != Language::text("fold_u"));
+        }
+    }
+
+    void everyKeyInTheCodeHasAText()
+    {
+        QCOMPARE(
+            keysIn("Language::text(x ? \"a\" : \"b\"); BasicLanguage::text(\"c\"); box->setText(\"free\");"
+                   "setText(label(\"no\"), \"basic:d\"); setText(y, value(row, \"field\")); refuseField(z, \"A b\");"
+                   "Column{Row{\"e\", field(a, \"no\")}, {\"f\", 1}}; column(\"rmno\", \"rmno_gridColumn\");"),
+            QStringList({"rmno_gridColumn", "a", "b", "basic:c", "basic:d", "e", "f", "e"}));
+        QStringList missing;
+        QDirIterator files(MIVO_SOURCE "/src", {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
+        while (files.hasNext()) {
+            QFile file(files.next());
+            QVERIFY(file.open(QFile::ReadOnly));
+            const auto keys = keysIn(QString::fromUtf8(file.readAll()));
+            for (const QString &key : keys)
+                if (!Language::has(key))
+                    missing << file.fileName().section('/', -2) + ": " + key;
+        }
+        QVERIFY2(missing.isEmpty(), qPrintable(missing.join('\n')));
+    }
+
+private:
+    // Texts in quotes that stand where a key is expected: in Language::text(...), setText(widget, ...) and the like,
+    // and between the fields of a layout. Others are known by their ending.
+    static QStringList keysIn(QString source)
+    {
+        static const QRegularExpression comment("^\\s*//.*$|\\s// .*$", QRegularExpression::MultilineOption);
+        static const QRegularExpression place(
+            "(?<basic>Basic)?Language::(?:text|has|list|wordings)\\("
+            "|(?<setter>(?<![\\w.>:])(?:set(?:Text|Tip|Title|Placeholder|TabTexts|Heads)|refuseField|checkFields)\\()"
+            "|(?<layout>\\b(?:Column|Row|Form)\\s*\\{)");
+        static const QRegularExpression token("\"((?:[^\"\\\\]|\\\\.)*)\"|'.'|[(){},]");
+        static const QRegularExpression name("^(basic:)?[A-Za-z]\\w*$");
+        static const QRegularExpression ending("\"(\\w+_(?:gridColumn|colon|label|lable|vy_\\w+))\"");
+
+        source.remove(comment);
+        QStringList keys;
+        for (auto found = ending.globalMatch(source); found.hasNext();)
+            keys << found.next().captured(1);
+        for (auto found = place.globalMatch(source); found.hasNext();) {
+            const auto start = found.next();
+            const int wanted = start.hasCaptured("layout") ? 0 : 1; // brackets around a key
+            int brackets = wanted, braces = 1 - wanted, commas = start.hasCaptured("setter") ? 0 : 1;
+            for (auto tokens = token.globalMatch(source, start.capturedEnd()); brackets + braces && tokens.hasNext();) {
+                const auto next = tokens.next();
+                const QString text = next.captured();
+                brackets += (text == "(") - (text == ")");
+                braces += (text == "{") - (text == "}");
+                commas += text == "," && brackets == wanted;
+                if (text.startsWith('"') && brackets == wanted && commas && name.match(next.captured(1)).hasMatch())
+                    keys << (start.hasCaptured("basic") ? "basic:" : "") + next.captured(1);
+            }
+        }
+        return keys;
+    }
+
+    static QSet<QString> places(const QString &text)
+    {
+        static const QRegularExpression place("\\{\\d+\\}");
+        QSet<QString> places;
+        for (auto found = place.globalMatch(text); found.hasNext();)
+            places << found.next().captured();
+        return places;
+    }
+    // What a list holds but for its captions; for any other text nothing.
+    static QStringList codesOf(const QString &text)
+    {
+        QStringList codes;
+        const auto items = QJsonDocument::fromJson(text.toUtf8()).array();
+        for (const QJsonValue &item : items)
+            codes << item["code"].toVariant().toString() + item["value"].toString() + item.toObject().keys().join(' ');
+        return codes;
+    }
+};
+
+QTEST_GUILESS_MAIN(TestLanguageFiles)
+#include "language_files.moc"
