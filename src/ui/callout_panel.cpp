@@ -33,6 +33,7 @@ CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
     Column all{noMargin, titleBar, {body, 1}, Row{stretch, closeButton}};
     all->setSpacing(0);
     all.attachTo(this);
+    setContentsMargins(frame.margins());
     showTitleBar(!titleKey.isEmpty());
     showTopCloseButton(true);
     showCloseButton(false);

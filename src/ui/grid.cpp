@@ -31,6 +31,7 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
     });
     connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] { fitted.clear(); });
     connect(records, &RecordModel::dataChanged, this, [this] { fitted.clear(); });
+    connect(records, &RecordModel::edited, this, &Grid::edited);
     followLanguage(this, [this] {
         if (records->columnCount() > 0)
             Q_EMIT records->headerDataChanged(Qt::Horizontal, 0, records->columnCount() - 1);
@@ -168,10 +169,7 @@ bool Grid::press(const QModelIndex &cell)
         selectionModel()->select(cell, QItemSelectionModel::Toggle | QItemSelectionModel::Rows);
         return true;
     }
-    if (!records->toggle(cell))
-        return false;
-    Q_EMIT edited(cell.row(), records->columns[cell.column()].field);
-    return true;
+    return records->toggle(cell);
 }
 
 void Grid::mousePressEvent(QMouseEvent *event)

@@ -82,7 +82,6 @@ Q_SIGNALS:
     void edited(int row, const QByteArray &field);
     void itemOpen(const QVariant &row);
     void itemClose(const QVariant &row);
-    void linkClicked(const QString &link);
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;

@@ -2,6 +2,8 @@
 
 #include "ui/label.h"
 
+#include <QScrollArea>
+
 LayoutItem::LayoutItem(const char *textKey)
     : LayoutItem(QString(textKey))
 {}
@@ -96,6 +98,17 @@ Form::Form(LayoutItems items)
         }
     }
     endPair();
+}
+
+QScrollArea *scrolling(QWidget *content)
+{
+    auto *area = new QScrollArea;
+    area->setWidgetResizable(true);
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setWidget(content);
+    content->setAutoFillBackground(false);
+    area->viewport()->setAutoFillBackground(false);
+    return area;
 }
 
 void tabInLayoutOrder(QWidget *widget)

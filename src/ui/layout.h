@@ -6,6 +6,8 @@
 #include <QBoxLayout>
 #include <QWidget>
 
+class QScrollArea;
+
 // Layouts that read like the form they make:
 //
 //     Column{
@@ -92,6 +94,9 @@ struct WideForm : Form
         layout->measures = FormLayout::wide;
     }
 };
+
+// Lets the widget scroll where it lacks room, as in Column{{scrolling(form), 1}}.
+QScrollArea *scrolling(QWidget *content);
 
 // Makes Tab walk the fields inside the widget in the order of its layouts.
 void tabInLayoutOrder(QWidget *widget);

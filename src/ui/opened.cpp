@@ -5,10 +5,55 @@
 #include "ui/texts.h"
 #include "ui/theme.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
+#include <QMetaMethod>
 #include <QPushButton>
 #include <QShowEvent>
+
+namespace {
+
+// The field that a key goes to first. What it does on Enter may move the focus before the key gets to its container.
+class KeyTarget : public QObject
+{
+public:
+    static QWidget *get()
+    {
+        static auto *target = new KeyTarget;
+        return target->field;
+    }
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (event->type() == QEvent::KeyPress && object == QApplication::focusWidget())
+            field = static_cast<QWidget *>(object);
+        return false;
+    }
+
+private:
+    KeyTarget()
+        : field(QApplication::focusWidget())
+    {
+        qApp->installEventFilter(this);
+    }
+    QPointer<QWidget> field;
+};
+
+// Such as a search field.
+bool actsOnEnter(const QWidget *widget)
+{
+    struct Access : QLineEdit
+    {
+        static auto isConnected() { return &Access::isSignalConnected; }
+    };
+    const auto *field = qobject_cast<const QLineEdit *>(widget);
+    return field && (field->*Access::isConnected())(QMetaMethod::fromSignal(&QLineEdit::returnPressed));
+}
+
+} // namespace
 
 QObject *OCContainer::whileOpen()
 {
@@ -36,6 +81,7 @@ void OCContainer::setOpen(bool now)
     if (open == now)
         return;
     open = now;
+    KeyTarget::get();
     if (now && !std::exchange(ordered, true))
         tabInLayoutOrder(this);
     guarded([&] { now ? opened() : closed(); });
@@ -60,6 +106,8 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
         return;
     }
     auto *focused = focusWidget();
+    if (focused != KeyTarget::get() || actsOnEnter(focused))
+        return;
     auto *next = standard && standard->isVisible() ? nextField(this, focused ? focused : this) : nullptr;
     if (auto *button = qobject_cast<QAbstractButton *>(focused))
         button->click();

@@ -1,14 +1,11 @@
 #include "ui/popup.h"
 
-#include "base/reply.h"
 #include "ui/layout.h"
 #include "ui/theme.h"
 
-#include <QAbstractButton>
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPainter>
-#include <QShortcut>
 
 // The open panels of all windows, the innermost last.
 class PopupStack : public QObject
@@ -121,6 +118,7 @@ struct Shade : QWidget
 
 Popup::Popup(QWidget *owner)
     : OCContainer(owner)
+    , once(!owner)
 {
     hide();
     setFocusPolicy(Qt::ClickFocus);
@@ -136,6 +134,11 @@ Popup::~Popup()
 }
 
 bool Popup::covers(const QWidget *widget) { return PopupStack::get().above(widget); }
+
+void Popup::onChange(QObject *owner, std::function<void()> function)
+{
+    connect(&PopupStack::get(), &PopupStack::changed, owner, std::move(function));
+}
 
 QWidget *Popup::applicationWindow()
 {
@@ -184,6 +187,15 @@ void Popup::takeAway()
     if (hadFocus && focusBefore && focusBefore->isVisible())
         focusBefore->setFocus(Qt::PopupFocusReason);
     hide();
+    // The caller may open it again when it hears of the end.
+    if (once)
+        QMetaObject::invokeMethod(
+            this,
+            [this] {
+                if (!shown)
+                    deleteLater();
+            },
+            Qt::QueuedConnection);
 }
 
 void Popup::fit()
@@ -288,21 +300,6 @@ QPoint keptInside(QRect panel, QSize window)
     panel.moveTop(std::max(panel.top(), edge));
     return {std::min(panel.x(), window.width() - panel.width()),
             std::min(panel.y(), window.height() - panel.height() - edge)};
-}
-
-void shortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler)
-{
-    auto *key = new QShortcut(keys, where);
-    key->setAutoRepeat(false);
-    QObject::connect(key, &QShortcut::activated, where, [handler = std::move(handler)] { guarded(handler); });
-    const auto update = [key, where] { key->setEnabled(!Popup::covers(where)); };
-    QObject::connect(&PopupStack::get(), &PopupStack::changed, key, update);
-    update();
-}
-
-void shortcut(QAbstractButton *button, const QKeySequence &keys)
-{
-    shortcut(button, keys, [button] { button->click(); });
 }
 
 #include "popup.moc"

@@ -2,8 +2,6 @@
 
 #include "ui/opened.h"
 
-class QAbstractButton;
-
 // A panel above everything else in its window. It stands inside the window instead of being one, so the focus moves at
 // once: no key press is lost while it opens, whatever the desktop does with windows.
 //
@@ -13,13 +11,15 @@ class Popup : public OCContainer
     Q_OBJECT
 
 public:
-    // The panel goes when its owner does. Without one it belongs to the application's window.
+    // The panel goes when its owner does, and can be opened again and again. Without one it goes when it closes.
     explicit Popup(QWidget *owner = nullptr);
     ~Popup() override;
 
     bool isOpen() const { return shown; }
     // Whether a modal panel lies over this widget, which then takes neither mouse nor keys.
     static bool covers(const QWidget *widget);
+    // Runs the function each time a panel opened or closed.
+    static void onChange(QObject *owner, std::function<void()> function);
     // The window that panels without an owner open in; none before the first one shows.
     static QWidget *applicationWindow();
 
@@ -53,6 +53,7 @@ private:
 
     bool shown = false;
     bool dragged = false;
+    bool once = false;
     Mode mode = Modal;
     QPointer<QWidget> over;
     QPointer<QWidget> shade;
@@ -82,7 +83,3 @@ private:
 void placePopup(QWidget *panel, const QWidget *field);
 // Where a dragged panel may stand in a window of this size: ten points from its upper and lower edge.
 QPoint keptInside(QRect panel, QSize window);
-
-// Runs the handler, or presses the button, while the widget can be seen and no modal panel lies over it.
-void shortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler);
-void shortcut(QAbstractButton *button, const QKeySequence &keys);

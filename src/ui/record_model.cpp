@@ -250,7 +250,7 @@ bool RecordModel::toggle(const QModelIndex &cell)
     auto *node = shown[cell.row()];
     const auto now = value(node->row, column.field).toString();
     if (column.kind == GridColumn::Tick)
-        return setValue(cell.row(), column.field, now == u"T" ? "F" : "T");
+        return setData(cell, now == u"T" ? "F" : "T");
     if (column.kind != GridColumn::Mark)
         return false;
 
@@ -263,6 +263,7 @@ bool RecordModel::toggle(const QModelIndex &cell)
         ::setValue(parent->row, column.field, all(checked) ? checked : all(unchecked) ? unchecked : indeterminate);
     }
     Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
+    Q_EMIT edited(cell.row(), column.field);
     return true;
 }
 
@@ -332,7 +333,11 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
 
 bool RecordModel::setData(const QModelIndex &index, const QVariant &value, int role)
 {
-    return role == Qt::EditRole && setValue(index.row(), columns[index.column()].field, value);
+    const auto field = columns[index.column()].field;
+    if (role != Qt::EditRole || !setValue(index.row(), field, value))
+        return false;
+    Q_EMIT edited(index.row(), field);
+    return true;
 }
 
 QVariant RecordModel::headerData(int section, Qt::Orientation orientation, int role) const

@@ -83,6 +83,10 @@ public:
     Qt::ItemFlags flags(const QModelIndex &index) const override;
     void sort(int column, Qt::SortOrder order = Qt::AscendingOrder) override;
 
+Q_SIGNALS:
+    // By the user: a box was pressed or a cell typed in.
+    void edited(int row, const QByteArray &field);
+
 private:
     struct Node;
     using Nodes = std::vector<std::unique_ptr<Node>>;

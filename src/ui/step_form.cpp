@@ -64,15 +64,8 @@ StepContainer *StepContainer::of(const QWidget *inside)
 void StepContainer::setStepContent(const QList<Step *> &newSteps)
 {
     steps = newSteps;
-    for (auto *step : newSteps) {
-        auto *area = new QScrollArea;
-        area->setWidgetResizable(true);
-        area->setFocusPolicy(Qt::NoFocus);
-        area->setWidget(step);
-        step->setAutoFillBackground(false);
-        area->viewport()->setAutoFillBackground(false);
-        pages->addWidget(area);
-    }
+    for (auto *step : newSteps)
+        pages->addWidget(scrolling(step));
 }
 
 void StepContainer::addPanel(StepPanel *panel)

@@ -5,6 +5,7 @@
 
 #include <QLabel>
 #include <QPushButton>
+#include <QScrollArea>
 
 const TheAlert::Options TheAlert::usual;
 
@@ -38,7 +39,13 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     auto *message = new QLabel(text);
     message->setTextFormat(Qt::PlainText);
     message->setWordWrap(true);
+    message->setTextInteractionFlags(Qt::TextSelectableByMouse);
     message->setMinimumWidth(Theme::size(parent ? 200 : 300));
+    QWidget *shown = message;
+    if (const int most = Theme::size(400); message->sizeHint().height() > most) {
+        shown = scrolling(message);
+        shown->setMinimumSize(Theme::size(500), most);
+    }
 
     Row buttons{stretch};
     const std::pair<Button, QString> labels[] = {
@@ -57,7 +64,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
         }
     }
 
-    Column{message, buttons}.attachTo(content());
+    Column{{shown, 1}, spacing(Theme::size(Theme::Gap)), buttons}.attachTo(content());
 
     if (remaining > 0) {
         defaultButton()->setEnabled(!options.isForce);

@@ -40,6 +40,7 @@ public:
 protected:
     void closeRequested() override;
     void focusStart() override;
+    void place() override { Popup::place(); }
 
 private:
     TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,

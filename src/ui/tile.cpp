@@ -3,7 +3,7 @@
 #include "base/language.h"
 #include "base/reply.h"
 #include "ui/layout.h"
-#include "ui/popup.h"
+#include "ui/shortcut.h"
 #include "ui/theme.h"
 
 #include <QKeyEvent>

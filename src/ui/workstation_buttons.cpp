@@ -18,37 +18,30 @@ void rebuildCodeTables() { EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreU
 
 ResetCacheButton::ResetCacheButton(QWidget *parent)
     : QToolButton(parent)
+    , restart(new CalloutPanel("reset_cache_label", this))
 {
     setIcon(::icon("refresh"));
     ::setTip(this, "reset_cache_label");
-    connect(this, &QToolButton::clicked, this, &ResetCacheButton::ask);
-}
-
-void ResetCacheButton::ask()
-{
-    auto *panel = new CalloutPanel("reset_cache_label", this);
     auto *folder = new QPushButton;
     setLook(folder, "link");
     ::setText(folder, "open_data_folder");
-    connect(folder, &QPushButton::clicked, panel,
+    connect(folder, &QPushButton::clicked, this,
             [] { QDesktopServices::openUrl(QUrl::fromLocalFile(storageFolder())); });
-    Column{"reset_cache_info", Row{folder, stretch}, panel->okCancel([this, panel] {
-               TheAlert::show(Language::text("return_ture_label"), Language::infoAlert(),
-                              TheAlert::OK | TheAlert::CANCEL, nullptr,
-                              {panel, [this, panel](TheAlert::Button pressed) {
-                                   if (pressed != TheAlert::OK)
-                                       return;
-                                   rebuildCodeTables();
-                                   panel->close();
-                                   Q_EMIT logoutAsked();
-                               }});
-           })}
-        .attachTo(panel->content());
-    connect(panel, &CalloutPanel::openChanged, panel, [panel](bool open) {
-        if (!open)
-            panel->deleteLater();
-    });
-    panel->open(nullptr, true);
+    Column{"reset_cache_info", Row{folder, stretch}, restart->okCancel([this] { confirm(); })}.attachTo(
+        restart->content());
+    connect(this, &QToolButton::clicked, restart, [this] { restart->open(nullptr, true); });
+}
+
+void ResetCacheButton::confirm()
+{
+    TheAlert::show(Language::text("return_ture_label"), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
+                   {this, [this](TheAlert::Button pressed) {
+                        if (pressed != TheAlert::OK)
+                            return;
+                        rebuildCodeTables();
+                        restart->close();
+                        Q_EMIT logoutAsked();
+                    }});
 }
 
 SwitchLanguageButton::SwitchLanguageButton(QWidget *parent)

@@ -3,6 +3,8 @@
 #include <QComboBox>
 #include <QToolButton>
 
+class CalloutPanel;
+
 // Has the workstation fetch all code tables again at the next login, after the user said twice that it shall.
 class ResetCacheButton : public QToolButton
 {
@@ -16,7 +18,9 @@ Q_SIGNALS:
     void logoutAsked();
 
 private:
-    void ask();
+    void confirm();
+
+    CalloutPanel *restart;
 };
 
 // The languages of the program by their own names. All texts change at once; the code tables follow at the next login.

@@ -13,8 +13,8 @@ namespace {
 
 struct PickName : ResultPanel<QString>
 {
-    PickName()
-        : ResultPanel("name")
+    explicit PickName(QWidget *owner)
+        : ResultPanel("name", owner)
         , first(new QLineEdit)
         , last(new QLineEdit)
         , list(new QComboBox)
@@ -87,7 +87,7 @@ private Q_SLOTS:
     void panelTakesKeysAtOnceAndAnswersOnce()
     {
         QStringList answers;
-        auto *panel = new PickName;
+        auto *panel = new PickName(button);
         const Reply<QString> picked{this, [&](const QString &name) { answers.append(name); }};
         connect(button, &QPushButton::clicked, this, [&] { panel->open(button, picked); });
         press(Qt::Key_Space);
@@ -106,9 +106,20 @@ private Q_SLOTS:
         QCOMPARE(answers.size(), 1);
     }
 
+    void fieldsThatActOnEnterKeepIt()
+    {
+        auto *panel = new PickName(button);
+        panel->open(button, {});
+        press(Qt::Key_Return);
+        QVERIFY(panel->last->hasFocus());
+        connect(panel->last, &QLineEdit::returnPressed, panel, [panel] { refuseField(panel->first, "unknown"); });
+        press(Qt::Key_Return);
+        QVERIFY(panel->first->hasFocus());
+    }
+
     void pressOutsideClosesFreePanelsOnly()
     {
-        auto *panel = new PickName;
+        auto *panel = new PickName(button);
         panel->open(button, {}, true);
         QTest::mouseClick(panel->content(), Qt::LeftButton);
         panel->list->showPopup();

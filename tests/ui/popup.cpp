@@ -1,5 +1,6 @@
 #include "ui/layout.h"
 #include "ui/opened.h"
+#include "ui/shortcut.h"
 #include "ui/the_alert.h"
 
 #include <QLineEdit>

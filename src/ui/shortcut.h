@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QKeySequence>
+#include <functional>
+
+class QAbstractButton;
+class QWidget;
+
+// A short key that runs the handler, or presses the button, while the widget can be seen and no modal panel lies over
+// it.
+void shortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler);
+void shortcut(QAbstractButton *button, const QKeySequence &keys);
