@@ -43,14 +43,14 @@ private:
 
     const QHash<QString, QString> &texts(const QString &locale)
     {
+        if (const auto known = byLocale.constFind(locale); known != byLocale.cend())
+            return *known;
         auto &texts = byLocale[locale];
-        if (texts.isEmpty()) {
-            for (const LocaleText &text : LocaleFiles::texts(fileName(locale)))
-                texts.insert(text.key, text.text);
-            if (locale == Language::locale() && texts.contains("dateformat")) {
-                DateUtils::dateformat = texts["dateformat"];
-                DateUtils::weekformat = texts["weekformat"];
-            }
+        for (const LocaleText &text : LocaleFiles::texts(fileName(locale)))
+            texts.insert(text.key, text.text);
+        if (locale == Language::locale() && !texts.value("dateformat").isEmpty()) {
+            DateUtils::dateformat = texts["dateformat"];
+            DateUtils::weekformat = texts["weekformat"];
         }
         return texts;
     }

@@ -57,7 +57,7 @@ QString withoutBlanks(QStringView text)
 
 QList<LocaleText> readTexts(const QString &path)
 {
-    return readChildren<LocaleText>(path, [](QXmlStreamReader &xml) {
+    auto texts = readChildren<LocaleText>(path, [](QXmlStreamReader &xml) {
         const auto attributes = xml.attributes();
         LocaleText text;
         text.key = xml.name().toString();
@@ -67,6 +67,12 @@ QList<LocaleText> readTexts(const QString &path)
         text.text = withoutBlanks(xml.readElementText(QXmlStreamReader::IncludeChildElements));
         return text;
     });
+    QSet<QString> keys; // the first of several texts with one key counts
+    texts.removeIf([&](const LocaleText &text) {
+        const auto before = keys.size();
+        return keys.insert(text.key), keys.size() == before;
+    });
+    return texts;
 }
 
 QList<Locale> readLocales(const QString &path)
@@ -91,8 +97,8 @@ bool isList(const QString &text) { return text.startsWith('[') && QJsonDocument:
 QHash<QString, qsizetype> places(const QList<LocaleText> &texts)
 {
     QHash<QString, qsizetype> places;
-    for (qsizetype i = texts.size() - 1; i >= 0; --i) // the first of several texts with one key counts
-        places[texts[i].key] = i;
+    for (const LocaleText &text : texts)
+        places.insert(text.key, places.size());
     return places;
 }
 
@@ -112,7 +118,7 @@ QList<LocaleText> LocaleFiles::texts(const QString &name)
     auto place = places(texts);
     const auto ownTexts = readTexts(ownPath(name));
     for (const LocaleText &own : ownTexts) {
-        if (fixedKeys.contains(own.key))
+        if (own.text.isEmpty() || fixedKeys.contains(own.key))
             continue;
         if (const auto known = place.constFind(own.key); known == place.cend()) {
             place[own.key] = texts.size();
@@ -148,8 +154,6 @@ bool LocaleFiles::save(const QString &name, const QList<std::pair<QString, QStri
     xml.setAutoFormattingIndent(2);
     xml.writeStartElement("Strings");
     for (const LocaleText &text : std::as_const(texts)) {
-        if (place[text.key] != &text - texts.constData())
-            continue;
         text.text.isEmpty() ? xml.writeEmptyElement(text.key) : xml.writeStartElement(text.key);
         for (const auto &[attribute, value] :
              {std::pair("parent", text.parent), {"editable", text.editable ? "" : "false"}, {"type", text.type}})
@@ -161,6 +165,8 @@ bool LocaleFiles::save(const QString &name, const QList<std::pair<QString, QStri
         }
     }
     xml.writeEndElement();
+    if (xml.hasError())
+        return false;
 
     QDir().mkpath(QFileInfo(path).path());
     QSaveFile file(path);

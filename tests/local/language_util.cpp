@@ -32,7 +32,8 @@ private Q_SLOTS:
     void ownTextsWin()
     {
         const QString save = Language::text("save");
-        QVERIFY(LanguageUtil::saveLocales("en_US", {{"remark", "Note"}, {"okLabel", "Go"}, {"sta_ary", "none"}}));
+        QVERIFY(LanguageUtil::saveLocales("en_US",
+                                          {{"remark", "Note"}, {"okLabel", "Go"}, {"sta_ary", "none"}, {"save", ""}}));
         QCOMPARE(Language::text("remark"), "Note");
         QCOMPARE(Language::text("save"), save);
         QCOMPARE(Language::text("okLabel"), "OK");     // no file changes the buttons of dialogs
