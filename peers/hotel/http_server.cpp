@@ -1,0 +1,86 @@
+#include "http_server.h"
+
+#include <QTcpSocket>
+
+namespace {
+
+constexpr qsizetype largestHead = 64 * 1024, largestBody = 64 * 1024 * 1024;
+
+void send(QTcpSocket *socket, const HttpAnswer &answer)
+{
+    if (answer.delivery == HttpAnswer::Never)
+        return;
+    QByteArray head = "HTTP/1.1 " + QByteArray::number(answer.status) + (answer.status < 400 ? " OK" : " Failed") +
+                      "\r\nContent-Type: " + answer.type +
+                      "\r\nContent-Length: " + QByteArray::number(answer.body.size()) + "\r\n";
+    if (!answer.cookie.isEmpty())
+        head += "Set-Cookie: " + answer.cookie + "; Path=/; HttpOnly\r\n";
+    socket->write(head + "\r\n");
+    if (answer.delivery == HttpAnswer::Whole) {
+        socket->write(answer.body);
+    } else {
+        socket->write(answer.body.first(answer.body.size() / 2));
+        socket->disconnectFromHost();
+    }
+}
+
+} // namespace
+
+QByteArray HttpRequest::cookie(const QByteArray &name) const
+{
+    for (const auto &piece : headers.value("cookie").split(';'))
+        if (piece.trimmed().startsWith(name + '='))
+            return piece.trimmed().mid(name.size() + 1);
+    return {};
+}
+
+QString HttpRequest::field(const QString &name) const
+{
+    auto form = body;
+    return QUrlQuery(QString::fromUtf8(form.replace('+', ' '))).queryItemValue(name, QUrl::FullyDecoded);
+}
+
+HttpServer::HttpServer(Handler handler)
+    : handler(std::move(handler))
+{
+    connect(&server, &QTcpServer::newConnection, this, [this] {
+        while (auto *socket = server.nextPendingConnection()) {
+            connect(socket, &QTcpSocket::readyRead, this, [this, socket] { read(socket); });
+            connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
+        }
+    });
+}
+
+bool HttpServer::listen(quint16 port) { return server.listen(QHostAddress::LocalHost, port); }
+
+void HttpServer::read(QTcpSocket *socket)
+{
+    while (socket->state() == QTcpSocket::ConnectedState) {
+        const auto waiting = socket->peek(largestHead);
+        const auto headSize = waiting.indexOf("\r\n\r\n");
+        if (headSize < 0) {
+            if (waiting.size() == largestHead)
+                socket->abort();
+            return;
+        }
+        HttpRequest request;
+        auto lines = waiting.first(headSize).split('\n');
+        const auto start = lines.takeFirst().trimmed().split(' ');
+        for (const auto &line : lines)
+            request.headers.insert(line.first(qMax(0, line.indexOf(':'))).toLower(),
+                                   line.mid(line.indexOf(':') + 1).trimmed());
+        const auto bodySize = request.headers.value("content-length").toLongLong();
+        if (start.size() != 3 || bodySize < 0 || bodySize > largestBody)
+            return socket->abort();
+        if (socket->bytesAvailable() < headSize + 4 + bodySize)
+            return;
+        socket->skip(headSize + 4);
+        request.body = socket->read(bodySize);
+
+        const QUrl address(QString::fromLatin1(start[1]));
+        request.method = start[0];
+        request.path = address.path();
+        request.query = QUrlQuery(address);
+        send(socket, handler(request));
+    }
+}

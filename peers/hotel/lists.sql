@@ -1,0 +1,68 @@
+-- The SELECT behind each list code. Clients add conditions on the names and aliases used here, and read the labels.
+
+-- list_user_f
+select id, code, name descript, name_en descriptEn, name, dept_code deptCode, job from user where is_halt = 'F' and #CONDITION#
+
+-- list_work_station_f
+select id, code, descript, descript_en descriptEn, mac, computer_info computerInfo, is_halt isHalt from work_station where #CONDITION#
+
+-- hotelGroupHelp
+select id, code, descript, descript_en descriptEn from hotel where #CONDITION#
+
+-- listMarqueeData
+select id, header, body, timestamp, time_to_live timeToLive from async_message where header like '%MARQUEE%' and #CONDITION#
+
+-- list_day_use_show
+select m.id masterId, g.name, m.rmno, m.arr, m.dep, m.pay - m.charge balance from master_base m join master_guest g on g.id = m.id
+where m.rsv_class = 'D' and m.sta = 'I' and #CONDITION#
+
+-- building
+select code, descript, descript_en descriptEn from code_base a where parent_code = 'building' and #CONDITION#
+
+-- floor
+select code, descript, descript_en descriptEn from room_floor a where #CONDITION#
+
+-- list_room_feature_f
+select code, descript, descript_en descriptEn from code_base a where parent_code = 'room_feature' and #CONDITION#
+
+-- list_rmtype_f
+select id, code, descript, descript_en descriptEn, rmclass, quantity, rate from room_type a where is_halt = 'F' and #CONDITION#
+
+-- list_rsvtype_f
+select code, descript, descript_en descriptEn from code_rsv_type a where is_halt = 'F' and #CONDITION#
+
+-- list_ratecode_f
+select id, code, descript, descript_en descriptEn, category, market, src, packages, cms_code from code_ratecode a
+where is_halt = 'F' and #CONDITION#
+
+-- list_ratecode_detail_f
+select code, rmtype, date, date rsvDate, rate rate1, rate realRate, packages from code_ratecode_detail a where #CONDITION#
+
+-- list_code_packages_f
+select code, descript, descript_en descriptEn, amount from code_package a where #CONDITION#
+
+-- list_cmscode_f
+select code, descript, descript_en descriptEn from code_cms where #CONDITION#
+
+-- list_salesman_f
+select b.code, b.name descript, b.name_en descriptEn, b.name from sales_man b where #CONDITION#
+
+-- list_company_f
+select b.id, b.name, b.name descript, b.name2 descriptEn, a.market, a.src, a.saleman, a.sys_cat, a.code1, a.code3, b.id companyId,
+b.phone, b.link_man linkMan from company_type a join company_base b on b.id = a.company_id where a.sta = 'I' and #CONDITION#
+
+-- descReason
+select code, descript, descript_en descriptEn from code_reason a where code_category = 'DSC' and #CONDITION#
+
+-- room_maint_reason
+select code, descript, descript_en descriptEn from code_reason a where code_category in ('OOO', 'OS') and #CONDITION#
+
+-- findMasterBase_f
+select id, sta, rsv_class rsvClass, rmno, arr, dep from master_base where #CONDITION#
+
+-- list_master_cur_f
+select m.id, m.id accnt, m.rmno, m.sta, m.arr, m.dep, g.name, g.id_no idNo from master_base m join master_guest g on g.id = m.id
+where m.sta in ('I', 'R') and #CONDITION#
+
+-- list_guest_profile_f
+select g.id, g.name, g.sex, g.birth, g.id_code idCode, g.id_no idNo, g.mobile, g.vip from master_guest g where #CONDITION#

@@ -1,0 +1,162 @@
+#include "practice_hotel.h"
+
+#include "base/locale_files.h"
+#include "hotel/login.h"
+
+#include <QPasswordDigestor>
+#include <QRandomGenerator>
+
+namespace {
+
+QByteArray digest(const QString &password, const QByteArray &salt)
+{
+    return QPasswordDigestor::deriveKeyPbkdf2(QCryptographicHash::Sha256, password.toUtf8(), salt, 10000, 32);
+}
+
+QString rightsOf(Store &store, const QString &userCode)
+{
+    return store
+        .cell(QStringLiteral(
+                  "select group_concat(code) from user_auth where exists (select 1 from user u join role_right r "
+                  "on r.role = u.job where u.code = ? and user_auth.code glob r.pattern)"),
+              {userCode})
+        .toString();
+}
+
+// The workstation that has this network address; a new one is taken in.
+WorkStation workStation(Store &store, const LoginAppDto &login)
+{
+    auto station = store.first<WorkStation>("mac = ?", {login.mac}).value_or(WorkStation());
+    const auto computer = login.computerName.section(u'[', 0, 0);
+    if (station.isNew()) {
+        const int count = store.cell("select count(*) from work_station").toInt();
+        station.code = QStringLiteral("FO%1").arg(count + 1, 2, 10, QLatin1Char('0'));
+        station.descript = QStringLiteral("前台%1").arg(count + 1);
+        station.descriptEn = QStringLiteral("Front Desk %1").arg(count + 1);
+        station.hotelGroupId = groupId;
+        station.hotelId = hotelId;
+        station.mac = login.mac;
+    }
+    station.computerInfo = QStringLiteral("%1[%2]").arg(computer, login.ip);
+    store.save(station);
+    return station;
+}
+
+std::optional<UserDto> loginAppById(Call &call, const LoginAppDto &login, const QString &)
+{
+    const auto userCode = call.hotel.takeToken(login.token);
+    auto user = call.store.first<User>("code = ?", {userCode});
+    if (!user)
+        return {};
+    user->loginDate = QDateTime::currentDateTime();
+    call.store.save(*user);
+
+    UserDto answer;
+    answer.user = user;
+    answer.hotel = call.store.first<Hotel>("id = ?", {hotelId});
+    answer.hotelGroup = call.store.first<HotelGroup>("id = ?", {groupId});
+    answer.app = call.store.first<App>("1");
+    answer.workStation = workStation(call.store, login);
+    answer.authCode = rightsOf(call.store, userCode);
+    answer.loginType = login.loginType;
+    answer.loginTimeClient = login.loginTimeClient;
+    answer.loginTimeAppServer = answer.currentDate = user->loginDate;
+    answer.bizDate = call.hotel.businessDate();
+    answer.bizDateStr = answer.bizDate.toString("yyyy-MM-dd");
+    call.hotel.sessions.insert(call.client, {userCode});
+    return answer;
+}
+
+// Takes up a lost session; the password must follow.
+SessionDto resetSession(Call &call, SessionDto session)
+{
+    const auto user = call.store.first<User>("id = ? and is_halt = 'F'", {session.userId});
+    if (!user)
+        throw Refusal{call.say("用户不存在或已停用", "There is no such user, or it is halted")};
+    call.hotel.sessions.insert(call.client, {user->code, true});
+    session.bizDate = call.hotel.businessDate();
+    session.bizDateStr = session.bizDate.toString("yyyy-MM-dd");
+    return session;
+}
+
+bool unlockAPP(Call &call, const QString &password)
+{
+    if (!call.session || !call.hotel.isPassword(call.session->userCode, password))
+        return false;
+    call.session->locked = false;
+    return true;
+}
+
+// The client takes nothing but its own wording of "login_success" for a yes.
+QString openAccount(Call &call, const QVariantMap &shift)
+{
+    const int number = shift["cashier"].toInt();
+    if (number < 1 || number > 4)
+        return call.say("没有这个班别", "There is no such shift");
+    for (const auto &text : LocaleFiles::texts(call.locale + "_local.xml"))
+        if (text.key == "login_success")
+            return text.text;
+    return "Successful login";
+}
+
+void exitWorkStation(Call &call) { call.hotel.sessions.remove(call.client); }
+
+void updateUserPassword(Call &call, const QString &, const QString &old, const QString &fresh)
+{
+    if (!call.hotel.isPassword(call.session->userCode, old))
+        throw Refusal{call.say("原密码不正确", "The old password is wrong")};
+    call.hotel.setPassword(call.session->userCode, fresh);
+}
+
+} // namespace
+
+Methods loginMethods()
+{
+    return {
+        {"ssoAppFacadeService.loginAppById", loginAppById},
+        {"ssoAppFacadeService.resetSession", resetSession},
+        {"ssoAppFacadeService.destroySession", exitWorkStation},
+        {"ssoAppFacadeService.checkAuditReport", [](Call &) { return QString(); }},
+        {"superSystemFacadeService.unlockAPP", unlockAPP},
+        {"superUserAuthFacadeService.updateUserPassword", updateUserPassword},
+        {"accountSubFacade.openAccount", openAccount},
+        {"workStationStatusFacadeService.exitWorkStation", exitWorkStation},
+    };
+}
+
+QByteArray PracticeHotel::openDoor(const QString &userCode, const QString &password, const QString &hotelCode,
+                                   const QString &locale)
+{
+    const Call words{*this, store, locale};
+    if (!store.first<Hotel>("code = ?", {hotelCode}))
+        throw Refusal{words.say("没有这个酒店：", "There is no hotel ") + hotelCode};
+    if (!isPassword(userCode, password))
+        throw Refusal{words.say("用户名或密码不正确", "The user or the password is wrong")};
+    if (store.first<User>("code = ? and is_halt = 'T'", {userCode}))
+        throw Refusal{words.say("该用户已停用", "This user is halted")};
+    const auto token = secret();
+    tokens.insert(token, userCode);
+    return token;
+}
+
+bool PracticeHotel::isPassword(const QString &userCode, const QString &password)
+{
+    const auto known = store.rows("select salt, hash from password where user_code = ?", {userCode});
+    return !known.isEmpty() &&
+           value(known.first(), "hash").toByteArray() == digest(password, value(known.first(), "salt").toByteArray());
+}
+
+QDateTime PracticeHotel::businessDate() { return store.cell("select biz_date from business_day").toDateTime(); }
+
+void PracticeHotel::setPassword(const QString &userCode, const QString &password)
+{
+    const auto salt = secret();
+    store.run("insert or replace into password values (?, ?, ?)", {userCode, salt, digest(password, salt)});
+}
+
+QByteArray secret()
+{
+    QList<quint32> numbers(6);
+    QRandomGenerator::system()->fillRange(numbers.data(), numbers.size());
+    return QByteArray(reinterpret_cast<const char *>(numbers.constData()), numbers.size() * 4).toHex();
+}

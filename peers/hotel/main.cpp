@@ -1,0 +1,33 @@
+#include "opening.h"
+
+#include <QCommandLineParser>
+#include <QCoreApplication>
+#include <QTextStream>
+
+int main(int count, char **arguments)
+{
+    QCoreApplication application(count, arguments);
+    QCoreApplication::setApplicationName("mivo-hotel");
+    QCommandLineParser line;
+    line.setApplicationDescription("A practice hotel for Mivo: a server with made-up rooms and guests.");
+    line.addHelpOption();
+    line.addOptions({{"port", "Port on this machine; 0 takes a free one.", "number", "8080"},
+                     {"database", "The hotel's books; made when missing.", "file", "practice-hotel.db"},
+                     {"rows", "Code rows to add to a new hotel, for speed tests.", "count", "0"},
+                     {"quiet", "Says nothing but the address."}});
+    line.process(application);
+
+    try {
+        PracticeHotel hotel(line.value("database"), line.value("rows").toInt());
+        if (!hotel.listen(line.value("port").toUShort()))
+            throw std::runtime_error(hotel.error().toStdString());
+        QTextStream out(stdout);
+        out << hotel.address() << Qt::endl;
+        if (!line.isSet("quiet"))
+            out << "Hotel PRACTICE, user LIN, password " << practicePassword << Qt::endl;
+        return QCoreApplication::exec();
+    } catch (const std::exception &error) {
+        QTextStream(stderr) << "mivo-hotel: " << error.what() << Qt::endl;
+        return 1;
+    }
+}

@@ -1,0 +1,54 @@
+#include "practice_hotel.h"
+
+// Messages for users, and one for each code table that changed, in the order of their time.
+static QVariantList getMessagesByDate(Call &call, const QVariant &, const QVariant &, const QString &since)
+{
+    const auto after = since.isEmpty() ? QDateTime::currentMSecsSinceEpoch() - 86400000 : since.toLongLong();
+    auto messages = call.store.objects("select * from async_message where timestamp > ?", {after});
+    for (const auto &row : call.store.rows("select * from code_cache")) {
+        const auto changed = value(row, "modify_datetime").toDateTime().toMSecsSinceEpoch();
+        const auto body = QStringLiteral("%1|%2").arg(value(row, "entity_name").toString()).arg(changed);
+        if (changed > after)
+            messages << QVariantMap{{"id", value(row, "id")},
+                                    {"header", "CODE_SYNC"},
+                                    {"body", body},
+                                    {"timestamp", changed},
+                                    {"timeToLive", 86400000}};
+    }
+    std::stable_sort(messages.begin(), messages.end(), [](const QVariant &a, const QVariant &b) {
+        return value(a, "timestamp").toLongLong() < value(b, "timestamp").toLongLong();
+    });
+    return messages;
+}
+
+Methods messageMethods()
+{
+    return {
+        {"asyncMessageFacadeService.getMessagesByDate", getMessagesByDate},
+        {"asyncMessageFacadeService.saveNormalMessage",
+         change(
+             "insert into async_message(hotel_group_id, hotel_id, from_client, to_client, header, body, time_to_live, "
+             "timestamp) values (?1, ?2, ?3, ?4, ?5, ?6, ?7, unixepoch() * 1000)")},
+        {"asyncMessageFacadeService.updateAsyncMessageFalse",
+         change("update async_message set time_to_live = 0 where id = ?3")},
+        {"asyncMessageFacadeService.updateAsyncMessageForCompress", change("select 1")},
+
+        {"fAlarmClockFacadeService.findAlarmClockEffective", rows("select * from alarm_clock where time_to_live > 0")},
+        {"fAlarmClockFacadeService.findAlarmClockInvalid", rows("select * from alarm_clock where time_to_live = 0")},
+        {"fAlarmClockFacadeService.findAlarmClockAllByAccnt", rows("select * from alarm_clock where accnt = ?3")},
+        {"fAlarmClockFacadeService.updateAsyncMessageFalse",
+         change("update alarm_clock set time_to_live = 0 where id = ?3")},
+        {"fAlarmClockFacadeService.deleteAsyncMessageInvalid",
+         change("delete from alarm_clock where time_to_live = 0")},
+
+        {"messageLocatorFacadeService.auditMessageNotConvey", rows("select * from guest_message where sta = 'I'")},
+        {"messageLocatorFacadeService.auditMessageConvey", rows("select * from guest_message where sta <> 'I'")},
+        {"messageLocatorFacadeService.conveyMessage", change("update message_locator set sta = 'O' where id = ?1")},
+        {"messageLocatorFacadeService.deleteConverMessage", change("delete from message_locator where sta <> 'I'")},
+        {"messageLocatorFacadeService.list",
+         [](Call &call, const QVariant &example) {
+             return call.store.objects("select * from message_locator where accnt = ? and msg_type = ?",
+                                       {value(example, "accnt"), value(example, "msgType")});
+         }},
+    };
+}

@@ -1,0 +1,110 @@
+#pragma once
+
+#include "store.h"
+
+// The hotel that everything belongs to.
+constexpr int groupId = 2, hotelId = 9;
+
+// What the hotel says when it will not do something. The client shows it as the hotel's own message.
+struct Refusal
+{
+    QString text;
+};
+
+// Somebody who is logged in at a workstation.
+struct Session
+{
+    QString userCode;
+    // Taken up again after it was lost, and closed to everything until the password comes.
+    bool locked = false;
+    int shift = 1;
+};
+
+class PracticeHotel;
+
+// One remote call as it reaches the hotel.
+struct Call
+{
+    PracticeHotel &hotel;
+    Store &store;
+    QString locale;
+    QByteArray client = {}; // its cookie
+    // Nobody before the login.
+    Session *session = nullptr;
+    QVariantList arguments = {};
+
+    QString say(const char *chinese, const char *english) const
+    {
+        return QString::fromUtf8(locale.startsWith("zh") ? chinese : english);
+    }
+};
+
+// What answers a remote method, as a function that names the types it takes:
+//     [](Call &call, Num group, Num hotel, const FMasterDto &stay) { return ...; }
+// Arguments that are missing arrive empty.
+class Method
+{
+public:
+    template <class F>
+    Method(F function)
+        : Method(std::function(std::move(function)))
+    {}
+    QVariant operator()(Call &call) const { return answer(call); }
+
+private:
+    template <class Result, class... Arguments>
+    Method(std::function<Result(Call &, Arguments...)> function)
+        : answer([function = std::move(function)](Call &call) {
+            return [&]<size_t... i>(std::index_sequence<i...>)->QVariant
+            {
+                if constexpr (std::is_void_v<Result>)
+                    return function(call, take<std::decay_t<Arguments>>(call.arguments.value(i))...), QVariant();
+                else
+                    return give(function(call, take<std::decay_t<Arguments>>(call.arguments.value(i))...));
+            }
+            (std::index_sequence_for<Arguments...>());
+        })
+    {}
+
+    template <class T>
+    static T take(const QVariant &value)
+    {
+        if constexpr (IsRecord<T>)
+            return toRecord<T>(value);
+        else if constexpr (std::is_same_v<T, QVariant>)
+            return value;
+        else
+            return value.value<T>();
+    }
+    template <class T>
+    static QVariant give(const T &value)
+    {
+        return QVariant::fromValue(value);
+    }
+    template <class T>
+    static QVariant give(const std::optional<T> &value)
+    {
+        return value ? QVariant::fromValue(*value) : QVariant();
+    }
+
+    std::function<QVariant(Call &)> answer;
+};
+
+// Methods that are one statement; ?1, ?2 ... stand for the call's arguments. They answer all rows, the
+// first row, its first column, or nothing.
+Method rows(const char *sql);
+Method row(const char *sql);
+Method cell(const char *sql);
+Method change(const char *sql);
+
+// By "service.method".
+using Methods = QHash<QByteArray, Method>;
+
+// One file an area.
+Methods loginMethods();
+Methods codeMethods();
+Methods listMethods();
+Methods messageMethods();
+Methods stayMethods();
+Methods roomMethods();
+Methods folioMethods();

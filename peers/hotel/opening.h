@@ -1,0 +1,10 @@
+#pragma once
+
+#include "practice_hotel.h"
+
+// What every user of a new hotel types.
+inline const auto practicePassword = "mivo";
+
+// Prepares the tables, and gives a new hotel its rooms, codes, users and guests. The business day is the day it is
+// made.
+void openBooks(PracticeHotel &hotel, int extraCodes);

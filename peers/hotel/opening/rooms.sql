@@ -1,0 +1,99 @@
+-- Sixty rooms on six floors, what they cost, and who sends the guests.
+create table business_day(biz_date text);
+insert into business_day values (strftime('%Y-%m-%d 00:00:00', 'now', 'localtime'));
+
+insert into room_type(code, descript, descript_en, descript_short, descript_short_en, rate) values
+('SK', '标准大床房', 'Standard King', '标大', 'Std King', 388), ('ST', '标准双床房', 'Standard Twin', '标双', 'Std Twin', 388),
+('DK', '湖景大床房', 'Lake View King', '湖景', 'Lake King', 488), ('FA', '家庭房', 'Family Room', '家庭', 'Family', 588),
+('SU', '湖景套房', 'Lake View Suite', '套房', 'Suite', 888), ('AC', '无障碍房', 'Accessible Room', '无障碍', 'Accessible', 388);
+
+create table room_floor(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, descript text,
+    descript_en text, is_halt text default 'F', list_order integer default 0);
+insert into room_floor(code, descript, descript_en) values ('2', '2楼', 'Floor 2'), ('3', '3楼', 'Floor 3'),
+('5', '5楼', 'Floor 5'), ('6', '6楼', 'Floor 6'), ('7', '7楼', 'Floor 7'), ('8', '8楼', 'Floor 8');
+
+-- room_sta: R clean, D dirty, O out of order, S out of service.
+create table room_no(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, code_inner text,
+    building text, floor text, rmtype text, rmclass text default 'N', feature text default '', room_sta text default 'R',
+    remark text default '', list_order integer default 0);
+create unique index room_code on room_no(code);
+with recursive door(n) as (select 1 union all select n + 1 from door where n < 10)
+insert into room_no(code, code_inner, building, floor, rmtype, feature)
+select f.code || printf('%02d', n), f.code || printf('%02d', n), iif(n > 6, 'B', 'A'), f.code,
+    case when n < 4 then 'SK' when n < 7 then 'ST' when n < 9 then 'DK' when n = 9 then 'FA' when f.code = '2' then 'AC'
+    else 'SU' end, case when n in (7, 8) then 'LAK,WIN' when n = 10 then iif(f.code = '2', 'ACC', 'LAK,BAL') else 'WIN' end
+from room_floor f, door order by f.code, n;
+update room_type set quantity = (select count(*) from room_no r where r.rmtype = room_type.code);
+
+-- A rate code takes its share of the room type's rate; a tenth more on Friday and Saturday nights.
+create table code_ratecode(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, category text,
+    descript text, descript_en text, parent_code text default '', src text default '', market text default '',
+    cms_code text default '', packages text default '', date_begin text, date_end text, share numeric,
+    is_nego text default 'F', is_dayuse text default 'F', is_secret text default 'F', is_group text default 'F',
+    remark text default '', is_halt text default 'F', list_order integer default 100, code_type text default '1');
+insert into code_ratecode(code, category, descript, descript_en, market, src, packages, share) values
+('RACK', 'R', '门市价', 'Rack Rate', 'WLK', 'WI', '', 1), ('RACKB', 'R', '门市价含早', 'Rack Rate with Breakfast', 'WLK', 'WI', 'BF1', 1.1),
+('GROUP', 'G', '团队价', 'Group Rate', 'TOU', 'AGT', '', 0.7), ('CORP', 'C', '协议价', 'Company Rate', 'COR', 'SAL', 'BF1', 0.85),
+('AGENT', 'A', '中介价', 'Agent Rate', 'OTA', 'AGT', '', 0.9), ('MEMB', 'M', '会员价', 'Member Rate', 'MEM', 'WEB', 'BF1', 0.88),
+('PROMO', 'P', '湖畔特惠', 'Lakeside Special', 'WLK', 'WEB', '', 0.75), ('LONG', 'L', '长包价', 'Long-stay Rate', 'LON', 'SAL', '', 0.6),
+('FREE', 'O', '免费房', 'Complimentary', 'FRE', 'SAL', '', 0), ('DAY', 'T', '钟点房', 'Day Use', 'DAY', 'WI', '', 0.35);
+update code_ratecode set is_dayuse = 'T' where category = 'T';
+update code_ratecode set date_begin = (select datetime(biz_date, '-1 year') from business_day),
+    date_end = (select datetime(biz_date, '+2 years') from business_day);
+
+create view code_ratecode_detail as
+with recursive day(date) as (select datetime(biz_date, '-60 days') from business_day union all
+    select datetime(date, '+1 day') from day where date < (select datetime(biz_date, '+400 days') from business_day))
+select c.hotel_group_id, c.hotel_id, c.code, c.category, t.code as rmtype, day.date,
+    round(t.rate * c.share * iif(strftime('%w', day.date) in ('5', '6'), 1.1, 1)) as rate, c.packages
+from code_ratecode c, room_type t, day;
+
+insert into code_package(code, descript, descript_en, ta_code, amount, is_halt) values
+('BF1', '单早', 'One Breakfast', '2000', '38', 'F'), ('BF2', '双早', 'Two Breakfasts', '2000', '76', 'F'),
+('PKG', '停车', 'Parking', '3030', '20', 'F');
+
+create table code_rsv_type(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, descript text,
+    descript_en text, is_halt text default 'F', list_order integer default 0);
+insert into code_rsv_type(code, descript, descript_en) values
+('A', '非担保', 'Not Guaranteed'), ('G', '担保', 'Guaranteed'), ('D', '已付押金', 'Deposit Paid'), ('T', '待定', 'Tentative');
+
+create table code_cms(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, descript text,
+    descript_en text, is_nego text default 'F', is_halt text default 'F');
+insert into code_cms(code, descript, descript_en) values ('C10', '一成佣金', 'Ten per Cent'), ('C15', '一成半佣金', 'Fifteen per Cent');
+
+create table sales_man(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, name text,
+    name_en text, sta text default 'I');
+insert into sales_man(code, name, name_en) values ('S01', '何静', 'He Jing'), ('S02', '罗威', 'Luo Wei');
+
+-- sys_cat: C company, A travel agent, S booking centre.
+create table company_base(id integer primary key, hotel_group_id default 2, hotel_id default 9, name text, name2 text,
+    strict text default '*', is_visible text default 'T', phone text default '', link_man text default '');
+create table company_type(id integer primary key, hotel_group_id default 2, hotel_id default 9, company_id integer,
+    sys_cat text, sta text default 'I', saleman text, code1 text, code3 text, market text, src text, valid_begin text,
+    valid_end text, create_datetime text);
+insert into company_base(id, name, name2, phone, link_man) values
+(1, '青禾软件', 'Green Grain Software', '000-5550201', '马晨'), (2, '北岸机械', 'North Shore Machinery', '000-5550202', '高原'),
+(3, '白鹭旅行社', 'White Egret Travel', '000-5550203', '宋雨'), (4, '四季旅行社', 'All Seasons Travel', '000-5550204', '唐宁'),
+(5, '好眠订房网', 'Sleep Well Booking', '000-5550205', ''), (6, '半岛会展', 'Peninsula Events', '000-5550206', '方圆');
+insert into company_type(id, company_id, sys_cat, saleman, code1, code3, market, src)
+select id, id, substr('CCAASC', id, 1), iif(id % 2, 'S01', 'S02'), case substr('CCAASC', id, 1) when 'C' then 'CORP' when 'A'
+then 'GROUP' else 'AGENT' end, '', case substr('CCAASC', id, 1) when 'C' then 'COR' when 'A' then 'TOU' else 'OTA' end,
+case substr('CCAASC', id, 1) when 'C' then 'SAL' else 'AGT' end from company_base;
+create table code_hotel_select_detail(hotel_group_id, hotel_id, code text, hotel_value text);
+
+insert into translate_table(catalog, code, descript, descript_en, is_halt)
+select 'room_type', code, descript, descript_en, 'F' from room_type union all
+select 'rate_code', code, descript, descript_en, 'F' from code_ratecode union all
+select 'code_rsv_type', code, descript, descript_en, 'F' from code_rsv_type union all
+select 'code_cms', code, descript, descript_en, 'F' from code_cms union all
+select 'sales_man', code, name, name_en, 'F' from sales_man union all
+select 'company_base', id, name, name2, 'F' from company_base;
+
+-- How the room board looks: one colour for each state, top and bottom of a tile.
+create table room_sta_class(id integer primary key, hotel_group_id default 2, hotel_id default 9, room_sta_name text,
+    clean_top text, clean_bottom text, dirty_top text, dirty_bottom text, in_clean_room_top text, in_clean_room_bottom text,
+    in_dirty_top text, in_dirty_bottom text, in_dirty_room_top text, in_dirty_room_bottom text, maintenance_top text,
+    maintenance_bottom text, lock_top text, lock_bottom text, clean_name text, dirty_name text, in_clean_name text,
+    in_dirty_name text, maintenance_name text, lock_name text, is_floor text default 'T', is_name text default 'T',
+    is_column text default 'F', order_by_sql text default 'code', order_by_column text default 'code', width integer default 80,
+    height integer default 56, l_lbl_size text default '13', r_lbl_size text default '13', floor_vgap integer default 0);

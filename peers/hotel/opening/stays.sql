@@ -1,0 +1,109 @@
+-- Who stays, who comes and who leaves, seen from the business day.
+create table master_base(id integer primary key, hotel_group_id default 2, hotel_id default 9, rsv_id integer default 0,
+    master_id integer default 0, rsv_src_id integer default 0, grp_accnt integer default 0, link_id integer default 0,
+    is_resrv text default 'F', is_walkin text default 'F', rsv_class text default 'F', biz_date text, sta text, rmtype text,
+    rmno text default '', rmnum integer default 1, arr text, dep text, cutoff_date text, adult integer default 1,
+    children integer default 0, rack_rate numeric default 0, nego_rate numeric default 0, real_rate numeric default 0,
+    ratecode text, ratecode_category text, market text, src text, channel text, packages text default '',
+    rsv_type text default '', company_id integer default 0, agent_id integer default 0, source_id integer default 0,
+    charge numeric default 0, pay numeric default 0, credit numeric default 0, rsv_no text default '', rsv_man text default '',
+    mobile text default '', remark text default '', is_secret text default '0',
+    extra_flag text default '000000000000000000000000000000', create_user text default '', create_datetime text,
+    modify_user text default '', modify_datetime text);
+create table master_guest(id integer primary key, hotel_group_id default 2, hotel_id default 9, profile_type text
+    default 'GUEST', profile_id integer default 0, name text, name2 text default '', name_combine text default '', sex text,
+    birth text, race text default 'HA', nation text default 'CN', country text default 'CN', id_code text default '01',
+    id_no text default '', mobile text default '', vip text default '0', remark text default '');
+create table account(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer, subaccnt integer
+    default 0, rmno text, biz_date text, gen_date text, ta_code text, ta_descript text, ta_descript_en text, arrange_code text,
+    quantity integer default 1, charge numeric default 0, pay numeric default 0, cashier integer default 1, ta_no text
+    default '', ta_remark text default '', close_id integer default 0, create_user text default '', create_datetime text);
+create index account_of on account(accnt);
+
+create temp table family(i integer primary key, zh, en);
+insert into family values (0, '王', 'Wang'), (1, '李', 'Li'), (2, '张', 'Zhang'), (3, '刘', 'Liu'), (4, '杨', 'Yang'),
+(5, '赵', 'Zhao'), (6, '黄', 'Huang'), (7, '徐', 'Xu'), (8, '孙', 'Sun'), (9, '胡', 'Hu'), (10, '郭', 'Guo');
+create temp table given(i integer primary key, zh, en, sex);
+insert into given values (0, '小雨', 'Xiaoyu', '2'), (1, '建国', 'Jianguo', '1'), (2, '思远', 'Siyuan', '1'),
+(3, '佳怡', 'Jiayi', '2'), (4, '明', 'Ming', '1'), (5, '秋月', 'Qiuyue', '2'), (6, '子轩', 'Zixuan', '1');
+create temp table abroad(i integer primary key, name, sex, nation);
+insert into abroad values (5, 'Anna Lindqvist', '2', 'SE'), (11, 'Patrick O''Brien', '1', 'GB'),
+(23, 'Sandra Taylor', '2', 'US'), (31, 'Kim Minji', '2', 'KR'), (52, 'Marc Dubois', '1', 'FR');
+
+-- One plan a room. Of sixty: 34 in house, 8 left today, 2 out of order, 1 out of service, 4 reserved for today.
+create temp table plan as
+with room as (select r.*, row_number() over (order by r.code) - 1 as n from room_no r)
+select n, code, rmtype, (n * 7) % 60 as k, (n * 7) % 4 as past, (n * 7) % 3 + iif((n * 7) % 4, 0, 1) as left from room;
+update room_no set room_sta = case when k in (42, 43) then 'O' when k = 44 then 'S' when k between 34 and 41 or k % 5 = 1
+    then 'D' else 'R' end from plan where plan.code = room_no.code;
+
+insert into master_base(id, master_id, sta, rmtype, rmno, arr, dep, ratecode, is_walkin, is_resrv)
+select 10001 + n, 10001 + n,
+    case when k < 34 then 'I' when k = 41 then 'S' when k < 41 then 'O' else 'R' end, rmtype, code,
+    case when k >= 45 then datetime(biz_date, '+' || (14 + k % 6) || ' hours')
+        when k < 34 and past = 0 then max(datetime(biz_date, '+1 minute'), datetime('now', 'localtime', (-9 * k) || ' minutes'))
+        else datetime(biz_date, -max(past, 1) || ' days', '+' || (13 + k % 8) || ' hours') end,
+    case when k >= 45 then datetime(biz_date, (1 + k % 3) || ' days', '+12 hours')
+        when k >= 34 then datetime(biz_date, '+' || (7 + k % 5) || ' hours')
+        else datetime(biz_date, left || ' days', '+12 hours') end,
+    case when k % 6 = 1 then 'CORP' when k % 6 = 2 then 'AGENT' when k % 6 = 3 then 'MEMB' when k % 6 = 4 then 'PROMO'
+        else 'RACK' end, iif(k < 20, 'T', 'F'), iif(k < 20, 'F', 'T')
+from plan, business_day where k < 42 or k between 45 and 48;
+
+-- Reservations without a room yet: today's, one for a group of five, and the next weeks'.
+with recursive later(n) as (select 0 union all select n + 1 from later where n < 23)
+insert into master_base(id, sta, rmtype, rmnum, arr, dep, ratecode, rsv_class, is_resrv, rsv_man, mobile, cutoff_date)
+select 10101 + n, 'R', case n % 5 when 0 then 'ST' when 1 then 'DK' when 2 then 'FA' else 'SK' end, iif(n = 7, 5, 1),
+    datetime(biz_date, iif(n < 8, 0, n - 7) || ' days', '+' || (14 + n % 5) || ' hours'),
+    datetime(biz_date, (iif(n < 8, 0, n - 7) + 1 + n % 4) || ' days', '+12 hours'),
+    iif(n = 7, 'GROUP', iif(n % 3, 'RACK', 'AGENT')), iif(n = 7, 'G', 'F'), 'T', '', '',
+    datetime(biz_date, iif(n < 8, 0, n - 7) || ' days', '+20 hours')
+from later, business_day;
+update master_base set rsv_id = id where sta = 'R';
+
+update master_base set biz_date = date(arr) || ' 00:00:00', create_datetime = arr, create_user = 'LIN', rsv_type = iif(is_resrv = 'T', 'A', ''),
+    channel = iif(is_resrv = 'T', 'PHO', 'FO'), rsv_no = iif(is_resrv = 'T', 'R' || id, '');
+update master_base set ratecode_category = c.category, market = c.market, src = c.src, packages = c.packages,
+    company_id = iif(c.category = 'C', 1 + master_base.id % 2, 0), agent_id = iif(c.category = 'G', 3, 0), source_id = iif(c.category = 'A', 5, 0),
+    rack_rate = t.rate, nego_rate = round(t.rate * c.share), real_rate = round(t.rate * c.share)
+from code_ratecode c, room_type t where c.code = master_base.ratecode and t.code = master_base.rmtype;
+
+-- Identity numbers begin with a region that doesn't exist and end with the right check digit.
+insert into master_guest(id, name, name2, name_combine, sex, birth, nation, country, id_code, id_no, mobile, vip)
+select m.id, coalesce(a.name, f.zh || g.zh), iif(a.name is null, f.en || ' ' || g.en, ''), coalesce(a.name, f.zh || g.zh),
+    coalesce(a.sex, g.sex), date('1960-01-15', (m.id % 45) || ' years', (m.id * 13 % 340) || ' days') || ' 00:00:00',
+    coalesce(a.nation, 'CN'), coalesce(a.nation, 'CN'), iif(a.name is null, '01', '02'),
+    iif(a.name is null, '990101' || strftime('%Y%m%d', '1960-01-15', (m.id % 45) || ' years', (m.id * 13 % 340) || ' days') ||
+        printf('%02d', m.id % 100) || iif(g.sex = '1', '1', '2'), 'P' || (5000000 + m.id)),
+    '139' || printf('%08d', m.id), iif(m.id % 17 = 0, '2', '0')
+from master_base m left join abroad a on a.i = m.id % 100, family f, given g where f.i = m.id % 11 and g.i = m.id % 7;
+update master_guest set id_no = id_no || substr('10X98765432', (substr(id_no, 1, 1) * 7 + substr(id_no, 2, 1) * 9 +
+    substr(id_no, 3, 1) * 10 + substr(id_no, 4, 1) * 5 + substr(id_no, 5, 1) * 8 + substr(id_no, 6, 1) * 4 +
+    substr(id_no, 7, 1) * 2 + substr(id_no, 8, 1) + substr(id_no, 9, 1) * 6 + substr(id_no, 10, 1) * 3 +
+    substr(id_no, 11, 1) * 7 + substr(id_no, 12, 1) * 9 + substr(id_no, 13, 1) * 10 + substr(id_no, 14, 1) * 5 +
+    substr(id_no, 15, 1) * 8 + substr(id_no, 16, 1) * 4 + substr(id_no, 17, 1) * 2) % 11 + 1, 1) where id_code = '01';
+update master_base set rsv_man = g.name, mobile = g.mobile from master_guest g where g.id = master_base.id and is_resrv = 'T';
+
+-- A deposit on arrival, the room for each night that is over, and what the minibar lacks.
+insert into account(accnt, gen_date, ta_code, pay, create_user)
+select id, arr, iif(id % 3, '9000', '9100'), 500 * (1 + id % 2), 'LIN' from master_base where sta in ('I', 'O', 'S');
+with recursive night(n) as (select 0 union all select n + 1 from night where n < 6)
+insert into account(accnt, gen_date, ta_code, charge, create_user)
+select id, datetime(date(arr), n || ' days', '+23 hours', '+50 minutes'), '1000', real_rate, 'CHEN' from master_base, night, business_day
+where sta in ('I', 'O', 'S') and datetime(date(arr), n || ' days') < business_day.biz_date;
+insert into account(accnt, gen_date, ta_code, charge, create_user)
+select id, datetime(arr, '+3 hours'), '2020', 8 + id % 5 * 5, 'LIN' from master_base where sta in ('I', 'O') and id % 4 = 0;
+-- Who left has settled, but for one.
+insert into account(accnt, gen_date, ta_code, pay, create_user)
+select m.id, m.dep, '9001', sum(a.charge) - sum(a.pay), 'CHEN' from master_base m join account a on a.accnt = m.id
+where m.sta = 'O' group by m.id;
+update account set rmno = m.rmno from master_base m where m.id = account.accnt;
+update account set biz_date = date(gen_date) || ' 00:00:00', create_datetime = gen_date, cashier = 1 + (strftime('%H', gen_date) / 8),
+    ta_descript = t.descript, ta_descript_en = t.descript_en, arrange_code = t.arrange_code
+from code_transaction t where t.code = account.ta_code;
+update master_base set charge = a.charge, pay = a.pay
+from (select accnt, sum(charge) as charge, sum(pay) as pay from account group by accnt) a where a.accnt = master_base.id;
+
+-- Users whose books are open.
+create table open_cashier(user_code text primary key);
+insert into open_cashier values ('LIN'), ('CHEN');

@@ -1,0 +1,26 @@
+-- Made anew at each start, so that they follow the program and not the file.
+
+drop view if exists today;
+create view today as select strftime('%Y-%m-%d 00:00:00', 'now', 'localtime') as day, biz_date from business_day;
+
+-- A line of the front-desk lists.
+drop view if exists front_desk;
+create view front_desk as
+select m.id as accnt, m.rsv_id, m.rsv_src_id, m.rsv_no, m.sta, m.rsv_class, iif(m.rsv_id = m.id, 'reserve', 'master') as rsv_type,
+    m.arr, m.dep, m.cutoff_date as keep_time, m.rmno, m.rmnum, m.rmtype, m.rmtype as rm_type, m.adult, m.real_rate, m.charge,
+    m.pay, g.name as username, g.name, g.sex, g.vip, g.id_no, m.rsv_man, coalesce(nullif(m.mobile, ''), g.mobile) as mobile,
+    m.market, m.src, m.channel, m.ratecode as rate_code, m.ratecode_category, '' as crs_no, m.remark, m.company_id, b.name as
+    company_name, m.is_secret, (select count(*) from master_base l where l.link_id > 0 and l.link_id = m.link_id) as link_count
+from master_base m left join master_guest g on g.id = m.id
+    left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id);
+
+-- Each room with its state, who is in it, and its place among the five states of the charts: out of order, occupied dirty,
+-- occupied clean, vacant dirty, vacant clean.
+drop view if exists room_now;
+create view room_now as
+select *, case when room_sta in ('O', 'S') then 0 when occ_sta = 'O' then iif(room_sta = 'D', 1, 2)
+    else iif(room_sta = 'D', 3, 4) end as slice
+from (select r.*, m.id as accnt, iif(m.id is null, 'V', 'O') as occ_sta, t.descript as type_descript,
+        t.descript_short_en as type_short_en
+    from room_no r join room_type t on t.code = r.rmtype
+        left join master_base m on m.rmno = r.code and m.sta = 'I' and m.master_id = m.id);

@@ -1,0 +1,149 @@
+#include "practice_hotel.h"
+
+#include "opening.h"
+#include "remote/envelope.h"
+
+namespace {
+
+// What a workstation may call before its user is known, and while a lost session waits for the password.
+const QSet<QByteArray> forStrangers{"ssoAppFacadeService.loginAppById", "ssoAppFacadeService.resetSession",
+                                    "hotelUrlFacadeService.getHotelUrlList",
+                                    "workStationStatusFacadeService.exitWorkStation"};
+const QSet<QByteArray> forLocked{"superSystemFacadeService.unlockAPP"};
+
+// "from" marks what the hotel itself says, "bizType" what is no error but a message to read.
+ErrorMessage refusal(const QString &text, const QString &detail, bool message)
+{
+    ErrorMessage error;
+    error.faultCode = "1";
+    error.faultString = text;
+    error.faultDetail = detail;
+    error.extendedData = {{"from", "VY"}};
+    if (message)
+        error.extendedData.insert("bizType", "1");
+    return error;
+}
+
+ErrorMessage failure(const QString &code, const QString &text)
+{
+    ErrorMessage error;
+    error.faultCode = code;
+    error.faultString = error.faultDetail = text;
+    return error;
+}
+
+HttpAnswer spoiled(const QString &trouble, HttpAnswer answer)
+{
+    if (trouble == "stall")
+        answer.delivery = HttpAnswer::Never;
+    else if (trouble == "cut")
+        answer.delivery = HttpAnswer::Cut;
+    else if (trouble == "garbage")
+        answer.body = "\xff\xfe\x0b not what you asked for";
+    else if (!trouble.isEmpty())
+        answer = {"Trouble, as ordered", 500};
+    return answer;
+}
+
+} // namespace
+
+PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
+    : store(file)
+    , http([this](const HttpRequest &request) { return answer(request); })
+{
+    openBooks(*this, extraCodes);
+    for (const auto &area :
+         {loginMethods(), codeMethods(), listMethods(), messageMethods(), stayMethods(), roomMethods(), folioMethods()})
+        methods.insert(area);
+}
+
+HttpAnswer PracticeHotel::answer(const HttpRequest &request)
+{
+    if (request.path.startsWith("/practice/"))
+        return practice(request);
+    if (request.path.endsWith("/messagebroker/amf"))
+        return remoteCalls(request);
+
+    const auto name = request.path.section(u'/', -1);
+    const auto page = pages().value(name);
+    if (!page)
+        return {"There is no page " + request.path.toUtf8(), 404};
+    return spoiled(takeTrouble(name), page(*this, request));
+}
+
+// POST /practice/trouble?call=saveWalkIn&kind=stall&times=2: the next calls of that name go wrong. "fail" and "refuse"
+// come in place of what was asked for; the other kinds do it and lose the answer.
+// POST /practice/lose-sessions: everybody has to give the password again.
+HttpAnswer PracticeHotel::practice(const HttpRequest &request)
+{
+    const auto value = [&](const char *name) { return request.query.queryItemValue(QString::fromLatin1(name)); };
+    if (request.method == "POST" && request.path.endsWith("/lose-sessions")) {
+        sessions.clear();
+        return {};
+    }
+    if (request.method == "POST" && request.path.endsWith("/trouble")) {
+        for (int i = qMax(1, value("times").toInt()); i > 0; --i)
+            troubles.insert(value("call"), value("kind"));
+        return {};
+    }
+    return {"POST trouble?call=NAME&kind=fail|refuse|error|stall|cut|garbage&times=1, or lose-sessions", 404};
+}
+
+// What has to go wrong with this call; empty when nothing has.
+QString PracticeHotel::takeTrouble(const QString &call)
+{
+    const auto found = troubles.find(call);
+    if (found == troubles.end())
+        return {};
+    const auto kind = *found;
+    troubles.erase(found);
+    return kind;
+}
+
+HttpAnswer PracticeHotel::remoteCalls(const HttpRequest &request)
+{
+    const auto packet = amf::unpack(request.body);
+    if (!packet.error.isEmpty())
+        return {packet.error.toUtf8(), 400};
+    HttpAnswer answer;
+    answer.type = QByteArray(amf::contentType.data(), amf::contentType.size());
+    Call call{*this, store, value(packet.message, "headers").toMap()["flex.messaging.request.language"].toString(),
+              request.cookie("JSESSIONID")};
+    if (call.client.isEmpty()) {
+        call.client = secret();
+        answer.cookie = "JSESSIONID=" + call.client;
+    }
+    const auto name = value(packet.message, "operation").toString();
+    const auto trouble = takeTrouble(name);
+    call.arguments = value(packet.message, "body").toList();
+    answer.body = amf::packAnswer(
+        packet, reply(call, value(packet.message, "destination").toByteArray() + '.' + name.toLatin1(), trouble));
+    return spoiled(trouble == "fail" || trouble == "refuse" ? QString() : trouble, answer);
+}
+
+// The result, or an ErrorMessage.
+QVariant PracticeHotel::reply(Call &call, const QByteArray &name, const QString &trouble)
+{
+    const auto session = sessions.find(call.client);
+    call.session = session == sessions.end() ? nullptr : &*session;
+    const auto method = methods.constFind(name);
+    const auto error = [](const ErrorMessage &error) { return QVariant::fromValue(error); };
+    if (name.startsWith('.'))
+        return {}; // the channel says hello
+    if (trouble == "fail")
+        return error(failure("Server.Processing", "Trouble, as ordered"));
+    if (trouble == "refuse")
+        return error(refusal(call.say("酒店拒绝了", "The hotel says no"), {}, true));
+    if (method == methods.constEnd())
+        return error(
+            failure("Server.ResourceUnavailable", "The practice hotel has no method " + QString::fromLatin1(name)));
+    if (!forStrangers.contains(name) && (!call.session || (call.session->locked && !forLocked.contains(name))))
+        return error(refusal(call.say("会话已失效", "The session is lost"), "SESSION_INVALID", false));
+    try {
+        return (*method)(call);
+    } catch (const Refusal &no) {
+        return error(refusal(no.text, no.text, true));
+    } catch (const std::exception &exception) {
+        return error(failure("Server.Processing", QString::fromUtf8(exception.what())));
+    }
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "http_server.h"
+#include "method.h"
+
+// Everything that a hotel's server answers, over one SQLite file.
+class PracticeHotel
+{
+public:
+    // Makes and fills the file when it is missing, then with that many code rows more.
+    explicit PracticeHotel(const QString &file, int extraCodes = 0);
+
+    // Port 0 takes a free one.
+    bool listen(quint16 port) { return http.listen(port); }
+    QString error() const { return http.error(); }
+    QString address() const { return QStringLiteral("http://127.0.0.1:%1/").arg(http.port()); }
+
+    // A token for the right password; refuses otherwise.
+    QByteArray openDoor(const QString &userCode, const QString &password, const QString &hotelCode,
+                        const QString &locale);
+    bool isPassword(const QString &userCode, const QString &password);
+    void setPassword(const QString &userCode, const QString &password);
+    QDateTime businessDate();
+    // The user code that a token stands for, once.
+    QString takeToken(const QString &token) { return tokens.take(token.toLatin1()); }
+    // By the client's cookie.
+    QHash<QByteArray, Session> sessions;
+    Store store;
+
+private:
+    HttpAnswer answer(const HttpRequest &request);
+    HttpAnswer practice(const HttpRequest &request);
+    HttpAnswer remoteCalls(const HttpRequest &request);
+    QVariant reply(Call &call, const QByteArray &name, const QString &trouble);
+    QString takeTrouble(const QString &call);
+
+    HttpServer http;
+    Methods methods;
+    QHash<QByteArray, QString> tokens;
+    // What goes wrong on purpose, by the name of the call.
+    QMultiHash<QString, QString> troubles;
+};
+
+// Plain HTTP answers by the last part of the address.
+using Page = std::function<HttpAnswer(PracticeHotel &hotel, const HttpRequest &request)>;
+const QHash<QString, Page> &pages();
+
+// A text that nobody guesses.
+QByteArray secret();

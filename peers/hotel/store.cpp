@@ -1,0 +1,290 @@
+#include "store.h"
+
+#include <QSequentialIterable>
+#include <sqlite3.h>
+
+namespace {
+
+constexpr auto moment = "yyyy-MM-dd hh:mm:ss";
+
+[[noreturn]] void fail(sqlite3 *file, const QString &sql)
+{
+    throw std::runtime_error(sqlite3_errmsg(file) + (" in: " + sql.toStdString()));
+}
+
+QString textOf(sqlite3_value *value)
+{
+    return QString::fromUtf8(reinterpret_cast<const char *>(sqlite3_value_text(value)));
+}
+
+void answer(sqlite3_context *context, const QString &text)
+{
+    const auto bytes = text.toUtf8();
+    sqlite3_result_text(context, bytes.constData(), int(bytes.size()), SQLITE_TRANSIENT);
+}
+
+// Functions of the hotel server's dialect that SQLite lacks.
+void addDialect(sqlite3 *file)
+{
+    const auto add = [file](const char *name, int arguments, auto function) {
+        sqlite3_create_function(file, name, arguments, SQLITE_UTF8, nullptr, function, nullptr, nullptr);
+    };
+    add("now", 0, [](sqlite3_context *context, int, sqlite3_value **) {
+        answer(context, QDateTime::currentDateTime().toString(moment));
+    });
+    add("concat", -1, [](sqlite3_context *context, int count, sqlite3_value **values) {
+        QString text;
+        for (int i = 0; i < count; ++i)
+            text += textOf(values[i]);
+        answer(context, text);
+    });
+    add("find_in_set", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
+        sqlite3_result_int(context, int(textOf(values[1]).split(u',').indexOf(textOf(values[0]))) + 1);
+    });
+}
+
+int onlyRead(void *, int action, const char *table, const char *, const char *, const char *)
+{
+    const bool reads = action == SQLITE_SELECT || action == SQLITE_FUNCTION || action == SQLITE_RECURSIVE ||
+                       (action == SQLITE_READ && qstrcmp(table, "password") != 0);
+    return reads ? SQLITE_OK : SQLITE_DENY;
+}
+
+// Moments are kept as text, so that conditions compare them as the hotel's server does.
+QVariant toColumn(const QVariant &value)
+{
+    if (value.metaType() == QMetaType::fromType<Num>() || value.metaType() == QMetaType::fromType<Money>() ||
+        value.typeId() == QMetaType::Double) {
+        const double number = value.toDouble();
+        return std::isfinite(number) ? QVariant(number) : QVariant();
+    }
+    return value.typeId() == QMetaType::QDateTime ? QVariant(value.toDateTime().toLocalTime().toString(moment)) : value;
+}
+
+void bind(sqlite3_stmt *statement, int place, const QVariant &value)
+{
+    const auto column = toColumn(value);
+    switch (column.isNull() ? QMetaType::UnknownType : column.typeId()) {
+    case QMetaType::UnknownType:
+        sqlite3_bind_null(statement, place);
+        break;
+    case QMetaType::Double:
+        sqlite3_bind_double(statement, place, column.toDouble());
+        break;
+    case QMetaType::Int:
+    case QMetaType::Bool:
+    case QMetaType::LongLong:
+        sqlite3_bind_int64(statement, place, column.toLongLong());
+        break;
+    case QMetaType::QByteArray: {
+        const auto bytes = column.toByteArray();
+        sqlite3_bind_blob64(statement, place, bytes.constData(), quint64(bytes.size()), SQLITE_TRANSIENT);
+        break;
+    }
+    default: {
+        const auto text = column.toString().toUtf8();
+        sqlite3_bind_text(statement, place, text.constData(), int(text.size()), SQLITE_TRANSIENT);
+    }
+    }
+}
+
+QVariant column(sqlite3_stmt *statement, int place)
+{
+    const auto bytes = [&](const void *data) {
+        return QByteArray(static_cast<const char *>(data), sqlite3_column_bytes(statement, place));
+    };
+    switch (sqlite3_column_type(statement, place)) {
+    case SQLITE_NULL:
+        return {};
+    case SQLITE_INTEGER:
+        return qint64(sqlite3_column_int64(statement, place));
+    case SQLITE_FLOAT:
+        return sqlite3_column_double(statement, place);
+    case SQLITE_BLOB:
+        return bytes(sqlite3_column_blob(statement, place));
+    }
+    const auto text = QString::fromUtf8(bytes(sqlite3_column_text(statement, place)));
+    if (text.size() < 19 || text.size() > 23 || text[4] != u'-' || text[13] != u':')
+        return text;
+    const auto time = QDateTime::fromString(text, Qt::ISODateWithMs);
+    return time.isValid() ? QVariant(time) : text;
+}
+
+bool next(sqlite3_stmt *statement)
+{
+    const int result = sqlite3_step(statement);
+    if (result != SQLITE_ROW && result != SQLITE_DONE)
+        fail(sqlite3_db_handle(statement), QString::fromUtf8(sqlite3_sql(statement)));
+    return result == SQLITE_ROW;
+}
+
+QVariantList allRows(sqlite3_stmt *statement, QString (*label)(const QString &) = nullptr)
+{
+    QStringList labels;
+    for (int i = 0; i < sqlite3_column_count(statement); ++i) {
+        labels << QString::fromUtf8(sqlite3_column_name(statement, i));
+        if (label)
+            labels.last() = label(labels.last());
+    }
+    QVariantList rows;
+    while (next(statement)) {
+        QVariantMap row;
+        for (int i = 0; i < labels.size(); ++i)
+            row.insert(labels[i], column(statement, i));
+        rows.append(row);
+    }
+    return rows;
+}
+
+bool isColumn(const RecordField &field)
+{
+    return field.kind != RecordField::Nested && field.kind != RecordField::Part && field.kind != RecordField::List &&
+           field.kind != RecordField::Any;
+}
+
+} // namespace
+
+Store::Store(const QString &file)
+    : books(open(file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE))
+    , openBooks(nullptr, sqlite3_close)
+{
+    runAll("pragma journal_mode = wal; pragma synchronous = off;");
+    openBooks = open(file, SQLITE_OPEN_READONLY);
+    sqlite3_set_authorizer(openBooks.get(), onlyRead, nullptr);
+}
+
+Store::File Store::open(const QString &file, int flags)
+{
+    sqlite3 *handle = nullptr;
+    const int result = sqlite3_open_v2(file.toUtf8().constData(), &handle, flags, nullptr);
+    File opened(handle, sqlite3_close);
+    if (result != SQLITE_OK)
+        fail(handle, file);
+    sqlite3_busy_timeout(handle, 5000);
+    addDialect(handle);
+    return opened;
+}
+
+Store::Statement Store::ask(const File &file, const QString &sql, const QVariantList &values)
+{
+    const auto text = sql.toUtf8();
+    sqlite3_stmt *handle = nullptr;
+    const int result = sqlite3_prepare_v2(file.get(), text.constData(), int(text.size()), &handle, nullptr);
+    Statement statement(handle, sqlite3_finalize);
+    if (result != SQLITE_OK || !handle)
+        fail(file.get(), sql);
+    for (int i = 0; i < qMin(values.size(), sqlite3_bind_parameter_count(handle)); ++i)
+        bind(handle, i + 1, values[i]);
+    return statement;
+}
+
+QVariantList Store::rows(const QString &sql, const QVariantList &values)
+{
+    return allRows(ask(books, sql, values).get());
+}
+
+QVariantList Store::objects(const QString &sql, const QVariantList &values)
+{
+    return allRows(ask(books, sql, values).get(), fieldName);
+}
+
+QVariantList Store::openRows(const QString &sql) { return allRows(ask(openBooks, sql).get()); }
+
+QVariant Store::cell(const QString &sql, const QVariantList &values)
+{
+    const auto statement = ask(books, sql, values);
+    return next(statement.get()) ? column(statement.get(), 0) : QVariant();
+}
+
+void Store::run(const QString &sql, const QVariantList &values)
+{
+    const auto statement = ask(books, sql, values);
+    while (next(statement.get())) {
+    }
+}
+
+void Store::runAll(const QByteArray &sql)
+{
+    if (sqlite3_exec(books.get(), sql.constData(), nullptr, nullptr, nullptr) != SQLITE_OK)
+        fail(books.get(), QString::fromUtf8(sql.left(200)));
+}
+
+void Store::prepare(const RecordType &type)
+{
+    const auto table = columnName(type.name);
+    run(QStringLiteral("create table if not exists `%1` (id integer primary key)").arg(table));
+    QStringList known;
+    for (const auto &column : rows(QStringLiteral("pragma table_info(`%1`)").arg(table)))
+        known << column.toMap()["name"].toString();
+    const QVariant fresh(type.type);
+    for (const auto &field : type.fields) {
+        const auto column = columnName(field.name);
+        if (known.contains(column) || !isColumn(field))
+            continue;
+        const bool text = field.kind == RecordField::Text || field.kind == RecordField::Date;
+        const auto value = cell("select quote(?)", {field.value(fresh.constData())}).toString();
+        run(QStringLiteral("alter table `%1` add column `%2` %3 default %4")
+                .arg(table, column, text ? "text" : "numeric", value));
+    }
+}
+
+QVariant Store::load(const RecordType &type, const QString &condition, const QVariantList &values)
+{
+    const auto sql = QStringLiteral("select * from `%1` where %2").arg(columnName(type.name), condition);
+    const auto statement = ask(books, sql, values);
+    QList<const RecordField *> fields;
+    for (int i = 0; i < sqlite3_column_count(statement.get()); ++i)
+        fields.append(type.field(fieldName(QString::fromUtf8(sqlite3_column_name(statement.get(), i))).toLatin1()));
+
+    QVariant list(type.listType);
+    auto view = list.view<QSequentialIterable>();
+    while (next(statement.get())) {
+        QVariant row(type.type);
+        for (int i = 0; i < fields.size(); ++i)
+            if (fields[i])
+                fields[i]->setValue(row.data(), column(statement.get(), i));
+        view.addValue(row);
+    }
+    return list;
+}
+
+qint64 Store::save(const RecordType &type, const void *row)
+{
+    QStringList columns;
+    QVariantList values;
+    for (const auto &field : type.fields) {
+        const auto value = field.value(row);
+        if (!isColumn(field) || (field.name == "id" && !(value.toDouble() > 0)))
+            continue;
+        columns << u'`' + columnName(field.name) + u'`';
+        values << value;
+    }
+    const auto places = QStringList(columns.size(), "?").join(u',');
+    run(QStringLiteral("insert or replace into `%1` (%2) values (%3)")
+            .arg(columnName(type.name), columns.join(u','), places),
+        values);
+    return sqlite3_last_insert_rowid(books.get());
+}
+
+QString columnName(QByteArrayView field)
+{
+    QString name;
+    for (const char letter : field) {
+        if (letter >= 'A' && letter <= 'Z' && !name.isEmpty())
+            name += u'_';
+        name += QChar(letter).toLower();
+    }
+    return name;
+}
+
+QString fieldName(const QString &column)
+{
+    QString name;
+    bool capital = false;
+    for (const QChar letter : column) {
+        if (letter != u'_')
+            name += capital ? letter.toUpper() : letter;
+        capital = letter == u'_';
+    }
+    return name;
+}

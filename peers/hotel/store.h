@@ -1,0 +1,65 @@
+#pragma once
+
+#include "base/record.h"
+
+#include <memory>
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+// The hotel's books: one SQLite file in which a record type is a table. A field named likeThis is a column like_this.
+// Whatever goes wrong is thrown as a std::runtime_error.
+class Store
+{
+public:
+    explicit Store(const QString &file);
+
+    // The rows as maps by column label. Moments come as QDateTime. Values that no "?" takes are left out.
+    QVariantList rows(const QString &sql, const QVariantList &values = {});
+    // The same with labels like_this made likeThis.
+    QVariantList objects(const QString &sql, const QVariantList &values = {});
+    // As rows() for text that a client wrote: it may read the hotel's tables and nothing else.
+    QVariantList openRows(const QString &sql);
+    // The first column of the first row.
+    QVariant cell(const QString &sql, const QVariantList &values = {});
+    void run(const QString &sql, const QVariantList &values = {});
+    // Several statements at once, without values.
+    void runAll(const QByteArray &sql);
+
+    // Makes the table of a record type, or adds the columns that it lacks.
+    void prepare(const RecordType &type);
+
+    template <IsRecord T>
+    QList<T> find(const QString &condition = "1", const QVariantList &values = {})
+    {
+        return load(RecordType::of<T>(), condition, values).template value<QList<T>>();
+    }
+    template <IsRecord T>
+    std::optional<T> first(const QString &condition, const QVariantList &values = {})
+    {
+        const auto found = find<T>(condition + " limit 1", values);
+        return found.isEmpty() ? std::nullopt : std::optional(found.first());
+    }
+    // A QList of the type.
+    QVariant load(const RecordType &type, const QString &condition, const QVariantList &values = {});
+    // Writes a row under its id and gives it one when it has none.
+    template <IsRecord T>
+    void save(T &row)
+    {
+        row.id = save(RecordType::of<T>(), &row);
+    }
+    qint64 save(const RecordType &type, const void *row);
+
+private:
+    using File = std::unique_ptr<sqlite3, int (*)(sqlite3 *)>;
+    using Statement = std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt *)>;
+    static File open(const QString &file, int flags);
+    static Statement ask(const File &file, const QString &sql, const QVariantList &values = {});
+
+    File books, openBooks;
+};
+
+// "descriptEn" -> "descript_en", and the table name of a record type: "CodeBase" -> "code_base".
+QString columnName(QByteArrayView field);
+// "descript_en" -> "descriptEn"
+QString fieldName(const QString &column);
