@@ -282,6 +282,34 @@ DropDown::DropDown(QWidget *field)
     setLook(this, "panel");
 }
 
+void DropDown::open()
+{
+    setFocusPolicy(Qt::NoFocus);
+    for (auto *part : findChildren<QWidget *>())
+        part->setFocusPolicy(Qt::NoFocus);
+    popUp(field, KeepsFocusOutside);
+    if (auto *typing = QApplication::focusWidget())
+        typing->installEventFilter(this);
+}
+
+bool DropDown::eventFilter(QObject *object, QEvent *event)
+{
+    if (!isOpen()) {
+        object->removeEventFilter(this);
+        return false;
+    }
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
+        close();
+        return true;
+    }
+    if (event->type() == QEvent::FocusOut) {
+        const auto reason = static_cast<QFocusEvent *>(event)->reason();
+        if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason)
+            close();
+    }
+    return false;
+}
+
 void DropDown::place() { placePopup(this, field); }
 
 void placePopup(QWidget *panel, const QWidget *field)

@@ -60,17 +60,19 @@ private:
     QPointer<QWidget> focusBefore;
 };
 
-// The list or pad under a field. The keys stay with the field, which hands on those that the list shall have.
+// The list or pad under a field. The focus stays in the field, which hands on the keys that the list shall have. Esc
+// closes it before anything around it, and it goes with the focus.
 class DropDown : public Popup
 {
     Q_OBJECT
 
 public:
     explicit DropDown(QWidget *field);
-    void open() { popUp(field, KeepsFocusOutside); }
+    void open();
     void close() { takeAway(); }
 
 protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
     void pressedOutside() override { takeAway(); }
     void place() override;
 

@@ -147,6 +147,24 @@ private Q_SLOTS:
         QCOMPARE(closed, 1);
     }
 
+    void escClosesTheInnermostFirst()
+    {
+        auto *panel = new PickName(button);
+        panel->open(button, {});
+        auto *suggestions = new DropDown(panel->first);
+        suggestions->open();
+        QVERIFY(panel->first->hasFocus());
+        QTest::mouseClick(suggestions, Qt::LeftButton);
+        QVERIFY(suggestions->isOpen() && panel->isOpen());
+        press(Qt::Key_Escape);
+        QVERIFY(!suggestions->isOpen() && panel->isOpen());
+        suggestions->open();
+        press(Qt::Key_Tab);
+        QVERIFY(!suggestions->isOpen());
+        press(Qt::Key_Escape);
+        QVERIFY(!panel->isOpen());
+    }
+
     void stepsAreLeftOnlyWhenTheyAreRight()
     {
         auto *form = new StepContainer;
