@@ -1,6 +1,6 @@
 #include "practice_hotel.h"
 
-#include "remote/entity.h"
+#include "base/entity.h"
 
 namespace {
 
