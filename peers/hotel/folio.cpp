@@ -1,13 +1,138 @@
 #include "practice_hotel.h"
 
+#include "base/entity.h"
+
+namespace {
+
 // Deposits, their number, pre-authorised, their number, balance and consumption in one text.
-static const auto summary =
-    cell("select printf('%.2f,%d,0.00,0,%.2f,%.2f', coalesce(sum(pay), 0), count(nullif(pay, 0)), "
-         "coalesce(sum(pay - charge), 0), coalesce(sum(charge), 0)) from account where accnt = ?1");
+const auto summary = cell(
+    "select printf('%.2f,%d,%.2f,%d,%.2f,%.2f', total(pay), count(nullif(pay, 0)), (select total(amount - amount_use) "
+    "from accredit where accnt = ?1 and tag = 'R'), (select count(*) from accredit where accnt = ?1 and tag = 'R'), "
+    "total(pay) - total(charge), total(charge)) from account where accnt = ?1");
+
+double post(Call &call, QVariantMap line)
+{
+    line.insert({{"bizDate", call.hotel.businessDate()},
+                 {"createUser", call.session->userCode},
+                 {"createDatetime", QDateTime::currentDateTime()},
+                 {"cashier", call.session->shift}});
+    return call.store.put("account", line);
+}
+
+double saveAccount(Call &call, const QVariantMap &line)
+{
+    const auto open =
+        call.store.cell("select 1 from master_base where id = ? and sta in ('I', 'R', 'S')", {line["accnt"]});
+    if (!open.toBool())
+        throw Refusal{call.say("该账户不能入账", "Nothing can be posted to this account")};
+    return post(call, line);
+}
+
+// The lines of a stay's room, or of the rooms linked with it.
+Container listAccountByAccntWithPage(Call &call, double stay, bool thisRoom, bool openLines, int firstRow, int pageSize)
+{
+    const auto from =
+        QStringLiteral("from account a join master_base m on m.id = a.accnt join master_base asked on asked.id = ?1 "
+                       "where (m.id = ?1 or m.master_id = asked.master_id%1)%2")
+            .arg(thisRoom ? "" : " or (m.link_id > 0 and m.link_id = asked.link_id)",
+                 openLines ? " and coalesce(a.close_flag, '') = ''" : "");
+    Container answer;
+    answer.totalRows = call.store.cell("select count(*) " + from, {stay}).toInt();
+    answer.firstResult = firstRow;
+    answer.maxResults = pageSize;
+    answer.results = call.store.objects("select a.* " + from + " order by a.gen_date, a.id limit ?2 offset ?3",
+                                        {stay, pageSize > 0 ? pageSize : -1, firstRow});
+    return answer;
+}
+
+// A day's room or half of it, for one room or for all that are linked.
+QString addRoomCharge(Call &call, const QVariantMap &request)
+{
+    const auto accounts = value(request, "fixedCharge.arrangeCode").toString().split(u',', Qt::SkipEmptyParts);
+    const bool half = value(request, "fixedCharge.amount").toInt() == 0;
+    const auto code =
+        call.store.objects("select * from code_transaction where code = ?", {half ? "1010" : "1000"}).value(0);
+    for (const auto &account : accounts) {
+        const auto stay =
+            call.store.objects("select * from master_base where id = ? and sta = 'I'", {account}).value(0);
+        if (!stay.isValid())
+            return call.say("客人不在店", "The guest is not in house");
+        post(call, {{"accnt", value(stay, "id")},
+                    {"rmno", value(stay, "rmno")},
+                    {"taCode", value(code, "code")},
+                    {"arrangeCode", value(code, "arrangeCode")},
+                    {"taDescript", value(code, "descript")},
+                    {"taDescriptEn", value(code, "descriptEn")},
+                    {"quantity", 1},
+                    {"charge", Money(value(stay, "realRate").toDouble() / (half ? 2 : 1)).toDouble()},
+                    {"genDate", QDateTime::currentDateTime()}});
+    }
+    return "SUCCESS";
+}
+
+// The next voucher number of the day: 2401150042.
+QVariant updateAccountTano(Call &call, double line)
+{
+    const auto number =
+        call.store.cell("select coalesce(max(substr(ta_no, 7) + 0), 0) + 1 from account where ta_no like "
+                        "strftime('%Y%m%d', 'now', 'localtime') || '%'");
+    call.store.run(
+        "update account set ta_no = ? where id = ?",
+        {QDate::currentDate().toString("yyMMdd") + QStringLiteral("%1").arg(number.toInt(), 4, 10, QChar(u'0')), line});
+    return call.store.objects("select * from account where id = ?", {line}).value(0);
+}
+
+void saveAccredit(Call &call, int, QVariantMap accredit, const QString &user, double stay)
+{
+    accredit.insert({{"accnt", stay},
+                     {"createUser", user},
+                     {"createDatetime", QDateTime::currentDateTime()},
+                     {"createBizDate", call.hotel.businessDate()}});
+    call.store.put("accredit", accredit);
+}
+
+} // namespace
 
 Methods folioMethods()
 {
     return {
+        {"fAccountFacade.findPreAccountInfo", summary},
+        {"fAccountFacade.findPreAccountInfoLink", summary},
+        {"fAccountFacade.saveAccount", saveAccount},
+        {"fAccountFacade.updateAccountTano", updateAccountTano},
+        {"fAccountFacade.listAccountByAccntWithPage", listAccountByAccntWithPage},
+        {"fAccountFacade.listAccountClose", rows("select close_id, max(gen_date) as gen_date from account where accnt "
+                                                 "= ?1 and close_id > 0 group by close_id")},
+        // The accounts of the linked rooms, twice: to list, and to charge.
+        {"fAccountFacade.listGroupAccnts", cell("select group_concat(l.id) || '|' || group_concat(l.id) from "
+                                                "master_base m join master_base l on l.id = m.id or "
+                                                "(l.link_id > 0 and l.link_id = m.link_id) where m.id = ?1")},
+        {"fAccountFacade.listFixedCharge", rows("select * from fixed_charge where accnt_type = ?3 and accnt = ?4")},
+        {"fAccountFacade.listCodeTransactionAndArticle",
+         rows("select code as tacode, descript, descript_en from code_transaction where arrange_code < '9' and is_halt "
+              "= 'F'")},
+        {"fAccountSubFacade.addRoomCharge", addRoomCharge},
+        {"accountSubFacade.updateMasterPayway",
+         change("update master_base set pay_code = (select ta_code from account where id = ?2) where id = ?1")},
+        {"accountSubFacade.getMasterObj",
+         [](Call &call, const QVariantMap &request) {
+             return call.store
+                 .objects("select g.name as master_name, g.name2 as master_name2, '' as guest_address, company_name, "
+                          "m.rmno, "
+                          "m.id as accnt, m.arr, m.dep, t.descript as rm_type_ch, t.descript_en as rm_type_en, m.adult "
+                          "as persons, "
+                          "m.real_rate as rate, g.sex, g.id_code, g.id_no, m.remark as master_remark, m.pay - m.charge "
+                          "as bla, "
+                          "m.pay - m.charge as bla_value, m.pay as pre, now() as gen_date from master_base m join "
+                          "front_desk f on "
+                          "f.accnt = m.id join master_guest g on g.id = m.id left join room_type t on t.code = "
+                          "m.rmtype where m.id = ?",
+                          {request["accnt"]})
+                 .value(0);
+         }},
+        {"accreditFacadeService.saveAccredit", saveAccredit},
+        {"rentalFacadeService.countRental", [](Call &) { return 0; }},
+
         // What the user took today: by card, in cash, in other ways.
         {"fAccountFacade.findCashInfo",
          [](Call &call) {
@@ -16,9 +141,6 @@ Methods folioMethods()
                                     "from account join business_day using (biz_date) where create_user = ?",
                                     {call.session->userCode});
          }},
-        {"fAccountFacade.findPreAccountInfo", summary},
-        {"fAccountFacade.findPreAccountInfoLink", summary},
-
         {"accountCashierLogFacadeService.findOpenCashierStatus",
          [](Call &call, const QVariant &, const QVariant &, const QString &user) {
              return call.store.cell("select 1 from open_cashier where user_code = ?", {user}).toBool();

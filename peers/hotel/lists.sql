@@ -36,7 +36,10 @@ select id, code, descript, descript_en descriptEn, category, market, src, packag
 where is_halt = 'F' and #CONDITION#
 
 -- list_ratecode_detail_f
-select code, rmtype, date, date rsvDate, rate rate1, rate realRate, packages from code_ratecode_detail a where #CONDITION#
+select code, rmtype, date, date rsvDate, rate1, rate1 realRate, rate1 negoRate, packages from code_ratecode_detail a where #CONDITION#
+
+-- list_rsvrate_f
+select a.rmtype, a.rsv_date rsvDate, a.ratecode, a.nego_rate negoRate, a.real_rate realRate from rsv_rate a where #CONDITION#
 
 -- list_code_packages_f
 select code, descript, descript_en descriptEn, amount from code_package a where #CONDITION#

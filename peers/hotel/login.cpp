@@ -13,16 +13,6 @@ QByteArray digest(const QString &password, const QByteArray &salt)
     return QPasswordDigestor::deriveKeyPbkdf2(QCryptographicHash::Sha256, password.toUtf8(), salt, 10000, 32);
 }
 
-QString rightsOf(Store &store, const QString &userCode)
-{
-    return store
-        .cell(QStringLiteral(
-                  "select group_concat(code) from user_auth where exists (select 1 from user u join role_right r "
-                  "on r.role = u.job where u.code = ? and user_auth.code glob r.pattern)"),
-              {userCode})
-        .toString();
-}
-
 // The workstation that has this network address; a new one is taken in.
 WorkStation workStation(Store &store, const LoginAppDto &login)
 {
@@ -91,6 +81,7 @@ bool unlockAPP(Call &call, const QString &password)
 QString openAccount(Call &call, const QVariantMap &shift)
 {
     const int number = shift["cashier"].toInt();
+    call.session->shift = number;
     if (number < 1 || number > 4)
         return call.say("没有这个班别", "There is no such shift");
     for (const auto &text : LocaleFiles::texts(call.locale + "_local.xml"))
@@ -120,6 +111,11 @@ Methods loginMethods()
         {"superSystemFacadeService.unlockAPP", unlockAPP},
         {"superUserAuthFacadeService.updateUserPassword", updateUserPassword},
         {"accountSubFacade.openAccount", openAccount},
+        {"hotelUrlFacadeService.getHotelUrlList",
+         [](Call &call, const QString &hotelCode) {
+             const QVariantMap line{{"url", call.hotel.address()}, {"urlName", "本机"}};
+             return hotelCode == "PRACTICE" ? QVariantList{line} : QVariantList();
+         }},
         {"workStationStatusFacadeService.exitWorkStation", exitWorkStation},
     };
 }
@@ -152,6 +148,16 @@ void PracticeHotel::setPassword(const QString &userCode, const QString &password
 {
     const auto salt = secret();
     store.run("insert or replace into password values (?, ?, ?)", {userCode, salt, digest(password, salt)});
+}
+
+QString rightsOf(Store &store, const QString &userCode)
+{
+    return store
+        .cell(QStringLiteral(
+                  "select group_concat(code) from user_auth where exists (select 1 from user u join role_right r "
+                  "on r.role = u.job where u.code = ? and user_auth.code glob r.pattern)"),
+              {userCode})
+        .toString();
 }
 
 QByteArray secret()

@@ -105,6 +105,7 @@ Methods loginMethods();
 Methods codeMethods();
 Methods listMethods();
 Methods messageMethods();
+Methods rightsMethods();
 Methods stayMethods();
 Methods roomMethods();
 Methods folioMethods();

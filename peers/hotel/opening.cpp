@@ -6,10 +6,11 @@
 
 #include <QFile>
 
-static const RecordType *const peopleTables[] = {&RecordType::of<HotelGroup>(), &RecordType::of<Hotel>(),
-                                                 &RecordType::of<App>(),        &RecordType::of<WorkStation>(),
-                                                 &RecordType::of<User>(),       &RecordType::of<UserDept>(),
-                                                 &RecordType::of<UserRole>(),   &RecordType::of<UserAuth>()};
+template <class... T>
+static QList<const RecordType *> types()
+{
+    return {&RecordType::of<T>()...};
+}
 
 static QByteArray file(const QString &name)
 {
@@ -18,21 +19,11 @@ static QByteArray file(const QString &name)
     return file.readAll();
 }
 
-void openBooks(PracticeHotel &hotel, int extraCodes)
+// A new hotel. The business day is the day it is made.
+static void fill(PracticeHotel &hotel, const QList<const RecordType *> &tables, int extraCodes)
 {
     auto &store = hotel.store;
-    const bool fresh = store.rows("select 1 from sqlite_master where name = 'hotel'").isEmpty();
-    auto tables = codeTables();
-    tables.append({std::begin(peopleTables), std::end(peopleTables)});
-    for (const auto *table : tables)
-        store.prepare(*table);
-    if (!fresh) {
-        store.runAll(file("views"));
-        return;
-    }
-
-    store.runAll("begin");
-    for (const auto *part : {"people", "codes", "options", "rooms", "stays"})
+    for (const auto *part : {"people", "codes", "options", "rooms", "stays", "messages"})
         store.runAll(file(QString::fromLatin1(part)));
     for (const auto &user : store.find<User>())
         hotel.setPassword(user.code, practicePassword);
@@ -57,6 +48,19 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
                                      "modify_datetime = %3 where entity_name = '%4'; end")
                           .arg(columnName(table->name), QLatin1String(change), now, QLatin1String(table->wireName)));
     }
+}
+
+void openBooks(PracticeHotel &hotel, int extraCodes)
+{
+    auto &store = hotel.store;
+    const bool fresh = store.rows("select 1 from sqlite_master where name = 'hotel'").isEmpty();
+    const auto tables = codeTables() + types<HotelGroup, Hotel, App, WorkStation, User, UserDept, UserRole, UserAuth,
+                                             UserAuthTemp, UserRatePrivilege>();
+    store.runAll("begin");
+    for (const auto *table : tables)
+        store.prepare(*table);
+    if (fresh)
+        fill(hotel, tables, extraCodes);
     store.runAll(file("views"));
     store.runAll("commit");
 }

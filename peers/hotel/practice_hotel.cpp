@@ -52,8 +52,8 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
     , http([this](const HttpRequest &request) { return answer(request); })
 {
     openBooks(*this, extraCodes);
-    for (const auto &area :
-         {loginMethods(), codeMethods(), listMethods(), messageMethods(), stayMethods(), roomMethods(), folioMethods()})
+    for (const auto &area : {loginMethods(), codeMethods(), listMethods(), messageMethods(), rightsMethods(),
+                             stayMethods(), roomMethods(), folioMethods()})
         methods.insert(area);
 }
 

@@ -47,3 +47,6 @@ const QHash<QString, Page> &pages();
 
 // A text that nobody guesses.
 QByteArray secret();
+
+// The keys of what a user may do, separated by commas.
+QString rightsOf(Store &store, const QString &userCode);

@@ -40,6 +40,31 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
     return answer;
 }
 
+// Room types with the rooms that are still free on each night of the stay.
+QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVariant &query)
+{
+    const auto arrival = value(query, "arr").toDateTime();
+    const auto departure = arrival.addDays(qMax(1, value(query, "dateDayCount").toInt()));
+    return call.store.objects(
+        "select t.code, t.code as rmtype, t.descript, t.descript_en, t.rate, t.quantity - (select "
+        "coalesce(sum(rmnum), 0) from master_base m where m.rmtype = t.code and m.sta in ('I', 'R') and "
+        "date(m.arr) < date(?2) and date(m.dep) > date(?1)) - (select count(*) from room_no r where "
+        "r.rmtype = t.code and r.room_sta in ('O', 'S')) as sellable from room_type t where is_halt = 'F'",
+        {arrival, departure});
+}
+
+// The free rooms of a type, or of all; "flag" tells vacant clean ones from vacant dirty ones.
+QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
+{
+    return call.store.objects(
+        "select code, rmtype, floor, building, feature, iif(room_sta = 'D', 'VD', 'VC') as flag, "
+        "type_descript as descript, type_short_en as descript_en from room_now where occ_sta = 'V' and "
+        "room_sta in ('R', 'D') and (coalesce(?1, '') = '' or rmtype = ?1) and not exists (select 1 from "
+        "master_base m where m.rmno = room_now.code and m.sta = 'R' and date(m.arr) < date(?3) and "
+        "date(m.dep) > date(?2)) order by rmtype, room_sta desc, code",
+        {value(query, "rmtype"), value(query, "arr"), value(query, "dep")});
+}
+
 } // namespace
 
 Methods roomMethods()
@@ -66,10 +91,28 @@ Methods roomMethods()
         {"fRoomFacadeService.checkRateCodeExpireDate", rows("select * from code_ratecode, today where is_halt = 'F' "
                                                             "and date_end between day and date(day, '+30 days')")},
 
-        // For a stay: room types, rate codes, prices and rooms.
-        {"fRoomFacadeService.checkDirtyRooms",
-         [](Call &call, const QVariant &, const QVariant &, const QString &room) {
-             return call.store.cell("select code from room_no where code = ? and room_sta = 'D'", {room});
-         }},
+        // For a stay: what can be sold, at which price, and where.
+        {"fRoomFacadeService.rateQuery", rateQuery},
+        {"fRoomFacadeService.listByRateQueryDto",
+         rows("select id, code, descript, descript_en, category, packages, src, market, cms_code as \"cms_code\" from "
+              "code_ratecode "
+              "where is_halt = 'F' and is_dayuse = 'F' order by list_order, id")},
+        {"fRoomFacadeService.findRateCodeDetailByCodeRmtypeDate",
+         row("select * from code_ratecode_detail where code = ?3 and date = strftime('%Y-%m-%d 00:00:00', ?4) and "
+             "rmtype = ?5")},
+        {"fRoomFacadeService.findCodeRatecodeDetailByCodeAndDateAndRmtypes",
+         rows("select * from code_ratecode_detail where code = ?1 and date >= date(?2) and date < date(?3) and rmtype "
+              "= ?4 "
+              "order by date")},
+        {"fRoomFacadeService.listByRoomQueryDto", listByRoomQueryDto},
+        {"fRoomFacadeService.checkDirtyRooms", cell("select code from room_no where code = ?3 and room_sta = 'D'")},
+        {"fRoomFacadeService.transRmtype", cell("select descript from room_type where code = ?3")},
+
+        // By the hour.
+        {"fRoomFacadeService.rateQueryHour", rows("select * from day_use")},
+        {"fRoomFacadeService.listHourRateCodeByRateQueryDto", rows("select * from day_use group by code")},
+        {"fRoomFacadeService.findHourRateCode", rows("select * from day_use where rmtype = ?3")},
+        {"fRoomFacadeService.findRoomDayuseDefineByRmtypeAndRateCode",
+         row("select *, rmtype as rm_type from day_use where rmtype = ?3 and code = ?4")},
     };
 }

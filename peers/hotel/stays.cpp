@@ -88,21 +88,131 @@ QVariantMap statReserve1(Call &call)
     return counts;
 }
 
-QVariantMap findByMasterId(Call &call, const QVariant &, const QVariant &, double id)
+// The parts of a stay and the tables that keep them, under the stay's id.
+constexpr std::pair<const char *, const char *> parts[] = {{"masterBase", "master_base"},
+                                                           {"masterGuest", "master_guest"},
+                                                           {"masterStalog", "master_stalog"},
+                                                           {"masterSub", "master_sub"}};
+
+QVariantMap stayOf(Store &store, double id)
 {
-    const auto part = [&](const char *table, double of) {
-        return call.store.objects(QStringLiteral("select * from %1 where id = ?").arg(QLatin1String(table)), {of})
-            .value(0);
-    };
-    const auto base = part("master_base", id);
-    if (!base.isValid())
+    QVariantMap stay;
+    for (const auto &[part, table] : parts)
+        stay.insert(part, store.objects(QStringLiteral("select * from %1 where id = ?").arg(table), {id}).value(0));
+    if (!stay["masterBase"].isValid())
         return {};
-    QVariantMap stay{{"masterBase", base}, {"masterGuest", part("master_guest", id)}};
     QVariantList sharers;
-    for (const auto &sharer : call.store.rows("select id from master_base where master_id = ? and id <> ?", {id, id}))
-        sharers << findByMasterId(call, {}, {}, value(sharer, "id").toDouble());
+    for (const auto &sharer :
+         store.rows("select id from master_base where master_id = ? and id <> ? and sta <> 'D'", {id, id}))
+        sharers << stayOf(store, value(sharer, "id").toDouble());
     stay["masterLiveList"] = sharers;
     return stay;
+}
+
+QVariant findByMasterId(Call &call, const QVariant &, const QVariant &, double id)
+{
+    const auto stay = stayOf(call.store, id);
+    return stay.isEmpty() ? QVariant() : stay;
+}
+
+// Writes a stay with its sharers and answers its id. Fields in `common` hold for all of them.
+double keep(Call &call, QVariantMap stay, const QVariantMap &common)
+{
+    const auto user = call.session->userCode;
+    auto base = toMap(stay["masterBase"]);
+    const bool isNew = !(value(base, "id").toDouble() > 0);
+    base.insert(common);
+    base.insert({{isNew ? "createUser" : "modifyUser", user},
+                 {isNew ? "createDatetime" : "modifyDatetime", QDateTime::currentDateTime()}});
+    const double id = call.store.put("master_base", base);
+    for (const auto &[part, table] : parts) {
+        auto row = toMap(stay[part]);
+        row["id"] = id;
+        if (qstrcmp(part, "masterBase") != 0)
+            call.store.put(table, row);
+    }
+    const double main = common.contains("masterId") ? common["masterId"].toDouble() : id;
+    call.store.run("update master_base set master_id = ? where id = ?", {main, id});
+    auto shared = common;
+    for (const auto *field : {"sta", "rmno", "rmtype"})
+        shared[field] = base[field];
+    shared["masterId"] = main;
+    for (const auto &sharer : stay["masterLiveList"].toList())
+        keep(call, toMap(sharer), shared);
+    return id;
+}
+
+// A room has one main guest, and none while it is out of use.
+void demandRoom(Call &call, const QString &room, double stay)
+{
+    const auto state = call.store.cell("select room_sta from room_no where code = ?", {room}).toString();
+    if (state.isEmpty())
+        throw Refusal{call.say("没有这个房间：", "There is no room ") + room};
+    if (state == "O" || state == "S")
+        throw Refusal{room + call.say(" 房正在维修", " is out of order")};
+    if (call.store.cell("select 1 from master_base where rmno = ? and sta = 'I' and master_id <> ?", {room, stay})
+            .toBool())
+        throw Refusal{room + call.say(" 房已有客人入住", " is taken by another guest")};
+}
+
+// The price of each night: as the rate code says, or as agreed for this stay.
+void priceNights(Call &call, double id)
+{
+    call.store.run("delete from rsv_rate where master_id = ?", {id});
+    call.store.run(
+        "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate) "
+        "select m.id, m.id, m.rmtype, m.rmno, d.date, m.ratecode, d.rate1, "
+        "iif(m.real_rate = m.nego_rate, d.rate1, m.real_rate) from master_base m join code_ratecode_detail d "
+        "on d.code = m.ratecode and d.rmtype = m.rmtype and d.date >= date(m.arr) and d.date < date(m.dep) "
+        "where m.id = ?",
+        {id});
+    call.store.run("update master_base set rsv_src_id = id where id = ?", {id});
+}
+
+QVariant saveWalkIn(Call &call, const QVariant &, const QVariant &, const QVariantMap &stay)
+{
+    demandRoom(call, value(stay, "masterBase.rmno").toString(), 0);
+    const auto id = keep(call, stay, {{"sta", "I"}, {"isWalkin", "T"}, {"bizDate", call.hotel.businessDate()}});
+    priceNights(call, id);
+    return stayOf(call.store, id);
+}
+
+QVariant updateMaster(Call &call, const QVariant &, const QVariant &, const QVariantMap &stay)
+{
+    const auto id = value(stay, "masterBase.id").toDouble();
+    const auto known = call.store.rows("select sta, rmno from master_base where id = ?", {id}).value(0);
+    if (!known.isValid())
+        throw Refusal{call.say("没有这个客人", "There is no such stay")};
+    if (value(known, "sta") == "I")
+        demandRoom(call, value(stay, "masterBase.rmno").toString(), id);
+    keep(call, stay, {});
+    priceNights(call, id);
+    return stayOf(call.store, id);
+}
+
+// Reserved stays that have a room move in.
+QVariant checkIn(Call &call, const QVariant &, const QVariant &, double, const QStringList &ids)
+{
+    for (const auto &id : ids) {
+        demandRoom(call, call.store.cell("select rmno from master_base where id = ?", {id}).toString(), id.toDouble());
+        call.store.run(
+            "update master_base set sta = 'I', master_id = id, rsv_id = 0, arr = now() where id = ? and sta = 'R'",
+            {id});
+    }
+    return ids.isEmpty() ? QVariant() : stayOf(call.store, ids.first().toDouble());
+}
+
+// What the quick search finds: rooms by number, guests by name, telephone or document.
+QVariantMap findSearchCondition(Call &call, const QString &text)
+{
+    if (text.trimmed().isEmpty())
+        return {{"lm", QVariantList()}};
+    return {{"lm", call.store.objects(
+                       "select accnt as id, accnt as master_id, rmno, username as name, arr, dep, sta as type, "
+                       "'MASTER' as clas, iif(is_secret = '0', 'F', 'T') as is_secret from front_desk "
+                       "where sta in ('I', 'R') and (rmno = ?1 or username like '%' || ?1 || '%' or "
+                       "mobile like ?1 || '%' or id_no = ?1) order by sta, rmno limit 20",
+                       {text.trimmed()})}};
 }
 
 } // namespace
@@ -113,5 +223,11 @@ Methods stayMethods()
         {"fMasterFacadeService.statReserve1", statReserve1},
         {"fMasterFacadeService.listReserve1", listReserve1},
         {"fMasterFacadeService.findByMasterId", findByMasterId},
+        {"fMasterFacadeService.saveWalkIn", saveWalkIn},
+        {"fMasterFacadeService.updateMaster", updateMaster},
+        {"fMasterFacadeService.checkIn", checkIn},
+        {"fMasterFacadeService.listRsvRate",
+         rows("select * from rsv_rate where rsv_src_id = ?3 and rmtype = ?4 and ratecode = ?5 order by rsv_date")},
+        {"superSystemFacadeService.findSearchCondition", findSearchCondition},
     };
 }

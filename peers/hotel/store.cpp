@@ -209,23 +209,34 @@ void Store::runAll(const QByteArray &sql)
         fail(books.get(), QString::fromUtf8(sql.left(200)));
 }
 
+QStringList Store::columnsOf(const QString &table)
+{
+    QStringList columns;
+    for (const auto &column : rows(QStringLiteral("pragma table_info(`%1`)").arg(table)))
+        columns << value(column, "name").toString();
+    return columns;
+}
+
 void Store::prepare(const RecordType &type)
 {
     const auto table = columnName(type.name);
-    run(QStringLiteral("create table if not exists `%1` (id integer primary key)").arg(table));
-    QStringList known;
-    for (const auto &column : rows(QStringLiteral("pragma table_info(`%1`)").arg(table)))
-        known << column.toMap()["name"].toString();
+    const auto known = columnsOf(table);
     const QVariant fresh(type.type);
+    QStringList missing;
     for (const auto &field : type.fields) {
         const auto column = columnName(field.name);
-        if (known.contains(column) || !isColumn(field))
+        if (known.contains(column) || column == "id" || !isColumn(field))
             continue;
         const bool text = field.kind == RecordField::Text || field.kind == RecordField::Date;
-        const auto value = cell("select quote(?)", {field.value(fresh.constData())}).toString();
-        run(QStringLiteral("alter table `%1` add column `%2` %3 default %4")
-                .arg(table, column, text ? "text" : "numeric", value));
+        missing << QStringLiteral("`%1` %2 default %3")
+                       .arg(column, text ? "text" : "numeric",
+                            cell("select quote(?)", {field.value(fresh.constData())}).toString());
     }
+    if (known.isEmpty())
+        run(QStringLiteral("create table `%1` (id integer primary key, %2)").arg(table, missing.join(u',')));
+    else
+        for (const auto &column : missing)
+            run(QStringLiteral("alter table `%1` add column %2").arg(table, column));
 }
 
 QVariant Store::load(const RecordType &type, const QString &condition, const QVariantList &values)
@@ -248,22 +259,30 @@ QVariant Store::load(const RecordType &type, const QString &condition, const QVa
     return list;
 }
 
-qint64 Store::save(const RecordType &type, const void *row)
+qint64 Store::put(const QString &table, const QVariantMap &row)
 {
-    QStringList columns;
+    const auto known = columnsOf(table);
+    static const QRegularExpression name("^\\w+$");
+    QStringList columns, changes;
     QVariantList values;
-    for (const auto &field : type.fields) {
-        const auto value = field.value(row);
-        if (!isColumn(field) || (field.name == "id" && !(value.toDouble() > 0)))
+    for (auto field = row.begin(); field != row.end(); ++field) {
+        const auto column = columnName(field.key().toLatin1());
+        const bool isNew = column == "id" && !(field->toDouble() > 0);
+        const bool isPart = field->typeId() == QMetaType::QVariantMap || field->typeId() == QMetaType::QVariantList ||
+                            RecordType::of(field->metaType());
+        if (isNew || isPart || !name.match(column).hasMatch())
             continue;
-        columns << u'`' + columnName(field.name) + u'`';
-        values << value;
+        if (!known.contains(column))
+            run(QStringLiteral("alter table `%1` add column `%2`").arg(table, column));
+        columns << u'`' + column + u'`';
+        changes << QStringLiteral("%1 = excluded.%1").arg(columns.last());
+        values << *field;
     }
     const auto places = QStringList(columns.size(), "?").join(u',');
-    run(QStringLiteral("insert or replace into `%1` (%2) values (%3)")
-            .arg(columnName(type.name), columns.join(u','), places),
-        values);
-    return sqlite3_last_insert_rowid(books.get());
+    return cell(QStringLiteral("insert into `%1` (%2) values (%3) on conflict(id) do update set %4 returning id")
+                    .arg(table, columns.join(u','), places, changes.join(u',')),
+                values)
+        .toLongLong();
 }
 
 QString columnName(QByteArrayView field)

@@ -7,6 +7,11 @@
 struct sqlite3;
 struct sqlite3_stmt;
 
+// "descriptEn" -> "descript_en", and the table name of a record type: "CodeBase" -> "code_base".
+QString columnName(QByteArrayView field);
+// "descript_en" -> "descriptEn"
+QString fieldName(const QString &column);
+
 // The hotel's books: one SQLite file in which a record type is a table. A field named likeThis is a column like_this.
 // Whatever goes wrong is thrown as a std::runtime_error.
 class Store
@@ -42,13 +47,14 @@ public:
     }
     // A QList of the type.
     QVariant load(const RecordType &type, const QString &condition, const QVariantList &values = {});
-    // Writes a row under its id and gives it one when it has none.
+    // Writes a row under its id, or under a new one, and answers the id. A table gets the columns that it lacks; parts
+    // and lists of a row are left out.
+    qint64 put(const QString &table, const QVariantMap &row);
     template <IsRecord T>
     void save(T &row)
     {
-        row.id = save(RecordType::of<T>(), &row);
+        row.id = double(put(columnName(RecordType::of<T>().name), toMap(QVariant::fromValue(row))));
     }
-    qint64 save(const RecordType &type, const void *row);
 
 private:
     using File = std::unique_ptr<sqlite3, int (*)(sqlite3 *)>;
@@ -56,10 +62,7 @@ private:
     static File open(const QString &file, int flags);
     static Statement ask(const File &file, const QString &sql, const QVariantList &values = {});
 
+    QStringList columnsOf(const QString &table);
+
     File books, openBooks;
 };
-
-// "descriptEn" -> "descript_en", and the table name of a record type: "CodeBase" -> "code_base".
-QString columnName(QByteArrayView field);
-// "descript_en" -> "descriptEn"
-QString fieldName(const QString &column);

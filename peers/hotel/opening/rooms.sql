@@ -45,7 +45,7 @@ create view code_ratecode_detail as
 with recursive day(date) as (select datetime(biz_date, '-60 days') from business_day union all
     select datetime(date, '+1 day') from day where date < (select datetime(biz_date, '+400 days') from business_day))
 select c.hotel_group_id, c.hotel_id, c.code, c.category, t.code as rmtype, day.date,
-    round(t.rate * c.share * iif(strftime('%w', day.date) in ('5', '6'), 1.1, 1)) as rate, c.packages
+    round(t.rate * c.share * iif(strftime('%w', day.date) in ('5', '6'), 1.1, 1)) as rate1, c.market, c.src, c.packages
 from code_ratecode c, room_type t, day;
 
 insert into code_package(code, descript, descript_en, ta_code, amount, is_halt) values
@@ -89,11 +89,13 @@ select 'code_cms', code, descript, descript_en, 'F' from code_cms union all
 select 'sales_man', code, name, name_en, 'F' from sales_man union all
 select 'company_base', id, name, name2, 'F' from company_base;
 
--- How the room board looks: one colour for each state, top and bottom of a tile.
-create table room_sta_class(id integer primary key, hotel_group_id default 2, hotel_id default 9, room_sta_name text,
-    clean_top text, clean_bottom text, dirty_top text, dirty_bottom text, in_clean_room_top text, in_clean_room_bottom text,
-    in_dirty_top text, in_dirty_bottom text, in_dirty_room_top text, in_dirty_room_bottom text, maintenance_top text,
-    maintenance_bottom text, lock_top text, lock_bottom text, clean_name text, dirty_name text, in_clean_name text,
-    in_dirty_name text, maintenance_name text, lock_name text, is_floor text default 'T', is_name text default 'T',
-    is_column text default 'F', order_by_sql text default 'code', order_by_column text default 'code', width integer default 80,
-    height integer default 56, l_lbl_size text default '13', r_lbl_size text default '13', floor_vgap integer default 0);
+-- How the room board looks: a colour and a name for each state of a room.
+create table room_sta_class as select 1 as id, 2 as hotel_group_id, 9 as hotel_id, '标准' as room_sta_name,
+    '0x5E9A3A' as clean_top, '0x5E9A3A' as clean_bottom, '空净' as clean_name,
+    '0xD9A441' as dirty_top, '0xD9A441' as dirty_bottom, '空脏' as dirty_name,
+    '0x2F6FDB' as in_clean_room_top, '0x2F6FDB' as in_clean_room_bottom, '住净' as in_clean_name,
+    '0x7A5CC2' as in_dirty_room_top, '0x7A5CC2' as in_dirty_room_bottom, '住脏' as in_dirty_name,
+    '0x9AA3AE' as maintenance_top, '0x9AA3AE' as maintenance_bottom, '维修' as maintenance_name,
+    '0x5F6B7A' as lock_top, '0x5F6B7A' as lock_bottom, '锁房' as lock_name,
+    'T' as is_floor, 'T' as is_name, 'F' as is_column, 'code' as order_by_sql, 'code' as order_by_column,
+    80 as width, 56 as height, '13' as l_lbl_size, '13' as r_lbl_size, 0 as floor_vgap;

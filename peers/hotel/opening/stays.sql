@@ -17,8 +17,17 @@ create table master_guest(id integer primary key, hotel_group_id default 2, hote
 create table account(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer, subaccnt integer
     default 0, rmno text, biz_date text, gen_date text, ta_code text, ta_descript text, ta_descript_en text, arrange_code text,
     quantity integer default 1, charge numeric default 0, pay numeric default 0, cashier integer default 1, ta_no text
-    default '', ta_remark text default '', close_id integer default 0, create_user text default '', create_datetime text);
+    default '', ta_remark text default '', close_flag text default '', close_id integer, create_user text default '', create_datetime text);
 create index account_of on account(accnt);
+create table accredit(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer, ta_code text,
+    card_no text, amount numeric default 0, amount_use numeric default 0, tag text default 'R');
+create table fixed_charge(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt_type text, accnt integer,
+    ta_code text, amount numeric, quantity numeric default 1, begin_datetime text, end_datetime text);
+create table master_stalog(id integer primary key);
+create table master_sub(id integer primary key);
+create table rsv_rate(id integer primary key, hotel_group_id default 2, hotel_id default 9, master_id integer, rsv_src_id integer,
+    rmtype text, rmno text, rsv_date text, rmnum text default '1', ratecode text, nego_rate text, real_rate text,
+    type text default 'RMFEE');
 
 create temp table family(i integer primary key, zh, en);
 insert into family values (0, '王', 'Wang'), (1, '李', 'Li'), (2, '张', 'Zhang'), (3, '刘', 'Liu'), (4, '杨', 'Yang'),
@@ -103,6 +112,8 @@ update account set biz_date = date(gen_date) || ' 00:00:00', create_datetime = g
 from code_transaction t where t.code = account.ta_code;
 update master_base set charge = a.charge, pay = a.pay
 from (select accnt, sum(charge) as charge, sum(pay) as pay from account group by accnt) a where a.accnt = master_base.id;
+create trigger account_sum after insert on account begin update master_base set charge = round(charge + new.charge, 2),
+    pay = round(pay + new.pay, 2) where id = new.accnt; end;
 
 -- Users whose books are open.
 create table open_cashier(user_code text primary key);

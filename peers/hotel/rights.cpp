@@ -1,0 +1,48 @@
+#include "practice_hotel.h"
+
+namespace {
+
+// A supervisor lets the user do one thing. Only who holds the right can give it, and with the password where it is due.
+void saveUserAuthTemp(Call &call, const QString &right, const QVariant &accounts, const QVariant &guests,
+                      const QString &supervisor, const QString &password, const QString &withPassword)
+{
+    const auto flag = call.store.cell("select auth_flag from user_auth where code = ?", {right}).toString();
+    if (!rightsOf(call.store, supervisor.toUpper()).split(u',').contains(right) || (flag != "1" && flag != "2"))
+        throw Refusal{call.say("该用户不能授权此项操作", "This user can't allow it")};
+    if ((flag == "1" || withPassword == "T") && !call.hotel.isPassword(supervisor.toUpper(), password))
+        throw Refusal{call.say("密码不正确", "The password is wrong")};
+    const auto text = [](const QVariant &one) { return one.toStringList().join(u','); };
+    call.store.run(
+        "insert into user_auth_temp(auth_code, accnt, guest_name, oper_user, auth_user, is_give, give_datetime) "
+        "values (?, ?, ?, ?, ?, ?, now())",
+        {right, text(accounts), text(guests), call.session->userCode, supervisor.toUpper(), withPassword});
+}
+
+// A user may go below the price by the share of his privilege.
+bool discounted(Call &call, const QVariant &, const QVariant &, const QString &roomType, const QString &rateCode,
+                const QDateTime &day, double rate)
+{
+    const auto price =
+        call.store.cell("select rate1 from code_ratecode_detail where code = ? and rmtype = ? and date = ?",
+                        {rateCode, roomType, day.isValid() ? day : call.hotel.businessDate()});
+    const auto ratio =
+        call.store.cell("select ratio from user_rate_privilege p join user u on u.id = p.user_id where u.code = ?",
+                        {call.session->userCode});
+    return rate >= price.toDouble() * (ratio.isNull() ? 1 : ratio.toDouble());
+}
+
+} // namespace
+
+Methods rightsMethods()
+{
+    return {
+        {"userAuthTempFacadeService.findUserAuthByCode", row("select * from user_auth where code = ?1")},
+        {"userAuthTempFacadeService.findUserAuthByCodes", rows("select * from user_auth where find_in_set(code, ?1)")},
+        {"userAuthTempFacadeService.saveUserAuthTemp", saveUserAuthTemp},
+        {"superUserRatePrivilegeFacadeService.discounted", discounted},
+        {"superUserRatePrivilegeFacadeService.findUserRatePrivilegeByUserId",
+         row("select * from user_rate_privilege where user_id = ?3")},
+        {"vyFansMainFacadeService.findVyFansByUserCode",
+         row("select code as user_code, 'PRACTICE' as fans_type, code as fans_id from user where code = ?3")},
+    };
+}
