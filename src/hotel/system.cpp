@@ -2,4 +2,4 @@
 
 #include "moc_system.cpp"
 
-RECORDS(SearchBar, ProgressBar)
+RECORDS(SearchBar, SmartDto, ProgressBar)

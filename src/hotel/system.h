@@ -17,6 +17,18 @@ struct SearchBar : OperationInfo
     FIELD(QString, isStandard)
 };
 
+// What the quick search finds.
+struct SmartDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELD(QList<SearchBar>, ls)
+    FIELD(QVariantList, lm) // stays and profiles that match
+    FIELD(QVariantList, lm1)
+    FIELD(QVariantList, lm2)
+    FIELD(QString, type)
+};
+
 struct ProgressBar : OperationInfo
 {
     Q_GADGET

@@ -64,6 +64,10 @@ private:
     {
         list << QVariant::fromValue(argument);
     }
+    static void add(QVariantList &list, const HotelIdTexts &ids)
+    {
+        list << ids.group.toString() << ids.hotel.toString();
+    }
 
     const char *destination;
     const char *method;

@@ -27,6 +27,12 @@ struct HotelIds
     Num group, hotel;
 };
 
+// The same two where a method takes them as texts.
+struct HotelIdTexts : HotelIds
+{
+    using HotelIds::HotelIds;
+};
+
 struct RemoteCall
 {
     QString destination; // what follows a "|" is no part of the name

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "base/entity.h"
+#include "remote/remote.h"
+
+// The shift in which a cashier works, and how it is opened at a login.
+struct AccountCashier : EntityInfo
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.entity")
+    FIELD(QDateTime, bizDate)
+    FIELD(int, cashier)
+    FIELD(int, openTimes)
+    FIELD(QString, openUser, QStringLiteral(""))
+    FIELD(Money, openAmount, 0)
+    FIELD(QDateTime, openDatetime)
+    FIELD(QString, closeUser) // the password while a shift is opened
+    FIELD(QDateTime, closeDatetime)
+    FIELD(Money, closeAmount)
+    FIELD(Money, closeCash)
+};
+
+namespace AccountSubFacadeService {
+inline constexpr auto destination = "accountSubFacade";
+// Answers the text "login_success" in the language of the request.
+inline constexpr Remote<QString(AccountCashier shift)> openAccount{destination, "openAccount"};
+} // namespace AccountSubFacadeService
+
+namespace FAccountSubFacadeService {
+inline constexpr auto destination = "fAccountSubFacade";
+inline constexpr Remote<QString(AccountCashier shift, QString passwordMode)> openAccountWithPwdMode{
+    destination, "openAccountWithPwdMode"};
+} // namespace FAccountSubFacadeService

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "local/code_tables.h"
+#include "remote/remote.h"
+
+// The hotel's code tables and lists, as the settings change them. What screens read of them is kept here on the
+// workstation. A code is a CodeBase, CodeTransaction, CodeRsvType, CodeReason or RoomFloor.
+namespace CodeFacadeService {
+inline constexpr auto destination = "superCodeFacadeService";
+inline constexpr Remote<void(QVariant code, HotelIds)> saveCode{destination, "saveCodeGroup"};
+inline constexpr Remote<void(QVariant code, HotelIds)> updateCode{destination, "updateCodeGroup"};
+inline constexpr Remote<void(QVariant code, HotelIds)> deleteCode{destination, "deleteCodeGroup"};
+inline constexpr Remote<QList<CodeBase>(QString parentCode, HotelIdTexts)> getCodeBaseByParentCode{
+    destination, "getCodeBaseByParentCode"};
+inline constexpr auto &getCodeBaseByParentCodeGroup = getCodeBaseByParentCode;
+inline constexpr Remote<std::optional<SysListMeta>(QString list)> getSysListMetaByCode{destination,
+                                                                                       "getSysListMetaByCode"};
+inline constexpr Remote<std::optional<SysListMeta>(QString list, HotelIds)> getSysListMetaByCodeAndHotel{
+    destination, "getSysListMetaByCodeAndHotel"};
+inline constexpr Remote<QVariantList(Num list, int page, QString condition)> findListDataByMetaIdAndSql{
+    destination, "findListDataByMetaIdAndSql"};
+// The first item is the description of the typed code; there may be none.
+inline constexpr Remote<QVariantList(QString statement, QString help, QString condition, QString code)> translateSql{
+    destination, "translateSql"};
+
+inline constexpr Remote<QVariant(Num list)> getListMetaByMetaId{destination, "getListMetaByMetaId"};
+inline constexpr Remote<QVariant(QString, QString)> getSysListMetaByModuCodeAppCodeForRoom{
+    destination, "getSysListMetaByModuCodeAppCodeForRoom"},
+    getSysListMetaByModuCodeAppCodeForRoomOS{destination, "getSysListMetaByModuCodeAppCodeForRoomOS"};
+inline constexpr Remote<QVariant(Num list, QString, Num)> findBySysListMetaIdSubSql{destination,
+                                                                                    "findBySysListMetaIdSubSql"};
+inline constexpr Remote<QVariant(QString, QString, QString, Num, Num)> findListDataByMetaCodeAndSql{
+    destination, "findListDataByMetaCodeAndSql"};
+inline constexpr Remote<QVariant(QString help)> findSysHelp{destination, "findSysHelp"};
+inline constexpr Remote<QVariant(QString, QString, Num, Num)> findCodeHelpByHelpKey1{destination,
+                                                                                     "findCodeHelpByHelpKey"};
+inline constexpr Remote<QVariant(QString, QString, QString, Num, Num)> translateCodeHelpByHelpKey1{
+    destination, "translateCodeHelpByHelpKey", NoMask};
+inline constexpr Remote<QVariant(Num)> findCodeHelpDto{destination, "findCodeHelpDto"};
+inline constexpr Remote<QVariant(CodeBase)> listCodeBase{destination, "listCodeBase"};
+inline constexpr Remote<QVariant(QVariant code)> isCodeUsed{destination, "isCodeUsed"},
+    checkReference{destination, "checkReference"}, getCodeUseDetail{destination, "getCodeUseDetail"};
+inline constexpr Remote<void(QVariant, QVariantList, QVariant, QVariantList, QString)> saveCodeToHotels{
+    destination, "saveCodeToHotels"};
+inline constexpr Remote<QVariant()> getGroupCodes{destination, "getGroupCodes"};
+inline constexpr Remote<void(QVariant, QString, QString)> updateGroupCodeFlag{destination, "updateGroupCodeFlag"};
+inline constexpr Remote<void(QVariant, QVariant)> updateAccessControl{destination, "updateAccessControl"};
+inline constexpr Remote<QVariant(Num, Num)> findAll{destination, "findAll"};
+} // namespace CodeFacadeService
