@@ -25,3 +25,8 @@ struct Fault
     // The server no longer knows the session, whichever call was told so.
     bool isSessionLost() const { return faultDetail == QLatin1String("SESSION_INVALID"); }
 };
+
+// The user's words for a fault of the connection; empty for the codes of other faults.
+QString standardText(const QString &faultCode);
+// What a message box says of a fault.
+QString faultText(const Fault &fault);

@@ -45,7 +45,10 @@ public:
         call.endpoint = endpoint;
         if constexpr (std::is_void_v<Answer>) {
             call.success = [success](const QVariant &) { success(); };
+        } else if constexpr (std::is_same_v<Answer, QVariant>) {
+            call.success = [success](const QVariant &answer) { success(answer); };
         } else {
+            know(static_cast<const Answer *>(nullptr));
             call.answerType = QMetaType::fromType<Answer>();
             call.success = [success](const QVariant &answer) {
                 success(*static_cast<const Answer *>(answer.constData()));
@@ -55,6 +58,14 @@ public:
     }
 
 private:
+    // Only a part that is known can be read.
+    template <class T>
+    static void know(const std::optional<T> *)
+    {
+        RecordType::knowPart<T>();
+    }
+    static void know(const void *) {}
+
     static void add(QVariantList &list, const HotelIds &ids)
     {
         list << QVariant::fromValue(ids.group) << QVariant::fromValue(ids.hotel);

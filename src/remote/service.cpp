@@ -1,12 +1,137 @@
 #include "remote/service.h"
 
+#include "base/config.h"
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "remote/compress.h"
+#include "remote/http.h"
+#include "remote/remote_conn.h"
+#include "remote/service_analysis.h"
+
 namespace {
 
-int outstanding = 0;
+int busyCalls = 0;
+QHash<QString, QString> clientIds; // by endpoint
+
+// A call whose answer is out.
+struct Waiting
+{
+    RemoteCall call;
+    RemotingMessage message;
+    QString endpoint;
+    Busy busy;
+    bool failureIsHandled;
+};
+QHash<QString, std::shared_ptr<Waiting>> waiting; // by message id
 
 void later(std::function<void()> answer)
 {
     QMetaObject::invokeMethod(Service::dispatcher(), std::move(answer), Qt::QueuedConnection);
+}
+
+Fault refusal(const RemoteCall &call)
+{
+    Fault fault;
+    fault.kind = Fault::Refused;
+    fault.faultString = Language::text(QStringLiteral("input_open_password"));
+    fault.destination = call.destination;
+    fault.operation = call.operation;
+    return fault;
+}
+
+Fault connectionFault(const char *code, const QString &detail, Fault::Kind kind = Fault::Transport)
+{
+    Fault fault;
+    fault.kind = kind;
+    fault.faultCode = QLatin1String(code);
+    fault.faultString = standardText(fault.faultCode);
+    fault.faultDetail = detail;
+    return fault;
+}
+
+Fault transportFault(const Http::Answer &answer)
+{
+    if (answer.timedOut)
+        return connectionFault("Client.Error.RequestTimeout", answer.error, Fault::TimedOut);
+    if (answer.status >= 400)
+        return connectionFault("Channel.Call.Failed", answer.error);
+    const bool left = answer.status || answer.code == QNetworkReply::RemoteHostClosedError ||
+                      answer.code == QNetworkReply::ContentReSendError;
+    return connectionFault(left ? "Client.Error.DeliveryInDoubt" : "Client.Error.MessageSend", answer.error);
+}
+
+Fault serverFault(const ErrorMessage &error)
+{
+    Fault fault;
+    fault.kind =
+        error.extendedData.value(QStringLiteral("from")) == QLatin1String("VY") ? Fault::Business : Fault::Server;
+    fault.faultCode = error.faultCode;
+    fault.faultString = error.faultString;
+    fault.faultDetail = error.faultDetail;
+    fault.extendedData = error.extendedData;
+    return fault;
+}
+
+void fail(const Waiting &asked, Fault fault)
+{
+    fault.messageId = asked.message.messageId;
+    fault.destination = asked.message.destination;
+    fault.operation = asked.message.operation;
+    if (asked.call.options & Bare)
+        return;
+    guarded([&] { Q_EMIT Service::dispatcher()->serviceError(fault, !asked.failureIsHandled); });
+    asked.call.failure(fault);
+}
+
+void answered(const QString &id, const Http::Answer &http)
+{
+    const auto asked = waiting.take(id);
+    if (!asked)
+        return;
+    const auto type = asked->call.answerType;
+    ErrorMessage expected;
+    if (type.isValid())
+        expected.body = QVariant(type);
+    amf::Packet packet;
+    std::optional<Fault> fault;
+    if (!http)
+        fault = transportFault(http);
+    else if (packet = amf::unpack(http.body, QVariant::fromValue(expected)); !packet.error.isEmpty())
+        fault = connectionFault("Server.Acknowledge.Failed", asked->endpoint + QLatin1String(": ") + packet.error);
+    const auto answer = packet.message.value<ErrorMessage>();
+    if (!fault && packet.isFault())
+        fault = serverFault(answer);
+    else if (!fault && type.isValid() && !answer.body.isValid())
+        fault = connectionFault("Server.Acknowledge.Failed", QStringLiteral("no %1").arg(QLatin1String(type.name())));
+
+    if (fault)
+        ServiceAnalysis::faultHandler(asked->endpoint, asked->message, http.body.size(), *fault);
+    else
+        ServiceAnalysis::resultHandler(asked->endpoint, asked->message, http.body.size());
+    DateUtils::setLastTimestamp(qint64(answer.timestamp));
+    if (const auto client = answer.headers.value(amf::clientIdHeader).toString(); !client.isEmpty())
+        clientIds.insert(asked->endpoint, client);
+    if (fault && fault->faultCode == QLatin1String("Server.Processing.DuplicateSessionDetected"))
+        clientIds.remove(asked->endpoint);
+    asked->busy.reset();
+
+    if (fault)
+        fail(*asked, *fault);
+    else
+        asked->call.success(answer.body);
+}
+
+QVariantMap headers(CallOptions options, const QString &endpoint)
+{
+    QVariantMap headers{{amf::clientIdHeader, clientIds.value(endpoint, amf::noClientId)}};
+    if (options & Bare)
+        return headers;
+    headers.insert(RemoteConn::LANGUAGE_HEADER, Language::locale());
+    if (ServiceAnalysis::isDebuger())
+        headers.insert(QStringLiteral("flex.messaging.request.debug"), QStringLiteral("Y"));
+    headers.insert(QStringLiteral("userDtoBytes"),
+                   SimpleBytesCompress::compressUtf8(Service::userText ? Service::userText() : QString()));
+    return headers;
 }
 
 } // namespace
@@ -30,26 +155,67 @@ Service *Service::dispatcher()
 
 void Service::send(RemoteCall call)
 {
-    Fault fault;
-    fault.destination = call.destination;
-    fault.operation = call.operation;
+    call.destination = call.destination.section(u'|', 0, 0);
     if (session_invalid && !(call.options & (Forced | Bare)))
-        fault.kind = Fault::Refused;
-    else
-        fault.faultCode = QStringLiteral("Channel.Call.Failed");
-    later([fault, failure = call.failure] { failure(fault); });
+        return later([fault = refusal(call), failure = call.failure] { failure(fault); });
+
+    auto asked = std::make_shared<Waiting>();
+    const auto facade = RemoteConn::FACADES_DICTIONARY().value(call.destination);
+    asked->endpoint = !call.endpoint.isEmpty()     ? call.endpoint
+                      : !facade.endpoint.isEmpty() ? facade.endpoint
+                                                   : RemoteConn::endpoint();
+    asked->failureIsHandled = bool(call.failure);
+    auto &message = asked->message;
+    message.messageId = amf::newId();
+    message.destination = call.destination;
+    message.operation = call.operation;
+    message.headers = headers(call.options, asked->endpoint);
+    message.body = call.arguments;
+    if (!(call.options & (NoMask | Bare)))
+        asked->busy = busy();
+    asked->call = std::move(call);
+
+    if (lockTime.isValid() && lockTime.secsTo(QDateTime::currentDateTime()) > 30 * 60) {
+        auto fault = refusal(asked->call);
+        fault.faultDetail = QStringLiteral("SESSION_INVALID");
+        return later([asked, fault] {
+            asked->busy.reset();
+            fail(*asked, fault);
+        });
+    }
+    const auto packet = amf::packRequest(QVariant::fromValue(message));
+    const std::chrono::seconds timeout(facade.destination.isEmpty() ? LoadConfig::requestTimeout
+                                                                    : facade.requestTimeout);
+    waiting.insert(message.messageId, asked);
+    ServiceAnalysis::invokeHandler(asked->endpoint, message, packet.size());
+    Http::post(QUrl(asked->endpoint), amf::contentType.data(), packet,
+               {dispatcher(), [id = message.messageId](const Http::Answer &answer) { answered(id, answer); }},
+               {.timeout = timeout});
 }
 
-void Service::clearChannelSet() { lockTime = {}; }
+void Service::clearChannelSet()
+{
+    lockTime = {};
+    clientIds.clear();
+    Http::forgetCookies();
+    // What was asked in the login that ended. Forced calls belong to the login screens.
+    for (const auto &id : waiting.keys()) {
+        const auto &call = waiting[id]->call;
+        if (call.options & (Forced | Bare))
+            continue;
+        later([fault = refusal(call), failure = call.failure] { failure(fault); });
+        waiting.remove(id);
+    }
+}
 
 Busy Service::busy()
 {
-    if (++outstanding == 1)
+    if (++busyCalls == 1)
         Q_EMIT dispatcher()->maskAdd();
     return {nullptr, [](void *) {
-                if (--outstanding == 0)
+                if (--busyCalls == 0)
                     Q_EMIT dispatcher()->maskRemove();
             }};
 }
 
-int Service::num() { return outstanding; }
+int Service::num() { return busyCalls; }

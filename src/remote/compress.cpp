@@ -1,0 +1,81 @@
+#include "remote/compress.h"
+
+#include "remote/amf.h"
+
+#include <stdexcept>
+#include <zlib.h>
+
+namespace {
+
+// zlib's names for a stream with and without header and checksum.
+enum Format { Zlib = MAX_WBITS, Raw = -MAX_WBITS };
+constexpr qsizetype largest = 512 << 20;
+
+QByteArray deflate(const QByteArray &data)
+{
+    QByteArray result(qsizetype(compressBound(data.size())), Qt::Uninitialized);
+    auto size = uLongf(result.size());
+    ::compress(reinterpret_cast<Bytef *>(result.data()), &size, reinterpret_cast<const Bytef *>(data.data()),
+               data.size());
+    return result.first(qsizetype(size));
+}
+
+// Answers what is wrong, or an empty text.
+QByteArray inflate(QByteArrayView data, Format format, QByteArray &result)
+{
+    z_stream stream{};
+    if (inflateInit2(&stream, format) != Z_OK)
+        return "out of memory";
+    stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(data.data()));
+    stream.avail_in = uInt(data.size());
+    int state = Z_OK;
+    while (state == Z_OK && result.size() < largest) {
+        const auto done = result.size();
+        result.resize(qMax<qsizetype>(4 * data.size(), 2 * done) + 64);
+        stream.next_out = reinterpret_cast<Bytef *>(result.data() + done);
+        stream.avail_out = uInt(result.size() - done);
+        state = ::inflate(&stream, Z_NO_FLUSH);
+        result.resize(result.size() - stream.avail_out);
+    }
+    const QByteArray problem = state == Z_STREAM_END ? "" : stream.msg ? stream.msg : "cut off";
+    inflateEnd(&stream);
+    return problem;
+}
+
+} // namespace
+
+QByteArray SimpleBytesCompress::compressUtf8(const QString &text) { return deflate(text.toUtf8()); }
+
+QByteArray SimpleBytesCompress::compress(const QVariant &value) { return deflate(amf::encode(value)); }
+
+QByteArray SimpleBytesCompress::uncompress(QByteArrayView data)
+{
+    QByteArray result;
+    return inflate(data, Zlib, result).isEmpty() ? result : QByteArray();
+}
+
+QVariant CompressedUtil::decompressAmf(QByteArrayView data)
+{
+    if (data.isNull())
+        return {};
+    QByteArray bytes;
+    auto problem = inflate(data, Raw, bytes);
+    if (problem.isEmpty()) {
+        const auto decoded = amf::decode(bytes);
+        if (decoded.error.isEmpty())
+            return decoded.value;
+        problem = decoded.error.toUtf8();
+    }
+    throw std::runtime_error("IOError during decompressing: " + problem.toStdString());
+}
+
+bool CompressedUtil::tryDecompressROResult(ROResult &answer)
+{
+    if (answer.result.metaType() != QMetaType::fromType<CompressedResult>())
+        return false;
+    const auto value = decompressAmf(answer.result.value<CompressedResult>().data);
+    if (!value.isValid())
+        return false;
+    answer.result = value;
+    return true;
+}

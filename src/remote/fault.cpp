@@ -1,0 +1,34 @@
+#include "remote/fault.h"
+
+#include "base/language.h"
+#include "base/string_utils.h"
+
+QString standardText(const QString &faultCode)
+{
+    static const QHash<QString, QString> keys{
+        {QStringLiteral("Client.Error.MessageSend"), QStringLiteral("fault_cannot_connect")},
+        {QStringLiteral("Channel.Call.Failed"), QStringLiteral("fault_cannot_connect")},
+        {QStringLiteral("Client.Error.RequestTimeout"), QStringLiteral("fault_timed_out")},
+        {QStringLiteral("Client.Error.DeliveryInDoubt"), QStringLiteral("fault_in_doubt")},
+        {QStringLiteral("Server.Acknowledge.Failed"), QStringLiteral("fault_no_acknowledge")},
+        {QStringLiteral("Server.Processing.DuplicateSessionDetected"), QStringLiteral("fault_duplicate_session")}};
+    const auto key = keys.value(faultCode);
+    return key.isEmpty() ? QString() : Language::text(key);
+}
+
+QString faultText(const Fault &fault)
+{
+    QString text;
+    if (StringUtils::isNotEmpty(fault.faultString))
+        text = fault.faultString;
+    if (StringUtils::isNotEmpty(fault.faultDetail))
+        text += (text.isEmpty() ? QString() : QStringLiteral("\n")) + fault.faultDetail;
+    if (StringUtils::isNotEmpty(fault.faultCode))
+        text += QLatin1String(" - ") + fault.faultCode;
+    // These two are the endpoints of the group and of the member server.
+    if (text.indexOf(QLatin1String("rurudeder/messagebroker/amf")) > 0)
+        return Language::text(QStringLiteral("zuv_groupserver_unable_connect"));
+    if (text.indexOf(QLatin1String("dodurozuzo/messagebroker/amf")) > 0)
+        return Language::text(QStringLiteral("zuv_memberserver_unable_connect"));
+    return text.isEmpty() ? QStringLiteral("Fault Message") : text;
+}

@@ -1,0 +1,145 @@
+#include "remote/http.h"
+
+#include <QCoreApplication>
+#include <QLoggingCategory>
+#include <QNetworkAccessManager>
+#include <QNetworkCookieJar>
+#include <QTimer>
+#include <QUrlQuery>
+
+namespace Http {
+
+namespace {
+
+Q_LOGGING_CATEGORY(log, "com.ostrel.net.URLLoader", QtInfoMsg)
+
+QNetworkAccessManager *manager()
+{
+    static QPointer<QNetworkAccessManager> manager;
+    if (!manager)
+        manager = new QNetworkAccessManager(qApp);
+    return manager;
+}
+
+// Qt sends a request again when the connection closes before the answer. A posted payment must not be posted twice, so
+// this body can be read only once.
+class OnceOnly : public QIODevice
+{
+public:
+    explicit OnceOnly(const QByteArray &body)
+        : body(body)
+    {
+        open(ReadOnly | Unbuffered);
+    }
+    qint64 size() const override { return body.size(); }
+    bool seek(qint64 position) override { return position == pos(); }
+
+protected:
+    qint64 readData(char *data, qint64 most) override
+    {
+        const auto piece = QByteArrayView(body).sliced(pos(), qMin(most, size() - pos()));
+        std::copy(piece.begin(), piece.end(), data);
+        return piece.size();
+    }
+    qint64 writeData(const char *, qint64) override { return -1; }
+
+private:
+    const QByteArray body;
+};
+
+QNetworkRequest request(const QUrl &url, const Options &options)
+{
+    QNetworkRequest request(url);
+    for (const auto &[name, value] : options.headers)
+        request.setRawHeader(name, value);
+    return request;
+}
+
+Transfer await(QNetworkReply *reply, Done done, const Options &options)
+{
+    const auto address = reply->url().toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery);
+    auto timedOut = std::make_shared<bool>(false);
+    if (options.timeout.count() > 0)
+        QTimer::singleShot(options.timeout, reply, [=] {
+            qCInfo(log).noquote().nospace() << "加载:" << address << " 超时";
+            *timedOut = true;
+            reply->abort();
+        });
+    if (const auto progress = options.progress) {
+        const bool upload = reply->operation() == QNetworkAccessManager::PostOperation;
+        QObject::connect(reply, upload ? &QNetworkReply::uploadProgress : &QNetworkReply::downloadProgress, reply,
+                         [progress](qint64 bytes, qint64 all) { progress(bytes, all); });
+    }
+    QObject::connect(reply, &QNetworkReply::finished, reply, [=] {
+        reply->deleteLater();
+        Answer answer;
+        answer.status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+        answer.body = reply->isOpen() ? reply->readAll() : QByteArray();
+        answer.timedOut = *timedOut;
+        answer.code = reply->error();
+        if (answer.code != QNetworkReply::NoError) {
+            // Qt's own text for a refused request repeats the address, query included.
+            const auto reason = reply->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
+            answer.error = address + QLatin1String(": ") +
+                           (answer.timedOut        ? QStringLiteral("no answer in time")
+                            : answer.status >= 400 ? QStringLiteral("HTTP %1 %2").arg(answer.status).arg(reason)
+                                                   : reply->errorString());
+        }
+        done(answer);
+    });
+    return reply;
+}
+
+} // namespace
+
+void Transfer::close()
+{
+    if (!reply)
+        return;
+    reply->disconnect();
+    reply->abort();
+    reply->deleteLater();
+}
+
+Transfer get(const QUrl &url, Done done, const Options &options)
+{
+    qCInfo(log).noquote().nospace() << "加载:" << url.toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery)
+                                    << " 超时设置:" << options.timeout.count();
+    return await(manager()->get(request(url, options)), std::move(done), options);
+}
+
+Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, Done done, const Options &options)
+{
+    auto post = request(url, options);
+    post.setHeader(QNetworkRequest::ContentTypeHeader, contentType);
+    auto *once = new OnceOnly(body);
+    auto *reply = manager()->post(post, once);
+    once->setParent(reply);
+    return await(reply, std::move(done), options);
+}
+
+Transfer postForm(const QUrl &url, const Fields &fields, Done done, const Options &options)
+{
+    QByteArray body;
+    for (const auto &[name, value] : fields)
+        body += (body.isEmpty() ? "" : "&") + QUrl::toPercentEncoding(name) + '=' + QUrl::toPercentEncoding(value);
+    return post(url, "application/x-www-form-urlencoded", body, std::move(done), options);
+}
+
+Transfer postFile(const QUrl &url, const QString &fileName, const QByteArray &content, Done done,
+                  const Options &options)
+{
+    // No line of the file can be the boundary.
+    QByteArray boundary = "----mivo";
+    while (content.contains(boundary))
+        boundary += 'x';
+    auto name = fileName.toUtf8();
+    name.replace('"', "%22").replace('\r', "").replace('\n', "");
+    const auto body = "--" + boundary + "\r\nContent-Disposition: form-data; name=\"Filedata\"; filename=\"" + name +
+                      "\"\r\nContent-Type: application/octet-stream\r\n\r\n" + content + "\r\n--" + boundary + "--\r\n";
+    return post(url, "multipart/form-data; boundary=" + boundary, body, std::move(done), options);
+}
+
+void forgetCookies() { manager()->setCookieJar(new QNetworkCookieJar(manager())); }
+
+} // namespace Http

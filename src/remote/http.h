@@ -1,0 +1,57 @@
+#pragma once
+
+#include "base/reply.h"
+
+#include <QNetworkReply>
+#include <chrono>
+
+// Plain HTTP. All requests share one cookie jar with the remote calls, and certificates are always checked.
+namespace Http {
+
+struct Answer
+{
+    int status = 0; // none when no answer began
+    QByteArray body;
+    bool timedOut = false;
+    QNetworkReply::NetworkError code = QNetworkReply::NoError;
+    QString error; // empty when all went well
+
+    explicit operator bool() const { return error.isEmpty(); }
+    QString text() const { return QString::fromUtf8(body); }
+};
+
+struct Options
+{
+    std::chrono::milliseconds timeout{10000}; // for the whole request; 0 or less: none
+    QList<std::pair<QByteArray, QByteArray>> headers{};
+    Reply<qint64, qint64> progress{}; // bytes done, bytes in all or -1
+};
+
+// A request under way.
+class Transfer
+{
+public:
+    Transfer(QNetworkReply *reply = nullptr)
+        : reply(reply)
+    {}
+    // Ends it without an answer.
+    void close();
+
+private:
+    QPointer<QNetworkReply> reply;
+};
+
+using Done = Reply<Answer>;
+using Fields = QList<std::pair<QString, QString>>;
+
+Transfer get(const QUrl &url, Done done, const Options &options = {});
+// Sent once at most, whatever the connection does.
+Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, Done done,
+              const Options &options = {});
+Transfer postForm(const QUrl &url, const Fields &fields, Done done, const Options &options = {});
+Transfer postFile(const QUrl &url, const QString &fileName, const QByteArray &content, Done done,
+                  const Options &options = {});
+
+void forgetCookies();
+
+} // namespace Http

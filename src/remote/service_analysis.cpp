@@ -1,0 +1,141 @@
+#include "remote/service_analysis.h"
+
+#include <QElapsedTimer>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QLoggingCategory>
+#include <QRegularExpression>
+
+namespace ServiceAnalysis {
+
+namespace {
+
+Q_LOGGING_CATEGORY(log, "com.ostrel.ServiceAnalysis")
+
+struct Statistics
+{
+    qint64 request = 0, response = 0;
+    QDateTime beginDate = QDateTime::currentDateTime();
+    QMap<QString, OperationVO> operations;
+    QHash<QString, QElapsedTimer> waiting; // by message id
+};
+
+Statistics &statistics()
+{
+    static Statistics statistics;
+    return statistics;
+}
+
+OperationVO &entry(const QString &endpoint, const RemotingMessage &call)
+{
+    auto &entry = statistics().operations[endpoint + u'?' + call.destination + u'#' + call.operation];
+    entry.endpoint = endpoint;
+    entry.destination = call.destination;
+    entry.operation = call.operation;
+    ++entry.count;
+    return entry;
+}
+
+// Fields that hold secrets, and methods whose plain texts do.
+bool isSecret(const QString &name)
+{
+    static const QRegularExpression secret(
+        QStringLiteral("pass|pwd|token|secret|closeuser|paycode|unlock|userauthtemp|chargeown"),
+        QRegularExpression::CaseInsensitiveOption);
+    return secret.match(name).hasMatch();
+}
+
+QJsonValue plain(const QString &name, const QVariant &value)
+{
+    if (value.canConvert<QVariantList>() && value.typeId() != QMetaType::QString) {
+        QJsonArray list;
+        for (const auto &item : value.value<QVariantList>())
+            list.append(plain(name, item));
+        return list;
+    }
+    if (value.typeId() == QMetaType::QVariantMap || RecordType::of(value.metaType())) {
+        QJsonObject object;
+        const auto map = toMap(value);
+        for (auto field = map.begin(); field != map.end(); ++field)
+            object.insert(field.key(), plain(field.key(), *field));
+        return object;
+    }
+    if (value.typeId() == QMetaType::QByteArray)
+        return QStringLiteral("%1 bytes").arg(value.toByteArray().size());
+    if (isSecret(name) && !value.toString().isEmpty())
+        return QStringLiteral("***");
+    return value.typeId() == QMetaType::QString || !value.canConvert<double>() ? value.toString()
+                                                                               : QJsonValue(value.toDouble());
+}
+
+void answered(const char *what, const QString &endpoint, const RemotingMessage &call, qsizetype size,
+              const QString &fault)
+{
+    statistics().response += size;
+    auto &operation = entry(endpoint, call);
+    operation.response += size;
+    Num elapsed;
+    if (const auto started = statistics().waiting.take(call.messageId); started.isValid()) {
+        elapsed = double(started.elapsed());
+        operation.average = operation.average == 0 ? elapsed.toDouble() : (operation.average + elapsed.toDouble()) / 2;
+    }
+    qCDebug(log).noquote().nospace() << what << "  请求:" << operation.request << " 响应:" << operation.response
+                                     << " messageId:" << call.messageId
+                                     << " 本次耗时:" << (elapsed.isSet() ? elapsed.toString() : QStringLiteral("NaN"))
+                                     << " 平均耗时:" << operation.average << "统计:" << operation.count << fault;
+}
+
+} // namespace
+
+bool isDebuger()
+{
+    static const bool on = qEnvironmentVariable("MIVO_DESCRIPTION").startsWith(u'@');
+    return on;
+}
+
+void invokeHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size)
+{
+    if (!isDebuger())
+        return;
+    statistics().request += size;
+    auto &operation = entry(endpoint, call);
+    operation.request += size;
+    statistics().waiting[call.messageId].start();
+    qCDebug(log).noquote().nospace() << "发送  请求:" << operation.request << " messageId:" << call.messageId
+                                     << "目录:" << call.destination << "方法:" << call.operation
+                                     << "参数:" << argumentText(call);
+}
+
+void resultHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size)
+{
+    if (isDebuger())
+        answered("接受数据", endpoint, call, size, {});
+}
+
+void faultHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size, const Fault &fault)
+{
+    if (isDebuger())
+        answered("失败", endpoint, call, size,
+                 QStringLiteral(" fault:[%1] %2 , %3").arg(fault.faultCode, fault.faultString, fault.faultDetail));
+}
+
+QList<OperationVO> operations() { return statistics().operations.values(); }
+
+void printTraffic()
+{
+    qCDebug(log) << "操作统计";
+    for (const auto &operation : operations())
+        qCDebug(log).noquote().nospace() << operation.endpoint << '?' << operation.destination << '#'
+                                         << operation.operation << " count:" << operation.count
+                                         << " request:" << operation.request << " response:" << operation.response;
+    qCDebug(log) << "处理中Token统计";
+    for (const auto &id : statistics().waiting.keys())
+        qCDebug(log).noquote() << id;
+}
+
+QString argumentText(const RemotingMessage &call)
+{
+    return QString::fromUtf8(QJsonDocument(plain(call.operation, call.body).toArray()).toJson(QJsonDocument::Compact));
+}
+
+} // namespace ServiceAnalysis
