@@ -3,10 +3,10 @@
 #include <QFrame>
 #include <QIcon>
 #include <QPointer>
+#include <QPushButton>
 #include <memory>
 
 class QLabel;
-class QPushButton;
 
 // A part of the screen that knows when it comes in front of the user and when it leaves. It is created once and opened
 // many times: it loads, listens and polls only while it is open.

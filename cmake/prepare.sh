@@ -1,0 +1,21 @@
+# prepare PRESET [TARGET...]: installs Debian's packages that are missing, then builds. Sourced by run and test.
+packages=(g++ cmake ninja-build ccache qt6-base-dev libqt6svg6-dev libqt6sql6-sqlite zlib1g-dev libsqlite3-dev
+    libgl1-mesa-dev fonts-noto-core fonts-noto-cjk)
+
+prepare() {
+    local preset=$1 missing=() package
+    shift
+    for package in "${packages[@]}" "${more_packages[@]}"; do
+        dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
+    done
+    if [ ${#missing[@]} -gt 0 ]; then
+        echo "Installing ${missing[*]}"
+        local root=()
+        [ "$(id -u)" = 0 ] || root=(sudo)
+        "${root[@]}" apt-get update -qq
+        "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+    fi
+    [ -f "build/$preset/build.ninja" ] || { echo "Preparing build/$preset"; cmake --preset "$preset" >/dev/null; }
+    echo "Building"
+    ninja -C "build/$preset" --quiet "$@"
+}

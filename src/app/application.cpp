@@ -1,0 +1,68 @@
+#include "app/application.h"
+
+#include "app/busy_mask.h"
+#include "app/faults.h"
+#include "base/config.h"
+#include "base/log.h"
+#include "base/reply.h"
+#include "hotel/constants.h"
+#include "hotel/event_types.h"
+#include "hotel/session.h"
+#include "hotel/shared_state.h"
+#include "local/key_value_store.h"
+#include "local/language_util.h"
+#include "local/storage.h"
+#include "remote/service.h"
+#include "ui/theme.h"
+
+#include <QApplication>
+#include <QLoggingCategory>
+#include <QScreen>
+
+Q_LOGGING_CATEGORY(applicationLog, "com.ostrel.Application")
+
+namespace {
+enum State { Login, Main };
+}
+
+QString ApplicationWindow::prepare()
+{
+    setUncaughtErrorHandler([](const QString &error) { qCCritical(applicationLog).noquote() << error; });
+    LogUtil::start(storageFolder(), EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt());
+    const auto wrong = LoadConfig::load();
+    FullScreenMask::start();
+    ExceptUtil::start();
+    LanguageUtil::initLocale();
+    return wrong;
+}
+
+ApplicationWindow::ApplicationWindow(Maker login, Maker main)
+    : makers{std::move(login), std::move(main)}
+{
+    setWindowTitle(StaticVar::appName);
+    const auto room = screen()->availableSize();
+    const QSize design(1024, 768);
+    resize(design.scaled(room, Qt::KeepAspectRatio).boundedTo(design * Theme::scale()));
+    EventLocator::listen(EventTypes::SWITCH_WINDOW, this, [this](const QString &command) { switchWindow(command); });
+    switchTo(Login);
+}
+
+void ApplicationWindow::switchTo(int state)
+{
+    if (!views[state])
+        addWidget(views[state] = makers[state]());
+    setCurrentWidget(views[state]);
+}
+
+void ApplicationWindow::switchWindow(const QString &command)
+{
+    if (command == StaticConst::LOGIN) {
+        switchTo(Main);
+    } else if (command == StaticConst::LOGOUT) {
+        switchTo(Login);
+        UserManager::clearUserManager();
+        EventLocator::dispatchEvent(EventTypes::LOGOUT);
+    } else if (command == StaticConst::EXIT) {
+        qApp->exit();
+    }
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QStackedWidget>
+#include <functional>
+
+// The one window. It shows the login or the main view, and changes between them when the bus says so.
+class ApplicationWindow : public QStackedWidget
+{
+    Q_OBJECT
+
+public:
+    // Each view is made at its first use and kept.
+    using Maker = std::function<QWidget *()>;
+    ApplicationWindow(Maker login, Maker main);
+
+    // Readies everything that a view needs; answers what is wrong with the configuration, or an empty text.
+    static QString prepare();
+
+private:
+    void switchTo(int state);
+    void switchWindow(const QString &command);
+
+    Maker makers[2];
+    QWidget *views[2] = {};
+};

@@ -1,0 +1,51 @@
+#include "app/error_msg_wnd.h"
+
+#include "base/language.h"
+
+#include "ui/theme.h"
+
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+
+ErrorMsgWnd::ErrorMsgWnd()
+    : faultString(new QLabel)
+    , detailButton(new QPushButton)
+    , faultDetail(new QPlainTextEdit)
+{
+    faultString->setWordWrap(true);
+    faultString->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    faultDetail->setReadOnly(true);
+    faultDetail->setFixedHeight(Theme::size(120));
+    setText(detailButton, "fault_show_detail");
+    setLook(detailButton, "link");
+    detailButton->setCheckable(true);
+    connect(detailButton, &QPushButton::toggled, this, [this](bool show) {
+        faultDetail->setVisible(show);
+        adjustSize();
+        recenter();
+    });
+    setFixedWidth(Theme::size(400));
+    Column{noMargin, faultString, Row{detailButton, stretch}, faultDetail}.attachTo(content());
+    showCloseButton(true);
+}
+
+void ErrorMsgWnd::show(const QString &title, const QString &text, const QString &detail)
+{
+    static QPointer<ErrorMsgWnd> window;
+    if (!window)
+        window = new ErrorMsgWnd;
+
+    // Faults of the group's and the members' servers name them by these words.
+    const char *otherServer = detail.contains("rurudeder")    ? "groupConnError"
+                              : detail.contains("dodurozuzo") ? "memberConnError"
+                                                              : nullptr;
+    window->setTitleText(title);
+    window->faultString->setText(otherServer      ? Language::text(otherServer)
+                                 : text.isEmpty() ? Language::text("fault_title")
+                                                  : text);
+    window->faultDetail->setPlainText(otherServer ? text + '\n' + detail : detail);
+    window->detailButton->setChecked(false);
+    window->faultDetail->hide();
+    window->open();
+}

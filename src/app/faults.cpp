@@ -1,0 +1,74 @@
+#include "app/faults.h"
+
+#include "base/language.h"
+#include "hotel/event_types.h"
+#include "hotel/session.h"
+#include "remote/service.h"
+
+namespace ExceptUtil {
+
+namespace {
+
+// Faults of the connection, told in the user's words; the code stays in the detail.
+constexpr struct
+{
+    const char *code, *textKey;
+} standardTexts[] = {
+    {"Channel.Call.Failed", "fault_cannot_connect"},
+    {"Server.Acknowledge.Failed", "fault_no_acknowledge"},
+    {"Client.Error.RequestTimeout", "fault_timed_out"},
+    {"Client.Error.MessageSend", "fault_cannot_connect"},
+    {"Client.Error.DeliveryInDoubt", "fault_in_doubt"},
+    {"Server.Processing.DuplicateSessionDetected", "fault_duplicate_session"},
+};
+
+void sessionInvalid()
+{
+    // Further calls of a locked program come back with the same news.
+    if (UserManager::getUserCode().isEmpty() || Service::session_invalid)
+        return;
+    Service::session_invalid = true;
+    EventLocator::dispatchEvent(EventTypes::CLIENT_SESSION_INVALID);
+}
+
+} // namespace
+
+Notice notice(const Fault &fault)
+{
+    const auto code = " - 错误代码:" + fault.faultCode;
+    const auto detail = fault.faultDetail.isEmpty() ? fault.faultString : fault.faultDetail;
+    if (fault.kind == Fault::Business && fault.extendedData.value("bizType").toString() == "1")
+        return {true, fault.faultString, fault.faultDetail};
+    if (fault.extendedData.value("from").toString() == "VY")
+        return {false, fault.faultString, detail + code};
+    const QString request =
+        fault.destination.isEmpty()
+            ? QString()
+            : "messageId:" + fault.messageId + " destination:" + fault.destination + '.' + fault.operation + "  ";
+    for (const auto &standard : standardTexts)
+        if (fault.faultCode == QLatin1String(standard.code))
+            return {false, Language::text(standard.textKey), (request + fault.faultDetail).trimmed() + code};
+    return {false, fault.faultString, request + detail + code};
+}
+
+void errorMessageHandler(const Fault &fault, bool showAlert)
+{
+    if (fault.isSessionLost()) {
+        sessionInvalid();
+        return;
+    }
+    if (!showAlert || fault.kind == Fault::Refused)
+        return;
+    const auto what = notice(fault);
+    EventLocator::dispatchEvent(what.business ? EventTypes::CLIENT_ERROR_BIZ_MSG : EventTypes::CLIENT_ERROR_MSG,
+                                Language::infoAlert(), what.faultString, what.faultDetail);
+}
+
+void start()
+{
+    static const auto once =
+        QObject::connect(Service::dispatcher(), &Service::serviceError, Service::dispatcher(), &errorMessageHandler);
+    Q_UNUSED(once)
+}
+
+} // namespace ExceptUtil

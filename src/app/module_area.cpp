@@ -1,0 +1,158 @@
+#include "app/module_area.h"
+
+#include "app/rights.h"
+#include "base/language.h"
+#include "base/reply.h"
+
+#include <QKeyEvent>
+
+namespace {
+
+QPointer<MiddleContent> area;
+// Entries can hold whole stays.
+constexpr int longestHistory = 50;
+
+} // namespace
+
+void HistroyClient::setRefreshEnable(bool enable)
+{
+    if (canRefresh == enable)
+        return;
+    canRefresh = enable;
+    Q_EMIT refreshEnableChanged();
+}
+
+MiddleContent *HistroyClient::container() const
+{
+    for (auto *widget = parentWidget(); widget; widget = widget->parentWidget())
+        if (auto *found = qobject_cast<MiddleContent *>(widget))
+            return found;
+    return nullptr;
+}
+
+MiddleContent::MiddleContent(const QList<Screen> &screens, QWidget *parent)
+    : QStackedWidget(parent)
+    , screens(screens)
+{
+    area = this;
+    addWidget(new QWidget);
+    setFocusPolicy(Qt::ClickFocus);
+    connect(Language::object(), &Language::changed, this, &MiddleContent::refresh);
+}
+
+bool MiddleContent::has(const QString &key) const
+{
+    return std::any_of(screens.begin(), screens.end(),
+                       [&](const Screen &screen) { return screen.key == key && screen.make; });
+}
+
+HistroyClient *MiddleContent::client(const QString &key)
+{
+    auto *&client = built[key];
+    if (!client) {
+        const auto screen =
+            std::find_if(screens.begin(), screens.end(), [&](const Screen &screen) { return screen.key == key; });
+        client = screen->make();
+        addWidget(client);
+        connect(client, &HistroyClient::refreshEnableChanged, this, &MiddleContent::moved);
+    }
+    return client;
+}
+
+void MiddleContent::openView(const QString &key, const QVariant &data)
+{
+    const auto screen =
+        std::find_if(screens.begin(), screens.end(), [&](const Screen &screen) { return screen.key == key; });
+    if (screen == screens.end() || !screen->make || (key == currentKey() && !data.isValid()))
+        return;
+    const auto open = [this, key, data] {
+        leave();
+        history.resize(position + 1);
+        if (history.size() == longestHistory)
+            history.removeFirst();
+        history.append({key, data});
+        position = history.size() - 1;
+        enter(key, data);
+    };
+    if (screen->supervisedRight.isEmpty())
+        open();
+    else
+        CheckUserAuth::check(screen->supervisedRight, {}, {this, open});
+}
+
+void MiddleContent::leave()
+{
+    if (!current)
+        return;
+    history[position].data = current->returnHistroyData();
+    setCurrentIndex(0);
+    current = nullptr;
+}
+
+void MiddleContent::enter(const QString &key, const QVariant &data)
+{
+    auto *next = client(key);
+    guarded([&] { next->dealWithData(data); });
+    current = next;
+    setCurrentWidget(next);
+    Q_EMIT moved();
+}
+
+void MiddleContent::go(int step)
+{
+    if (position + step < 0 || position + step >= history.size())
+        return;
+    leave();
+    position += step;
+    const auto visit = history[position];
+    enter(visit.key, visit.data);
+}
+
+void MiddleContent::backward() { go(-1); }
+
+void MiddleContent::forward() { go(1); }
+
+void MiddleContent::pop()
+{
+    backward();
+    history.resize(position + 1);
+    Q_EMIT moved();
+}
+
+void MiddleContent::refresh()
+{
+    if (current)
+        guarded([&] { current->refresh(); });
+}
+
+void MiddleContent::unloadClient()
+{
+    setCurrentIndex(0);
+    current = nullptr;
+    history.clear();
+    position = -1;
+    Q_EMIT moved();
+}
+
+// Reached only by an Esc that nothing inside had a use for.
+void MiddleContent::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape)
+        backward();
+    else
+        QStackedWidget::keyPressEvent(event);
+}
+
+namespace Views {
+
+void openClient(const QString &key, const QVariant &data)
+{
+    if (area)
+        area->openView(key, data);
+}
+
+bool hasClient(const QString &key) { return area && area->has(key); }
+
+MiddleContent *middleContent() { return area; }
+
+} // namespace Views

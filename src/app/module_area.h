@@ -1,0 +1,107 @@
+#pragma once
+
+#include "ui/opened.h"
+
+#include <QStackedWidget>
+
+class MiddleContent;
+
+// A screen of the module area. It is built at its first opening and used again for every later one.
+class HistroyClient : public OCContainer
+{
+    Q_OBJECT
+
+public:
+    using OCContainer::OCContainer;
+
+    // What the screen is opened with: nothing, a page number, a stay, a parked item ... Each screen says what it takes.
+    virtual void dealWithData(const QVariant &data) { Q_UNUSED(data) }
+    virtual void refresh() {}
+    // What dealWithData() needs to come back to the same place later.
+    virtual QVariant returnHistroyData() { return {}; }
+
+    bool refreshEnable() const { return canRefresh; }
+    void setRefreshEnable(bool enable);
+    // The area that shows the screen.
+    MiddleContent *container() const;
+
+Q_SIGNALS:
+    void refreshEnableChanged();
+
+private:
+    bool canRefresh = false;
+};
+
+// A row of the table of all screens.
+struct Screen
+{
+    QString key;
+    HistroyClient *(*make)() = nullptr; // none while there is no such screen
+    QString supervisedRight{};          // the right that opening takes; a supervisor may grant it
+};
+
+template <class T>
+HistroyClient *make()
+{
+    return new T;
+}
+
+// The part of the main window that shows one screen at a time and knows the way back.
+class MiddleContent : public QStackedWidget
+{
+    Q_OBJECT
+
+public:
+    explicit MiddleContent(const QList<Screen> &screens, QWidget *parent = nullptr);
+
+    bool has(const QString &key) const;
+    void openView(const QString &key, const QVariant &data = {});
+
+    void backward();
+    void forward();
+    // Goes back and forgets the screen that was left.
+    void pop();
+    void refresh();
+    // Closes the current screen and forgets the way back.
+    void unloadClient();
+
+    HistroyClient *currentClient() const { return current; }
+    QString currentKey() const { return position < 0 ? QString() : history[position].key; }
+    bool canRefresh() const { return current && current->refreshEnable(); }
+    bool canBackward() const { return position > 0; }
+    bool canForward() const { return position >= 0 && position < history.size() - 1; }
+
+Q_SIGNALS:
+    // The screen or the way back and forward changed.
+    void moved();
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    struct Visit
+    {
+        QString key;
+        QVariant data;
+    };
+
+    void enter(const QString &key, const QVariant &data);
+    void leave();
+    void go(int step);
+    HistroyClient *client(const QString &key);
+
+    QList<Screen> screens;
+    QHash<QString, HistroyClient *> built;
+    HistroyClient *current = nullptr;
+    QList<Visit> history;
+    int position = -1;
+};
+
+// Opens a screen by key from anywhere in the program.
+namespace Views {
+void openClient(const QString &key, const QVariant &data = {});
+// Whether the program has such a screen: what opens it is offered only then.
+bool hasClient(const QString &key);
+// The area of the main window; none before the first login.
+MiddleContent *middleContent();
+} // namespace Views

@@ -1,0 +1,83 @@
+#include "hotel/login_util.h"
+
+#include "hotel/login_service.h"
+#include "hotel/session.h"
+#include "local/key_value_store.h"
+
+#include <QHostInfo>
+#include <QNetworkInterface>
+
+namespace {
+
+QList<QNetworkInterface> networks()
+{
+    QList<QNetworkInterface> result;
+    for (const auto &network : QNetworkInterface::allInterfaces())
+        if (network.flags().testFlags(QNetworkInterface::IsUp | QNetworkInterface::IsRunning) &&
+            !network.flags().testFlag(QNetworkInterface::IsLoopBack))
+            result << network;
+    return result;
+}
+
+} // namespace
+
+QString MachineManager::getMac()
+{
+    for (const auto &network : networks())
+        if (auto address = network.hardwareAddress().remove(u':'); !address.isEmpty())
+            return address.toUpper();
+    return QStringLiteral("000000000000");
+}
+
+QString MachineManager::getIp()
+{
+    QStringList addresses;
+    for (const auto &network : networks())
+        for (const auto &entry : network.addressEntries())
+            if (entry.ip().protocol() == QAbstractSocket::IPv4Protocol)
+                addresses << entry.ip().toString();
+    return addresses.join(u';');
+}
+
+QString MachineManager::getComputerInfo() { return QHostInfo::localHostName(); }
+
+LoginUtil::Failure LoginUtil::failureOf(const Fault &fault)
+{
+    if (fault.extendedData.value("from").toString() == "VY")
+        return {false, fault.faultCode == "1" ? fault.faultDetail : fault.faultString};
+    return {true, faultText(fault)};
+}
+
+void LoginUtil::startLogin(const Attempt &attempt, Reply<UserDto> success, Reply<Failure> failure)
+{
+    const auto *owner = UserManager::whileLoggedIn();
+    const auto failed = [failure](const Fault &fault) {
+        Service::clearChannelSet();
+        failure(failureOf(fault));
+    };
+    const auto application = [=](const QString &token) {
+        UserManager::setToken(token);
+        LoginAppDto request;
+        request.token = token;
+        request.mac = MachineManager::getMac();
+        request.ip = MachineManager::getIp();
+        request.computerName = MachineManager::getComputerInfo();
+        request.loginType = LoginConstant::LOGIN_TYPE_HOTEL;
+        request.loginTypeCode = serverCode(attempt.hotelCode);
+        request.loginTimeClient = request.runTimeClient = QDateTime::currentDateTime();
+        request.clientType = LoginConstant::CLIENT_TYPE_MIVO;
+        const auto answered = [=](const std::optional<UserDto> &answer) {
+            if (!answer || !answer->user) {
+                failed({});
+                return;
+            }
+            EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, attempt.hotelCode);
+            UserManager::logIn(*answer);
+            success(*answer);
+        };
+        LoginFacadeService::loginAppById(request, "1", {owner, answered}, {owner, failed});
+    };
+    LoginFacadeService::loginCenter(attempt.userCode, attempt.password, serverCode(attempt.hotelCode),
+                                    LoginConstant::LOGIN_TYPE_HOTEL, attempt.passwordMode, {owner, application},
+                                    {owner, failed});
+}

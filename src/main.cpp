@@ -1,0 +1,26 @@
+#include "app/application.h"
+#include "app/main_view.h"
+#include "screens/login/login_view.h"
+#include "screens/screens.h"
+#include "ui/the_alert.h"
+#include "ui/theme.h"
+
+#include <QApplication>
+#include <QScreen>
+
+int main(int argc, char **argv)
+{
+    QApplication application(argc, argv);
+    application.setApplicationName("mivo");
+    application.setApplicationVersion(MIVO_VERSION);
+
+    const auto wrong = ApplicationWindow::prepare();
+    Theme::setScale(Theme::scaleFor(application.primaryScreen()->availableSize()));
+    Theme::apply(application);
+
+    ApplicationWindow window([] { return new LoginView; }, [] { return new MainView(screens()); });
+    window.show();
+    if (!wrong.isEmpty())
+        TheAlert::show(wrong);
+    return application.exec();
+}

@@ -1,0 +1,73 @@
+#include "app/module_area.h"
+
+#include <QTest>
+
+namespace {
+
+struct Probe : HistroyClient
+{
+    void dealWithData(const QVariant &data) override { page = data.toInt(); }
+    QVariant returnHistroyData() override { return page; }
+    void opened() override { ++openings; }
+
+    int page = 0;
+    int openings = 0;
+};
+
+const QList<Screen> screens{{"a", make<Probe>}, {"b", make<Probe>}, {"c", make<Probe>}, {"unbuilt"}};
+
+} // namespace
+
+class ModuleAreaTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void goesBackToWhereTheUserWas()
+    {
+        MiddleContent area(screens);
+        area.show();
+        const auto page = [&] { return static_cast<Probe *>(area.currentClient())->page; };
+
+        area.openView("a", 1);
+        area.openView("b", 2);
+        area.openView("unbuilt");
+        QCOMPARE(area.currentKey(), "b");
+        static_cast<Probe *>(area.currentClient())->page = 3;
+        area.openView("c");
+        area.backward();
+        QCOMPARE(area.currentKey(), "b");
+        QCOMPARE(page(), 3);
+        QVERIFY(area.canBackward() && area.canForward());
+
+        area.openView("a", 4);
+        QVERIFY2(!area.canForward(), "what was ahead is forgotten");
+        QTest::keyClick(&area, Qt::Key_Escape);
+        QCOMPARE(area.currentKey(), "b");
+        area.pop();
+        QCOMPARE(area.currentKey(), "a");
+        QCOMPARE(page(), 1);
+        QVERIFY(!area.canForward() && !area.canBackward());
+    }
+
+    void opensTheShownScreenAgainOnlyWithData()
+    {
+        MiddleContent area(screens);
+        area.show();
+        area.openView("a", 1);
+        auto *shown = static_cast<Probe *>(area.currentClient());
+        area.openView("a");
+        QCOMPARE(shown->openings, 1);
+        area.openView("a", 2);
+        QCOMPARE(shown->openings, 2);
+        QCOMPARE(shown->page, 2);
+
+        area.unloadClient();
+        QVERIFY(!area.currentClient() && !area.canBackward());
+        area.openView("a");
+        QCOMPARE(area.currentKey(), "a");
+    }
+};
+
+QTEST_MAIN(ModuleAreaTest)
+#include "module_area.moc"
