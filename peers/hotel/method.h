@@ -103,6 +103,7 @@ using Methods = QHash<QByteArray, Method>;
 // One file an area.
 Methods loginMethods();
 Methods codeMethods();
+Methods guestMethods();
 Methods listMethods();
 Methods messageMethods();
 Methods rightsMethods();

@@ -53,7 +53,7 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
 {
     openBooks(*this, extraCodes);
     for (const auto &area : {loginMethods(), codeMethods(), listMethods(), messageMethods(), rightsMethods(),
-                             stayMethods(), roomMethods(), folioMethods()})
+                             stayMethods(), roomMethods(), folioMethods(), guestMethods()})
         methods.insert(area);
 }
 

@@ -118,3 +118,4 @@ create trigger account_sum after insert on account begin update master_base set 
 -- Users whose books are open.
 create table open_cashier(user_code text primary key);
 insert into open_cashier values ('LIN'), ('CHEN');
+create table police_report(id integer primary key, bizpoint text, accnt integer, create_datetime text);
