@@ -26,12 +26,14 @@ Methods guestMethods()
         {"guestInfoFacadeService.findGuestProfileByIdNo", change("select 1")},
         {"guestInfoFacadeService.findByGuestSearchDtoMIVO",
          [](Call &call, const QVariant &search) {
-             return call.store.objects("select * from master_guest where name like ?1 || '%' or mobile = ?2 or id_no = ?3 "
-                                       "group by id_no order by name limit 20",
-                                       {value(search, "name"), value(search, "mobile"), value(search, "idNo")});
+             return call.store.objects(
+                 "select * from master_guest where name like ?1 || '%' or mobile = ?2 or id_no = ?3 "
+                 "group by id_no order by name limit 20",
+                 {value(search, "name"), value(search, "mobile"), value(search, "idNo")});
          }},
         {"masterFacadeService.findRepeatCustomersByMasterBaseId",
-         cell("select iif(count(*) > 1, 'YES', 'NO') from master_guest where id_no = (select id_no from master_guest where id = ?1) "
+         cell("select iif(count(*) > 1, 'YES', 'NO') from master_guest where id_no = (select id_no from master_guest "
+              "where id = ?1) "
               "and id_no <> ''")},
         {"memberFacadeService.listByMemberQueryDto", rows("select 1 where 0")},
         // The police's own machine is not played: reports wait here for whoever asks.
@@ -40,7 +42,8 @@ Methods guestMethods()
 
         {"superCompanyProfileFacadeService.copyGroupToHotel", change("select 1")},
         {"superMarketActivityFacadeService.listMarketActivityCodeInput", rows("select 1 where 0")},
-        {"superRatecodeFacadeService.listRateCodeByCodes", rows("select * from code_ratecode where find_in_set(code, ?1)")},
+        {"superRatecodeFacadeService.listRateCodeByCodes",
+         rows("select * from code_ratecode where find_in_set(code, ?1)")},
         {"alertsFacadeService.showAlerts", rows("select 1 where 0")},
     };
 }

@@ -50,6 +50,22 @@ static void fill(PracticeHotel &hotel, const QList<const RecordType *> &tables, 
     }
 }
 
+// Days on which nobody played have not passed: arrivals and departures move on with the calendar. Birthdays stay.
+static void wakeUp(Store &store)
+{
+    const auto days =
+        store.cell("select julianday(date('now', 'localtime')) - julianday(biz_date) from business_day").toInt();
+    if (days <= 0)
+        return;
+    for (const auto &column :
+         store.rows("select t.name as name, c.name as place from sqlite_master t, pragma_table_info(t.name) c "
+                    "where t.type = 'table' and t.name <> 'code_cache' and lower(c.type) in ('text', '')"))
+        store.run(QStringLiteral("update `%1` set `%2` = datetime(`%2`, ?) where `%2` like '____-__-__ __:__:__' and "
+                                 "`%2` > date('now', '-3 years')")
+                      .arg(value(column, "name").toString(), value(column, "place").toString()),
+                  {QStringLiteral("%1 days").arg(days)});
+}
+
 void openBooks(PracticeHotel &hotel, int extraCodes)
 {
     auto &store = hotel.store;
@@ -61,6 +77,8 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
         store.prepare(*table);
     if (fresh)
         fill(hotel, tables, extraCodes);
+    else
+        wakeUp(store);
     store.runAll(file("views"));
     store.runAll("commit");
 }

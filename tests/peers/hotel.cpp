@@ -1,0 +1,315 @@
+#include "practice_hotel.h"
+
+#include "hotel/login.h"
+#include "local/code_tables.h"
+#include "remote/amf.h"
+#include "remote/compress.h"
+#include "remote/http.h"
+#include "remote/remote.h"
+#include "remote/remote_conn.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+// What the client declares elsewhere, as much of it as a login and its first calls need.
+constexpr Remote<std::optional<UserDto>(LoginAppDto, QString)> loginAppById{"ssoAppFacadeService", "loginAppById",
+                                                                            Forced};
+constexpr Remote<SessionDto(SessionDto)> resetSession{"ssoAppFacadeService", "resetSession", Forced};
+constexpr Remote<bool(QString)> unlockAPP{"superSystemFacadeService", "unlockAPP", Forced};
+constexpr Remote<QString(QVariantMap)> openAccount{"accountSubFacade", "openAccount"};
+constexpr Remote<QByteArray(QVariant)> listCompressedCache{"codeCacheFacadeService", "listCompressedCache"};
+constexpr Remote<QVariantList(HotelIds, QString, QString)> listBySyslistMeta{"superFCommonFacadeService",
+                                                                             "listBySyslistMeta"};
+constexpr Remote<QVariantMap(HotelIds)> statReserve1{"fMasterFacadeService", "statReserve1"};
+
+class HotelTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+    Fault fault;
+
+    // Sends a call and waits for its answer; a fault leaves an empty one and stands in `fault`.
+    template <class Answer, class... Types, class... Arguments>
+    Answer ask(const Remote<Answer(Types...)> &method, const Arguments &...arguments)
+    {
+        Answer answer{};
+        bool done = false;
+        fault = {};
+        method(arguments..., {this, [&](const Answer &got) { answer = got, done = true; }},
+               {this, [&](const Fault &got) { fault = got, done = true; }});
+        if (!QTest::qWaitFor([&] { return done; }))
+            QTest::qFail("no answer", __FILE__, __LINE__);
+        return answer;
+    }
+
+    // The same by name.
+    QVariant ask(const QString &method, const QVariantList &arguments)
+    {
+        QVariant answer;
+        bool done = false;
+        fault = {};
+        RemoteCall call;
+        call.destination = method.section('.', 0, 0);
+        call.operation = method.section('.', 1);
+        call.arguments = arguments;
+        call.success = [&](const QVariant &got) { answer = got, done = true; };
+        call.failure = {this, [&](const Fault &got) { fault = got, done = true; }};
+        Service::send(call);
+        if (!QTest::qWaitFor([&] { return done; }))
+            QTest::qFail("no answer", __FILE__, __LINE__);
+        return answer;
+    }
+
+    QString post(const QString &path, const Http::Fields &fields = {})
+    {
+        QString text;
+        bool done = false;
+        Http::postForm(QUrl(hotel->address() + path), fields,
+                       {this, [&](const Http::Answer &answer) { text = answer.text(), done = true; }});
+        if (!QTest::qWaitFor([&] { return done; }))
+            QTest::qFail("no answer", __FILE__, __LINE__);
+        return text;
+    }
+
+    QString token(const QString &user, const QString &password, const QString &locale = "en_US")
+    {
+        return post("varomivo/loginCenter", {{"userName", user},
+                                             {"password", password},
+                                             {"typeCode", "PRACTICE"},
+                                             {"type", "LOGIN_TYPE_HOTEL"},
+                                             {"pwdMod", "0"},
+                                             {"flex.messaging.request.language", locale}});
+    }
+
+    std::optional<UserDto> logIn(const QString &user)
+    {
+        LoginAppDto login;
+        login.token = token(user, "mivo");
+        login.mac = "0A1B2C3D4E5F";
+        login.computerName = "DESK";
+        login.ip = "10.0.0.7";
+        return ask(loginAppById, login, QString("1"));
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
+        QVERIFY(hotel->listen(0));
+        RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
+        Service::session_invalid = false;
+    }
+    void init()
+    {
+        if (hotel->sessions.isEmpty())
+            logIn("LIN");
+    }
+
+    void refusesStrangers_data()
+    {
+        QTest::addColumn<QString>("user");
+        QTest::addColumn<QString>("password");
+        QTest::addColumn<QString>("locale");
+        QTest::addColumn<QString>("reason");
+        QTest::addRow("password") << "LIN"
+                                  << "Mivo"
+                                  << "en_US"
+                                  << "The user or the password is wrong";
+        QTest::addRow("user") << "' or 1 --"
+                              << "mivo"
+                              << "zh_CN"
+                              << "用户名或密码不正确";
+        QTest::addRow("halted") << "WU"
+                                << "mivo"
+                                << "en_US"
+                                << "This user is halted";
+    }
+    void refusesStrangers()
+    {
+        QFETCH(QString, user);
+        QFETCH(QString, password);
+        QFETCH(QString, locale);
+        QTEST(token(user, password, locale).section("faultCode=1;faultDetail=", 1), "reason");
+    }
+
+    void letsAUserIn()
+    {
+        QVERIFY(!ask(loginAppById, LoginAppDto{}, QString("1")));
+        const auto login = logIn("LIN");
+        QVERIFY(login && login->user && login->workStation);
+        QCOMPARE(login->hotel->descriptEn, "Lakeside Practice Hotel");
+        QCOMPARE(login->workStation->computerInfo, "DESK[10.0.0.7]");
+        QCOMPARE(login->bizDate.date(), QDate::currentDate());
+        QVERIFY(login->authCode.split(',').contains("recept!fit!ci"));
+        QVERIFY(!login->authCode.contains("sys!code"));
+        QCOMPARE(ask(openAccount, QVariantMap{{"cashier", 2}}), "登录成功");
+        QVERIFY(ask(openAccount, QVariantMap{{"cashier", 7}}) != "登录成功");
+    }
+
+    void sendsCodeTablesThatChanged()
+    {
+        const auto changed = [&](const QVariant &held) {
+            return amf::decode(SimpleBytesCompress::uncompress(ask(listCompressedCache, held))).value.toMap();
+        };
+        const auto all = changed({});
+        QCOMPARE(all.size(), 2 * codeTables().size());
+        QVariantMap held;
+        for (const auto *table : codeTables())
+            held.insert(table->wireName, value(all["time." + table->wireName], "modifyDatetime"));
+        QCOMPARE(changed(held).size(), 0);
+        QTest::qWait(2);
+        hotel->store.run("update sys_option set set_value = 'T' where item = 'resrveSimple'");
+        QCOMPARE(changed(held).keys(),
+                 QStringList({"com.ostrel.entity.SysOption", "time.com.ostrel.entity.SysOption"}));
+    }
+
+    void listsWhatAConditionAsksFor_data()
+    {
+        QTest::addColumn<QString>("list");
+        QTest::addColumn<QString>("condition");
+        QTest::addColumn<int>("rows"); // -1: refused
+        QTest::addRow("none") << "list_rmtype_f"
+                              << "" << 6;
+        QTest::addRow("alias") << "list_company_f"
+                               << " and a.sys_cat = 'C' and ((a.valid_begin IS NULL || NOW() >= a.valid_begin))" << 3;
+        QTest::addRow("quoted") << "list_company_f"
+                                << "b.name = 'O''Brien || Co'" << 0;
+        QTest::addRow("set") << "list_ratecode_f"
+                             << "FIND_IN_SET(a.code, 'RACK,CORP')" << 2;
+        QTest::addRow("nights")
+            << "list_ratecode_detail_f"
+            << "a.code = 'RACK' and a.rmtype = 'SK' and a.date >= now() and a.date < datetime('now', '+3 days')" << 3;
+        QTest::addRow("passwords") << "list_rmtype_f"
+                                   << "code in (select hash from password)" << -1;
+        QTest::addRow("unknown") << "no_such_list"
+                                 << "" << -1;
+    }
+    void listsWhatAConditionAsksFor()
+    {
+        QFETCH(QString, list);
+        QFETCH(QString, condition);
+        QFETCH(int, rows);
+        const auto answer = ask(listBySyslistMeta, HotelIds{2, 9}, list, condition);
+        QCOMPARE(fault.faultString.isEmpty() ? int(answer.size()) : -1, rows);
+    }
+
+    void answersWhatTheHomeScreenAsks_data()
+    {
+        const auto today = QDate::currentDate().toString(Qt::ISODate);
+        QTest::addColumn<QVariantList>("arguments");
+        QTest::addColumn<QString>("field"); // of the answer, or of its first row
+        QTest::addColumn<QVariant>("content");
+        const auto row = [](const char *method, const QVariantList &arguments, const char *field,
+                            const QVariant &content) { QTest::newRow(method) << arguments << field << content; };
+        row("fMasterFacadeService.statReserve1", {2, 9}, "stat2", 9);
+        row("fMasterFacadeService.listReserve1", {2, 9, {}, 1, -1, 2, {}}, "totalRows", 9);
+        row("fMasterFacadeService.findByMasterId", {2, 9, 10002}, "masterBase.rmno", "202");
+        row("fRoomFacadeService.selectRoomIndex", {2, 9}, "rmno", 3);
+        row("fRoomFacadeService.selectRoomTypeIndex", {2, 9, -1}, "rmno", 18);
+        row("fRoomFacadeService.selectCodeRateCodeCategoryIndex", {2, 9}, "names", "R");
+        row("fRoomFacadeService.selectCodeRateRmtypeIndex", {2, 9, 0}, "names", "标准大床房");
+        row("fRoomFacadeService.findHouseStatus", {{}, today, 2, 9}, "value1", "60");
+        row("fRoomFacadeService.findRoomStaClass", {2, 9}, "width", 80);
+        row("fAccountFacade.findPreAccountInfo", {10002}, "", "500.00,1,0.00,0,-490.00,990.00");
+        row("accountCashierLogFacadeService.findOpenCashierStatus", {2, 9, "LIN"}, "", true);
+        row("fAlarmClockFacadeService.findAlarmClockEffective", {2, 9, ""}, "header", "叫醒");
+        row("messageLocatorFacadeService.auditMessageNotConvey", {2, 9}, "sta", "I");
+        row("asyncMessageFacadeService.getMessagesByDate", {2, 9, {}}, "header", "交接");
+        row("superSystemFacadeService.findSearchCondition", {"O'Brien"}, "lm.rmno", {});
+        row("userAuthTempFacadeService.findUserAuthByCode", {"act!adjust"}, "authFlag", "1");
+        row("fMasterFacadeService.danceOnTheRoof", {}, "fault", "fMasterFacadeService.danceOnTheRoof");
+    }
+    void answersWhatTheHomeScreenAsks()
+    {
+        QFETCH(QVariantList, arguments);
+        QFETCH(QString, field);
+        QFETCH(QVariant, content);
+        auto answer = ask(QTest::currentDataTag(), arguments);
+        if (field == "fault") {
+            QVERIFY2(fault.faultString.contains(content.toString()), "an unknown method is named");
+            return;
+        }
+        QVERIFY2(fault.faultString.isEmpty(), qPrintable(fault.faultString));
+        if (answer.typeId() == QMetaType::QVariantList)
+            answer = answer.toList().value(0);
+        QCOMPARE((field.isEmpty() ? answer : value(answer, field.toLatin1())).toString(), content.toString());
+    }
+
+    void takesInAGuest()
+    {
+        const QVariantMap stay{
+            {"masterBase", QVariantMap{{"rmno", "210"},
+                                       {"rmtype", "AC"},
+                                       {"ratecode", "RACK"},
+                                       {"realRate", 388},
+                                       {"negoRate", 388},
+                                       {"arr", QDateTime::currentDateTime()},
+                                       {"dep", QDateTime::currentDateTime().addDays(2)}}},
+            {"masterGuest", QVariantMap{{"name", "O'Neil"}}},
+            {"masterLiveList", QVariantList{QVariantMap{{"masterGuest", QVariantMap{{"name", "何"}}}}}}};
+        ask("fMasterFacadeService.saveWalkIn", {2, 9, stay});
+        QCOMPARE(fault.kind, Fault::Business); // somebody is in that room
+        hotel->store.run("update master_base set sta = 'O' where rmno = '210'");
+
+        const auto saved = ask("fMasterFacadeService.saveWalkIn", {2, 9, stay});
+        const auto id = value(saved, "masterBase.id");
+        QVERIFY2(id.toInt() > 0, qPrintable(fault.faultString));
+        QCOMPARE(value(saved, "masterBase.masterId"), id);
+        QCOMPARE(value(saved, "masterBase.sta"), "I");
+        const auto sharer = value(saved, "masterLiveList").toList().value(0);
+        QCOMPARE(value(sharer, "masterGuest.name"), "何");
+        QCOMPARE(value(sharer, "masterBase.rmno"), "210");
+        QCOMPARE(ask("fMasterFacadeService.listRsvRate", {2, 9, id, "AC", "RACK"}).toList().size(), 2);
+
+        QVERIFY(ask("fAccountFacade.saveAccount", {QVariantMap{{"accnt", id}, {"taCode", "9000"}, {"pay", 500.5}}})
+                    .toInt() > 0);
+        QCOMPARE(ask("fAccountFacade.findPreAccountInfo", {id}), "500.50,1,0.00,0,500.50,0.00");
+        QCOMPARE(value(ask("fAccountFacade.listAccountByAccntWithPage", {id, true, true, 0, 100}), "totalRows"), 1);
+
+        hotel->store.run("update business_day set biz_date = datetime(biz_date, '-2 days')");
+        PracticeHotel later(folder.filePath("hotel.db"));
+        QCOMPARE(later.businessDate().date(), QDate::currentDate());
+        const auto departure = later.store.cell("select dep from master_base where id = ?", {id}).toDateTime();
+        QVERIFY2(departure.date() == QDate::currentDate().addDays(4), "the guest slept as long as the hotel did");
+    }
+
+    void losesASessionAndTakesItUpAgain()
+    {
+        const auto login = logIn("LIN");
+        QVERIFY(!ask(statReserve1, HotelIds{2, 9}).isEmpty());
+        post("practice/lose-sessions");
+        ask(statReserve1, HotelIds{2, 9});
+        QVERIFY(fault.isSessionLost());
+        SessionDto session;
+        session.userId = login->user->id.toString();
+        QCOMPARE(ask(resetSession, session).bizDateStr, login->bizDateStr);
+        QVERIFY(!ask(unlockAPP, QString("wrong")));
+        ask(statReserve1, HotelIds{2, 9});
+        QVERIFY2(fault.isSessionLost(), "the password is still owed");
+        QVERIFY(ask(unlockAPP, QString("mivo")));
+        QVERIFY(!ask(statReserve1, HotelIds{2, 9}).isEmpty());
+    }
+
+    void makesTrouble_data()
+    {
+        QTest::addColumn<Fault::Kind>("kind");
+        QTest::addRow("fail") << Fault::Server;
+        QTest::addRow("refuse") << Fault::Business;
+        QTest::addRow("cut") << Fault::Transport;
+        QTest::addRow("garbage") << Fault::Transport;
+        QTest::addRow("error") << Fault::Transport;
+    }
+    void makesTrouble()
+    {
+        QFETCH(Fault::Kind, kind);
+        post(QString("practice/trouble?call=statReserve1&kind=") + QTest::currentDataTag());
+        ask(statReserve1, HotelIds{2, 9});
+        QCOMPARE(fault.kind, kind);
+        QVERIFY(!ask(statReserve1, HotelIds{2, 9}).isEmpty());
+    }
+};
+
+QTEST_GUILESS_MAIN(HotelTest)
+#include "hotel.moc"
