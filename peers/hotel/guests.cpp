@@ -44,6 +44,10 @@ Methods guestMethods()
         {"superMarketActivityFacadeService.listMarketActivityCodeInput", rows("select 1 where 0")},
         {"superRatecodeFacadeService.listRateCodeByCodes",
          rows("select * from code_ratecode where find_in_set(code, ?1)")},
+        {"superFileFacadeService.deleteUploadFile",
+         [](Call &call, const QVariant &file) {
+             call.store.run("delete from upload_file where id = ?", {value(file, "id")});
+         }},
         {"alertsFacadeService.showAlerts", rows("select 1 where 0")},
     };
 }

@@ -11,14 +11,17 @@ int main(int count, char **arguments)
     QCommandLineParser line;
     line.setApplicationDescription("A practice hotel for Mivo: a server with made-up rooms and guests.");
     line.addHelpOption();
-    line.addOptions({{"port", "Port on this machine; 0 takes a free one.", "number", "8080"},
-                     {"database", "The hotel's books; made when missing.", "file", "practice-hotel.db"},
-                     {"rows", "Code rows to add to a new hotel, for speed tests.", "count", "0"},
-                     {"quiet", "Says nothing but the address."}});
+    line.addOptions(
+        {{"port", "Port on this machine; 0 takes a free one.", "number", "8080"},
+         {"database", "The hotel's books; made when missing.", "file", "practice-hotel.db"},
+         {"files", "Folder with updates for the program: update.xml, resource.xml and what they name.", "folder"},
+         {"rows", "Code rows to add to a new hotel, for speed tests.", "count", "0"},
+         {"quiet", "Says nothing but the address."}});
     line.process(application);
 
     try {
         PracticeHotel hotel(line.value("database"), line.value("rows").toInt());
+        hotel.folder = line.value("files");
         if (!hotel.listen(line.value("port").toUShort()))
             throw std::runtime_error(hotel.error().toStdString());
         QTextStream out(stdout);

@@ -12,19 +12,39 @@ static QList<const RecordType *> types()
     return {&RecordType::of<T>()...};
 }
 
-static QByteArray file(const QString &name)
+static QByteArray sql(const char *part)
 {
-    QFile file(QStringLiteral(":/opening/%1.sql").arg(name));
+    QFile file(QStringLiteral(":/opening/%1.sql").arg(part));
     file.open(QFile::ReadOnly);
     return file.readAll();
+}
+
+// What a new hotel begins with.
+static QByteArray beginning()
+{
+    QByteArray all;
+    for (const auto *part : {"people", "codes", "options", "rooms", "stays", "messages"})
+        all += sql(part);
+    return all;
+}
+
+QString usableFile(const QString &file)
+{
+    if (!QFile::exists(file) || Store(file).cell("pragma user_version") == qChecksum(beginning()))
+        return file;
+    const auto old = file + ".old";
+    QFile::remove(old);
+    QFile::rename(file, old);
+    qInfo().noquote() << "The hotel in" << file << "was made by another version. It is kept as" << old;
+    return file;
 }
 
 // A new hotel. The business day is the day it is made.
 static void fill(PracticeHotel &hotel, const QList<const RecordType *> &tables, int extraCodes)
 {
     auto &store = hotel.store;
-    for (const auto *part : {"people", "codes", "options", "rooms", "stays", "messages"})
-        store.runAll(file(QString::fromLatin1(part)));
+    store.runAll(beginning());
+    store.runAll("pragma user_version = " + QByteArray::number(qChecksum(beginning())));
     for (const auto &user : store.find<User>())
         hotel.setPassword(user.code, practicePassword);
     store.run("with recursive n(i) as (select 1 union all select i + 1 from n where i < ?) "
@@ -79,6 +99,6 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
         fill(hotel, tables, extraCodes);
     else
         wakeUp(store);
-    store.runAll(file("views"));
+    store.runAll(sql("views"));
     store.runAll("commit");
 }

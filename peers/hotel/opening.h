@@ -5,6 +5,9 @@
 // What every user of a new hotel types.
 inline const auto practicePassword = "mivo";
 
+// Sets a hotel aside that another version of the program made; it would lack tables.
+QString usableFile(const QString &file);
+
 // Prepares the tables, and gives a new hotel its rooms, codes, users and guests. The business day is the day it is
 // made.
 void openBooks(PracticeHotel &hotel, int extraCodes);

@@ -46,6 +46,35 @@ HttpAnswer lines(PracticeHotel &hotel, const HttpRequest &)
     return json({{"code", 0}, {"data", QJsonArray{line}}});
 }
 
+// A file for a stay, a guest ...: its id, as text. "update" replaces one.
+HttpAnswer upload(PracticeHotel &hotel, const HttpRequest &request)
+{
+    const auto boundary = "--" + request.headers.value("content-type").split('=').value(1).trimmed().replace('"', "");
+    const auto start = request.body.indexOf("\r\n\r\n", request.body.indexOf("filename=")) + 4;
+    const auto end = request.body.indexOf("\r\n" + boundary, start);
+    if (boundary == "--" || start < 4 || end < start)
+        return text("0");
+    QVariantMap file{{"content", request.body.mid(start, end - start)},
+                     {"createDatetime", QDateTime::currentDateTime()}};
+    for (const auto &[name, value] : request.query.queryItems(QUrl::FullyDecoded))
+        file.insert(name, value);
+    return text(QByteArray::number(hotel.store.put("upload_file", file)));
+}
+
+HttpAnswer download(PracticeHotel &hotel, const HttpRequest &request)
+{
+    const auto content =
+        hotel.store.cell("select content from upload_file where id = ?", {request.query.queryItemValue("id")});
+    return {content.toByteArray(), content.isNull() ? 404 : 200, "application/octet-stream"};
+}
+
+// Texts of the hotel's own, when somebody put them into the folder.
+HttpAnswer hotelTexts(PracticeHotel &hotel, const HttpRequest &)
+{
+    const auto texts = hotel.folderFile("hotel-texts.xml");
+    return text(texts.isNull() ? "noupdate" : texts);
+}
+
 } // namespace
 
 const QHash<QString, Page> &pages()
@@ -56,7 +85,10 @@ const QHash<QString, Page> &pages()
         {"version.json", release},
         {"update.xml", installer},
         {"getDistributeUrls", [](PracticeHotel &, const HttpRequest &) { return text({}); }},
-        {"getUpdateResources", [](PracticeHotel &, const HttpRequest &) { return text("noupdate"); }},
+        {"getUpdateResources", hotelTexts},
+        {"fileupload", upload},
+        {"fileupdate", upload},
+        {"filedownload", download},
         {"PRACTICE_MIVO", lines},
     };
     return pages;

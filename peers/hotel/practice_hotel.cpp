@@ -3,6 +3,8 @@
 #include "opening.h"
 #include "remote/envelope.h"
 
+#include <QFile>
+
 namespace {
 
 // What a workstation may call before its user is known, and while a lost session waits for the password.
@@ -48,7 +50,8 @@ HttpAnswer spoiled(const QString &trouble, HttpAnswer answer)
 } // namespace
 
 PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
-    : store(file)
+    : store(usableFile(file))
+    , file(file)
     , http([this](const HttpRequest &request) { return answer(request); })
 {
     openBooks(*this, extraCodes);
@@ -59,16 +62,30 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
 
 HttpAnswer PracticeHotel::answer(const HttpRequest &request)
 {
+    // Those who train work in a second hotel, below "varomivo1".
+    if (request.path.section(u'/', 1, 1).endsWith(u'1') && !file.endsWith(".training")) {
+        if (!training)
+            training = std::make_unique<PracticeHotel>(file + ".training");
+        return training->answer(request);
+    }
     if (request.path.startsWith("/practice/"))
         return practice(request);
     if (request.path.endsWith("/messagebroker/amf"))
         return remoteCalls(request);
 
     const auto name = request.path.section(u'/', -1);
+    if (const auto content = folderFile(name); !content.isNull())
+        return spoiled(takeTrouble(name), {content, 200, "application/octet-stream"});
     const auto page = pages().value(name);
     if (!page)
         return {"There is no page " + request.path.toUtf8(), 404};
     return spoiled(takeTrouble(name), page(*this, request));
+}
+
+QByteArray PracticeHotel::folderFile(const QString &name) const
+{
+    QFile file(folder + u'/' + name);
+    return !folder.isEmpty() && file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
 // POST /practice/trouble?call=saveWalkIn&kind=stall&times=2: the next calls of that name go wrong. "fail" and "refuse"

@@ -21,6 +21,9 @@ public:
     bool isPassword(const QString &userCode, const QString &password);
     void setPassword(const QString &userCode, const QString &password);
     QDateTime businessDate();
+    // What updates are taken from: update.xml, resource.xml and what they name, hotel-texts.xml.
+    QString folder;
+    QByteArray folderFile(const QString &name) const;
     // The user code that a token stands for, once.
     QString takeToken(const QString &token) { return tokens.take(token.toLatin1()); }
     // By the client's cookie.
@@ -34,9 +37,11 @@ private:
     QVariant reply(Call &call, const QByteArray &name, const QString &trouble);
     QString takeTrouble(const QString &call);
 
+    const QString file;
     HttpServer http;
     Methods methods;
     QHash<QByteArray, QString> tokens;
+    std::unique_ptr<PracticeHotel> training;
     // What goes wrong on purpose, by the name of the call.
     QMultiHash<QString, QString> troubles;
 };

@@ -275,6 +275,18 @@ private Q_SLOTS:
         QVERIFY2(departure.date() == QDate::currentDate().addDays(4), "the guest slept as long as the hotel did");
     }
 
+    void keepsFiles()
+    {
+        const QByteArray picture("\x89PNG\r\n\r\n--\0x", 13);
+        QByteArray id, again;
+        Http::postFile(QUrl(hotel->address() + "varomivo/fileupload?a=1&serviceName=MasterGuest"), "guest.png", picture,
+                       {this, [&](const Http::Answer &answer) { id = answer.body; }});
+        QTRY_VERIFY(id.toInt() > 0);
+        Http::get(QUrl(hotel->address() + "varomivo/filedownload?id=" + id),
+                  {this, [&](const Http::Answer &answer) { again = answer.body; }});
+        QTRY_COMPARE(again, picture);
+    }
+
     void losesASessionAndTakesItUpAgain()
     {
         const auto login = logIn("LIN");
