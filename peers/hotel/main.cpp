@@ -1,8 +1,25 @@
 #include "opening.h"
 
+#include "local/key_value_store.h"
+#include "local/server_url.h"
+#include "local/storage.h"
+
 #include <QCommandLineParser>
 #include <QCoreApplication>
 #include <QTextStream>
+
+// As a receptionist does it with the hotel's registration code.
+static void registerOn(const QString &workstation, const QString &address, const QString &language)
+{
+    using namespace EncryptedLocalStoreUtil;
+    setStorageFolder(workstation);
+    registerHotel({"PRACTICE", "湖畔练习酒店", "", "", address});
+    setServerItem("PRACTICE", address, 0);
+    if (getItem(HOTEL_OR_GROUP_CODE).isEmpty())
+        setItem(HOTEL_OR_GROUP_CODE, "PRACTICE");
+    if (!language.isEmpty())
+        setItem("language", language);
+}
 
 int main(int count, char **arguments)
 {
@@ -15,6 +32,8 @@ int main(int count, char **arguments)
         {{"port", "Port on this machine; 0 takes a free one.", "number", "8080"},
          {"database", "The hotel's books; made when missing.", "file", "practice-hotel.db"},
          {"files", "Folder with updates for the program: update.xml, resource.xml and what they name.", "folder"},
+         {"workstation", "Registers the hotel in this storage folder of Mivo.", "folder"},
+         {"language", "The language that Mivo starts in there, such as en_US.", "code"},
          {"rows", "Code rows to add to a new hotel, for speed tests.", "count", "0"},
          {"quiet", "Says nothing but the address."}});
     line.process(application);
@@ -24,6 +43,8 @@ int main(int count, char **arguments)
         hotel.folder = line.value("files");
         if (!hotel.listen(line.value("port").toUShort()))
             throw std::runtime_error(hotel.error().toStdString());
+        if (line.isSet("workstation"))
+            registerOn(line.value("workstation"), hotel.address(), line.value("language"));
         QTextStream out(stdout);
         out << hotel.address() << Qt::endl;
         if (!line.isSet("quiet"))

@@ -71,6 +71,8 @@ private:
     {
         if constexpr (IsRecord<T>)
             return toRecord<T>(value);
+        else if constexpr (std::is_same_v<T, QVariantMap>)
+            return toMap(value);
         else if constexpr (std::is_same_v<T, QVariant>)
             return value;
         else

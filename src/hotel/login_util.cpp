@@ -45,7 +45,7 @@ LoginUtil::Failure LoginUtil::failureOf(const Fault &fault)
 {
     if (fault.extendedData.value("from").toString() == "VY")
         return {false, fault.faultCode == "1" ? fault.faultDetail : fault.faultString};
-    return {true, faultText(fault)};
+    return {true, fault.faultString};
 }
 
 void LoginUtil::startLogin(const Attempt &attempt, Reply<UserDto> success, Reply<Failure> failure)

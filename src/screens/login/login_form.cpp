@@ -65,7 +65,10 @@ LoginForm::LoginForm()
     loginButton->setDefault(true);
     userCode->setInputMethodHints(Qt::ImhLatinOnly);
 
-    connect(userCode, &QLineEdit::returnPressed, password, qOverload<>(&QWidget::setFocus));
+    connect(userCode, &QLineEdit::returnPressed, password, [this] {
+        password->setFocus();
+        password->selectAll();
+    });
     connect(password, &QLineEdit::returnPressed, this, [this] { login(false); });
     connect(loginButton, &QPushButton::clicked, this, [this] { login(false); });
     connect(trainingButton, &QPushButton::clicked, this, [this] { login(true); });
@@ -161,7 +164,7 @@ void LoginForm::openShift()
                                               UserManager::setCashier(number);
                                               enter();
                                           }},
-                                         {this, [refused](const Fault &fault) { refused(faultText(fault)); }});
+                                         {this, [refused](const Fault &fault) { refused(fault.faultString); }});
 }
 
 void LoginForm::enter()

@@ -1,0 +1,136 @@
+// The hand and the eyes of a journey: Qt loads this plugin into the real program, where it types, clicks and reads the
+// screen as the test tells it over a local socket. The program itself knows nothing of it.
+#include <QtGui/QGenericPlugin>
+#include <QtNetwork>
+#include <QtTest>
+#include <QtWidgets>
+
+namespace {
+
+QString plain(QString text)
+{
+    static const QRegularExpression mnemonic("&(?!&)");
+    return text.remove(mnemonic);
+}
+
+QStringList textsOf(const QWidget *widget)
+{
+    if (const auto *label = qobject_cast<const QLabel *>(widget))
+        return {label->text()};
+    if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
+        return {plain(button->text()), button->toolTip()};
+    if (const auto *field = qobject_cast<const QLineEdit *>(widget))
+        return {field->displayText(), field->placeholderText()};
+    if (const auto *area = qobject_cast<const QPlainTextEdit *>(widget))
+        return {area->toPlainText()};
+    if (const auto *list = qobject_cast<const QComboBox *>(widget))
+        return {list->currentText()};
+    QStringList texts;
+    if (const auto *view = qobject_cast<const QAbstractItemView *>(widget); view && view->model())
+        for (int row = 0; row < std::min(view->model()->rowCount(view->rootIndex()), 100); ++row)
+            for (int column = 0; column < view->model()->columnCount(view->rootIndex()); ++column)
+                texts << view->model()->index(row, column, view->rootIndex()).data().toString();
+    return texts;
+}
+
+QList<QWidget *> visibleWidgets()
+{
+    QList<QWidget *> result;
+    for (auto *widget : QApplication::allWidgets())
+        if (widget->isVisible() && !widget->visibleRegion().isEmpty())
+            result << widget;
+    return result;
+}
+
+QWidget *find(const QString &text)
+{
+    QWidget *found = nullptr;
+    for (auto *widget : visibleWidgets())
+        if (textsOf(widget).contains(text) && (!found || qobject_cast<QAbstractButton *>(widget)))
+            found = widget;
+    return found;
+}
+
+void click(QWidget *widget, QPoint position, Qt::MouseButton button = Qt::LeftButton)
+{
+    QTest::mouseClick(widget->window()->windowHandle(), button, {}, widget->mapTo(widget->window(), position));
+}
+
+// "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "texts", "picture" FILE
+QJsonValue carryOut(const QString &what, const QString &argument)
+{
+    auto *window = QGuiApplication::focusWindow();
+    if (what == "texts") {
+        QJsonArray all;
+        for (auto *widget : visibleWidgets())
+            for (const auto &text : textsOf(widget))
+                if (!text.trimmed().isEmpty())
+                    all << text;
+        return all;
+    }
+    if (what == "shows")
+        return find(argument) != nullptr;
+    if (what == "picture")
+        return QApplication::topLevelWidgets().isEmpty()
+                   ? false
+                   : window && QWidget::find(window->winId())->grab().save(argument);
+    if (what == "click") {
+        auto *widget = find(argument);
+        if (widget)
+            if (auto *view = qobject_cast<QAbstractItemView *>(widget)) {
+                const auto hits = view->model()->match(view->model()->index(0, 0), Qt::DisplayRole, argument, 1,
+                                                       Qt::MatchExactly | Qt::MatchWrap);
+                if (!hits.isEmpty())
+                    click(view->viewport(), view->visualRect(hits.first()).center());
+                return !hits.isEmpty();
+            }
+        if (widget)
+            click(widget, widget->rect().center());
+        return widget != nullptr;
+    }
+    if (!window)
+        return false;
+    if (what == "type") {
+        for (const auto letter : argument)
+            QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, letter, Qt::NoModifier);
+    } else if (what == "key") {
+        const QKeyCombination keys = QKeySequence(argument)[0];
+        QTest::keyClick(window, keys.key(), keys.keyboardModifiers());
+    }
+    return true;
+}
+
+class Hand : public QObject
+{
+public:
+    Hand()
+    {
+        server.listen(qEnvironmentVariable("MIVO_JOURNEY"));
+        connect(&server, &QLocalServer::newConnection, this, [this] {
+            auto *socket = server.nextPendingConnection();
+            connect(socket, &QLocalSocket::readyRead, socket, [socket] {
+                while (socket->canReadLine()) {
+                    const auto order = QJsonDocument::fromJson(socket->readLine()).array();
+                    const auto result = carryOut(order[0].toString(), order[1].toString());
+                    socket->write(QJsonDocument(QJsonArray{result}).toJson(QJsonDocument::Compact) + '\n');
+                }
+            });
+        });
+    }
+
+private:
+    QLocalServer server;
+};
+
+class HandPlugin : public QGenericPlugin
+{
+    Q_OBJECT
+    Q_PLUGIN_METADATA(IID QGenericPluginFactoryInterface_iid FILE "hand.json")
+
+public:
+    QObject *create(const QString &, const QString &) override { return new Hand; }
+};
+
+} // namespace
+
+#include "hand.moc"

@@ -1,0 +1,112 @@
+#pragma once
+
+#include <QtNetwork>
+#include <QtTest>
+
+// A practice hotel and the real program on a workstation of its own. The journey says what a person does and sees:
+//
+//     Journey journey("login");
+//     journey.type("lin\tmivo\n");
+//     QVERIFY(journey.shows("Lakeside Practice Hotel"));
+class Journey
+{
+public:
+    explicit Journey(const QString &name, const QString &language = "en_US")
+        : name(name)
+        , language(language)
+    {
+        environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("MIVO_STORAGE", folder.path());
+        environment.insert("MIVO_JOURNEY", folder.filePath("hand"));
+        environment.insert("QT_QPA_GENERIC_PLUGINS", "hand");
+        environment.insert("QT_PLUGIN_PATH", MIVO_PLUGINS);
+        startHotel();
+        start();
+    }
+    ~Journey()
+    {
+        program.terminate();
+        hotel.terminate();
+        program.waitForFinished();
+        hotel.waitForFinished();
+    }
+
+    void startHotel()
+    {
+        hotel.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        hotel.start(MIVO_BIN "/mivo-hotel",
+                    {"--quiet", "--port", QString::number(port), "--database", folder.filePath("hotel.db"),
+                     "--workstation", folder.path(), "--language", language});
+        if (!hotel.waitForReadyRead(30000))
+            qFatal("the practice hotel does not start");
+        port = QUrl(hotel.readLine().trimmed()).port();
+    }
+    void stopHotel()
+    {
+        hotel.kill();
+        hotel.waitForFinished();
+    }
+
+    // True as soon as the text stands somewhere on the screen.
+    bool shows(const QString &text, int seconds = 15)
+    {
+        const QDeadlineTimer late(seconds * 1000);
+        while (!order("shows", text).toBool()) {
+            if (late.hasExpired()) {
+                qWarning() << "not on the screen:" << text << "but" << texts();
+                picture("missing");
+                return false;
+            }
+            QTest::qWait(50);
+        }
+        return true;
+    }
+    bool click(const QString &text) { return shows(text) && order("click", text).toBool(); }
+    // Tabs and line feeds are pressed as keys.
+    void type(const QString &text)
+    {
+        for (const auto &part : text.split(QRegularExpression("(?<=[\t\n])|(?=[\t\n])"), Qt::SkipEmptyParts))
+            part == "\t" ? key("Tab") : part == "\n" ? key("Return") : void(order("type", part));
+    }
+    void key(const QString &keys) { order("key", keys); }
+    QStringList texts() { return order("texts").toVariant().toStringList(); }
+    // Left in the build folder for whoever wants to see what the user saw.
+    void picture(const QString &step)
+    {
+        QDir().mkpath(MIVO_PICTURES);
+        order("picture", QStringLiteral(MIVO_PICTURES "/%1-%2.png").arg(name, step));
+    }
+    bool isRunning() const { return program.state() == QProcess::Running; }
+
+    QTemporaryDir folder;
+    int port = 0;
+
+private:
+    void start()
+    {
+        program.setProcessChannelMode(QProcess::ForwardedChannels);
+        program.setProcessEnvironment(environment);
+        program.start(MIVO_BIN "/mivo", {});
+        const QDeadlineTimer late(30000);
+        do {
+            QTest::qWait(50);
+            hand.connectToServer(folder.filePath("hand"));
+        } while (!hand.waitForConnected(100) && !late.hasExpired());
+        if (hand.state() != QLocalSocket::ConnectedState)
+            qFatal("the program does not start");
+    }
+
+    QJsonValue order(const QString &what, const QString &argument = {})
+    {
+        hand.write(QJsonDocument(QJsonArray{what, argument}).toJson(QJsonDocument::Compact) + '\n');
+        while (!hand.canReadLine())
+            if (!hand.waitForReadyRead(30000))
+                return {};
+        return QJsonDocument::fromJson(hand.readLine()).array()[0];
+    }
+
+    QString name, language;
+    QProcessEnvironment environment;
+    QProcess hotel, program;
+    QLocalSocket hand;
+};

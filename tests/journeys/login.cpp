@@ -1,0 +1,55 @@
+#include "journey.h"
+
+class LoginJourney : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void logsInAndOut_data()
+    {
+        QTest::addColumn<QString>("refusal");
+        QTest::addColumn<QString>("hotel");
+        QTest::addColumn<QString>("user");
+        QTest::addRow("zh_CN") << "用户名或密码不正确"
+                               << "湖畔练习酒店"
+                               << "林晓";
+        QTest::addRow("en_US") << "The user or the password is wrong"
+                               << "Lakeside Practice Hotel"
+                               << "Lin Xiao";
+    }
+    void logsInAndOut()
+    {
+        const QString language = QTest::currentDataTag();
+        Journey journey("login-" + language, language);
+        QVERIFY(journey.shows("湖畔练习酒店"));
+        journey.picture("form");
+        journey.type("lin\nwrong\n");
+        QFETCH(QString, refusal);
+        QVERIFY(journey.shows(refusal));
+        journey.picture("refused");
+        journey.type("lin\nmivo\n");
+        QFETCH(QString, user);
+        QVERIFY(journey.shows(user));
+        QFETCH(QString, hotel);
+        QVERIFY(journey.shows(hotel));
+        journey.picture("home");
+        journey.key("F12");
+        QVERIFY(journey.shows("1.0.0"));
+    }
+
+    void staysUsableWithoutAServer()
+    {
+        Journey journey("no-server");
+        QVERIFY(journey.shows("User name"));
+        journey.stopHotel();
+        journey.type("lin\nmivo\n");
+        QVERIFY(journey.shows("The hotel's server can't be reached. Check the network and try again."));
+        journey.picture("unreachable");
+        journey.startHotel();
+        journey.type("lin\nmivo\n");
+        QVERIFY(journey.shows("Lin Xiao"));
+    }
+};
+
+QTEST_GUILESS_MAIN(LoginJourney)
+#include "login.moc"
