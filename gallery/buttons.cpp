@@ -25,7 +25,9 @@ QWidget *buttons()
     push("quiet", "print");
     push("link", "guest_name");
     push("page", "1", true);
+    push("page", "2");
     push("side", "market", true);
+    push("corner", "cm_resrv_label");
 
     auto *tools = new StateTable;
     const auto tool = [&](const char *caption, const char *name, const char *key, bool checked = false) {

@@ -48,7 +48,7 @@ int main(int argc, char **argv)
     Theme::apply(app);
 
     if (parser.isSet("picture"))
-        QCursor::setPos(-1, -1);
+        QCursor::setPos(9999, 9999);
     QTabWidget window;
     for (const auto &[title, make] : pages) {
         auto *page = make();

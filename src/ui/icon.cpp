@@ -55,6 +55,7 @@ constexpr struct
     {"home", "house"},
     {"identity", "person-vcard"},
     {"info", "info-circle"},
+    {"insert", "plus-circle"},
     {"key", "key"},
     {"language", "translate"},
     {"last", "chevron-bar-right"},

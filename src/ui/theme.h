@@ -22,6 +22,8 @@ enum Colour {
     TextMuted = 0x5F6B7A, // captions, hints, icons at rest
     TextDisabled = 0x7F8994,
     Window = 0xF1F4F8,
+    Backdrop = 0x22395C, // behind the login form
+    BackdropLight = 0x3C6493,
     Surface = 0xFFFFFF, // fields, cards, rows
     RowAlternate = 0xF7F9FC,
     Disabled = 0xF3F5F7,
@@ -38,8 +40,16 @@ enum Colour {
     Warning = 0x8A5300,
     WarningPale = 0xFFF1D6,
     CornerMark = 0xEED8AE,
+    Overdue = 0xCAFFFF,         // a row whose arrival day has passed
+    ReservationItem = 0x7A5AE5, // unfinished work in the tray
+    StayItem = 0x73B539,
 };
 Q_ENUM_NS(Colour)
+
+// Charts take their colours in this order.
+inline constexpr QRgb bars[] = {0xE74E8F, 0x9CCC44, 0xEEB935, 0x2F92E7};
+inline constexpr QRgb slices[] = {0x00CC99, 0x009933, 0x999933, 0xFFCCCC, 0xCC6666,
+                                  0x00CCCC, 0x006666, 0x336666, 0x3399FF, 0xCCCCCC};
 
 // Design points on a window of 1024 by 768; size() gives them as they are on this one.
 enum Size {
