@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/string_utils.h"
+#include "local/code_rows.h"
 #include "remote/service.h"
 
 #include <QSet>
@@ -14,6 +15,9 @@ std::unique_ptr<QObject> period;
 
 const bool toldToTheServer = [] {
     Service::hotelIds = [] { return HotelIds(UserManager::getHotelGroupId(), UserManager::getHotelId()); };
+    localUser = [] {
+        return LocalUser{UserManager::getUserCode(), UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP};
+    };
     Service::userText = [] { return held.user ? toJson(held.simpleUserDto()) : QString(); };
     return true;
 }();

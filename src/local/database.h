@@ -66,11 +66,10 @@ public:
 
     // The type's rows, all or by what follows FROM: select<CodeBase>("WHERE code = ?", {code}).
     template <IsRecord T>
-    QList<T> select(const char *condition = "", const QVariantList &values = {})
+    QList<T> select(const QString &condition = {}, const QVariantList &values = {})
     {
         loadClass<T>();
-        return find<T>(QStringLiteral("SELECT * FROM \"%1\" %2")
-                           .arg(QLatin1String(RecordType::of<T>().name), QLatin1String(condition)),
+        return find<T>(QLatin1String("SELECT * FROM ") + QLatin1String(RecordType::of<T>().name) + u' ' + condition,
                        values);
     }
     template <IsRecord T>

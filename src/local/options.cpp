@@ -1,0 +1,98 @@
+#include "local/options.h"
+
+#include "base/string_utils.h"
+#include "local/code_rows.h"
+
+namespace SysOptionUtil {
+
+std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel)
+{
+    return codeRow<SysOption>("catalog = ? AND item = ?", {catalog, item}, hotel);
+}
+
+QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, const HotelIds &hotel)
+{
+    const auto option = getSysOption(catalog, item, hotel);
+    return option ? option->setValue : QString();
+}
+
+QString getSysOptionByCatalogItem1(const QString &catalog, const QString &item, const QString &fallback)
+{
+    const auto option = getSysOption(catalog, item);
+    return option ? option->setValue : fallback;
+}
+
+QString getStringSysOptionByCatalogAndItem(const QString &catalog, const QString &item, const QString &fallback)
+{
+    const auto option = getSysOption(catalog, item);
+    return option && option->isHalt == u'F' && StringUtils::isNotEmpty(option->setValue) ? option->setValue.trimmed()
+                                                                                         : fallback;
+}
+
+QList<SysOption> getSysOptionsByCatalog(const QString &catalog)
+{
+    return codeRows<SysOption>("catalog = ?", {catalog});
+}
+
+QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog)
+{
+    return codeRows<SysOption>("catalog = ? AND licCode = 'MIVO'", {catalog});
+}
+
+void findSysOptionByCatalogItem(const QString &catalog, const QString &item,
+                                const Reply<std::optional<SysOption>> &success)
+{
+    success(getSysOption(catalog, item));
+}
+
+} // namespace SysOptionUtil
+
+namespace LocalDBUtil {
+
+std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel)
+{
+    return codeRow<SysOption>("catalog = ? AND item = ? AND isHalt = 'F'", {catalog, item}, hotel);
+}
+
+QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, const HotelIds &hotel)
+{
+    const auto option = getSysOption(catalog, item, hotel);
+    return option ? option->setValue : QStringLiteral("");
+}
+
+std::optional<SysOption> getCashierSysOption(const QString &catalog, const QString &item, const HotelIds &hotel)
+{
+    return SysOptionUtil::getSysOption(catalog, item, hotel);
+}
+
+} // namespace LocalDBUtil
+
+namespace ScanPayUtils {
+
+QStringList getScanPayCodes()
+{
+    QStringList codes;
+    for (const auto &option : SysOptionUtil::getSysOptionsByCatalog(QStringLiteral("scanpay")))
+        if (option.item != QLatin1String("card_account_pay_code") && option.item != QLatin1String("remark_editable") &&
+            !option.setValue.isEmpty())
+            codes.append(option.setValue);
+    return codes;
+}
+
+bool isScanPay(const QString &taCode) { return getScanPayCodes().contains(taCode); }
+
+QString getAlipayPayCode() { return SysOptionUtil::getSysOptionByCatalogItem("scanpay", "alipay_pay_code"); }
+
+bool isAlipayPayCode(const QString &taCode) { return !taCode.isEmpty() && taCode == getAlipayPayCode(); }
+
+bool isScanPayRemarkEditable()
+{
+    return SysOptionUtil::getSysOptionByCatalogItem("scanpay", "remark_editable") == u'T';
+}
+
+} // namespace ScanPayUtils
+
+std::optional<CodeBankcardLink> CodeBankLinkUtil::getCodeBankLinkByTaCode(const QString &taCode)
+{
+    return codeRow<CodeBankcardLink>("taCode = ?", {taCode});
+}

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "local/code_tables.h"
+#include "remote/remote.h"
+
+// The hotel's settings: texts by catalog and item, "T" and "F" for switches. Without ids the logged-in hotel's.
+
+// Counts halted options, and tells a missing one from an empty one.
+namespace SysOptionUtil {
+std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel = {});
+// The null text when there is none.
+QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, const HotelIds &hotel = {});
+QString getSysOptionByCatalogItem1(const QString &catalog, const QString &item,
+                                   const QString &fallback = QStringLiteral("F"));
+// Trimmed; the fallback also for an empty or halted option.
+QString getStringSysOptionByCatalogAndItem(const QString &catalog, const QString &item,
+                                           const QString &fallback = QStringLiteral("F"));
+QList<SysOption> getSysOptionsByCatalog(const QString &catalog);
+// Those of this program.
+QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog);
+// Calls back at once; the server is not asked.
+void findSysOptionByCatalogItem(const QString &catalog, const QString &item,
+                                const Reply<std::optional<SysOption>> &success);
+} // namespace SysOptionUtil
+
+// Leaves halted options out, and answers the empty text for a missing one.
+namespace LocalDBUtil {
+std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel = {});
+QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, const HotelIds &hotel = {});
+// For the login form, with the ids of the hotel that logged in last; halted ones too.
+std::optional<SysOption> getCashierSysOption(const QString &catalog, const QString &item, const HotelIds &hotel);
+} // namespace LocalDBUtil
+
+// Payment codes that a guest pays by scanning, set in the catalog "scanpay".
+namespace ScanPayUtils {
+QStringList getScanPayCodes();
+bool isScanPay(const QString &taCode);
+QString getAlipayPayCode();
+bool isAlipayPayCode(const QString &taCode);
+bool isScanPayRemarkEditable();
+} // namespace ScanPayUtils
+
+namespace CodeBankLinkUtil {
+std::optional<CodeBankcardLink> getCodeBankLinkByTaCode(const QString &taCode);
+}
+
+// What the server holds. An option that is written there shows here after the next synchronisation.
+namespace SysOptionFacadeService {
+inline constexpr auto destination = "superSysOptionFacadeService";
+using Found = std::optional<SysOption>;
+inline constexpr Remote<Found(QString catalog, QString item)> findSysOptionByCatalogItem{
+    destination, "findSysOptionByCatalogItem", NoMask};
+inline constexpr Remote<Found(QString catalog, QString item)> findSysOptionByCatalogItem1{destination,
+                                                                                          "findSysOptionByCatalogItem"};
+inline constexpr Remote<Found(QString catalog, QString item)> getMaxTabpages{destination, "findSysOptionByCatalogItem"};
+inline constexpr Remote<Found(QString catalog, QString item, HotelIds)> findSysOptionByCatalogItem2{
+    destination, "findSysOptionByCatalogItem1"};
+inline constexpr Remote<QString(QString catalog, QString item)> findSysOptionByCatalogItemAsStringFromGroup{
+    destination, "findSysOptionByCatalogItemAsString"};
+inline constexpr Remote<QList<SysOption>(QString catalog)> findSysOptionListByCatalog{destination,
+                                                                                      "findSysOptionListByCatalog"};
+inline constexpr Remote<void(HotelIds, QString catalog, QString item, QString value)> updateSysOptionByitem{
+    destination, "updateSysOptionByitem"};
+inline constexpr Remote<void(QString, QString)> updateByItem{destination, "updateByItem"};
+inline constexpr Remote<void(HotelIds, SysOption)> updateByItemGroup{destination, "updateByItemGroup"};
+inline constexpr Remote<QVariant()> getBizDate{destination, "getBizDate"};
+inline constexpr Remote<QVariant()> findBizDate{destination, "findBizDate"};
+inline constexpr Remote<QVariant(HotelIds)> findHotelBizDate{destination, "findHotelBizDate"};
+inline constexpr Remote<QVariant()> currentDate{destination, "currentDate"};
+inline constexpr Remote<QVariant()> findInterfaceActionInfo{destination, "findInterfaceActionInfo"};
+inline constexpr Remote<QVariant(HotelIds, QString)> listProfileDeleteCondition{destination,
+                                                                                "listProfileDeleteCondition"};
+} // namespace SysOptionFacadeService
