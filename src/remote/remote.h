@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/record.h"
 #include "remote/service.h"
 
 // A remote method, declared in one line and called like a function:

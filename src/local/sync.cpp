@@ -1,0 +1,204 @@
+#include "local/sync.h"
+
+#include "base/config.h"
+#include "base/language.h"
+#include "local/code_cache_service.h"
+#include "local/code_rows.h"
+#include "local/key_value_store.h"
+#include "remote/amf.h"
+#include "remote/compress.h"
+
+#include <QThreadPool>
+
+using namespace EncryptedLocalStoreUtil;
+
+namespace {
+
+using Progress = std::function<void(int percent)>;
+
+// Puts the rows in place of the type's old ones, whatever their hotel. A row that can't be one is left out.
+void replaceRows(Database &database, const RecordType &type, QVariantList &rows, const std::function<void()> &stored)
+{
+    const auto *order = type.field("listOrder");
+    const auto *id = type.field("id");
+    database.execute(QLatin1String("DELETE FROM ") + QLatin1String(type.name));
+    int refused = 0;
+    for (auto &row : rows) {
+        stored();
+        if (row.metaType() != type.type || !(id->value(row.constData()).value<Num>() > 0)) {
+            ++refused;
+            continue;
+        }
+        bool number = true;
+        if (order && order->kind == RecordField::Text)
+            if (const QString text = order->value(row.constData()).toString(); !text.isEmpty())
+                text.toDouble(&number);
+        if (!number)
+            order->setValue(row.data(), QStringLiteral("0"));
+        database.insert(type, row.data(), Database::Replace);
+    }
+    if (refused)
+        qWarning().noquote() << refused << "rows left out of" << type.name;
+}
+
+const RecordType *tableNamed(const QString &entityName)
+{
+    for (const auto *type : codeTables())
+        if (entityName == QLatin1String(type->wireName))
+            return type;
+    return nullptr;
+}
+
+QString unpack(const QByteArray &packed, QVariant &content, const QMetaType &expected)
+{
+    const QByteArray bytes = SimpleBytesCompress::uncompress(packed);
+    const auto decoded = amf::decode(bytes);
+    content = decoded.value;
+    if (bytes.isEmpty() || !decoded.error.isEmpty() || content.metaType() != expected)
+        return QLatin1String("unreadable code tables ") + decoded.error;
+    return {};
+}
+
+// Answers what went wrong; nothing is changed then.
+QString storeTables(const QString &path, const QByteArray &packed, bool all, const Progress &progress)
+{
+    QVariant content;
+    if (const QString error = unpack(packed, content, QMetaType::fromType<QVariantMap>()); !error.isEmpty())
+        return error;
+    auto tables = content.toMap();
+    qsizetype total = 0, done = 0;
+    for (const auto &rows : std::as_const(tables))
+        total += rows.toList().size();
+
+    Database database(path);
+    return database.transaction([&] {
+        database.loadClass<CodeCache>();
+        if (all)
+            database.execute("DELETE FROM CodeCache");
+        for (auto entry = tables.begin(); entry != tables.end(); ++entry) {
+            if (entry.key().startsWith(QLatin1String("time.")))
+                continue;
+            const auto *type = tableNamed(entry.key());
+            if (!type) {
+                qWarning().noquote() << "no such code table:" << entry.key();
+                continue;
+            }
+            database.loadClass(*type);
+            auto rows = entry->toList();
+            replaceRows(database, *type, rows, [&] {
+                const qsizetype before = done++ * 100 / total;
+                if (done * 100 / total > before)
+                    progress(int(done * 100 / total));
+            });
+            auto stamp = tables.value(QLatin1String("time.") + entry.key());
+            if (stamp.metaType() != QMetaType::fromType<CodeCache>())
+                continue; // comes again next time
+            const auto &cache = *static_cast<const CodeCache *>(stamp.constData());
+            database.execute("DELETE FROM CodeCache WHERE entityName = ? AND hotelGroupId = ? AND hotelId = ?",
+                             {entry.key(), cache.hotelGroupId.toDouble(), cache.hotelId.toDouble()});
+            database.insert(RecordType::of<CodeCache>(), stamp.data(), Database::Replace);
+        }
+    });
+}
+
+QString storeTable(const QString &path, const QByteArray &packed, const RecordType &type, const HotelIds &hotel,
+                   const QDateTime &modified)
+{
+    QVariant content;
+    if (const QString error = unpack(packed, content, QMetaType::fromType<QVariantList>()); !error.isEmpty())
+        return error;
+    auto rows = content.toList();
+    Database database(path);
+    return database.transaction([&] {
+        database.loadClass(type);
+        replaceRows(database, type, rows, [] {});
+        database.execute(
+            "UPDATE CodeCache SET modifyDatetime = ? WHERE entityName = ? AND hotelGroupId = ? "
+            "AND hotelId = ?",
+            {modified, QString::fromLatin1(type.wireName), hotel.group.toDouble(), hotel.hotel.toDouble()});
+    });
+}
+
+// Runs the work beside the main thread, and `then` with its error back there.
+void inBackground(const std::function<QString()> &work, const std::function<void(const QString &error)> &then)
+{
+    QThreadPool::globalInstance()->start([work, then] {
+        const QString error = work();
+        QMetaObject::invokeMethod(CodeRows::object(), [error, then] {
+            if (error.isEmpty())
+                CodeRows::renew();
+            then(error);
+        });
+    });
+}
+
+QList<CodeCache> stamps(const HotelIds &hotel)
+{
+    return Database::getInstance().select<CodeCache>("WHERE hotelGroupId = ? AND hotelId = ?",
+                                                     {hotel.group.toDouble(), hotel.hotel.toDouble()});
+}
+
+} // namespace
+
+void SyncDBUtil::run()
+{
+    // Made here, so that no look-up has to wait for the thread that fills them.
+    auto &database = Database::getInstance();
+    database.transaction([&] {
+        for (const auto *type : codeTables())
+            database.loadClass(*type);
+    });
+
+    QVariantMap times;
+    for (const auto &stamp : stamps({}))
+        times.insert(stamp.entityName, stamp.modifyDatetime);
+    const QString lastTrain = LoadConfig::isTrain ? QStringLiteral("true") : QStringLiteral("false");
+    const bool all = times.isEmpty() || getItem(DB_BUILD_FLAG) == u"true" || getItem(LAST_IS_TRAIN) != lastTrain;
+
+    const auto stored = [self = QPointer(this)](const QString &error) {
+        if (error.isEmpty() && getItem(DB_BUILD_FLAG) == u"true")
+            setItem(DB_BUILD_FLAG, "false");
+        if (self && error.isEmpty())
+            Q_EMIT self->syncSuccess();
+        else if (self)
+            Q_EMIT self->syncFailed(error + u'\n' + Language::text("synchronize_error"));
+    };
+    const auto progressed = [self = QPointer(this)](int percent) {
+        QMetaObject::invokeMethod(CodeRows::object(), [self, percent] {
+            if (self)
+                Q_EMIT self->progress(percent);
+        });
+    };
+    CodeCacheFacadeService::listCompressedCache(
+        all ? QVariant() : QVariant(times),
+        {this,
+         [=, path = database.path](const QByteArray &packed) {
+             inBackground([=] { return storeTables(path, packed, all, progressed); }, stored);
+         }},
+        {this, [this](const Fault &fault) { Q_EMIT syncFailed(faultText(fault)); }});
+}
+
+bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, const QDateTime &modifyDatetime)
+{
+    const auto *type = tableNamed(entityName);
+    const auto held = stamps(hotel);
+    const auto stamp =
+        std::find_if(held.begin(), held.end(), [&](const auto &s) { return s.entityName == entityName; });
+    if (!type || stamp == held.end() || modifyDatetime <= stamp->modifyDatetime)
+        return false;
+
+    const auto stored = [](const QString &error) {
+        if (!error.isEmpty()) {
+            qWarning().noquote() << error;
+            setItem(DB_BUILD_FLAG, "true"); // the next run mends it
+        }
+    };
+    CodeCacheFacadeService::findCompressedCache(
+        {}, entityName,
+        {CodeRows::object(),
+         [=, path = Database::getInstance().path](const QByteArray &packed) {
+             inBackground([=] { return storeTable(path, packed, *type, hotel, modifyDatetime); }, stored);
+         }},
+        {CodeRows::object(), [=](const Fault &fault) { stored(faultText(fault)); }});
+    return true;
+}

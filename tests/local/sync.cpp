@@ -1,0 +1,150 @@
+#include "local/sync.h"
+
+#include "../remote/tiny_server.h"
+#include "local/code_lists.h"
+#include "local/key_value_store.h"
+#include "local/storage.h"
+#include "remote/compress.h"
+#include "remote/envelope.h"
+#include "remote/remote_conn.h"
+
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+class TestSync : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    TinyServer server;
+    QVariantMap tables; // what the server answers
+    QVariantList asked; // the arguments of the last call
+
+    static QVariant code(double id, const QString &code, double hotel = 1)
+    {
+        CodeBase row;
+        row.id = id;
+        row.hotelGroupId = 1;
+        row.hotelId = hotel;
+        row.parentCode = "sex";
+        row.code = code;
+        return QVariant::fromValue(row);
+    }
+    static QVariant stamp(double id, const QString &entityName, int minute)
+    {
+        CodeCache stamp;
+        stamp.id = id;
+        stamp.hotelGroupId = stamp.hotelId = 1;
+        stamp.entityName = entityName;
+        stamp.modifyDatetime = time(minute);
+        return QVariant::fromValue(stamp);
+    }
+    static QDateTime time(int minute) { return QDateTime::fromMSecsSinceEpoch(1714527000123 + minute * 60000); }
+    static QString codes()
+    {
+        QStringList codes;
+        for (const auto &row : LocalDBUtil::getCodeBaseByParentCode("sex"))
+            codes.append(row.code);
+        return codes.join(',');
+    }
+    // "success", or the failure's message.
+    static QString run()
+    {
+        SyncDBUtil sync;
+        QSignalSpy success(&sync, &SyncDBUtil::syncSuccess), failure(&sync, &SyncDBUtil::syncFailed);
+        sync.run();
+        [&] { QTRY_VERIFY(success.size() + failure.size() == 1); }();
+        return success.isEmpty() ? failure.value(0).value(0).toString() : "success";
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        setStorageFolder(folder.path());
+        Service::session_invalid = false;
+        Service::hotelIds = [] { return HotelIds(1, 1); };
+        RemoteConn::setEndpoint(server.url("messagebroker/amf"));
+        server.answer = [this](const QByteArray &, const QByteArray &body) {
+            const auto call = amf::unpack(body, QVariant::fromValue(RemotingMessage()));
+            asked = call.message.value<RemotingMessage>().body.toList();
+            const auto name = asked.value(1).toString();
+            const auto answer = name.isEmpty() ? QVariant(tables) : tables.value(name);
+            return TinyServer::page(amf::packAnswer(call, SimpleBytesCompress::compress(answer)));
+        };
+    }
+
+    void theFirstRunFetchesEverythingAndSkipsWhatItCantUse()
+    {
+        QCOMPARE(codes(), QString());
+        CodeArticle tea;
+        tea.id = 5;
+        tea.listOrder = "1a";
+        tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(1, "M"), QVariantMap{{"id", 7}}, code(2, "F")}},
+                  {"time.com.ostrel.entity.CodeBase", stamp(10, "com.ostrel.entity.CodeBase", 1)},
+                  {"com.ostrel.entity.CodeArticle", QVariantList{QVariant::fromValue(tea)}},
+                  {"com.ostrel.entity.Nobody; DROP TABLE CodeBase", QVariantList{code(1, "X")}}};
+        QCOMPARE(run(), QString("success"));
+        QVERIFY(!asked.value(0).isValid() || asked.value(0).isNull());
+        QCOMPARE(codes(), QString("M,F"));
+        QCOMPARE(Database::getInstance().select<CodeArticle>().value(0).listOrder, QString("0"));
+    }
+
+    void laterRunsFetchChanges()
+    {
+        EncryptedLocalStoreUtil::setItem("last_is_train", "false");
+        tables = {};
+        QCOMPARE(run(), QString("success"));
+        QCOMPARE(asked.value(0).toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(1)}}));
+        QCOMPARE(codes(), QString("M,F"));
+
+        tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(2, "F"), code(3, "X"), code(4, "Y", 2)}},
+                  {"time.com.ostrel.entity.CodeBase", stamp(11, "com.ostrel.entity.CodeBase", 2)}};
+        QCOMPARE(run(), QString("success"));
+        QCOMPARE(codes(), QString("F,X"));
+        tables = {};
+        run();
+        QCOMPARE(asked.value(0).toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(2)}}));
+    }
+
+    void aFailureIsToldAndChangesNothing()
+    {
+        EncryptedLocalStoreUtil::setItem("db_build_flag", "true");
+        const auto answer = server.answer;
+        for (const auto &page : {TinyServer::page("no packet"), TinyServer::page("", "500 Broken"),
+                                 QByteArray("HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\ncut")}) {
+            server.answer = [&](auto &&...) { return page; };
+            QVERIFY(run() != QString("success"));
+        }
+        server.answer = [](const QByteArray &, const QByteArray &body) {
+            const auto call = amf::unpack(body);
+            return TinyServer::page(amf::packAnswer(call, QByteArray("damaged")));
+        };
+        QVERIFY(run().contains("unreadable"));
+        server.answer = answer;
+        QCOMPARE(codes(), QString("F,X"));
+        QCOMPARE(EncryptedLocalStoreUtil::getItem("db_build_flag"), QString("true"));
+
+        tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(3, "X")}},
+                  {"time.com.ostrel.entity.CodeBase", stamp(11, "com.ostrel.entity.CodeBase", 3)}};
+        QCOMPARE(run(), QString("success"));
+        QCOMPARE(codes(), QString("X"));
+        QCOMPARE(EncryptedLocalStoreUtil::getItem("db_build_flag"), QString("false"));
+    }
+
+    void anAnnouncedChangeReplacesOneTable()
+    {
+        SyncDBUtil sync;
+        const QString name = "com.ostrel.entity.CodeBase";
+        tables = {{name, QVariantList{code(8, "N")}}};
+        QVERIFY(!sync.asyncCode({}, name, time(3)));
+        QVERIFY(!sync.asyncCode({}, "com.ostrel.entity.Nobody", time(9)));
+        QVERIFY(!sync.asyncCode({1, 2}, name, time(9)));
+        QVERIFY(sync.asyncCode({}, name, time(4)));
+        QTRY_COMPARE(codes(), QString("N"));
+        QVERIFY(!sync.asyncCode({}, name, time(4)));
+    }
+};
+
+QTEST_GUILESS_MAIN(TestSync)
+#include "sync.moc"
