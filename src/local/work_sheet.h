@@ -73,3 +73,8 @@ struct WorkSheetDto : BaseDto
 };
 
 QList<const RecordType *> workSheetTables();
+
+namespace LocalDBUtil {
+// The sheets that a window shows; nothing for a login to the hotel group.
+std::optional<QList<WorkSheetDto>> getWorkSheetByWinName(const QString &moduleCode, const QString &winName);
+} // namespace LocalDBUtil

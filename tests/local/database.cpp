@@ -125,6 +125,23 @@ private Q_SLOTS:
         reported.clear();
     }
 
+    void aKilledProgramLosesNothing()
+    {
+        Database database(path);
+        Price price{{}, 1};
+        database.save(price);
+        const QString left = path + "left";
+        database.transaction([&] {
+            database.execute("DELETE FROM Price");
+            for (price.id = 2; price.id < 5000; price.id = price.id.toDouble() + 1)
+                database.save(price);
+            for (const auto *part : {"", "-wal"}) // what is on the disk at this moment
+                QVERIFY(QFile::copy(path + part, left + part));
+        });
+        QCOMPARE(database.value("SELECT count(*) FROM Price"), 4998);
+        QCOMPARE(Database(left).value("SELECT group_concat(id) FROM Price").toString(), QString("1"));
+    }
+
     void queriesChangeNothing()
     {
         Database database(path);

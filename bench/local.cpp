@@ -1,0 +1,122 @@
+// How long the code tables take to come, and to be asked.
+#include "../tests/remote/tiny_server.h"
+#include "local/code_lists.h"
+#include "local/key_value_store.h"
+#include "local/options.h"
+#include "local/pay_ways.h"
+#include "local/storage.h"
+#include "local/sync.h"
+#include "remote/compress.h"
+#include "remote/envelope.h"
+#include "remote/remote_conn.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QTemporaryDir>
+
+static QVariantMap tables;
+
+template <IsRecord T>
+static void add(int rows, const std::function<void(T &row, int number)> &fill)
+{
+    QVariantList list;
+    for (int i = 0; i < rows; ++i) {
+        T row;
+        row.id = i + 1;
+        row.hotelGroupId = row.hotelId = 1;
+        row.createDatetime = row.modifyDatetime = QDateTime::fromMSecsSinceEpoch(1714527000000);
+        fill(row, i);
+        list.append(QVariant::fromValue(row));
+    }
+    const QString name = QString::fromLatin1(RecordType::of<T>().wireName);
+    CodeCache stamp;
+    stamp.id = tables.size() + 1;
+    stamp.hotelGroupId = stamp.hotelId = 1;
+    stamp.entityName = name;
+    stamp.modifyDatetime = QDateTime::fromMSecsSinceEpoch(1714527000000);
+    tables.insert(name, list);
+    tables.insert("time." + name, QVariant::fromValue(stamp));
+}
+
+static double milliseconds(const std::function<void()> &work)
+{
+    QElapsedTimer timer;
+    timer.start();
+    work();
+    return timer.nsecsElapsed() / 1e6;
+}
+
+static void synchronise()
+{
+    SyncDBUtil sync;
+    QEventLoop loop;
+    QObject::connect(&sync, &SyncDBUtil::syncSuccess, &loop, &QEventLoop::quit);
+    QObject::connect(&sync, &SyncDBUtil::syncFailed, [](const QString &error) { qFatal("%s", qPrintable(error)); });
+    sync.run();
+    loop.exec();
+}
+
+static void lookUp(const char *what, const std::function<void()> &work)
+{
+    const double first = milliseconds(work) * 1000;
+    const double later = milliseconds([&] {
+        for (int i = 0; i < 1000; ++i)
+            work();
+    });
+    printf("%-36s %7.1f us first, %5.2f us later\n", what, first, later);
+}
+
+int main(int argc, char **argv)
+{
+    qputenv("TZ", ":/etc/localtime");
+    QCoreApplication app(argc, argv);
+    QTemporaryDir folder;
+    setStorageFolder(folder.path());
+
+    const auto name = [](auto &row, int i) {
+        row.code = QString::number(i);
+        row.descript = QStringLiteral("代码 %1").arg(i);
+        row.descriptEn = QStringLiteral("Code %1").arg(i);
+    };
+    add<CodeBase>(10000, [&](CodeBase &row, int i) {
+        name(row, i);
+        row.parentCode = QStringLiteral("list%1").arg(i / 50);
+    });
+    add<TranslateTable>(7000, [&](TranslateTable &row, int i) {
+        name(row, i);
+        row.catalog = QStringLiteral("rate_code");
+    });
+    add<SysOption>(2000, [](SysOption &row, int i) {
+        row.catalog = QStringLiteral("reserve");
+        row.item = QStringLiteral("item%1").arg(i);
+        row.setValue = u'T';
+    });
+    add<CodeTransaction>(1000, [&](CodeTransaction &row, int i) {
+        name(row, i);
+        row.arrangeCode = i % 2 ? QStringLiteral("98") : QStringLiteral("10");
+        row.codeTag = QStringLiteral("0%10%2").arg(i % 6).arg(i % 9);
+        row.categoryCode = QStringLiteral("C1");
+    });
+
+    TinyServer server;
+    QByteArray packed = SimpleBytesCompress::compress(tables);
+    server.answer = [&](const QByteArray &, const QByteArray &body) {
+        return TinyServer::page(amf::packAnswer(amf::unpack(body), packed));
+    };
+    Service::session_invalid = false;
+    Service::hotelIds = [] { return HotelIds(1, 1); };
+    RemoteConn::setEndpoint(server.url(QStringLiteral("amf")));
+
+    printf("synchronisation of 20,000 rows       %7.1f ms\n", milliseconds(synchronise));
+    packed = SimpleBytesCompress::compress(QVariantMap());
+    EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::LAST_IS_TRAIN, QStringLiteral("false"));
+    printf("a later one without changes          %7.1f ms\n", milliseconds(synchronise));
+
+    printf("opening the database                 %7.1f ms\n",
+           milliseconds([] { Database database(Database::getInstance().path); }));
+
+    lookUp("an option", [] { LocalDBUtil::getSysOptionByCatalogItem("reserve", "item1500"); });
+    lookUp("the last description of a list",
+           [] { LocalDBUtil::getCodeBaseByParentCodeKeyCode("list77", QString::number(77 * 50 + 49)); });
+    lookUp("the payment tree", [] { LocalDBUtil::getPayWay2(); });
+}

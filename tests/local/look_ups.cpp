@@ -1,0 +1,284 @@
+#include "local/class_util.h"
+#include "local/code_help.h"
+#include "local/code_lists.h"
+#include "local/dao.h"
+#include "local/options.h"
+#include "local/pay_ways.h"
+#include "local/storage.h"
+#include "local/work_sheet.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace LocalDBUtil;
+
+class TestLookUps : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    int lastId = 0;
+
+    // A row of hotel 1 with these fields.
+    template <class T>
+    double add(const QVariantMap &fields)
+    {
+        QVariantMap all{{"id", ++lastId}, {"hotelGroupId", 1}, {"hotelId", 1}, {"isHalt", "F"}};
+        all.insert(fields);
+        auto row = toRecord<T>(all);
+        Database::getInstance().save(row);
+        CodeRows::renew();
+        return row.id.toDouble();
+    }
+    void option(const QString &catalog, const QString &item, const QString &value, const QVariantMap &more = {})
+    {
+        QVariantMap fields{{"catalog", catalog}, {"item", item}, {"setValue", value}};
+        fields.insert(more);
+        add<SysOption>(fields);
+    }
+    void payment(const QString &code, const QString &tag, const QVariantMap &more = {})
+    {
+        QVariantMap fields{{"code", code}, {"codeTag", tag}, {"arrangeCode", "98"}, {"categoryCode", "C"}};
+        fields.insert(more);
+        add<CodeTransaction>(fields);
+    }
+    static QString codeOf(const std::optional<CodeTransaction> &code) { return code ? code->code : "-"; }
+    // "C(9001:9001/9002/-)": an entry, its codes by stage, its children.
+    static QString text(const QList<PayWay> &ways)
+    {
+        QStringList entries;
+        for (const auto &way : ways) {
+            QString entry = way.code;
+            if (way.preTa)
+                entry += ':' + codeOf(way.preTa) + '/' + codeOf(way.inTa) + '/' + codeOf(way.outTa);
+            if (!way.children.isEmpty())
+                entry += '(' + text(way.children) + ')';
+            entries.append(entry);
+        }
+        return entries.join(' ');
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        setStorageFolder(folder.path());
+        Service::hotelIds = [] { return HotelIds(1, 1); };
+    }
+    void init()
+    {
+        for (const auto *type : codeTables())
+            Database::getInstance().drop(*type);
+        CodeRows::renew();
+        localUser = [] { return LocalUser{"ANN"}; };
+    }
+
+    void options()
+    {
+        option("reserve", "simple", " T ");
+        option("reserve", "halted", "T", {{"isHalt", "T"}});
+        option("reserve", "empty", "");
+        option("reserve", "elsewhere", "T", {{"hotelId", 2}});
+        struct
+        {
+            const char *item;
+            QString stored, active, trimmed;
+        } cases[]{{"simple", " T ", " T ", "T"},
+                  {"halted", "T", "", "no"},
+                  {"empty", "", "", "no"},
+                  {"missing", {}, "", "no"},
+                  {"elsewhere", {}, "", "no"}};
+        for (const auto &[item, stored, active, trimmed] : cases) {
+            const QString found = SysOptionUtil::getSysOptionByCatalogItem("reserve", item);
+            QCOMPARE(found, stored);
+            QCOMPARE(found.isNull(), stored.isNull());
+            QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", item), active);
+            QCOMPARE(SysOptionUtil::getStringSysOptionByCatalogAndItem("reserve", item, "no"), trimmed);
+        }
+        QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", "elsewhere", {1, 2}), QString("T"));
+        QCOMPARE(SysOptionUtil::getSysOptionsByCatalog("reserve").size(), 3);
+    }
+
+    void scanPayCodes()
+    {
+        QVERIFY(!ScanPayUtils::isScanPay(""));
+        option("scanpay", "alipay_pay_code", "9100");
+        option("scanpay", "wx_pay_code", "");
+        option("scanpay", "remark_editable", "T");
+        option("scanpay", "card_account_pay_code", "9200");
+        QCOMPARE(ScanPayUtils::getScanPayCodes(), QStringList("9100"));
+        QVERIFY(!ScanPayUtils::isScanPay(""));
+        QVERIFY(ScanPayUtils::isAlipayPayCode("9100"));
+    }
+
+    void codeLists()
+    {
+        add<CodeBase>({{"parentCode", "sex"}, {"code", "2"}, {"descript", "女"}, {"listOrder", 2}});
+        add<CodeBase>({{"parentCode", "sex"}, {"code", "1"}, {"descript", "男"}, {"flag", "m"}, {"listOrder", 1}});
+        add<CodeBase>({{"parentCode", "sex"}, {"code", "3"}, {"isHalt", "T"}});
+        QCOMPARE(getCodeBaseByParentCode("sex").size(), 2);
+        QCOMPARE(getCodeBaseByParentCode("sex")[0].code, QString("1"));
+        QCOMPARE(getCodeBaseByParentCodeAndFileSql("sex", "and flag = 'm'").size(), 1);
+        QCOMPARE(getCodeBaseByParentCodeKeyCode("sex", "2"), QString("女"));
+        QCOMPARE(getCodeBaseByParentCodeKeyCode("sex", "3"), QString(""));
+
+        add<CodeArticle>({{"code", "A1"}, {"descript", "Ann's tea"}, {"taCode", "10"}});
+        add<CodeArticle>({{"code", "A2"}, {"descript", "Coffee"}, {"taCode", "20"}});
+        QCOMPARE(getCodeArticleFuzzyQuery("", "n's T").size(), 1);
+        QCOMPARE(getCodeArticleFuzzyQuery("20").value(0).code, QString("A2"));
+        QCOMPARE(getCodeArticleFuzzyQuery().size(), 2);
+
+        QCOMPARE(getCashierByCode("9"), QString("error"));
+        QCOMPARE(getCashierDes("9"), QString("9"));
+        QCOMPARE(getHotelCodeHander("H1:2"), QString("H1"));
+        QVERIFY(!execSqlScript("no such").isValid());
+        QCOMPARE(execSqlScript("1 + 2").toInt(), 3);
+    }
+
+    void defaultPaymentCodes()
+    {
+        QCOMPARE(getRMBWayItem("In"), QString("A"));
+        option("account", "check_default_in_code", "9009");
+        QCOMPARE(getRMBWayItem("In"), QString("9009"));
+        payment("9002", "2000");
+        QCOMPARE(getRMBWayItem("In"), QString("9002"));
+        add<CodeBase>({{"parentCode", "payment_category"}, {"code", "CASH"}, {"flag", "A"}});
+        QCOMPARE(getRMBWayItem("In"), QString("CASH"));
+        QCOMPARE(getCreditWayItem(), QString(""));
+        payment("9050", "0050");
+        QCOMPARE(getCreditWayItem(), QString("9050"));
+    }
+
+    void chargesAndPayments()
+    {
+        payment("9000", "", {{"appScope", "FA"}, {"catPosting", "LCV"}});
+        payment("9001", "0050", {{"appScope", "A"}, {"isShow", "F"}});
+        payment("1000", "", {{"arrangeCode", "1099"}, {"appScope", "FP"}});
+        payment("1001", "", {{"arrangeCode", "9"}});
+        QCOMPARE(getCodeTransactionCharge().size(), 1);
+        QCOMPARE(getCodeTransactionCharge(true, "p").size(), 1);
+        QCOMPARE(getCodeTransactionCharge(true, "A").size(), 0);
+        QCOMPARE(getCodeTransactionPay(false).size(), 2);
+        QCOMPARE(getCodeTransactionFilterPay(true, true, false).size(), 0);
+        QCOMPARE(getCodeTransactionFilterPay(false).size(), 1);
+    }
+
+    void paymentTree()
+    {
+        for (const auto *flag : {"A", "C", "J"})
+            add<CodeBase>({{"parentCode", "payment_category"}, {"code", flag}, {"flag", *flag == 'C' ? "" : flag}});
+        payment("9001", "2000", {{"catBal", "F"}}); // cash, in house only
+        payment("9010", "0400", {{"catBal", "F"}});
+        payment("9050", "0050", {{"extraCategroy1", "9010"}, {"catDept", "T"}});
+        payment("9051", "0050", {{"extraCategroy1", "9001"}});
+        payment("9066", "0660");
+        payment("9070", "0000", {{"catPosting", "TA"}});
+        payment("9080", "", {{"catPosting", "RCV"}, {"catBal", "T"}});
+
+        // every stage can be posted, and a pre-authorisation is completed by its bank-card code
+        const QString cash = "A:9001/9001/9001 ", card = "9010:9010/9010/9010", auth = " 9050:9050/9010/-";
+        QCOMPARE(text(getPayWay2()), cash + "C(9001:9001/9001/9001 " + card + auth + " 9051:9051/9051/-)");
+        QCOMPARE(text(getPayWay2({.normal = false})), "C(" + auth.trimmed() + ')');
+        QCOMPARE(text(getPayWay2({.preAuth = false, .receivables = true})),
+                 cash + "C(9001:9001/9001/9001 " + card + " 9070:9070/9070/9070) J:9070/9070/9070");
+        QCOMPARE(text(getPayWay()), QString(":9001/9001/9001 :9010/9010/9010 :9051/9051/-"));
+        QCOMPARE(text(getPayWay({.preAuth = false, .members = true, .normal = false})), QString(":9080/9080/-"));
+
+        // a typed text keeps the caller's filter, also when nothing matches
+        const PaymentFilter balance{.preAuth = false, .members = true, .balance = true};
+        QCOMPARE(text(getPayWay3("1", balance)), "9001:9001/9001/9001 " + card);
+        QCOMPARE(text(getPayWay3("none", balance)), text(getPayWay2(balance)));
+        QVERIFY(!text(getPayWay2(balance)).contains("9080"));
+
+        QVERIFY(!text(getPayWay2({.terminal = true})).contains("9066"));
+        option("interface", "use_fypos", "T");
+        QVERIFY(text(getPayWay2({.terminal = true})).contains("9066"));
+
+        // codes reserved to others: whole user codes count, and typing the code doesn't help
+        option("account", "payTaCodeControl", "{9010:JOANNE/BOB},{9051:BOB;ANN},{9050},9001:BOB,{9001:BOB:ANN}");
+        QVERIFY(!text(getPayWay2()).contains("9010:"));
+        QVERIFY(!text(getPayWay3("9010")).contains("9010:"));
+        QVERIFY(text(getPayWay2()).contains("9051:"));
+        QVERIFY(text(getPayWay2()).contains("(9001:"));
+    }
+
+    void codeHelp()
+    {
+        add<CodeBase>({{"parentCode", "room_feature"}, {"code", "sea"}, {"descript", "Sea_view"}});
+        add<CodeBase>({{"parentCode", "x"}, {"code", "it's"}, {"descript", "Title"}});
+        add<CodeBase>({{"parentCode", "it's"}, {"code", "B"}, {"descript", "Of B"}});
+        const auto list = [&](const QString &sql) { return add<SysListMeta>({{"sqlDefine", sql}}); };
+        const QString end = " and hotel_group_id = #HOTEL_GROUP_ID# and hotel_id = #HOTEL_ID# and 1=1";
+        add<SysHelp>({{"code", "feature"},
+                      {"descript", "Features"},
+                      {"helpDefine", list("select code from code_base where parent_code = 'room_feature'" + end)},
+                      {"translateSql", "select descript from code_base where code in (#TRANSLATE_CODE#)"}});
+        add<SysHelp>({{"code", "codebase_help"},
+                      {"helpDefine", list("select code from code_base where parent_code = #CODE#" + end)}});
+        add<SysHelp>({{"code", "window"}, {"helpType", "win"}, {"helpDefine", "GuestWnd"}});
+
+        QCOMPARE(getFindCodeHelpByHelpKey("feature")->result, QVariantList{(QVariantMap{{"code", "sea"}})});
+        QVERIFY(!getFindCodeHelpByHelpKey("feature", "code = 'hill'"));
+        QCOMPARE(getFindCodeHelpByHelpKey("it's")->descript, QString("Title"));
+        QCOMPARE(getFindCodeHelpByHelpKey("window")->winName, QString("GuestWnd"));
+        QCOMPARE(getTranslateCodeHelpByHelpKey("feature", {}, "sea,B")->translateText,
+                 QStringList({"Sea_view", "Of B"}));
+        QCOMPARE(getTranslateCodeHelpByHelpKey("feature", {}, "1=1")->translateText, QStringList());
+    }
+
+    void workSheets()
+    {
+        QCOMPARE(getWorkSheetByWinName("01", "arrivals")->size(), 0);
+        const auto top = add<WorkSheet>({{"moduCode", "00"}, {"winName", "arrivals"}, {"sysListMetaIdShow", 7}});
+        const auto due = add<WorkStatus>({{"workSheetId", top}, {"sta", "R"}, {"listOrder", 2}});
+        add<WorkStatus>({{"workSheetId", top}, {"sta", "I"}, {"listOrder", 1}});
+        add<WorkBtn>({{"workSheetId", top}, {"descript", "old"}, {"isHalt", "T"}});
+        auto sheets = *getWorkSheetByWinName("01", " arrivals ");
+        QCOMPARE(sheets.size(), 1);
+        QCOMPARE(sheets[0].workStatuses.size(), 2);
+        QCOMPARE(sheets[0].workBtns.size(), 0);
+
+        add<WorkSheet>({{"parentId", top}, {"listOrder", 2}, {"descript", "all"}});
+        const auto part = add<WorkSheet>({{"parentId", top}, {"listOrder", 1}, {"sysListMetaIdShow", 8}});
+        add<WorkSheetStatusCfg>({{"workSheetId", part}, {"workStatusId", due}, {"isDefault", "T"}});
+        sheets = *getWorkSheetByWinName("01", "arrivals");
+        QCOMPARE(sheets.size(), 2);
+        QCOMPARE(sheets[0].workStatuses.size(), 1);
+        QCOMPARE(sheets[0].workStatuses[0].isDefault, QString("T"));
+        QCOMPARE(sheets[1].workStatuses.size(), 2);
+        QCOMPARE(sheets[1].sysListMetaIdShow, QString("7"));
+
+        localUser = [] { return LocalUser{"ANN", true}; };
+        QVERIFY(!getWorkSheetByWinName("01", "arrivals"));
+    }
+
+    void statements()
+    {
+        SQLHelper query("SELECT * FROM CodeBase WHERE 1=1");
+        query.appendInSql(" and code", {"a", "b"}).appendOrSql(" or flag = ?", {"x"});
+        query.setFirstResult(20);
+        QCOMPARE(query.getSQL(), QString("SELECT * FROM CodeBase WHERE 1=1 and code IN(?,?)  and ( 1=2 or flag = ?) "
+                                         " LIMIT -1 OFFSET 20"));
+        QCOMPARE(BaseDaoImpl().findShWithClass<CodeBase>(query).size(), 0);
+
+        add<CodeBase>({{"code", "a"}});
+        SQLHelper careless("DELETE FROM CodeBase WHERE 1=1");
+        careless.appendInSql(" and code", {});
+        QCOMPARE(BaseDaoImpl().bulkUpdateSh(careless), 0);
+        QCOMPARE(BaseDaoImpl().findAll<CodeBase>().size(), 1);
+    }
+
+    void recordsByName()
+    {
+        auto row = ClassUtil::generateInstance("com.ostrel.entity::CodeBase", "code=a&listOrder=3&hotelId=7");
+        QCOMPARE(row.value<CodeBase>().listOrder, 3);
+        QCOMPARE(row.value<CodeBase>().hotelId, Num(7));
+        QCOMPARE(ClassUtil::getClassShortName(row), QString("CodeBase"));
+        QVERIFY(ClassUtil::getClassByName("entity.CodeBase"));
+        BeanUtils::copyProperties(QVariantMap{{"code", "b"}, {"flag", "f"}}, row, {"flag"});
+        QCOMPARE(row.value<CodeBase>().code, QString("b"));
+        QCOMPARE(row.value<CodeBase>().flag, QString(""));
+    }
+};
+
+QTEST_GUILESS_MAIN(TestLookUps)
+#include "look_ups.moc"
