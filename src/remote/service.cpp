@@ -108,7 +108,8 @@ void answered(const QString &id, const Http::Answer &http)
         ServiceAnalysis::faultHandler(asked->endpoint, asked->message, http.body.size(), *fault);
     else
         ServiceAnalysis::resultHandler(asked->endpoint, asked->message, http.body.size());
-    DateUtils::setLastTimestamp(qint64(answer.timestamp));
+    if (answer.timestamp > 0 && answer.timestamp < 1e15)
+        DateUtils::setLastTimestamp(qint64(answer.timestamp));
     if (const auto client = answer.headers.value(amf::clientIdHeader).toString(); !client.isEmpty())
         clientIds.insert(asked->endpoint, client);
     if (fault && fault->faultCode == QLatin1String("Server.Processing.DuplicateSessionDetected"))

@@ -47,6 +47,8 @@ bool isSecret(const QString &name)
 
 QJsonValue plain(const QString &name, const QVariant &value)
 {
+    if (value.typeId() == QMetaType::QByteArray)
+        return QStringLiteral("%1 bytes").arg(value.toByteArray().size());
     if (value.canConvert<QVariantList>() && value.typeId() != QMetaType::QString) {
         QJsonArray list;
         for (const auto &item : value.value<QVariantList>())
@@ -60,8 +62,6 @@ QJsonValue plain(const QString &name, const QVariant &value)
             object.insert(field.key(), plain(field.key(), *field));
         return object;
     }
-    if (value.typeId() == QMetaType::QByteArray)
-        return QStringLiteral("%1 bytes").arg(value.toByteArray().size());
     if (isSecret(name) && !value.toString().isEmpty())
         return QStringLiteral("***");
     return value.typeId() == QMetaType::QString || !value.canConvert<double>() ? value.toString()

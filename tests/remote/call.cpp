@@ -1,27 +1,240 @@
+#include "base/config.h"
+#include "base/date_utils.h"
 #include "base/entity.h"
+#include "remote/compress.h"
+#include "remote/envelope.h"
 #include "remote/remote.h"
+#include "remote/remote_conn.h"
+#include "remote/service_analysis.h"
+#include "tiny_server.h"
 
+#include <QSignalSpy>
 #include <QTest>
 
+struct Bed : EntityInfo
+{
+    Q_GADGET
+    FIELD(QString, name)
+    FIELD(QString, password)
+};
+RECORDS(Bed)
+
 namespace BedFacade {
-inline constexpr auto destination = "bedFacade";
-inline constexpr Remote<Container(HotelIds, QString name)> listBeds{destination, "listBeds"};
-inline constexpr Remote<void()> ping{destination, "ping", NoMask | Forced};
+inline constexpr auto destination = "bedFacade|group";
+inline constexpr Remote<QList<Bed>(HotelIds, QString name)> listBeds{destination, "listBeds"};
+inline constexpr Remote<std::optional<Bed>(Bed)> find{destination, "find", NoMask};
+inline constexpr Remote<int()> countQuietly{destination, "countQuietly", NoMask};
+inline constexpr Remote<void(QString password)> unlockBed{destination, "unlockBed", Forced};
+inline constexpr Remote<void()> leave{destination, "leave", Bare};
 } // namespace BedFacade
 
 class CallTest : public QObject
 {
     Q_OBJECT
 
-private Q_SLOTS:
-    void refusesLaterWhileThereIsNoSession()
+    TinyServer server;
+    RemotingMessage asked;
+    QVariant result;
+    QByteArray raw; // answered instead when set
+
+    // Waits for the call's one outcome.
+    std::optional<Fault> listBeds()
     {
-        int refused = 0;
-        BedFacade::listBeds({}, QStringLiteral("double"), {this, [](const Container &) { QFAIL("was sent"); }},
-                            {this, [&](const Fault &fault) { refused += fault.kind == Fault::Refused; }});
-        QCOMPARE(refused, 0);
-        QTRY_COMPARE(refused, 1);
+        std::optional<std::optional<Fault>> outcome;
+        BedFacade::listBeds({2, 9}, {}, {this, [&](const QList<Bed> &) { outcome.emplace(); }},
+                            {this, [&](const Fault &fault) { outcome.emplace(fault); }});
+        [&] { QVERIFY2(!outcome, "answers come later"); }();
+        [&] { QTRY_VERIFY(outcome); }();
+        return outcome.value_or(std::nullopt);
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        qputenv("MIVO_DESCRIPTION", "@");
+        server.answer = [this](const QByteArray &, const QByteArray &body) {
+            const auto request = amf::unpack(body);
+            asked = request.message.value<RemotingMessage>();
+            return raw.isEmpty() ? TinyServer::page(amf::packAnswer(request, result)) : raw;
+        };
+    }
+    void init()
+    {
+        server.requests = 0;
+        raw = {};
+        result = {};
+        LoadConfig::requestTimeout = 30;
+        RemoteConn::setEndpoint(server.url("messagebroker/amf"));
+        Service::session_invalid = false;
+        Service::userText = [] { return QStringLiteral("{user:7}"); };
+        Service::clearChannelSet();
+    }
+
+    void sendsArgumentsAndHeaders()
+    {
+        result = QVariantList{QVariantMap{{"name", "double"}}, QVariant::fromValue(Bed())};
+        QList<Bed> beds;
+        BedFacade::listBeds({2, 9}, "double", {this, [&](const QList<Bed> &answer) { beds = answer; }});
+        QTRY_COMPARE(beds.size(), 2);
+        QCOMPARE(beds[0].name, "double");
+        QCOMPARE(asked.destination, "bedFacade");
+        QCOMPARE(asked.operation, "listBeds");
+        QCOMPARE(asked.body, QVariant(QVariantList{2.0, 9.0, "double"}));
+        QCOMPARE(asked.headers["DSId"], "nil");
+        QCOMPARE(asked.headers["flex.messaging.request.language"], "zh_CN");
+        QCOMPARE(asked.headers["flex.messaging.request.debug"], "Y");
+        QCOMPARE(SimpleBytesCompress::uncompress(asked.headers["userDtoBytes"].toByteArray()), "{user:7}");
+        QVERIFY(qAbs(DateUtils::serverTime().secsTo(QDateTime::currentDateTime())) < 5);
+
+        QVERIFY(!listBeds());
+        QVERIFY2(asked.headers["DSId"] != "nil", "the server's name for the client goes with later calls");
+    }
+
+    void tellsAMissingRecordFromAnEmptyOne()
+    {
+        std::optional<std::optional<Bed>> found;
+        const Reply<std::optional<Bed>> keep{this, [&](const std::optional<Bed> &bed) { found = bed; }};
+        BedFacade::find({}, keep);
+        QTRY_VERIFY(found);
+        QVERIFY(!*found);
+        result = QVariant::fromValue(Bed());
+        BedFacade::find({}, keep);
+        QTRY_VERIFY(*found);
+    }
+
+    void givesOneClearFault_data()
+    {
+        QTest::addColumn<QByteArray>("raw");
+        QTest::addColumn<QVariant>("result");
+        QTest::addColumn<int>("kind");
+        QTest::addColumn<QString>("code");
+        const auto error = [](const char *code, const QVariantMap &extended) {
+            ErrorMessage error;
+            error.faultCode = QString::fromLatin1(code);
+            error.extendedData = extended;
+            return QVariant::fromValue(error);
+        };
+        const QByteArray raw;
+        QTest::addRow("server") << raw << error("Server.Processing", {}) << int(Fault::Server) << "Server.Processing";
+        QTest::addRow("business") << raw << error("7", {{"from", "VY"}}) << int(Fault::Business) << "7";
+        QTest::addRow("wrong type") << raw << QVariant(5) << int(Fault::Transport) << "Server.Acknowledge.Failed";
+        QTest::addRow("garbage") << TinyServer::page("<html>") << QVariant() << int(Fault::Transport)
+                                 << "Server.Acknowledge.Failed";
+        QTest::addRow("cut off") << QByteArray("HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\n\0\3") << QVariant()
+                                 << int(Fault::Transport) << "Client.Error.DeliveryInDoubt";
+        QTest::addRow("status") << TinyServer::page("", "503 Busy") << QVariant() << int(Fault::Transport)
+                                << "Channel.Call.Failed";
+    }
+    void givesOneClearFault()
+    {
+        QFETCH(QByteArray, raw);
+        QFETCH(QVariant, result);
+        this->raw = raw;
+        this->result = result;
+        QSignalSpy masks(Service::dispatcher(), &Service::maskRemove);
+        QSignalSpy notices(Service::dispatcher(), &Service::serviceError);
+        const auto fault = listBeds();
+        QVERIFY(fault);
+        QTEST(int(fault->kind), "kind");
+        QTEST(fault->faultCode, "code");
+        QCOMPARE(fault->operation, "listBeds");
+        QCOMPARE(masks.size(), 1);
+        QCOMPARE(notices.size(), 1);
+        QCOMPARE(notices[0][1], false);
+    }
+
+    void givesUpInTimeAndWithoutServer()
+    {
+        LoadConfig::requestTimeout = 1;
+        server.answer = [answer = server.answer, this](const QByteArray &head, const QByteArray &body) {
+            return raw == "never" ? QByteArray() : answer(head, body);
+        };
+        raw = "never";
+        auto fault = listBeds();
+        QVERIFY(fault && fault->kind == Fault::TimedOut);
+        QCOMPARE(fault->faultCode, "Client.Error.RequestTimeout");
+
+        RemoteConn::setEndpoint("http://127.0.0.1:1/messagebroker/amf");
+        fault = listBeds();
+        QVERIFY(fault && fault->kind == Fault::Transport);
+        QCOMPARE(fault->faultCode, "Client.Error.MessageSend");
+        QVERIFY(faultText(*fault).contains("127.0.0.1:1"));
+    }
+
+    void sendsOnlyForcedCallsWithoutSession()
+    {
+        Service::session_invalid = true;
+        const auto fault = listBeds();
+        QVERIFY(fault && fault->kind == Fault::Refused);
+        QCOMPARE(server.requests, 0);
+        bool open = false;
+        BedFacade::unlockBed("secret", {this, [&] { open = true; }});
+        QTRY_VERIFY(open);
+
+        BedFacade::leave();
+        QTRY_COMPARE(asked.operation, "leave");
+        QVERIFY(!asked.headers.contains("userDtoBytes"));
+    }
+
+    void locksAfterHalfAnHour()
+    {
+        Service::lockTime = QDateTime::currentDateTime().addSecs(-31 * 60);
+        QSignalSpy notices(Service::dispatcher(), &Service::serviceError);
+        const auto fault = listBeds();
+        QVERIFY(fault && fault->isSessionLost());
+        QCOMPARE(notices.size(), 1);
+        QCOMPARE(server.requests, 0);
+    }
+
+    void raisesTheMaskOnceForAllCalls()
+    {
+        QSignalSpy up(Service::dispatcher(), &Service::maskAdd), down(Service::dispatcher(), &Service::maskRemove);
+        int answers = 0;
+        const auto count = [&](const auto &) { ++answers; };
+        BedFacade::countQuietly({this, count});
+        QCOMPARE(up.size(), 0);
+        BedFacade::listBeds({}, {}, {this, count});
+        BedFacade::listBeds({}, {}, {this, count});
+        QCOMPARE(Service::num(), 2);
+        QTRY_COMPARE(answers, 3);
+        QCOMPARE(up.size(), 1);
+        QCOMPARE(down.size(), 1);
         QCOMPARE(Service::num(), 0);
+    }
+
+    void endsWhatALoginAsked()
+    {
+        bool answered = false;
+        std::optional<Fault> fault;
+        BedFacade::listBeds({}, {}, {this, [&](const QList<Bed> &) { answered = true; }},
+                            {this, [&](const Fault &f) { fault = f; }});
+        Service::clearChannelSet();
+        QCOMPARE(Service::num(), 0);
+        QTRY_VERIFY(fault);
+        QCOMPARE(fault->kind, Fault::Refused);
+        QTRY_COMPARE(server.requests, 1); // it may have been a save
+        QTest::qWait(50);
+        QVERIFY(!answered);
+    }
+
+    void keepsSecretsOutOfTheLog()
+    {
+        Bed bed;
+        bed.name = "double";
+        bed.password = "secret";
+        RemotingMessage call;
+        call.operation = "save";
+        call.body = QVariantList{QVariant::fromValue(bed), 7, "plain", QByteArray("abc")};
+        const auto text = ServiceAnalysis::argumentText(call);
+        QVERIFY2(!text.contains("secret") && text.contains("double") && text.contains("plain"), qPrintable(text));
+        QVERIFY2(text.endsWith(",7,\"plain\",\"3 bytes\"]"), qPrintable(text));
+        call.operation = "updateUserPassword";
+        call.body = QVariantList{7, "secret"};
+        QCOMPARE(ServiceAnalysis::argumentText(call), "[\"***\",\"***\"]");
+
+        for (const auto &operation : ServiceAnalysis::operations())
+            if (operation.operation == u"unlockBed")
+                QCOMPARE(operation.count, 2);
     }
 };
 

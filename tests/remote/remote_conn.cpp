@@ -1,0 +1,82 @@
+#include "remote/remote_conn.h"
+#include "base/language.h"
+#include "remote/fault.h"
+
+#include <QTest>
+
+class RemoteConnTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void readsOverridesWhenTheEndpointChanges()
+    {
+        using namespace RemoteConn;
+        url = QStringLiteral("http://hotel/");
+        FACADE_TXT =
+            QStringLiteral("# remark\r\n\n  #a,b\nalone\nlist,http://lists/x,45\r\nrate,,12.7\nrate,http://r/,-5");
+        setEndpoint(QStringLiteral("http://hotel/varomivo/messagebroker/amf"));
+        QCOMPARE(context(), "http://hotel/varomivo/");
+        const auto &table = FACADES_DICTIONARY();
+        QCOMPARE(table.size(), 3);
+        QCOMPARE(table["alone"].endpoint, QString());
+        QCOMPARE(table["list"].endpoint, "http://lists/x/messagebroker/amf");
+        QCOMPARE(table["list"].requestTimeout, 45);
+        QCOMPARE(table["rate"].endpoint, "http://r/messagebroker/amf");
+        QCOMPARE(table["rate"].requestTimeout, 30);
+
+        FACADE_TXT = QStringLiteral("rate,,12.7");
+        setEndpoint(endpoint());
+        QCOMPARE(table.size(), 3);
+        const auto same = endpoint();
+        setEndpoint({});
+        QVERIFY(table.isEmpty());
+        setEndpoint(same);
+        QCOMPARE(table["rate"].endpoint, "http://hotel/");
+        QCOMPARE(table["rate"].requestTimeout, 12);
+    }
+
+    void saysWhatAFaultIs_data()
+    {
+        QTest::addColumn<QString>("string");
+        QTest::addColumn<QString>("detail");
+        QTest::addColumn<QString>("code");
+        QTest::addColumn<QString>("text");
+        QTest::addRow("all") << "S"
+                             << "D"
+                             << "C"
+                             << "S\nD - C";
+        QTest::addRow("detail") << ""
+                                << "D"
+                                << ""
+                                << "D";
+        QTest::addRow("code") << " "
+                              << "null"
+                              << "C"
+                              << " - C";
+        QTest::addRow("nothing") << ""
+                                 << "null"
+                                 << " "
+                                 << "Fault Message";
+        QTest::addRow("group server") << "S"
+                                      << "http://g/rurudeder/messagebroker/amf"
+                                      << "C" << Language::text("zuv_groupserver_unable_connect");
+        QTest::addRow("member server") << "S"
+                                       << "http://g/dodurozuzo/messagebroker/amf"
+                                       << "C" << Language::text("zuv_memberserver_unable_connect");
+    }
+    void saysWhatAFaultIs()
+    {
+        QFETCH(QString, string);
+        QFETCH(QString, detail);
+        QFETCH(QString, code);
+        Fault fault;
+        fault.faultString = string;
+        fault.faultDetail = detail;
+        fault.faultCode = code;
+        QTEST(faultText(fault), "text");
+    }
+};
+
+QTEST_GUILESS_MAIN(RemoteConnTest)
+#include "remote_conn.moc"
