@@ -30,10 +30,11 @@ QString LangFacadeService::translated(const QString &text, Reply<> arrived)
     getThreadString(text,
                     {Language::object(),
                      [key](const QString &translation) {
-                         Translation &entry = known[key];
-                         if (!translation.trimmed().isEmpty())
-                             entry.text = translation;
-                         for (const auto &reply : std::exchange(entry.waiting, {}))
+                         const auto waiting = std::exchange(known[key].waiting, {});
+                         if (translation.trimmed().isEmpty())
+                             return;
+                         known[key].text = translation;
+                         for (const auto &reply : waiting)
                              reply();
                      }},
                     {Language::object(), [key](const Fault &) {
