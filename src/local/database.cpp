@@ -229,7 +229,8 @@ void Database::open()
 {
     if (const int code = sqlite3_open(path.toUtf8().constData(), &file); code != SQLITE_OK) {
         close();
-        return fail(path + QLatin1String(": ") + QString::fromUtf8(sqlite3_errstr(code)));
+        openError = path + QLatin1String(": ") + QString::fromUtf8(sqlite3_errstr(code));
+        return;
     }
     sqlite3_busy_timeout(file, 5000);
     sqlite3_limit(file, SQLITE_LIMIT_ATTACHED, 0);
@@ -297,9 +298,9 @@ sqlite3_stmt *Database::prepare(const QString &sql)
         return nullptr;
     if (const auto *known = statements.object(sql))
         return known->handle;
-    if (!file) { // said when it was opened
-        if (collected)
-            fail(QString::fromUtf8(sqlite3_errstr(SQLITE_CANTOPEN)));
+    if (!file) {
+        if (collected || !std::exchange(told, true)) // the user hears of it once
+            fail(openError);
         return nullptr;
     }
     const QByteArray utf8 = sql.toUtf8();
@@ -407,6 +408,8 @@ const Database::Table *Database::table(const RecordType &type)
                                                "UNION ALL SELECT name FROM pragma_index_list(?1)"),
                                 {QString::fromLatin1(type.name)}))
         present.insert(row.first().toString());
+    if (!file)
+        return nullptr;
 
     Table table;
     QStringList definitions, inserted, updated, statements;

@@ -118,6 +118,8 @@ private:
     };
 
     sqlite3 *file = nullptr;
+    QString openError;
+    bool told = false;
     QCache<QString, Statement> statements{300};
     std::map<const RecordType *, Table> tables;
     QString *collected = nullptr; // takes the first error while somebody waits for it

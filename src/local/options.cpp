@@ -2,6 +2,7 @@
 
 #include "base/string_utils.h"
 #include "local/code_rows.h"
+#include "local/key_value_store.h"
 
 namespace SysOptionUtil {
 
@@ -43,6 +44,15 @@ void findSysOptionByCatalogItem(const QString &catalog, const QString &item,
                                 const Reply<std::optional<SysOption>> &success)
 {
     success(getSysOption(catalog, item));
+}
+
+QString interfaceSetting(const QString &item, const QString &fallback)
+{
+    for (const auto &setting : {EncryptedLocalStoreUtil::getItem(item),
+                                LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), item)})
+        if (!setting.isEmpty() && setting != u"config")
+            return setting;
+    return fallback;
 }
 
 } // namespace SysOptionUtil

@@ -21,6 +21,9 @@ QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog);
 // Calls back at once; the server is not asked.
 void findSysOptionByCatalogItem(const QString &catalog, const QString &item,
                                 const Reply<std::optional<SysOption>> &success);
+// Of the catalog "interface", such as a device gateway's address: this workstation's own setting, else the hotel's,
+// else the fallback. Either may be "config", which sets nothing.
+QString interfaceSetting(const QString &item, const QString &fallback = {});
 } // namespace SysOptionUtil
 
 // Leaves halted options out, and answers the empty text for a missing one.

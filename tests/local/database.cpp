@@ -151,6 +151,15 @@ private Q_SLOTS:
         QVERIFY(!database.attempt([&] { database.rows("SELECT ?"); }).isEmpty());
     }
 
+    void aFileThatCannotBeOpenedIsToldOnce()
+    {
+        Database database(folder.filePath("nowhere/a.db"));
+        QVERIFY(database.transaction([&] { database.loadClass<Price>(); }).contains("unable to open"));
+        QCOMPARE(database.select<Price>().size() + database.select<Price>().size(), 0);
+        QCOMPARE(reported.size(), 1);
+        reported.clear();
+    }
+
     void aDamagedFileIsSetAside()
     {
         QFile file(path);

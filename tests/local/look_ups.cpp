@@ -2,6 +2,7 @@
 #include "local/code_help.h"
 #include "local/code_lists.h"
 #include "local/dao.h"
+#include "local/key_value_store.h"
 #include "local/options.h"
 #include "local/pay_ways.h"
 #include "local/storage.h"
@@ -96,6 +97,14 @@ private Q_SLOTS:
         }
         QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", "elsewhere", {1, 2}), QString("T"));
         QCOMPARE(SysOptionUtil::getSysOptionsByCatalog("reserve").size(), 3);
+
+        const auto printer = [] { return SysOptionUtil::interfaceSetting("fserver_print", "shipped"); };
+        QCOMPARE(printer(), QString("shipped"));
+        option("interface", "fserver_print", "hotel");
+        EncryptedLocalStoreUtil::setItem("fserver_print", "config");
+        QCOMPARE(printer(), QString("hotel"));
+        EncryptedLocalStoreUtil::setItem("fserver_print", "own");
+        QCOMPARE(printer(), QString("own"));
     }
 
     void scanPayCodes()
