@@ -69,7 +69,22 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     shortcut(this, Qt::Key_F5, [area] { area->refresh(); });
 
     setFixedHeight(Theme::size(50));
-    Row{back, forward, refresh, home, hotel, training, stretch, clock, cashier, user, leave}.attachTo(this);
+    Row{noMargin,
+        spacing(Theme::Gap),
+        back,
+        forward,
+        refresh,
+        home,
+        spacing(Theme::Gap),
+        hotel,
+        training,
+        stretch,
+        clock,
+        cashier,
+        user,
+        leave,
+        spacing(Theme::Gap)}
+        .attachTo(this);
     followLanguage(this, [this] { refreshTime(); });
 }
 
