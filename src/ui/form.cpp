@@ -182,6 +182,8 @@ public:
         tip->setTextFormat(Qt::PlainText);
         tip->hide();
         field->installEventFilter(this);
+        if (auto *typing = field->focusProxy())
+            typing->installEventFilter(this);
         // Fields name their value as their user property.
         const auto changed = field->metaObject()->userProperty().notifySignal();
         if (changed.isValid())

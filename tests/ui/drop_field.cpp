@@ -1,0 +1,96 @@
+#include "ui/drop_field.h"
+
+#include "ui/layout.h"
+
+#include <QLabel>
+#include <QTest>
+#include <QToolButton>
+
+namespace {
+struct Field : DropField
+{
+    explicit Field(const DropPolicy &policy = {})
+        : DropField(new QLineEdit, policy, nullptr)
+    {
+        connect(this, &DropField::committed, [this] { log += 'c'; });
+    }
+    QWidget *makePanel() override { return list = new QLabel("list"); }
+    void opening() override { log += 'o'; }
+    void left() override { log += isDropDownOpen() ? 'L' : 'l'; }
+    void emptied() override { edit->clear(); }
+    bool keyPress(QKeyEvent *key) override
+    {
+        if (key->key() == Qt::Key_Down)
+            picked();
+        return isDropDownOpen() && key->key() == Qt::Key_Down;
+    }
+    using DropField::edit, DropField::picked;
+    QToolButton *button() { return edit->findChild<QToolButton *>(); }
+
+    QWidget *list = nullptr;
+    QString log;
+};
+} // namespace
+
+class DropFieldTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void opensAndCloses()
+    {
+        QWidget window;
+        Field field,
+            code({.button = DropPolicy::Empties, .openKey = Qt::Key_F1, .closeKey = {}, .opensReadOnly = false});
+        QLineEdit before, after;
+        Column{&before, &field, &code, &after, stretch}.attachTo(&window);
+        window.resize(300, 400);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        before.setFocus();
+
+        QTest::keyClick(&before, Qt::Key_Tab);
+        QVERIFY(field.edit->hasFocus() && field.isDropDownOpen());
+        QTest::keyClicks(field.edit, "12");
+        QTest::keyClick(field.edit, Qt::Key_Down);
+        QVERIFY(field.isDropDownOpen());
+        QTest::keyClick(field.edit, Qt::Key_Escape);
+        QVERIFY(!field.isDropDownOpen());
+        QTest::keyClick(field.edit, Qt::Key_Down, Qt::ControlModifier);
+        QVERIFY(field.isDropDownOpen());
+        QTest::keyClick(field.edit, Qt::Key_Up, Qt::ControlModifier);
+        QTest::mouseClick(field.button(), Qt::LeftButton);
+        QVERIFY(field.isDropDownOpen());
+        QTest::mouseClick(field.button(), Qt::LeftButton);
+        QVERIFY(!field.isDropDownOpen());
+        field.openDropDown();
+        field.picked();
+        QCOMPARE(field.log, "oooolc");
+        QCOMPARE(field.text(), "12");
+
+        QVERIFY(code.edit->hasFocus() && code.isDropDownOpen());
+        code.edit->setText("DLX");
+        code.setEditable(false);
+        QTest::keyClick(code.edit, Qt::Key_F1);
+        QTest::mouseClick(code.edit, Qt::LeftButton);
+        QVERIFY(!code.isDropDownOpen());
+        code.setEditable(true);
+        QTest::keyClick(code.edit, Qt::Key_F1);
+        QVERIFY(code.isDropDownOpen());
+        after.setFocus();
+        QTest::mouseClick(code.button(), Qt::LeftButton);
+        QVERIFY(code.text().isEmpty() && code.isDropDownOpen());
+        code.setEnabled(false);
+        QVERIFY(!code.isDropDownOpen());
+
+        // One press on the button of a field without the focus opens its pad, and doesn't close it again.
+        after.setFocus();
+        QTest::mouseClick(field.button(), Qt::LeftButton);
+        QVERIFY(field.isDropDownOpen());
+        QTest::mouseClick(&after, Qt::LeftButton);
+        QVERIFY(!field.isDropDownOpen());
+    }
+};
+
+QTEST_MAIN(DropFieldTest)
+#include "drop_field.moc"
