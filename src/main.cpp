@@ -18,6 +18,7 @@ int main(int argc, char **argv)
     Theme::setScale(Theme::scaleFor(application.primaryScreen()->availableSize()));
     Theme::apply(application);
 
+    connectWindows();
     ApplicationWindow window([] { return new LoginView; }, [] { return new MainView(screens()); });
     window.show();
     if (!wrong.isEmpty())

@@ -44,6 +44,7 @@ ApplicationWindow::ApplicationWindow(Maker login, Maker main)
     const QSize design(1024, 768);
     resize(design.scaled(room, Qt::KeepAspectRatio).boundedTo(design * Theme::scale()));
     EventLocator::listen(EventTypes::SWITCH_WINDOW, this, [this](const QString &command) { switchWindow(command); });
+    EventLocator::listen(EventTypes::MINSIZE_WINDOW, this, [this] { showMinimized(); });
     switchTo(Login);
 }
 

@@ -1,19 +1,38 @@
 #include "app/main_view.h"
 
+#include "app/commands.h"
 #include "app/error_msg_wnd.h"
 #include "app/top_bar.h"
-#include "hotel/constants.h"
+#include "app/windows.h"
 #include "hotel/event_types.h"
+#include "hotel/session.h"
 #include "hotel/shared_state.h"
+#include "local/options.h"
 #include "ui/layout.h"
+#include "ui/popup.h"
+#include "ui/shortcut.h"
+#include "ui/web_page.h"
+
+#include <QKeyEvent>
+
+Windows windows;
 
 MainView::MainView(const QList<Screen> &screens, QWidget *parent)
     : OCContainer(parent)
     , middleContent(new MiddleContent(screens))
     , topContent(new TopContent(middleContent))
-    , clockJob(61, [this] { topContent->refreshTime(); })
+    , marquee(windows.marquee ? windows.marquee() : new QWidget)
+    , reminders(this)
+    , clock(61, [this] { topContent->refreshTime(); })
 {
-    Column{noMargin, topContent, {middleContent, 1}}.attachTo(this);
+    marquee->hide();
+    Column all{noMargin, topContent, marquee, {middleContent, 1}};
+    all->setSpacing(0);
+    all.attachTo(this);
+    connect(topContent, &TopContent::doubleClicked, this,
+            [this] { window()->isMaximized() ? window()->showNormal() : window()->showMaximized(); });
+    addKeys();
+
     EventLocator::listen(EventTypes::CLIENT_ERROR_MSG, this,
                          [](const QString &title, const QString &text, const QString &detail) {
                              ErrorMsgWnd::show(title, text, detail);
@@ -23,19 +42,87 @@ MainView::MainView(const QList<Screen> &screens, QWidget *parent)
                          [](const QString &title, const QString &text, const QString &detail) {
                              ErrorMsgWnd::show(title, detail, text);
                          });
+    EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [] {
+        if (windows.lock)
+            windows.lock();
+    });
+    EventLocator::listen(EventTypes::SYNC_SUCCESS, this, [this] {
+        QTimer::singleShot(2000, UserManager::whileLoggedIn(), [this] { reminders.startOfDay(); });
+        EventLocator::dispatchEvent(EventTypes::RESET_GETCODECACHE);
+    });
 }
 
 void MainView::opened()
 {
     StaticVar::syncOk = false;
     TimerUtil::timer()->start();
-    clockJob.start();
+    clock.start();
+    reminders.start();
+    EventLocator::listen(EventTypes::MARQUEE, whileOpen(), [this](bool show) { marquee->setVisible(show); });
     middleContent->openView(StaticConst::CLIENT_HOME);
 }
 
 void MainView::closed()
 {
-    clockJob.stop();
+    reminders.stop();
+    clock.stop();
     TimerUtil::timer()->stop();
     middleContent->unloadClient();
+    marquee->hide();
+}
+
+void MainView::addKeys()
+{
+    for (const auto &command : commands())
+        if (!command.keys.isEmpty())
+            shortcut(this, command.keys, [command] {
+                if (command.isEnabled(Command::ShortKey))
+                    command.run(Command::ShortKey);
+            });
+    shortcut(this, Qt::CTRL | Qt::Key_F1,
+             [] { openWebPage(LocalDBUtil::getSysOptionByCatalogItem("system", "vq_web_url")); });
+    windowKey(Qt::CTRL | Qt::Key_D, []() -> Popup * {
+        const bool wanted = SysOptionUtil::getSysOptionByCatalogItem("interface", "doorcard_no_temporary") == "T";
+        return wanted && windows.readDoorCard ? windows.readDoorCard() : nullptr;
+    });
+    windowKey(Qt::CTRL | Qt::Key_K, [this] { return findMember(); });
+}
+
+void MainView::windowKey(const QKeySequence &keys, std::function<Popup *()> open)
+{
+    const auto press = std::make_shared<std::function<void()>>();
+    *press = [keys, open = std::move(open), press = std::weak_ptr(press)] {
+        auto *window = open();
+        if (!window || window->property("shortKey").isValid())
+            return;
+        window->setProperty("shortKey", true);
+        shortcut(window, keys, *press.lock());
+    };
+    shortcut(this, keys, [press] { (*press)(); });
+}
+
+Popup *MainView::findMember()
+{
+    const bool hasMembers = SysOptionUtil::getSysOptionByCatalogItem("system", "vip_system_isAvailable") != "F";
+    const auto *client = middleContent->currentClient();
+    if (!hasMembers || !windows.findMember || !client)
+        return nullptr;
+    const auto use = client->memberUse();
+    return windows.findMember(use, {this, [use](const QString &action, const QVariant &card) {
+                                        if (action == "close")
+                                            return;
+                                        if (use == "use")
+                                            EventLocator::dispatchEvent(EventTypes::MAINVIPSEL, action, card);
+                                        else if (use == "account")
+                                            EventLocator::dispatchEvent(EventTypes::ACCOUNTVIPSEL, action, card);
+                                    }});
+}
+
+// Reached only by an Esc that nothing inside had a use for.
+void MainView::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape)
+        middleContent->backward();
+    else
+        OCContainer::keyPressEvent(event);
 }

@@ -1,8 +1,9 @@
 #pragma once
 
 #include "app/module_area.h"
-#include "base/timer.h"
+#include "app/reminders.h"
 
+class Popup;
 class TopContent;
 
 // What a user works in between login and logout.
@@ -16,8 +17,18 @@ public:
     void opened() override;
     void closed() override;
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
+    void addKeys();
+    // The key opens a window and works inside it too.
+    void windowKey(const QKeySequence &keys, std::function<Popup *()> open);
+    Popup *findMember();
+
     MiddleContent *middleContent;
     TopContent *topContent;
-    TickJob clockJob;
+    QWidget *marquee;
+    Reminders reminders;
+    TickJob clock;
 };

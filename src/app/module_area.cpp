@@ -4,8 +4,6 @@
 #include "base/language.h"
 #include "base/reply.h"
 
-#include <QKeyEvent>
-
 namespace {
 
 QPointer<MiddleContent> area;
@@ -132,15 +130,6 @@ void MiddleContent::unloadClient()
     history.clear();
     position = -1;
     Q_EMIT moved();
-}
-
-// Reached only by an Esc that nothing inside had a use for.
-void MiddleContent::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() == Qt::Key_Escape)
-        backward();
-    else
-        QStackedWidget::keyPressEvent(event);
 }
 
 namespace Views {

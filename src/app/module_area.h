@@ -19,6 +19,10 @@ public:
     virtual void refresh() {}
     // What dealWithData() needs to come back to the same place later.
     virtual QVariant returnHistroyData() { return {}; }
+    // Puts unfinished work into the tray; asked before the user logs out.
+    virtual void park() {}
+    // What a member found by short key is for here: "use" (the guest), "account" (the payment) or "list" (nothing).
+    virtual QString memberUse() const { return QStringLiteral("list"); }
 
     bool refreshEnable() const { return canRefresh; }
     void setRefreshEnable(bool enable);
@@ -74,9 +78,6 @@ public:
 Q_SIGNALS:
     // The screen or the way back and forward changed.
     void moved();
-
-protected:
-    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     struct Visit

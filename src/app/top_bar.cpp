@@ -1,42 +1,53 @@
 #include "app/top_bar.h"
 
+#include "app/logout.h"
 #include "app/module_area.h"
+#include "app/top_panels.h"
+#include "app/windows.h"
 #include "base/config.h"
 #include "base/date_utils.h"
 #include "base/language.h"
-#include "hotel/constants.h"
 #include "hotel/event_types.h"
 #include "hotel/session.h"
 #include "hotel/shared_state.h"
-#include "hotel/workstation_service.h"
+#include "local/code_lists.h"
 #include "ui/icon.h"
-#include "ui/layout.h"
+#include "ui/label.h"
 #include "ui/shortcut.h"
+#include "ui/theme.h"
+#include "ui/workstation_buttons.h"
 
-#include <QLabel>
 #include <QMouseEvent>
-#include <QToolButton>
 
 namespace {
 
-QToolButton *tool(const char *iconName, const char *tipKey, const QKeySequence &keys = {})
+QToolButton *tool(const char *iconName, const char *tipKey, std::function<void(QToolButton *button)> pressed)
 {
     auto *button = new QToolButton;
     button->setIcon(icon(iconName));
     button->setAutoRaise(true);
     button->setFocusPolicy(Qt::NoFocus);
     setTip(button, tipKey);
-    if (!keys.isEmpty())
-        shortcut(button, keys);
+    // Not there while no screen provides it.
+    if (pressed)
+        QObject::connect(button, &QToolButton::clicked, button, [=] { guarded([&] { pressed(button); }); });
+    else
+        button->hide();
     return button;
 }
 
-QString shiftLabel(int shift)
+template <class Panel>
+QToolButton *menu(const char *iconName, const char *tipKey)
 {
-    for (const auto &cashier : StaticVar::cashiers())
-        if (value(cashier, "code").toInt() == shift)
-            return value(cashier, "label").toString();
-    return {};
+    auto *button = tool(iconName, tipKey, [](auto) {});
+    auto *panel = new Panel(button);
+    QObject::connect(button, &QToolButton::clicked, panel, [=] { panel->open(button); });
+    return button;
+}
+
+QString called(const QString &own, const QString &english)
+{
+    return LanguageUtil::isChinese() || english.isEmpty() ? own : english;
 }
 
 } // namespace
@@ -44,56 +55,62 @@ QString shiftLabel(int shift)
 TopContent::TopContent(MiddleContent *area, QWidget *parent)
     : OCContainer(parent)
     , area(area)
-    , back(tool("back", "basic:back_label"))
-    , forward(tool("forward", "top_forward"))
-    , refresh(tool("refresh", "top_refresh"))
-    , home(tool("home", "top_home"))
-    , hotel(new QLabel)
+    , back(tool("back", "back_label", [area](auto) { area->backward(); }))
+    , forward(tool("forward", "go_forward", [area](auto) { area->forward(); }))
+    , refresh(tool("refresh", "refurbish", [area](auto) { area->refresh(); }))
+    , hotel(new ElidedLabel)
+    , training(new QLabel)
+    , search(windows.quickSearch ? windows.quickSearch() : new QWidget)
     , clock(new QLabel)
     , cashier(new QLabel)
-    , user(new QLabel)
-    , training(new QLabel)
+    , mail(tool("mail", "msg_model", [](auto) { Views::openClient(StaticConst::CLIENT_MESSAGE); }))
+    , tray(tool("tray", "tray_manager_title", windows.tray))
+    , dayUse(tool("alarm", "day_use_room_str", windows.dayUse))
+    , user(menu<UserMenu>("user", "user_info"))
+    , about(menu<AboutPanel>("info", "about"))
 {
     setLook(this, "band");
     setLook(hotel, "title");
-    setLook(training, "badge");
+    setLook(training, "warning");
     setText(training, "basic:training");
-    auto *leave = tool("logout", "top_logout", Qt::Key_F12);
-
-    connect(back, &QToolButton::clicked, area, &MiddleContent::backward);
-    connect(forward, &QToolButton::clicked, area, &MiddleContent::forward);
-    connect(refresh, &QToolButton::clicked, area, &MiddleContent::refresh);
-    connect(home, &QToolButton::clicked, this, [] { Views::openClient(StaticConst::CLIENT_HOME); });
-    connect(leave, &QToolButton::clicked, this, &TopContent::logout);
+    user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    auto *home = tool("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
+    auto *staffLink = tool("phone", "wechat_link", windows.staffLink);
+    auto *smaller = tool("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });
+    auto *leave = tool("logout", "logout", [this](auto) { logout(tray); });
+    auto *resetCache = new ResetCacheButton;
+    resetCache->setIcon(icon("download"));
+    resetCache->setFocusPolicy(Qt::NoFocus);
+    connect(resetCache, &ResetCacheButton::logoutAsked, this, [this] { logout(tray); });
     connect(area, &MiddleContent::moved, this, &TopContent::showWay);
-    shortcut(this, Qt::Key_F5, [area] { area->refresh(); });
 
-    setFixedHeight(Theme::size(50));
-    Row{noMargin,
-        spacing(Theme::Gap),
-        back,
-        forward,
-        refresh,
-        home,
-        spacing(Theme::Gap),
-        hotel,
-        training,
-        stretch,
-        clock,
-        cashier,
-        user,
-        leave,
-        spacing(Theme::Gap)}
-        .attachTo(this);
+    shortcut(this, Qt::Key_F1, [this] { search->setFocus(Qt::ShortcutFocusReason); });
+    shortcut(this, Qt::Key_F5, [area] { area->refresh(); });
+    shortcut(tray, Qt::Key_F8);
+    shortcut(leave, Qt::Key_F12);
+
+    setFixedHeight(Theme::size(57));
+    const int gap = Theme::size(Theme::Gap);
+    Row bar{back,     forward,    refresh,   home,    {hotel, 1},
+            training, search,     clock,     cashier, mail,
+            tray,     dayUse,     staffLink, user,    menu<HelpPanel>("help", "help"),
+            about,    resetCache, smaller,   leave};
+    bar->setContentsMargins(gap, 0, gap, 0);
+    bar->setSpacing(gap / 2);
+    bar.attachTo(this);
     followLanguage(this, [this] { refreshTime(); });
 }
 
 void TopContent::opened()
 {
     training->setVisible(LoadConfig::isTrain);
+    about->setVisible(!LoadConfig::isTrain);
+    mail->setVisible(Views::hasClient(StaticConst::CLIENT_MESSAGE));
     EventLocator::listen(EventTypes::AUDIT_COMPLETE, whileOpen(), [this] { refreshTime(); });
+    EventLocator::listen(EventTypes::DAYUSECHANGE, whileOpen(), [this] { dayUse->click(); });
     refreshTime();
     showWay();
+    search->setFocus();
 }
 
 void TopContent::showWay()
@@ -106,24 +123,14 @@ void TopContent::showWay()
 void TopContent::refreshTime()
 {
     const auto &session = UserManager::instance();
-    const bool chinese = LanguageUtil::isChinese();
-    const auto name = [chinese](const QString &own, const QString &english) {
-        return chinese || english.isEmpty() ? own : english;
-    };
     if (session.hotel)
-        hotel->setText(name(session.hotel->descript, session.hotel->descriptEn));
+        hotel->setText(called(session.hotel->descript, session.hotel->descriptEn));
     if (session.user)
-        user->setText(name(session.user->name, session.user->nameEn));
-    cashier->setText(shiftLabel(UserManager::getCashier()));
+        user->setText(called(session.user->name, session.user->nameEn));
+    cashier->setText(LocalDBUtil::getCashierByCode(QString::number(UserManager::getCashier())));
     const auto day = DateUtils::parseDateString(DateUtils::bizDateStr);
     clock->setText(DateUtils::bizDateStr + ' ' + (day.isValid() ? DateUtils::format(day, DateUtils::weekformat) : "") +
                    ' ' + DateUtils::format(DateUtils::localTime(), DateUtils::hmformat));
-}
-
-void TopContent::logout()
-{
-    WorkStationStatusFacadeService::exitWorkStation();
-    EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::LOGOUT);
 }
 
 void TopContent::mouseDoubleClickEvent(QMouseEvent *event)

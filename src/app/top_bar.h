@@ -2,11 +2,12 @@
 
 #include "ui/opened.h"
 
+class ElidedLabel;
 class MiddleContent;
 class QLabel;
 class QToolButton;
 
-// The bar above all screens: the way around, the hotel's day, and who is at work.
+// The bar above all screens: the way around, the hotel's day, who is at work, and what is always at hand.
 class TopContent : public OCContainer
 {
     Q_OBJECT
@@ -16,9 +17,6 @@ public:
 
     void opened() override;
     void refreshTime();
-
-    // Ends the login, after a question when work would be lost.
-    void logout();
 
 Q_SIGNALS:
     void doubleClicked();
@@ -30,6 +28,10 @@ private:
     void showWay();
 
     MiddleContent *area;
-    QToolButton *back, *forward, *refresh, *home;
-    QLabel *hotel, *clock, *cashier, *user, *training;
+    QToolButton *back, *forward, *refresh;
+    ElidedLabel *hotel;
+    QLabel *training;
+    QWidget *search;
+    QLabel *clock, *cashier;
+    QToolButton *mail, *tray, *dayUse, *user, *about;
 };

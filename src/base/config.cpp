@@ -8,7 +8,7 @@
 namespace LoadConfig {
 
 QString varoContext, varoPlatformContext, varoFileService;
-QString varoPlatformURL, varoPlatformURLNew, platformURL;
+QString varoPlatformURL, varoPlatformURLNew, platformURL, makerURL;
 int requestTimeout = 30;
 double defaultMinSpeed = 5;
 QProperty<bool> isTrain;
@@ -63,6 +63,7 @@ QString load(const QString &file)
     requestTimeout = seconds > 0 ? seconds : 30;
     varoPlatformURL = address("varoPlatformURL");
     platformURL = address("platformURL");
+    makerURL = address("makerURL");
     varoPlatformURLNew = address("varoPlatformURLNew");
     const auto speed = text("minSpeed");
     defaultMinSpeed = speed.isEmpty() ? 5 : std::max(1.0, speed.toDouble());

@@ -13,6 +13,7 @@ extern QString varoFileService;
 extern QString varoPlatformURL;
 extern QString varoPlatformURLNew;
 extern QString platformURL;
+extern QString makerURL; // the maker's own pages
 
 extern int requestTimeout;     // seconds
 extern double defaultMinSpeed; // KB/s

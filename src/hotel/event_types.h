@@ -30,6 +30,8 @@ inline constexpr CommonEvent<QString, QString, QString> // title, faultString, f
 inline constexpr CommonEvent<bool> MARQUEE{"marquee"}; // shown or hidden
 inline constexpr CommonEvent<> DAYUSECHANGE{"DAYUSECHANGE"};
 inline constexpr CommonEvent<> AUDIT_COMPLETE{"auditComplate"};
+inline constexpr CommonEvent<QString, QVariant> // action and card of a member found by short key
+    MAINVIPSEL{"MAINVIPSEL"}, ACCOUNTVIPSEL{"ACCOUNTVIPSEL"};
 
 // Reservation and check-in. A step is named by StaticConst; an empty one stays where it is.
 inline constexpr CommonEvent<std::optional<FMasterDto>, bool, bool> // the reservation; reset its pages, its lists

@@ -1,12 +1,82 @@
 #include "screens/screens.h"
 
+#include "app/windows.h"
 #include "hotel/constants.h"
 #include "screens/home/home_client.h"
+
+using namespace StaticConst;
 
 const QList<Screen> &screens()
 {
     static const QList<Screen> table{
-        {StaticConst::CLIENT_HOME, make<HomeClient>},
+        {CLIENT_HOME, make<HomeClient>},
+        {CLIENT_MASTER},
+        {CLIENT_SIMPLE_MASTER},
+        {CLIENT_MASTER_QUICK},
+        {CLIENT_MASTER_DETAIL},
+        {CLIENT_PAY},
+        {CLIENT_ROOM},
+        {CLIENT_ROOM_INFO},
+        {CLIENT_RESRV},
+        {CLIENT_SIMPLE_RESRV},
+        {CLIENT_RESRV_DETAIL},
+        {CLIENT_REPORT},
+        {CLIENT_REPORT_VIEWER},
+        {CLIENT_BILL_VIEWER},
+        {CLIENT_MESSAGE},
+        {CLIENT_MASTER_INFO},
+        {CLIENT_CONTACT},
+        {CLIENT_NIGHT_AUDIT},
+        {CLIENT_FRONT_QUERY},
+        {CLIENT_ROOM_PRICE},
+        {CLIENT_CMS},
+        {CLIENT_CMS_CODE},
+        {CLIENT_AUTH},
+        {CLIENT_SYS},
+        {CLIENT_COMPANY},
+        {CLIENT_GUEST},
+        {CLIENT_GUEST_DETAIL},
+        {CLIENT_SALESMAN},
+        {CLIENT_HMASTER},
+        {CLIENT_AR},
+        {CLIENT_ARACCOUNT},
+        {CLIENT_GRP_AR},
+        {CLIENT_INTERNETSALE},
+        {CLIENT_ARTICLE},
+        {CLIENT_INVOICE},
+        {CLIENT_SALESGROUP},
+        {CLENT_CARDPOINT},
+        {CLIENT_CARDACCOUNT},
+        {CLIENT_COUPON_MEMBER_DETAIL},
+        {CLIENT_LOST_FOUND},
+        {CLIENT_REPMODIFY},
+        {CLIENT_REPAUDIT},
+        {CLIENT_ACCOUNT_DEAL_RECORD},
+        {CLIENT_RENTAL},
+        {CLIENT_DETAIL_COMPANY},
+        {CLIENT_SALESCHANNEL},
+        {CLIENT_PACKAGES},
+        {CLIENT_HOUSE_KEEPING},
+        {CLIENT_ROOM_CHECK},
+        {CLIENT_RSV_LIMIT},
+        {CLIENT_MKT_HOTEL, nullptr, "mktact!hotel!open"},
+        {CLIENT_MKT_LIMIT},
+        {CLIENT_MKT_GRP_LIMIT},
+        {CLIENT_MEMPRODUCTDETAILS},
+        {CLIENT_MEMDURPRODUCTDETAILS},
+        {CLIENT_SELF},
+        {CLIENT_CARD_LIST},
+        {CLIENT_RMSUM_WECHAT},
+        {CLIENT_TAOBAO_INVOICE},
+        {CLIENT_CWPZ},
+        {BUDGET_ENTER},
+        {CLIENT_DOORCARD_MAKE},
+        {CLIENT_COUPON},
+        {CLIENT_SCANPAY},
+        {CLIENT_LIST_BILL_FILE},
+        {CLIENT_DOORCARD_LOG},
     };
     return table;
 }
+
+void connectWindows() {}

@@ -4,3 +4,5 @@
 
 // Every screen of the module area by its key.
 const QList<Screen> &screens();
+// Makes the windows that the main window opens.
+void connectWindows();

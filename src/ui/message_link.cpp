@@ -2,9 +2,7 @@
 
 #include "base/reply.h"
 #include "ui/the_alert.h"
-
-#include <QDesktopServices>
-#include <QUrl>
+#include "ui/web_page.h"
 
 std::function<void(Num stayId)> MessageLink::openStay;
 
@@ -30,10 +28,7 @@ void MessageLink::follow(const QString &link)
             if (openStay)
                 openStay(id);
     } else if (kind == u"HTTP") {
-        // The text comes from outside: nothing but a web page may open.
-        const QUrl address(fields[1].trimmed(), QUrl::StrictMode);
-        if (address.scheme() == u"http" || address.scheme() == u"https")
-            QDesktopServices::openUrl(address);
+        openWebPage(fields[1]);
     } else {
         TheAlert::show(fields[1], fields[0]);
     }

@@ -42,7 +42,7 @@ private Q_SLOTS:
 
         area.openView("a", 4);
         QVERIFY2(!area.canForward(), "what was ahead is forgotten");
-        QTest::keyClick(&area, Qt::Key_Escape);
+        area.backward();
         QCOMPARE(area.currentKey(), "b");
         area.pop();
         QCOMPARE(area.currentKey(), "a");

@@ -1,0 +1,96 @@
+#include "app/commands.h"
+
+#include "app/module_area.h"
+#include "app/rights.h"
+#include "base/config.h"
+#include "hotel/session.h"
+#include "local/options.h"
+
+using namespace StaticConst;
+
+const QList<Command> &commands()
+{
+    using enum Command::Place;
+    static const QList<Command> table{
+        {KeysOnly, {CLIENT_MASTER_INFO, 6}, {}, {}, {}, Qt::Key_F2}, // reservations
+        {KeysOnly, {CLIENT_MASTER_INFO, 7}, {}, {}, {}, Qt::Key_F3}, // guests in house
+
+        {Bar,
+         {CLIENT_MASTER, {}, CLIENT_SIMPLE_MASTER},
+         "inlive_model",
+         "walkIn",
+         "recept!fit!ci",
+         Qt::CTRL | Qt::Key_W},
+        {Bar,
+         {CLIENT_RESRV, {}, CLIENT_SIMPLE_RESRV},
+         "res_model",
+         "reservation",
+         "resrv!fit!add",
+         Qt::CTRL | Qt::Key_R},
+        {Bar, CLIENT_PAY, "now_fee_model", "cash", "act!postingcenter", Qt::Key_F9},
+        {Bar, CLIENT_ROOM, "house_status_model", "board", "rsv!map", Qt::Key_F6},
+        {Bar, CLIENT_ROOM_INFO, "house_situation_model", "bed", "rsv!status", Qt::Key_F4},
+        {Bar, CLIENT_REPORT, "report_model", "chart", {}, Qt::Key_F7},
+        {Bar, CLIENT_NIGHT_AUDIT, "night_audit_model", "audit", "act!audit", {}, {}, true},
+
+        {More, CLIENT_AUTH, "house_keep_to_auth", "users"},
+        {More, CLIENT_SYS, "system_set", "settings", "interface!para"},
+        {More, CLIENT_CMS, "brokerage_model", "wallet", "cms!list!query"},
+        {More, CLIENT_CMS_CODE, "commission_code", "list", "cms!code!query"},
+        {More, CLIENT_ROOM_PRICE, "house_price_set_model", "rate", "ratecode!query"},
+        {More, CLIENT_HMASTER, "exp_acc_model", "building", "act!h!billing"},
+        {More, CLIENT_COMPANY, "cmp_file_manage", "company", "company!l"},
+        {More, CLIENT_GUEST, "guest_file_model", "guest", "profile!list"},
+        {More, CLIENT_SALESMAN, "salesman_model", "group", "saleid!query"},
+        {More, CLIENT_AR, "ar_manage_model", "bill", "ar!list"},
+        {More, CLIENT_GRP_AR, "group_ar", "bill", "ar!list"},
+        {More, CLIENT_REPAUDIT, "rep_audit", "done", "act!repaudit"},
+        {More, CLIENT_ACCOUNT_DEAL_RECORD, "account_deal_record", "history"},
+        {More, CLIENT_FRONT_QUERY, "stage_findacc_model", "search"},
+        {More, CLIENT_LOST_FOUND, "lose_things", "luggage", "lf!list"},
+        {More, CLIENT_RENTAL, "rental", "key"},
+        {More, CLIENT_ARTICLE, "article_storage", "shop", "act!arcicleclent"},
+        {More, CLIENT_HOUSE_KEEPING, "house_keep_log", "cleaning", "hs!clean!work", {}, "is_house_keeping"},
+        {More, CLIENT_ROOM_CHECK, "check_rooms", "door", "hs!repchk"},
+        {More, CLIENT_SALESCHANNEL, "saleschannel", "network", "channel"},
+        {More, CLIENT_PACKAGES, "dax_packages_blend", "breakfast", "package", {}, {}, true},
+        {More, {CLIENT_INTERNETSALE, LoadConfig::makerURL + "websales"}, "net_sale", "online"},
+        {More, CLIENT_MKT_HOTEL, "simple_m_active", "star"},
+        {More, CLIENT_SELF, "self_service", "device"},
+        {More, CLIENT_CARD_LIST, "card_list", "member", "member!seeCardList"},
+        {More, CLIENT_RMSUM_WECHAT, "wechat_rooms", "phone", {}, {}, "open_wechat_rmsum"},
+        {More, CLIENT_TAOBAO_INVOICE, "menu_marketplace", "bill"},
+        {More, CLIENT_CWPZ, "financial_certificate", "calculator", "int!fin!def,int!fin!out"},
+        {More, BUDGET_ENTER, "budget", "chart"},
+        {More, CLIENT_DOORCARD_MAKE, "menu_special_cards", "card"},
+        {More, CLIENT_COUPON, "coupon", "gift"},
+        {More, CLIENT_SCANPAY, "scan_pay", "scan"},
+        {More, CLIENT_LIST_BILL_FILE, "menu_signed_bills", "edit"},
+        {More, CLIENT_DOORCARD_LOG, "door_card_log", "history"},
+    };
+    return table;
+}
+
+QLatin1String Command::target(Way way) const
+{
+    return way == Menu && !opens.onePageForm.isEmpty() &&
+                   LocalDBUtil::getSysOptionByCatalogItem("reserve", "resrveSimple") == "T"
+               ? opens.onePageForm
+               : opens.screen;
+}
+
+bool Command::isVisible() const
+{
+    return place != KeysOnly && (!hidesWithoutRight || UserManager::checkAuth(right, true) == "1") &&
+           (!option || LocalDBUtil::getSysOptionByCatalogItem("house", option) == "T");
+}
+
+bool Command::isEnabled(Way way) const { return Views::hasClient(target(way)); }
+
+bool Command::run(Way way) const
+{
+    if (!right.isEmpty() && !UserManager::checkAuthAndAlert(right))
+        return false;
+    Views::openClient(target(way), opens.data);
+    return true;
+}

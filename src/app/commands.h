@@ -1,0 +1,47 @@
+#pragma once
+
+#include "hotel/constants.h"
+
+#include <QKeySequence>
+#include <QVariant>
+
+// A way into a screen, as the menu and the short keys offer it.
+struct Command
+{
+    enum Place { KeysOnly, Bar, More }; // in the menu bar itself, or behind its More button
+    enum Way { Menu, ShortKey };
+
+    struct Target
+    {
+        Target(QLatin1String screen, QVariant data = {}, QLatin1String onePageForm = {})
+            : screen(screen)
+            , data(std::move(data))
+            , onePageForm(onePageForm)
+        {}
+        QLatin1String screen;
+        QVariant data;
+        QLatin1String onePageForm; // what the menu opens in hotels that prefer it; short keys never do
+    };
+
+    Place place;
+    Target opens;
+    const char *caption = nullptr;
+    const char *icon = nullptr;
+    QString right{}; // all of these comma-separated rights
+    QKeySequence keys{};
+    const char *option = nullptr; // the menu shows it only where this one of the catalog "house" is "T"
+    bool hidesWithoutRight = false;
+
+    // Whether the menu has a button for it, now that user and options are known.
+    bool isVisible() const;
+    // Whether its screen exists.
+    bool isEnabled(Way way = Menu) const;
+    // Opens the screen, or tells which right is missing and answers false.
+    bool run(Way way = Menu) const;
+
+private:
+    QLatin1String target(Way way) const;
+};
+
+// In the order in which the menu shows them.
+const QList<Command> &commands();

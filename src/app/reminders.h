@@ -1,0 +1,37 @@
+#pragma once
+
+#include "base/timer.h"
+#include "hotel/message.h"
+
+class TheAlert;
+
+// What the program tells a user by itself: alarm clocks that ring, an overdue night audit, reports that don't add up.
+class Reminders : public QObject
+{
+    Q_OBJECT
+
+public:
+    explicit Reminders(QObject *parent);
+
+    void start();
+    void stop();
+    // A while after the login, when its first screen has settled.
+    void startOfDay();
+
+    // The first alarm that is at most so many minutes ahead or behind; null without one.
+    static const AlarmClock *due(const QList<AlarmClock> &alarms, const QDateTime &now, double before, double after);
+    // Hours are what the hotel's option says.
+    static bool isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now);
+
+private:
+    void ring();
+    void checkReports();
+    void countForAudit();
+    void warnOfAudit();
+    void rebuildReports(bool choose);
+
+    // Their counts go on with the next login.
+    TickJob alarms, reports, auditOption, audit;
+    QPointer<TheAlert> alarmBox, auditBox, reportBox;
+    QPointer<QWidget> rebuilding;
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "ui/callout_panel.h"
+
+// The panels under the top bar's buttons.
+
+class UserMenu : public CalloutPanel
+{
+    Q_OBJECT
+
+public:
+    explicit UserMenu(QWidget *button);
+};
+
+class HelpPanel : public CalloutPanel
+{
+    Q_OBJECT
+
+public:
+    explicit HelpPanel(QWidget *button);
+    void opened() override;
+
+private:
+    QLabel *version, *description;
+    QPushButton *history;
+};
+
+class AboutPanel : public CalloutPanel
+{
+    Q_OBJECT
+
+public:
+    explicit AboutPanel(QWidget *button);
+    void opened() override;
+
+private:
+    QLabel *place;
+};

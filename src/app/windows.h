@@ -1,0 +1,35 @@
+#pragma once
+
+#include "base/reply.h"
+
+#include <QVariant>
+
+class Popup;
+class QWidget;
+
+// What the main window opens but screens make. connectWindows() in screens/screens.cpp fills it; what is missing there
+// is off.
+struct Windows
+{
+    // In the top bar; panels open beside the button that was pressed.
+    using Beside = std::function<void(QWidget *button)>;
+    struct Version
+    {
+        QString description, url; // of the latest one, empty until the server was asked
+    };
+    std::function<QWidget *()> quickSearch;
+    Beside tray, dayUse, staffLink, userInfo, changePassword;
+    std::function<bool()> holdsUnsavedWork; // the tray
+    std::function<Version()> latestVersion;
+    std::function<QWidget *()> marquee; // below the bar, while EventTypes::MARQUEE says so
+
+    std::function<void()> lock;         // over everything, when the session is lost
+    std::function<void()> checkVersion; // now and then, without a word while there is none
+
+    // These answer the window, in which their short key works as well.
+    std::function<Popup *()> readDoorCard; // opens the compact form unless it is open, and reads the card
+    std::function<Popup *(const QString &use, Reply<QString, QVariant> picked)> findMember; // action and card
+    std::function<Popup *(bool choose)> rebuildReports;
+};
+
+extern Windows windows;

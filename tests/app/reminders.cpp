@@ -1,0 +1,59 @@
+#include "app/reminders.h"
+
+#include <QTest>
+
+namespace {
+
+QDateTime at(const QString &time) { return QDateTime::fromString("2026-03-02T" + time, Qt::ISODate); }
+
+} // namespace
+
+class RemindersTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void ringsAroundTheTimeOfAnAlarm_data()
+    {
+        QTest::addColumn<QString>("now");
+        QTest::addColumn<QString>("rings");
+        QTest::addRow("too early") << "11:54:59" << QString();
+        QTest::addRow("5 minutes before the first") << "11:55:00"
+                                                    << "taxi";
+        QTest::addRow("both are due") << "12:10:00"
+                                      << "taxi";
+        QTest::addRow("15 minutes after the first") << "12:15:01"
+                                                    << "lunch";
+        QTest::addRow("long past") << "13:00:00" << QString();
+    }
+    void ringsAroundTheTimeOfAnAlarm()
+    {
+        AlarmClock unset, taxi, lunch;
+        taxi.times = at("12:00:00");
+        taxi.body = "taxi";
+        lunch.times = at("12:10:00");
+        lunch.body = "lunch";
+        QFETCH(QString, now);
+        const QList<AlarmClock> alarms{unset, taxi, lunch};
+        const auto *alarm = Reminders::due(alarms, at(now), 15, 5);
+        QTEST(alarm ? alarm->body : QString(), "rings");
+    }
+
+    void warnsOfAnOverdueNightAudit_data()
+    {
+        QTest::addColumn<QString>("hours");
+        QTest::addColumn<bool>("overdue");
+        QTest::addRow("until 6:00") << "30" << true;
+        QTest::addRow("until 6:30") << "30.5" << false;
+        QTest::addRow("empty is midnight") << "" << true;
+        QTest::addRow("no number") << "late" << false;
+    }
+    void warnsOfAnOverdueNightAudit()
+    {
+        QFETCH(QString, hours);
+        QTEST(Reminders::isAuditOverdue(at("00:00:00").addDays(-1), hours, at("06:10:00")), "overdue");
+    }
+};
+
+QTEST_MAIN(RemindersTest)
+#include "reminders.moc"
