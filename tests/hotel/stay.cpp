@@ -1,0 +1,38 @@
+#include "hotel/stay.h"
+#include "remote/amf.h"
+
+#include <QTest>
+
+class StayTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void travelsWhole()
+    {
+        FMasterDto stay;
+        stay.masterBase.id = stay.masterBase.masterId = 1234567;
+        stay.masterBase.realRate = 300.456;
+        stay.masterBase.ratecodeCategory = QString();
+        stay.masterGuest.name = "Taylor";
+        stay.valueMap.insert("rmnoChanged", true);
+        stay.masterLiveList.append(FMasterDto());
+        stay.masterLiveList.first().masterGuest.name = "Sandra";
+        RsvRate night;
+        night.realRate = "300.46";
+        stay.stayRsvRate.append(night);
+
+        const auto bytes = amf::encode(QVariant::fromValue(stay));
+        FMasterDto back;
+        amf::Reader reader(bytes);
+        QVERIFY2(reader.read(QMetaType::fromType<FMasterDto>(), &back), qPrintable(reader.error()));
+        QVERIFY(back == stay);
+        QCOMPARE(back.masterBase.realRate.toString(), "300.46");
+        QVERIFY(back.isRoomMain() && !back.isReservation() && !back.isNew());
+        QCOMPARE(back.serialVersionUID, stay.serialVersionUID);
+        QVERIFY(FMasterDto().serialVersionUID > stay.serialVersionUID);
+    }
+};
+
+QTEST_GUILESS_MAIN(StayTest)
+#include "stay.moc"
