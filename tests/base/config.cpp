@@ -20,7 +20,7 @@ class ConfigTest : public QObject
 private Q_SLOTS:
     void readsTheShippedFile()
     {
-        QCOMPARE(LoadConfig::load(MIVO_SOURCE "/assets/config.xml"), "");
+        QCOMPARE(LoadConfig::load("assets/config.xml"), "");
         QCOMPARE(LoadConfig::varoContext, "varomivo");
         QCOMPARE(LoadConfig::requestTimeout, 600);
         QVERIFY(LoadConfig::varoPlatformURL.endsWith(":8082/"));

@@ -104,7 +104,7 @@ private Q_SLOTS:
                    "Column{Row{\"e\", field(a, \"no\")}, {\"f\", 1}}; column(\"rmno\", \"rmno_gridColumn\");"),
             QStringList({"rmno_gridColumn", "a", "b", "basic:c", "basic:d", "e", "f", "e"}));
         QStringList missing;
-        QDirIterator files(MIVO_SOURCE "/src", {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
+        QDirIterator files("src", {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
         while (files.hasNext()) {
             QFile file(files.next());
             QVERIFY(file.open(QFile::ReadOnly));

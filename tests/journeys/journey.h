@@ -19,7 +19,7 @@ public:
         environment.insert("MIVO_STORAGE", folder.path());
         environment.insert("MIVO_JOURNEY", folder.filePath("hand"));
         environment.insert("QT_QPA_GENERIC_PLUGINS", "hand");
-        environment.insert("QT_PLUGIN_PATH", MIVO_PLUGINS);
+        environment.insert("QT_PLUGIN_PATH", built + "/plugins");
         startHotel();
         start();
     }
@@ -34,7 +34,7 @@ public:
     void startHotel()
     {
         hotel.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-        hotel.start(MIVO_BIN "/mivo-hotel",
+        hotel.start(built + "/bin/mivo-hotel",
                     {"--quiet", "--port", QString::number(port), "--database", folder.filePath("hotel.db"),
                      "--workstation", folder.path(), "--language", language});
         if (!hotel.waitForReadyRead(30000))
@@ -73,8 +73,8 @@ public:
     // Left in the build folder for whoever wants to see what the user saw.
     void picture(const QString &step)
     {
-        QDir().mkpath(MIVO_PICTURES);
-        order("picture", QStringLiteral(MIVO_PICTURES "/%1-%2.png").arg(name, step));
+        QDir().mkpath(built + "/pictures");
+        order("picture", QStringLiteral("%1/pictures/%2-%3.png").arg(built, name, step));
     }
     bool isRunning() const { return program.state() == QProcess::Running; }
 
@@ -86,7 +86,7 @@ private:
     {
         program.setProcessChannelMode(QProcess::ForwardedChannels);
         program.setProcessEnvironment(environment);
-        program.start(MIVO_BIN "/mivo", {});
+        program.start(built + "/bin/mivo", {});
         const QDeadlineTimer late(30000);
         do {
             QTest::qWait(50);
@@ -105,6 +105,7 @@ private:
         return QJsonDocument::fromJson(hand.readLine()).array()[0];
     }
 
+    const QString built = QFileInfo(QCoreApplication::applicationDirPath()).path();
     QString name, language;
     QProcessEnvironment environment;
     QProcess hotel, program;
