@@ -13,6 +13,8 @@
 #include "local/language_util.h"
 #include "local/storage.h"
 #include "remote/service.h"
+#include "ui/popup.h"
+#include "ui/the_alert.h"
 #include "ui/theme.h"
 
 #include <QApplication>
@@ -27,7 +29,10 @@ enum State { Login, Main };
 
 QString ApplicationWindow::prepare()
 {
-    setUncaughtErrorHandler([](const QString &error) { qCCritical(applicationLog).noquote() << error; });
+    setUncaughtErrorHandler([](const QString &error) {
+        qCCritical(applicationLog).noquote() << error;
+        TheAlert::show(error);
+    });
     LogUtil::start(storageFolder(), EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt());
     const auto wrong = LoadConfig::load();
     FullScreenMask::start();
@@ -50,6 +55,9 @@ ApplicationWindow::ApplicationWindow(Maker login, Maker main)
 
 void ApplicationWindow::switchTo(int state)
 {
+    // Nothing of one login stands over the next.
+    if (state == Login)
+        Popup::closeAll();
     if (!views[state])
         addWidget(views[state] = makers[state]());
     setCurrentWidget(views[state]);

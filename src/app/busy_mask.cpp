@@ -1,27 +1,35 @@
 #include "app/busy_mask.h"
 
+#include "app/progress_view.h"
+#include "base/language.h"
 #include "remote/service.h"
 
 #include <QApplication>
+#include <QTimer>
 
 namespace {
 
 class Mask : public QObject
 {
 public:
-    Mask()
+    explicit Mask(std::chrono::milliseconds wait)
+        : slow(this)
     {
+        patience.setInterval(wait);
+        connect(&patience, &QTimer::timeout, this, [this] { offerEnd(); });
         connect(Service::dispatcher(), &Service::maskAdd, this, [this] {
-            if (std::exchange(on, true))
-                return;
+            on = true;
             qApp->installEventFilter(this);
             QApplication::setOverrideCursor(Qt::BusyCursor);
+            patience.start();
         });
         connect(Service::dispatcher(), &Service::maskRemove, this, [this] {
-            if (!std::exchange(on, false))
-                return;
+            on = false;
             qApp->removeEventFilter(this);
             QApplication::restoreOverrideCursor();
+            if (!patience.isActive())
+                slow.hide();
+            patience.stop();
         });
     }
 
@@ -32,7 +40,6 @@ protected:
     {
         switch (event->type()) {
         case QEvent::KeyPress:
-        case QEvent::KeyRelease:
         case QEvent::ShortcutOverride:
         case QEvent::Shortcut:
         case QEvent::InputMethod:
@@ -47,6 +54,26 @@ protected:
             return false;
         }
     }
+
+private:
+    // The box is modal, so it takes over from the mask.
+    void offerEnd()
+    {
+        if (!Service::isAwaited())
+            return;
+        patience.stop();
+        qApp->removeEventFilter(this);
+        slow.setText(Language::text("server_slow"));
+        slow.show(true, {}, {this, [this] {
+                                 slow.hide();
+                                 qApp->installEventFilter(this);
+                                 patience.start();
+                                 Service::stopWaiting();
+                             }});
+    }
+
+    QTimer patience;
+    ProgressView slow;
 };
 
 Mask *mask = nullptr;
@@ -55,10 +82,10 @@ Mask *mask = nullptr;
 
 namespace FullScreenMask {
 
-void start()
+void start(std::chrono::milliseconds patience)
 {
     if (!mask)
-        mask = new Mask;
+        mask = new Mask(patience);
 }
 
 bool hasMask() { return mask && mask->on; }

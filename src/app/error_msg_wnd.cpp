@@ -1,7 +1,8 @@
 #include "app/error_msg_wnd.h"
 
 #include "base/language.h"
-
+#include "hotel/session.h"
+#include "local/options.h"
 #include "ui/theme.h"
 
 #include <QLabel>
@@ -26,7 +27,8 @@ ErrorMsgWnd::ErrorMsgWnd()
         recenter();
     });
     setFixedWidth(Theme::size(400));
-    Column{noMargin, faultString, Row{detailButton, stretch}, faultDetail}.attachTo(content());
+    Column{faultString, Row{detailButton, stretch}, faultDetail}.attachTo(content());
+    showTitleBar(true);
     showCloseButton(true);
 }
 
@@ -45,7 +47,12 @@ void ErrorMsgWnd::show(const QString &title, const QString &text, const QString 
                                  : text.isEmpty() ? Language::text("fault_title")
                                                   : text);
     window->faultDetail->setPlainText(otherServer ? text + '\n' + detail : detail);
-    window->detailButton->setChecked(false);
-    window->faultDetail->hide();
+    // Some hotels keep technical words from those who can't use them.
+    const bool hidden = SysOptionUtil::getSysOptionByCatalogItem("system", "hide_syserror_detail") == "T" &&
+                        UserManager::checkAuth("sys!code") != "1";
+    const bool saysMore = !hidden && window->faultDetail->toPlainText() != window->faultString->text();
+    window->detailButton->setVisible(saysMore);
+    window->detailButton->setChecked(saysMore);
+    window->faultDetail->setVisible(saysMore);
     window->open();
 }

@@ -9,19 +9,6 @@ namespace ExceptUtil {
 
 namespace {
 
-// Faults of the connection, told in the user's words; the code stays in the detail.
-constexpr struct
-{
-    const char *code, *textKey;
-} standardTexts[] = {
-    {"Channel.Call.Failed", "fault_cannot_connect"},
-    {"Server.Acknowledge.Failed", "fault_no_acknowledge"},
-    {"Client.Error.RequestTimeout", "fault_timed_out"},
-    {"Client.Error.MessageSend", "fault_cannot_connect"},
-    {"Client.Error.DeliveryInDoubt", "fault_in_doubt"},
-    {"Server.Processing.DuplicateSessionDetected", "fault_duplicate_session"},
-};
-
 void sessionInvalid()
 {
     // Further calls of a locked program come back with the same news.
@@ -45,9 +32,9 @@ Notice notice(const Fault &fault)
         fault.destination.isEmpty()
             ? QString()
             : "messageId:" + fault.messageId + " destination:" + fault.destination + '.' + fault.operation + "  ";
-    for (const auto &standard : standardTexts)
-        if (fault.faultCode == QLatin1String(standard.code))
-            return {false, Language::text(standard.textKey), (request + fault.faultDetail).trimmed() + code};
+    if (const auto standard = standardText(fault.faultCode); !standard.isEmpty())
+        return {false, Language::text("fault_send_failed") + '\n' + standard,
+                (request + fault.faultDetail).trimmed() + code};
     return {false, fault.faultString, request + detail + code};
 }
 

@@ -1,5 +1,6 @@
 #include "app/module_area.h"
 
+#include "app/progress_view.h"
 #include "app/rights.h"
 #include "base/language.h"
 #include "base/reply.h"
@@ -89,6 +90,11 @@ void MiddleContent::leave()
 
 void MiddleContent::enter(const QString &key, const QVariant &data)
 {
+    ProgressView building;
+    if (!built.contains(key)) {
+        building.setText(Language::text("basic:module_loading"));
+        building.show();
+    }
     auto *next = client(key);
     guarded([&] { next->dealWithData(data); });
     current = next;

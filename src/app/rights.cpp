@@ -1,6 +1,5 @@
 #include "app/rights.h"
 
-#include "hotel/common_service.h"
 #include "hotel/rights_service.h"
 #include "hotel/session.h"
 #include "ui/dialog.h"
@@ -79,17 +78,17 @@ public:
                     supervisorName, br, "basic:password", password, br, "", isGive},
                okCancel([this] { grant(); })}
             .attachTo(content());
-        FCommonFacadeService::listBySyslistMeta({}, "list_user_f", {},
-                                                {this, [this](const QVariantList &rows) {
-                                                     users = rows;
-                                                     QStringList codes;
-                                                     for (const auto &row : rows)
-                                                         codes << value(row, "code").toString();
-                                                     auto *completer = new QCompleter(codes, supervisor);
-                                                     completer->setCaseSensitivity(Qt::CaseInsensitive);
-                                                     supervisor->setCompleter(completer);
-                                                     showName();
-                                                 }});
+        UserAuthTempFacadeService::listUsers({}, "list_user_f", {},
+                                             {this, [this](const QVariantList &rows) {
+                                                  users = rows;
+                                                  QStringList codes;
+                                                  for (const auto &row : rows)
+                                                      codes << value(row, "code").toString();
+                                                  auto *completer = new QCompleter(codes, supervisor);
+                                                  completer->setCaseSensitivity(Qt::CaseInsensitive);
+                                                  supervisor->setCompleter(completer);
+                                                  showName();
+                                              }});
     }
 
     ~SupervisorWnd() override { answer(refused); }

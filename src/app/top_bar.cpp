@@ -80,6 +80,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     auto *leave = tool("logout", "logout", [this](auto) { logout(tray); });
     auto *resetCache = new ResetCacheButton;
     resetCache->setIcon(icon("download"));
+    resetCache->setAutoRaise(true);
     resetCache->setFocusPolicy(Qt::NoFocus);
     connect(resetCache, &ResetCacheButton::logoutAsked, this, [this] { logout(tray); });
     connect(area, &MiddleContent::moved, this, &TopContent::showWay);

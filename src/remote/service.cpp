@@ -21,6 +21,8 @@ struct Waiting
     QString endpoint;
     Busy busy;
     bool failureIsHandled;
+
+    bool masks() const { return !(call.options & (NoMask | Bare)); }
 };
 QHash<QString, std::shared_ptr<Waiting>> waiting; // by message id
 
@@ -172,9 +174,9 @@ void Service::send(RemoteCall call)
     message.operation = call.operation;
     message.headers = headers(call.options, asked->endpoint);
     message.body = call.arguments;
-    if (!(call.options & (NoMask | Bare)))
-        asked->busy = busy();
     asked->call = std::move(call);
+    if (asked->masks())
+        asked->busy = busy();
 
     if (lockTime.isValid() && lockTime.secsTo(QDateTime::currentDateTime()) > 30 * 60) {
         auto fault = refusal(asked->call);
@@ -217,6 +219,21 @@ Busy Service::busy()
                 if (--busyCalls == 0)
                     Q_EMIT dispatcher()->maskRemove();
             }};
+}
+
+bool Service::isAwaited()
+{
+    return std::any_of(waiting.begin(), waiting.end(), [](const auto &asked) { return asked->masks(); });
+}
+
+void Service::stopWaiting()
+{
+    Http::Answer none;
+    none.timedOut = true;
+    none.error = QStringLiteral("not awaited any longer");
+    for (const auto &id : waiting.keys())
+        if (const auto asked = waiting.value(id); asked && asked->masks())
+            answered(id, none);
 }
 
 int Service::num() { return busyCalls; }

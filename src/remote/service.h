@@ -69,6 +69,9 @@ public:
     static void clearChannelSet();
 
     [[nodiscard]] static Busy busy();
+    // Whether answers are out for which the user waits, and the end of that: such calls fail as if timed out.
+    static bool isAwaited();
+    static void stopWaiting();
     static int num();
 
     // Told by the session: the text of its compact record for the header "userDtoBytes", and its hotel's ids.

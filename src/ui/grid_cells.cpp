@@ -4,8 +4,10 @@
 #include "ui/record_model.h"
 
 #include <QAbstractTextDocumentLayout>
+#include <QApplication>
 #include <QHelpEvent>
 #include <QPainter>
+#include <QScreen>
 #include <QTableView>
 #include <QTextDocument>
 #include <QToolTip>
@@ -116,6 +118,15 @@ void GridCells::paint(QPainter *painter, const QStyleOptionViewItem &option, con
     painter->restore();
 }
 
+// A tip stands above its cell, in the middle of what is seen of it, and hides neither it nor the next row.
+static QPoint tipAbove(const QRect &cell, QSize tip, const QWidget *view)
+{
+    const QPoint corner = view->mapToGlobal(QPoint(cell.center().x() - tip.width() / 2, cell.top() - tip.height()));
+    const QRect room = view->screen()->availableGeometry();
+    return {std::clamp(corner.x(), room.left(), std::max(room.left(), room.right() - tip.width())),
+            std::max(corner.y(), room.top())};
+}
+
 bool GridCells::helpEvent(QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option,
                           const QModelIndex &index)
 {
@@ -124,6 +135,11 @@ bool GridCells::helpEvent(QHelpEvent *event, QAbstractItemView *view, const QSty
     const auto text = index.data().toString();
     const bool cut = option.fontMetrics.horizontalAdvance(text) > option.rect.width() - 2 * textMargin();
     QToolTip::showText(event->globalPos(), cut ? text : QString(), view);
+    const auto windows = QApplication::topLevelWidgets();
+    const auto tip = std::find_if(windows.begin(), windows.end(),
+                                  [](const QWidget *window) { return window->inherits("QTipLabel"); });
+    if (cut && tip != windows.end())
+        (*tip)->move(tipAbove(option.rect & view->viewport()->rect(), (*tip)->size(), view->viewport()));
     return true;
 }
 

@@ -35,6 +35,12 @@ public:
         Q_EMIT changed();
     }
 
+    void closeAll()
+    {
+        while (!panels.isEmpty())
+            panels.last()->takeAway();
+    }
+
     // The panel that keeps the widget from being used.
     Popup *above(const QWidget *widget) const
     {
@@ -139,6 +145,8 @@ void Popup::onChange(QObject *owner, std::function<void()> function)
 {
     connect(&PopupStack::get(), &PopupStack::changed, owner, std::move(function));
 }
+
+void Popup::closeAll() { PopupStack::get().closeAll(); }
 
 QWidget *Popup::applicationWindow()
 {

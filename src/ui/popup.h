@@ -20,6 +20,8 @@ public:
     static bool covers(const QWidget *widget);
     // Runs the function each time a panel opened or closed.
     static void onChange(QObject *owner, std::function<void()> function);
+    // Takes all of them away without an answer.
+    static void closeAll();
     // The window that panels without an owner open in; none before the first one shows.
     static QWidget *applicationWindow();
 

@@ -4,6 +4,7 @@
 #include "ui/layout.h"
 #include "ui/theme.h"
 
+#include <QApplication>
 #include <QFocusEvent>
 #include <QPushButton>
 #include <QScrollArea>
@@ -25,6 +26,27 @@ StepPanel::StepPanel(const QString &stepName, const QString &titleKey, QWidget *
 }
 
 void StepPanel::mouseReleaseEvent(QMouseEvent *) { Q_EMIT pressed(); }
+
+static QList<StepContainer *> allForms()
+{
+    QList<StepContainer *> forms;
+    for (auto *widget : QApplication::allWidgets())
+        if (auto *form = qobject_cast<StepContainer *>(widget))
+            forms << form;
+    return forms;
+}
+
+void StepManager::setSelected(const QString &stepName)
+{
+    for (auto *form : allForms())
+        form->setSelected(stepName);
+}
+
+void StepManager::setEnabled(const QString &stepName, bool enabled)
+{
+    for (auto *form : allForms())
+        form->setEnabled(stepName, enabled);
+}
 
 StepContainer::StepContainer(QWidget *parent)
     : OCContainer(parent)

@@ -40,6 +40,12 @@ protected:
     void mouseReleaseEvent(QMouseEvent *event) override;
 };
 
+// Steps by name alone, for code that doesn't hold their form. Forms without such a step stay as they are.
+namespace StepManager {
+void setSelected(const QString &stepName);
+void setEnabled(const QString &stepName, bool enabled);
+} // namespace StepManager
+
 // Shows one step at a time. The user goes back freely, and on only when the step agrees: by Tab or Enter after its last
 // field, or by a press on the next step's title.
 class StepContainer : public OCContainer

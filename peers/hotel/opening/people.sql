@@ -34,7 +34,7 @@ insert into role_right values
 ('CASHIER', 'act!*'), ('CASHIER', 'ar!*'), ('CASHIER', 'bill!fo'), ('CASHIER', 'rep!*'), ('CASHIER', 'rsv!map'),
 ('CASHIER', 'rsv!status'), ('CASHIER', 'see_master_info'), ('CASHIER', 'int!fin!*'), ('CASHIER', 'mivo!boss'),
 ('CASHIER', 'company!l'),
-('SUPER', '[!s]*'), ('SUPER', 'see_master_info'), ('SUPER', 'saleid!*'), ('SUPER', 'salesgrp!*'),
+('SUPER', '[^s]*'), ('SUPER', 'see_master_info'), ('SUPER', 'saleid!*'), ('SUPER', 'salesgrp!*'),
 ('SUPER', 'sys!noDoorcard'),
 ('ADMIN', '*');
 

@@ -1,0 +1,185 @@
+#include "practice_hotel.h"
+
+#include "app/busy_mask.h"
+#include "app/faults.h"
+#include "app/logout.h"
+#include "app/main_view.h"
+#include "app/windows.h"
+#include "base/language.h"
+#include "hotel/constants.h"
+#include "hotel/event_types.h"
+#include "hotel/login_util.h"
+#include "hotel/session.h"
+#include "hotel/shared_state.h"
+#include "local/storage.h"
+#include "remote/http.h"
+#include "remote/remote_conn.h"
+#include "ui/popup.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace StaticConst;
+
+namespace {
+
+struct Probe : HistroyClient
+{
+    void dealWithData(const QVariant &data) override { page = data.toInt(); }
+    QVariant returnHistroyData() override { return page; }
+    void park() override { parked = true; }
+
+    int page = 0;
+    static inline bool parked = false;
+};
+
+} // namespace
+
+// The main window on the practice hotel, with screens that only say what they were opened with.
+class MainViewTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+    std::unique_ptr<MainView> view;
+
+    QString shown() const { return Views::middleContent()->currentKey(); }
+    int page() const { return static_cast<Probe *>(Views::middleContent()->currentClient())->page; }
+    bool says(const QString &text) const
+    {
+        const auto labels = view->findChildren<QLabel *>();
+        return std::any_of(labels.begin(), labels.end(),
+                           [&](const QLabel *label) { return label->isVisible() && label->text().contains(text); });
+    }
+    void press(int key, Qt::KeyboardModifiers modifiers = {})
+    {
+        auto *focus = view->focusWidget();
+        QTest::keyClick(focus && focus->isVisible() ? focus : view.get(), Qt::Key(key), modifiers);
+    }
+    void type(const QString &text) { QTest::keyClicks(view->focusWidget(), text); }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        setStorageFolder(folder.path());
+        Language::setLocale("en_US");
+        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
+        QVERIFY(hotel->listen(0));
+        StaticVar::setServerUrl(hotel->address());
+        RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
+        FullScreenMask::start(std::chrono::milliseconds(500));
+        ExceptUtil::start();
+    }
+    void init()
+    {
+        bool loggedIn = false;
+        LoginUtil::startLogin({"CHEN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { loggedIn = true; }},
+                              {this, [](const LoginUtil::Failure &failure) { qWarning() << failure.text; }});
+        QTRY_VERIFY(loggedIn);
+        view = std::make_unique<MainView>(QList<Screen>{{CLIENT_HOME, make<Probe>},
+                                                        {CLIENT_ROOM, make<Probe>},
+                                                        {CLIENT_MASTER_INFO, make<Probe>},
+                                                        {CLIENT_RESRV, make<Probe>},
+                                                        {CLIENT_REPORT},
+                                                        {CLIENT_MKT_HOTEL, make<Probe>, "mktact!hotel!open"}});
+        view->resize(1024, 768);
+        view->show();
+        QVERIFY(QTest::qWaitForWindowActive(view.get()));
+        QCOMPARE(shown(), CLIENT_HOME);
+    }
+    void cleanup()
+    {
+        view.reset();
+        UserManager::clearUserManager();
+        windows = {};
+    }
+
+    void shortKeysOpenScreens()
+    {
+        press(Qt::Key_F6);
+        QCOMPARE(shown(), CLIENT_ROOM);
+        press(Qt::Key_F2);
+        press(Qt::Key_F3);
+        QCOMPARE(page(), 7);
+        press(Qt::Key_F7);
+        QVERIFY2(shown() == CLIENT_MASTER_INFO, "there is no such screen");
+        press(Qt::Key_Escape);
+        QCOMPARE(page(), 6);
+        press(Qt::Key_Escape);
+        QCOMPARE(shown(), CLIENT_ROOM);
+    }
+
+    void aMissingRightIsNamed()
+    {
+        press(Qt::Key_R, Qt::ControlModifier);
+        QTRY_VERIFY(says("resrv!fit!add"));
+        press(Qt::Key_F6);
+        QVERIFY2(shown() == CLIENT_HOME, "keys rest while a message is open");
+        press(Qt::Key_Return);
+        press(Qt::Key_F6);
+        QCOMPARE(shown(), CLIENT_ROOM);
+    }
+
+    void aSupervisorGrantsARightForOnce()
+    {
+        for (const auto &[password, outcome] : {std::pair("wrong", CLIENT_HOME), std::pair("mivo", CLIENT_MKT_HOTEL)}) {
+            Views::openClient(CLIENT_MKT_HOTEL);
+            QTRY_VERIFY(says(Language::text("supervisor_title")));
+            QTRY_VERIFY(qobject_cast<QLineEdit *>(view->focusWidget()));
+            QTRY_VERIFY(!FullScreenMask::hasMask());
+            type("zhou");
+            QTRY_VERIFY(says("周岚"));
+            press(Qt::Key_Tab);
+            type(password);
+            press(Qt::Key_Return);
+            QTRY_VERIFY(!FullScreenMask::hasMask());
+            QTRY_VERIFY(shown() == outcome && (outcome == CLIENT_MKT_HOTEL || says("The password is wrong")));
+            Popup::closeAll();
+        }
+        Views::openClient(CLIENT_HOME);
+        Views::openClient(CLIENT_MKT_HOTEL);
+        QTRY_VERIFY2(says(Language::text("supervisor_title")), "once is once");
+    }
+
+    void theUserMayStopWaiting()
+    {
+        bool told = false;
+        Http::postForm(QUrl(hotel->address() + "practice/trouble?call=findUserAuthByCodes&kind=stall"), {},
+                       {this, [&](const Http::Answer &) { told = true; }});
+        QTRY_VERIFY(told);
+        press(Qt::Key_R, Qt::ControlModifier);
+        QVERIFY(FullScreenMask::hasMask());
+        press(Qt::Key_F6);
+        QCOMPARE(shown(), CLIENT_HOME);
+        QTRY_VERIFY(says(Language::text("server_slow")));
+        press(Qt::Key_Return);
+        QTRY_VERIFY(!FullScreenMask::hasMask());
+        QVERIFY(!says(Language::text("server_slow")));
+    }
+
+    void logoutKeepsUnsavedWork()
+    {
+        QStringList commands;
+        EventLocator::listen(EventTypes::SWITCH_WINDOW, view.get(),
+                             [&](const QString &command) { commands << command; });
+        bool trayOpened = false;
+        windows.holdsUnsavedWork = [] { return Probe::parked; };
+        windows.tray = [&](QWidget *) { trayOpened = true; };
+        for (const int answer : {Qt::Key_Escape, Qt::Key_Return}) {
+            press(Qt::Key_F12);
+            QVERIFY(says(Language::text("tray_login_out_check")));
+            press(answer);
+            QVERIFY(commands.isEmpty());
+            QCOMPARE(trayOpened, answer == Qt::Key_Return);
+        }
+        windows.holdsUnsavedWork = [] { return false; };
+        press(Qt::Key_F12);
+        QCOMPARE(commands, QStringList(LOGOUT));
+    }
+};
+
+QTEST_MAIN(MainViewTest)
+#include "main_view.moc"
