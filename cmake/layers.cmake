@@ -31,7 +31,8 @@ function(mivo_layer name)
     endforeach()
     list(TRANSFORM arg_QT PREPEND Qt6::)
     target_link_libraries(${name} PUBLIC ${arg_QT} ${arg_LIBS})
-    target_link_options(${name} PRIVATE -Wl,--no-undefined)
+    # Clang leaves the symbols of its sanitizers to the program.
+    target_link_options(${name} PRIVATE $<$<CXX_COMPILER_ID:GNU>:-Wl,--no-undefined>)
 
     if("Qt6::Widgets" IN_LIST arg_QT)
         target_precompile_headers(${name} PRIVATE ${mivo_window_headers})

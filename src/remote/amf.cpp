@@ -289,7 +289,7 @@ Reader::Reader(QByteArrayView bytes)
     , at(begin)
     , end(begin + bytes.size())
     , dates(256, {std::numeric_limits<double>::quiet_NaN(), {}})
-    , memory((64 << 20) + 128 * qint64(bytes.size()))
+    , memory(std::min((1 << 20) + (qint64(bytes.size()) << 14), (64 << 20) + 128 * qint64(bytes.size())))
 {}
 
 QVariant Reader::read()

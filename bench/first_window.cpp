@@ -1,0 +1,53 @@
+// How long the program takes from its start to a painted first window. Qt loads this plugin into the real program:
+//     QT_PLUGIN_PATH=build/run/plugins QT_QPA_GENERIC_PLUGINS=first_window build/run/bin/mivo
+#include <QtGui/QGenericPlugin>
+#include <QtWidgets>
+
+#include <ctime>
+#include <unistd.h>
+
+namespace {
+
+double secondsSinceStart()
+{
+    QFile stat("/proc/self/stat");
+    if (!stat.open(QFile::ReadOnly))
+        qFatal("no /proc/self/stat");
+    // The program's name may hold blanks; the start time is the 20th field after it.
+    const auto fields = stat.readAll().split(')').last().simplified().split(' ');
+    timespec now;
+    clock_gettime(CLOCK_BOOTTIME, &now);
+    return now.tv_sec + now.tv_nsec / 1e9 - fields[19].toDouble() / sysconf(_SC_CLK_TCK);
+}
+
+class Stopwatch : public QObject
+{
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        const auto *widget = qobject_cast<QWidget *>(object);
+        if (event->type() == QEvent::Paint && widget && widget->isWindow())
+            QTimer::singleShot(0, this, [] {
+                qInfo("first window after %.0f ms", secondsSinceStart() * 1000);
+                qApp->exit();
+            });
+        return false;
+    }
+};
+
+} // namespace
+
+class FirstWindowPlugin : public QGenericPlugin
+{
+    Q_OBJECT
+    Q_PLUGIN_METADATA(IID QGenericPluginFactoryInterface_iid FILE "first_window.json")
+
+public:
+    QObject *create(const QString &, const QString &) override
+    {
+        auto *watch = new Stopwatch;
+        QTimer::singleShot(0, watch, [watch] { qApp->installEventFilter(watch); });
+        return watch;
+    }
+};
+
+#include "first_window.moc"
