@@ -1,5 +1,9 @@
 #include "hotel/name_split.h"
 
+#include "hotel/session.h"
+
+#include <QRegularExpression>
+
 namespace {
 
 QString capitalized(const QString &name)
@@ -19,4 +23,35 @@ QString TextInputEvent::nameCombine() const
 {
     QString all = name + name2() + name3() + shortCut;
     return all.remove(u' ');
+}
+
+void NameSplitUtil::splitName(const QString &name, const Reply<TextInputEvent> &done, bool pinyin)
+{
+    static const QRegularExpression latin(QStringLiteral("^[A-Za-z0-9 \\t\\n\\r\\f]+$"));
+    TextInputEvent parts;
+    if (latin.match(name).hasMatch()) {
+        const auto blank = name.indexOf(u' ');
+        parts.firstName = parts.enFirstName = name.left(blank);
+        parts.lastName = parts.enLastName = blank < 0 ? QString() : name.mid(blank).trimmed();
+        done(parts);
+        return;
+    }
+    parts.name = name;
+    CodePinYinFacadeService::splitName(name, pinyin,
+                                       {UserManager::whileLoggedIn(),
+                                        [=](const QVariantMap &answer) {
+                                            auto split = parts;
+                                            const auto take = [&](const char *key, QString &part) {
+                                                part = answer.value(QLatin1String(key)).toString();
+                                            };
+                                            take("cnFirstName", split.cnFirstName);
+                                            take("cnLastName", split.cnLastName);
+                                            take("enFirstName", split.enFirstName);
+                                            take("enLastName", split.enLastName);
+                                            take("firstName", split.firstName);
+                                            take("lastName", split.lastName);
+                                            take("shortCut", split.shortCut);
+                                            done(split);
+                                        }},
+                                       {UserManager::whileLoggedIn(), [=](const Fault &) { done(parts); }});
 }

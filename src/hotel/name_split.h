@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QVariant>
+#include "remote/remote.h"
 
 // A typed name, split into its parts.
 struct TextInputEvent
@@ -22,7 +22,18 @@ struct TextInputEvent
     QString enFullNameNnFL() const { return enFirstNameNn() + u' ' + enLastNameNn(); }
     QString enFullNameNnLF() const { return enLastNameNn() + u' ' + enFirstNameNn(); }
     // The Latin form that guests, companies and stays keep as their second name.
-    QString name2() const { return enFullNameNnFL(); }
+    QString name2() const { return enFirstName.isEmpty() && enLastName.isEmpty() ? QString() : enFullNameNnFL(); }
     QString name3() const { return name2(); }
     QString nameCombine() const;
 };
+
+namespace CodePinYinFacadeService {
+inline constexpr auto destination = "codePinYinFacadeService";
+inline constexpr Remote<QVariantMap(QString name, bool pinyin)> splitName{destination, "splitName", NoMask};
+} // namespace CodePinYinFacadeService
+
+namespace NameSplitUtil {
+// Names in Latin letters are split here and at once, others by the server. When that fails, the name comes back without
+// its parts, so that nobody keeps those of an earlier one.
+void splitName(const QString &name, const Reply<TextInputEvent> &done, bool pinyin = false);
+} // namespace NameSplitUtil

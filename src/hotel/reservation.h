@@ -1,82 +1,49 @@
 #pragma once
 
 #include "base/entity.h"
+#include "local/fields.h"
 
 // One line of a reservation: rooms of one type, for the same days at the same rate.
 struct RsvSrc : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, occFlag, QStringLiteral(""))
-    FIELD(Num, accnt, 0)
-    FIELD(Num, masterRsvSrcId, 0)
+    FIELD(QString, occFlag, "")
+    FIELDS(Num, 0, accnt, masterRsvSrcId)
     FIELD(int, listOrder)
-    FIELD(QString, upRmtype, QStringLiteral(""))
-    FIELD(QString, rmtype, QStringLiteral(""))
-    FIELD(QString, rmno, QStringLiteral(""))
+    FIELDS(QString, "", upRmtype, rmtype, rmno)
     FIELD(Num, blockId)
-    FIELD(QDateTime, arrDate)
-    FIELD(QDateTime, depDate)
+    FIELDS(QDateTime, , arrDate, depDate)
     FIELD(int, rmnum) // without the rooms that were arranged from it
-    FIELD(QDateTime, rsvArrDate)
-    FIELD(QDateTime, rsvDepDate)
+    FIELDS(QDateTime, , rsvArrDate, rsvDepDate)
     FIELD(int, adult, 1)
     FIELD(int, children)
-    FIELD(Money, rackRate, 0)
-    FIELD(Money, negoRate, 0)
-    FIELD(Money, realRate, 0)
+    FIELDS(Money, 0, rackRate, negoRate, realRate)
     FIELD(QString, dscReason) // asked for when the rate was changed by hand
     FIELD(QString, remark)
     FIELD(Num, rsvOccId)
     FIELD(Num, masterId, 0)
-    FIELD(QString, ratecode)
-    FIELD(QString, ratecodeCategory)
-    FIELD(QString, src)
-    FIELD(QString, market)
-    FIELD(QString, packages, QStringLiteral("")) // codes, separated by commas
-    FIELD(QString, specials)
-    FIELD(QString, amenities)
-    FIELD(QString, isSureRate, QStringLiteral("F"))
+    FIELDS(QString, , ratecode, ratecodeCategory, src, market)
+    FIELD(QString, packages, "") // codes, separated by commas
+    FIELDS(QString, , specials, amenities)
+    FIELD(QString, isSureRate, "F")
     FIELD(bool, rateChanged)
     FIELD(Num, oldRate) // before it was changed by hand
-    FIELD(QString, sta, QStringLiteral("R"))
+    FIELD(QString, sta, "R")
 };
 
 // The rate of one night.
 struct RsvRate : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, rsvSrcId)
-    FIELD(QString, rmtype)
+    FIELDS(QString, , rsvSrcId, rmtype)
     FIELD(QDateTime, rsvDate)
-    FIELD(QString, rmnum)
-    FIELD(QString, adult)
-    FIELD(QString, negoRate)
-    FIELD(QString, negoShareRate)
-    FIELD(QString, realRate)
-    FIELD(QString, realShareRate)
-    FIELD(QString, dscReason)
-    FIELD(QString, rmno)
-    FIELD(QString, rmFeeTtl)
-    FIELD(QString, rmFeeNet)
-    FIELD(QString, rmFeeSrv)
-    FIELD(QString, rmFeeTax)
-    FIELD(QString, rmFeePack)
-    FIELD(QString, rmFeeBf)
-    FIELD(QString, rmFeeOther)
-    FIELD(QString, remark)
-    FIELD(QString, masterId)
-    FIELD(QString, occId)
-    FIELD(QString, ratecode)
-    FIELD(QString, market)
-    FIELD(QString, src)
-    FIELD(QString, rsvType)
-    FIELD(QString, channel)
-    FIELD(QString, packages)
+    FIELDS(QString, , rmnum, adult, negoRate, negoShareRate, realRate, realShareRate, dscReason, rmno, rmFeeTtl,
+           rmFeeNet, rmFeeSrv, rmFeeTax, rmFeePack, rmFeeBf, rmFeeOther, remark, masterId, occId, ratecode, market, src,
+           rsvType, channel, packages)
     FIELD(QString, type) // MarketActivityConstant::DIS_RMFEE or one of its rules
-    FIELD(QString, value)
-    FIELD(QString, execOrder)
-    FIELD(QString, dscAmount, QStringLiteral("0"))
-    FIELD(QString, title, QStringLiteral(""))
+    FIELDS(QString, , value, execOrder)
+    FIELD(QString, dscAmount, "0")
+    FIELD(QString, title, "")
     FIELD(QVariantList, mktArr)
 };
 
@@ -84,10 +51,8 @@ struct RsvRateLong : OperationInfo
 {
     Q_GADGET
     FIELD(Num, masterId)
-    FIELD(QDateTime, beginDate)
-    FIELD(QDateTime, endDate)
-    FIELD(int, roundMode)
-    FIELD(int, roundType)
+    FIELDS(QDateTime, , beginDate, endDate)
+    FIELDS(int, , roundMode, roundType)
     FIELD(Num, rateSum)
 };
 
@@ -97,20 +62,11 @@ struct MasterUpgrade : OperationInfo
     Q_GADGET
     FIELD(QDateTime, bizDate)
     FIELD(Num, masterId, 0)
-    FIELD(QString, upType, QStringLiteral(""))
-    FIELD(QString, upRmtype, QStringLiteral(""))
-    FIELD(QString, upRatecode, QStringLiteral(""))
+    FIELDS(QString, "", upType, upRmtype, upRatecode)
     FIELD(Money, upRealRate, 0)
-    FIELD(QString, upPackages, QStringLiteral(""))
-    FIELD(QString, upRmno, QStringLiteral(""))
-    FIELD(QString, rmType, QStringLiteral(""))
-    FIELD(QString, rmRatecode, QStringLiteral(""))
+    FIELDS(QString, "", upPackages, upRmno, rmType, rmRatecode)
     FIELD(Money, rmRealRate, 0)
-    FIELD(QString, rmPackages, QStringLiteral(""))
-    FIELD(QString, rmNo, QStringLiteral(""))
-    FIELD(QString, upUser, QStringLiteral(""))
-    FIELD(QString, upReason, QStringLiteral(""))
-    FIELD(QString, userCode, QStringLiteral(""))
+    FIELDS(QString, "", rmPackages, rmNo, upUser, upReason, userCode)
     FIELD(QString, remark)
 };
 
@@ -119,36 +75,21 @@ struct MasterUpgradeDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELD(QString, ratecode, QStringLiteral(""))
-    FIELD(QString, rmtype, QStringLiteral(""))
-    FIELD(QString, rmno, QStringLiteral(""))
-    FIELD(QString, rmnoSon, QStringLiteral(""))
-    FIELD(Num, negoRate, 0)
-    FIELD(Num, realRate, 0)
-    FIELD(QString, dscReason, QStringLiteral(""))
-    FIELD(QString, packages, QStringLiteral(""))
-    FIELD(QString, market, QStringLiteral(""))
-    FIELD(QString, src, QStringLiteral(""))
-    FIELD(QString, amenities, QStringLiteral(""))
-    FIELD(QString, cmsCode, QStringLiteral(""))
-    FIELD(QString, reason, QStringLiteral(""))
-    FIELD(QString, remark, QStringLiteral(""))
-    FIELD(QString, userCode, QStringLiteral(""))
-    FIELD(QString, upRmtype, QStringLiteral(""))
-    FIELD(QString, upRmno, QStringLiteral(""))
+    FIELDS(QString, "", ratecode, rmtype, rmno, rmnoSon)
+    FIELDS(Num, 0, negoRate, realRate)
+    FIELDS(QString, "", dscReason, packages, market, src, amenities, cmsCode, reason, remark, userCode, upRmtype,
+           upRmno)
     PART(MasterUpgrade, masterUpgrade)
 };
 
 struct MasterHung : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, masterType, QStringLiteral(""))
+    FIELD(QString, masterType, "")
     FIELD(Num, masterId, 0)
-    FIELD(QString, masterSta, QStringLiteral(""))
-    FIELD(QString, hungSta, QStringLiteral(""))
-    FIELD(QString, phone)
-    FIELD(QString, priority)
-    FIELD(QString, reason, QStringLiteral(""))
+    FIELDS(QString, "", masterSta, hungSta)
+    FIELDS(QString, , phone, priority)
+    FIELD(QString, reason, "")
     FIELD(QString, remark)
     FIELD(QDateTime, bizDate)
 };
@@ -180,21 +121,9 @@ struct MasterPointDto : MasterPoint
 struct TourResrvBase : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, tourNo)
-    FIELD(QString, manualNo)
-    FIELD(QString, sta)
-    FIELD(QDateTime, arr)
-    FIELD(QDateTime, dep)
-    FIELD(QString, rsvMan)
-    FIELD(QString, rsvCompany)
-    FIELD(QString, mobile)
-    FIELD(QString, tourProduct)
-    FIELD(QString, market)
-    FIELD(QString, src)
-    FIELD(QString, channel)
-    FIELD(QString, rsvType)
-    FIELD(QString, payCode)
-    FIELD(QString, remark)
+    FIELDS(QString, , tourNo, manualNo, sta)
+    FIELDS(QDateTime, , arr, dep)
+    FIELDS(QString, , rsvMan, rsvCompany, mobile, tourProduct, market, src, channel, rsvType, payCode, remark)
     FIELD(QString, accnts) // the stays of the plan
 };
 
@@ -204,6 +133,5 @@ struct TourDto : Record
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(TourResrvBase, tourResrvBase)
-    FIELD(QList<RsvSrc>, rsvSrcList)
-    FIELD(QList<RsvSrc>, deleteRsvSrcList)
+    FIELDS(QList<RsvSrc>, , rsvSrcList, deleteRsvSrcList)
 };

@@ -64,3 +64,10 @@ struct FMasterDto : Record
 private:
     static double newSerial();
 };
+
+// A stay on its way to a screen, with the step to show.
+struct MTDetailTransVo
+{
+    FMasterDto dataSource;
+    QString selectStep;
+};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
+#include "local/fields.h"
 
 // How far a stay has come.
 namespace StaySta {
@@ -27,101 +28,62 @@ struct MasterBase : OperationInfo
     Q_GADGET
     FIELD(Num, rsvId, 0)          // the reservation it belongs to; its own id on the reservation itself
     FIELD(Num, masterRsvSrcId, 0) // the block this room line was made from
-    FIELD(QString, groupCode, QStringLiteral(""))
-    FIELD(QString, groupManager, QStringLiteral(""))
-    FIELD(Num, rsvSrcId, 0)                      // the block whose daily rates count
-    FIELD(QString, isResrv, QStringLiteral(""))  // "T" when made as a reservation
-    FIELD(QString, rsvClass, QStringLiteral("")) // StayClass
-    FIELD(Num, masterId, 0)                      // the room's main stay; its own id on the main stay, 0 on a new sharer
-    FIELD(Num, grpAccnt, 0)
-    FIELD(Num, blockId, 0)
+    FIELDS(QString, "", groupCode, groupManager)
+    FIELD(Num, rsvSrcId, 0)      // the block whose daily rates count
+    FIELD(QString, isResrv, "")  // "T" when made as a reservation
+    FIELD(QString, rsvClass, "") // StayClass
+    FIELD(Num, masterId, 0)      // the room's main stay; its own id on the main stay, 0 on a new sharer
+    FIELDS(Num, 0, grpAccnt, blockId)
     FIELD(QDateTime, bizDate)
-    FIELD(QString, sta, QStringLiteral("")) // StaySta
-    FIELD(QString, rmtype, QStringLiteral(""))
-    FIELD(QString, rmno, QStringLiteral(""))
+    FIELD(QString, sta, "") // StaySta
+    FIELDS(QString, "", rmtype, rmno)
     FIELD(int, rmnum, 1) // on a reservation all rooms of its blocks and lines
-    FIELD(QDateTime, arr)
-    FIELD(QDateTime, dep)
+    FIELDS(QDateTime, , arr, dep)
     FIELD(int, adult, 1)
     FIELD(int, children)
-    FIELD(QString, resSta, QStringLiteral(""))
+    FIELD(QString, resSta, "")
     FIELD(QDateTime, resDep)
-    FIELD(QString, upReason, QStringLiteral(""))
-    FIELD(QString, upRmtype, QStringLiteral("")) // stands for rmtype in rate searches
-    FIELD(QString, upRemark, QStringLiteral(""))
-    FIELD(QString, mktactCode, QStringLiteral(""))
-    FIELD(Money, rackRate, 0)
-    FIELD(Money, negoRate, 0)
-    FIELD(Money, realRate, 0)                     // charged for a night
-    FIELD(QString, dscReason, QStringLiteral("")) // asked for when the rate was changed by hand
-    FIELD(Money, dscAmount, 0)
-    FIELD(Money, dscPercent, 0)
-    FIELD(QString, expSta, QStringLiteral(""))
-    FIELD(QString, tmSta, QStringLiteral(""))
-    FIELD(QString, rmpostSta, QStringLiteral("F"))
-    FIELD(QString, isRmposted, QStringLiteral("F"))
-    FIELD(QString, tag0, QStringLiteral(""))
-    FIELD(Num, companyId, 0)
-    FIELD(Num, agentId, 0)
-    FIELD(Num, sourceId, 0)
-    FIELD(QString, memberType, QStringLiteral(""))
-    FIELD(QString, memberNo, QStringLiteral(""))
+    FIELD(QString, upReason, "")
+    FIELD(QString, upRmtype, "") // stands for rmtype in rate searches
+    FIELDS(QString, "", upRemark, mktactCode)
+    FIELDS(Money, 0, rackRate, negoRate)
+    FIELD(Money, realRate, 0)     // charged for a night
+    FIELD(QString, dscReason, "") // asked for when the rate was changed by hand
+    FIELDS(Money, 0, dscAmount, dscPercent)
+    FIELDS(QString, "", expSta, tmSta)
+    FIELDS(QString, "F", rmpostSta, isRmposted)
+    FIELD(QString, tag0, "")
+    FIELDS(Num, 0, companyId, agentId, sourceId)
+    FIELDS(QString, "", memberType, memberNo)
     FIELD(Num, innerCardId)
-    FIELD(QString, salesman, QStringLiteral(""))
-    FIELD(QString, arno, QStringLiteral(""))
-    FIELD(QString, building, QStringLiteral(""))
-    FIELD(QString, src, QStringLiteral(""))
-    FIELD(QString, market, QStringLiteral(""))
-    FIELD(QString, rsvType, QStringLiteral(""))
-    FIELD(QString, channel, QStringLiteral(""))
-    FIELD(QString, ratecode, QStringLiteral(""))
+    FIELDS(QString, "", salesman, arno, building, src, market, rsvType, channel, ratecode)
     FIELD(QString, ratecodeCategory)
-    FIELD(QString, cmscode, QStringLiteral(""))
-    FIELD(QString, packages, QStringLiteral("")) // codes, separated by commas
-    FIELD(QString, specials, QStringLiteral(""))
-    FIELD(QString, amenities, QStringLiteral(""))
-    FIELD(QString, isFixRate, QStringLiteral("F"))
-    FIELD(QString, isFixRmno, QStringLiteral("F"))
-    FIELD(QString, isSure, QStringLiteral("F"))
-    FIELD(QString, isPermanent, QStringLiteral("F"))
-    FIELD(QString, isWalkin, QStringLiteral("F"))
-    FIELD(QString, isSecret, QStringLiteral("F")) // a code of the list "secret"
-    FIELD(QString, isSecretRate, QStringLiteral("F"))
-    FIELD(QString, postingFlag, QStringLiteral("0"))
-    FIELD(QString, scFlag, QStringLiteral(""))
+    FIELD(QString, cmscode, "")
+    FIELD(QString, packages, "") // codes, separated by commas
+    FIELDS(QString, "", specials, amenities)
+    FIELDS(QString, "F", isFixRate, isFixRmno, isSure, isPermanent, isWalkin)
+    FIELD(QString, isSecret, "F") // a code of the list "secret"
+    FIELD(QString, isSecretRate, "F")
+    FIELD(QString, postingFlag, "0")
+    FIELD(QString, scFlag, "")
     FIELD(QString, extraFlag, QString(30, u'0')) // one mark for each position
     FIELD(int, extraBedNum)
     FIELD(Money, extraBedRate, 0)
     FIELD(int, cribNum)
     FIELD(Money, cribRate, 0)
-    FIELD(QString, payCode, QStringLiteral(""))
+    FIELD(QString, payCode, "")
     FIELD(Money, limitAmt, 0)
-    FIELD(QString, creditNo, QStringLiteral(""))
-    FIELD(QString, creditMan, QStringLiteral(""))
-    FIELD(QString, creditCompany, QStringLiteral(""))
+    FIELDS(QString, "", creditNo, creditMan, creditCompany)
     FIELD(Num, creditMoney)
     FIELD(Money, charge, 0) // the balance is charge less pay
-    FIELD(Money, pay, 0)
-    FIELD(Money, credit, 0)
-    FIELD(int, lastNum)
-    FIELD(int, lastNumLink)
+    FIELDS(Money, 0, pay, credit)
+    FIELDS(int, , lastNum, lastNumLink)
     FIELD(Num, rmoccId)
     FIELD(Num, linkId) // the group of linked rooms; on a new sharer the main stay's id
     FIELD(Num, pkgLinkId)
-    FIELD(QString, rsvNo, QStringLiteral(""))
-    FIELD(QString, crsNo, QStringLiteral(""))
-    FIELD(QString, tourNo, QStringLiteral(""))
-    FIELD(QString, whereFrom, QStringLiteral(""))
-    FIELD(QString, whereTo, QStringLiteral(""))
-    FIELD(QString, purpose, QStringLiteral(""))
-    FIELD(QString, remark, QStringLiteral(""))
-    FIELD(QString, coMsg, QStringLiteral(""))
-    FIELD(QString, isSend, QStringLiteral("F")) // "T" once the police know of the check-in
-    FIELD(QString, promotion, QStringLiteral(""))
-    FIELD(QString, rsvCompany, QStringLiteral(""))
-    FIELD(QString, salesChannel, QStringLiteral(""))
-    FIELD(QString, rsvMan, QStringLiteral(""))
-    FIELD(QString, mobile, QStringLiteral(""))
+    FIELDS(QString, "", rsvNo, crsNo, tourNo, whereFrom, whereTo, purpose, remark, coMsg)
+    FIELD(QString, isSend, "F") // "T" once the police know of the check-in
+    FIELDS(QString, "", promotion, rsvCompany, salesChannel, rsvMan, mobile)
     FIELD(Num, cutoffDays)
     FIELD(QDateTime, cutoffDate) // how long the room is held
     FIELD(Num, oldRate)          // before it was changed by hand
@@ -134,86 +96,34 @@ struct MasterBase : OperationInfo
 struct MasterGuest : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, profileType, QStringLiteral(""))
+    FIELD(QString, profileType, "")
     FIELD(Num, profileId, 0)
-    FIELD(QString, name, QStringLiteral(""))
-    FIELD(QString, lastName, QStringLiteral(""))
-    FIELD(QString, firstName, QStringLiteral(""))
-    FIELD(QString, name2, QStringLiteral(""))
-    FIELD(QString, name3, QStringLiteral(""))
-    FIELD(QString, nameCombine, QStringLiteral(""))
-    FIELD(QString, sex, QStringLiteral(""))
-    FIELD(QString, language, QStringLiteral(""))
-    FIELD(QString, title, QStringLiteral(""))
-    FIELD(QString, salutation, QStringLiteral(""))
-    FIELD(QString, interest, QStringLiteral(""))
+    FIELDS(QString, "", name, lastName, firstName, name2, name3, nameCombine, sex, language, title, salutation,
+           interest)
     FIELD(QDateTime, birth)
-    FIELD(QString, race, QStringLiteral(""))
-    FIELD(QString, religion, QStringLiteral(""))
-    FIELD(QString, career, QStringLiteral(""))
-    FIELD(QString, occupation, QStringLiteral(""))
-    FIELD(QString, nation, QStringLiteral(""))
-    FIELD(QString, country, QStringLiteral(""))
-    FIELD(QString, state, QStringLiteral(""))
-    FIELD(QString, city, QStringLiteral(""))
-    FIELD(QString, division, QStringLiteral(""))
-    FIELD(QString, street, QStringLiteral(""))
-    FIELD(QString, zipCode, QStringLiteral(""))
-    FIELD(QString, vip, QStringLiteral("0"))
-    FIELD(QString, phone, QStringLiteral(""))
-    FIELD(QString, mobile, QStringLiteral(""))
-    FIELD(QString, fax, QStringLiteral(""))
-    FIELD(QString, email, QStringLiteral(""))
-    FIELD(QString, idCode, QStringLiteral(""))
-    FIELD(QString, idNo, QStringLiteral(""))
+    FIELDS(QString, "", race, religion, career, occupation, nation, country, state, city, division, street, zipCode)
+    FIELD(QString, vip, "0")
+    FIELDS(QString, "", phone, mobile, fax, email, idCode, idNo)
     FIELD(QDateTime, idEnd)
-    FIELD(QString, visaType, QStringLiteral(""))
-    FIELD(QString, visaNo, QStringLiteral(""))
-    FIELD(QDateTime, visaBegin)
-    FIELD(QDateTime, visaEnd)
-    FIELD(QString, visaGrant, QStringLiteral(""))
-    FIELD(QString, enterPort, QStringLiteral(""))
-    FIELD(QDateTime, enterDate)
-    FIELD(QDateTime, enterDateEnd)
-    FIELD(Num, photoPic)
-    FIELD(Num, photoSign)
-    FIELD(QString, remark, QStringLiteral(""))
-    FIELD(QString, timesIn, QStringLiteral("0"))
-    FIELD(QString, plateNo, QStringLiteral(""))
-    FIELD(QString, companyId, QStringLiteral("0"))
-    FIELD(QString, agentId, QStringLiteral("0"))
-    FIELD(QString, sourceId, QStringLiteral("0"))
-    FIELD(QString, memberNo, QStringLiteral(""))
+    FIELDS(QString, "", visaType, visaNo)
+    FIELDS(QDateTime, , visaBegin, visaEnd)
+    FIELDS(QString, "", visaGrant, enterPort)
+    FIELDS(QDateTime, , enterDate, enterDateEnd)
+    FIELDS(Num, , photoPic, photoSign)
+    FIELD(QString, remark, "")
+    FIELD(QString, timesIn, "0")
+    FIELD(QString, plateNo, "")
+    FIELDS(QString, "0", companyId, agentId, sourceId)
+    FIELD(QString, memberNo, "")
 };
 
 // Where it was booked, when it came from the web or an agency.
 struct MasterSub : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, otaChannel, QStringLiteral(""))
-    FIELD(QString, otaRsvNo, QStringLiteral(""))
-    FIELD(QString, otherRsvNo, QStringLiteral(""))
-    FIELD(QString, vyRsvNo, QStringLiteral(""))
-    FIELD(QString, srcHotelGroupCode, QStringLiteral(""))
-    FIELD(QString, srcHotelGroupDesc, QStringLiteral(""))
-    FIELD(QString, srcHotelCode, QStringLiteral(""))
-    FIELD(QString, srcHotelDesc, QStringLiteral(""))
-    FIELD(QString, srcMemberNo, QStringLiteral(""))
-    FIELD(QString, srcMemberLevel, QStringLiteral(""))
-    FIELD(QString, srcMemberDesc, QStringLiteral(""))
-    FIELD(QString, srcChannel1, QStringLiteral(""))
-    FIELD(QString, srcChannel2, QStringLiteral(""))
-    FIELD(QString, srcChannel3, QStringLiteral(""))
-    FIELD(QString, srcChannel4, QStringLiteral(""))
-    FIELD(QString, otaRemark, QStringLiteral(""))
-    FIELD(QString, agencyOrderNo, QStringLiteral(""))
-    FIELD(QString, appid, QStringLiteral(""))
-    FIELD(QString, openid, QStringLiteral(""))
-    FIELD(QString, unionid, QStringLiteral(""))
-    FIELD(QString, payback, QStringLiteral(""))
-    FIELD(QString, webFrom, QStringLiteral(""))
-    FIELD(QString, webClass, QStringLiteral(""))
-    FIELD(QString, productCode, QStringLiteral(""))
+    FIELDS(QString, "", otaChannel, otaRsvNo, otherRsvNo, vyRsvNo, srcHotelGroupCode, srcHotelGroupDesc, srcHotelCode,
+           srcHotelDesc, srcMemberNo, srcMemberLevel, srcMemberDesc, srcChannel1, srcChannel2, srcChannel3, srcChannel4,
+           otaRemark, agencyOrderNo, appid, openid, unionid, payback, webFrom, webClass, productCode)
 
     // The two kinds of credit stays, paid after the departure.
     bool isTaobaoface() const { return webClass == u"TAOBAO_FACE"; }
@@ -226,31 +136,21 @@ struct MasterSub : OperationInfo
 struct MasterDes : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, rmtype)
-    FIELD(QString, rmtypeDes)
-    FIELD(QString, rsvType)
-    FIELD(QString, rsvTypeDes)
+    FIELDS(QString, , rmtype, rmtypeDes, rsvType, rsvTypeDes)
     FIELD(Num, companyId)
-    FIELD(QString, companyDes)
-    FIELD(QString, cmsCode)
-    FIELD(QString, salesMan)
-    FIELD(QString, salesManDes)
-    FIELD(QString, cardType)
-    FIELD(QString, cardTypeDes)
-    FIELD(QString, cardLevel)
-    FIELD(QString, cardLevelDes)
+    FIELDS(QString, , companyDes, cmsCode, salesMan, salesManDes, cardType, cardTypeDes, cardLevel, cardLevelDes)
 };
 
 // Who reserved, checked in and checked out, and when.
 struct MasterStalog : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, rsvUser, QStringLiteral(""))
+    FIELD(QString, rsvUser, "")
     FIELD(QDateTime, rsvDatetime)
-    FIELD(QString, ciUser, QStringLiteral(""))
+    FIELD(QString, ciUser, "")
     FIELD(QDateTime, ciDatetime)
-    FIELD(QString, coUser, QStringLiteral(""))
+    FIELD(QString, coUser, "")
     FIELD(QDateTime, coDatetime)
-    FIELD(QString, depUser, QStringLiteral(""))
+    FIELD(QString, depUser, "")
     FIELD(QDateTime, depDatetime)
 };

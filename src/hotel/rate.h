@@ -1,0 +1,134 @@
+#pragma once
+
+#include "base/entity.h"
+#include "local/code_tables.h"
+#include "local/fields.h"
+
+// Asks for free room types, for rate codes or for hour rates of a stay.
+struct RateQueryDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QDateTime, , arr, dep)
+    FIELD(Num, dateDayCount, 1)
+    FIELDS(QString, , childrenCount, personCount)
+    FIELD(Num, roomCount)
+    FIELDS(QString, , rmtypes, roomPriceBegin, roomPriceEnd, rateCodes, guestCode, corCode, agentCode, centerCode, nego,
+           hasHalt)
+    FIELD(QString, isWalkIn, "F")
+    FIELD(QString, showPrice, "first")
+    FIELD(QString, fillType, "ratecode")
+    FIELDS(QString, , cardNo, guestName, salesChannel)
+    FIELD(bool, isAdd, true)
+    FIELD(bool, isGroupCompany)
+    FIELD(QString, rsvClass)
+};
+
+// A rate code.
+struct CodeRatecode : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, "", code, category, descript, descriptEn)
+    FIELD(QString, parentCode)
+    FIELDS(QString, "", src, market)
+    FIELD(QString, cmsCode)
+    FIELD(QString, packages, "")
+    FIELDS(QString, , amenities, depositRule, cancelRule)
+    FIELDS(QDateTime, , dateBegin, dateEnd)
+    FIELDS(int, , advMin, advMax, stayMin, stayMax)
+    FIELDS(Money, , multi, addition)
+    FIELDS(QString, , roundSize, roundTail, taCode)
+    FIELDS(QString, "F", isNego, isHouseuse, isDayuse, isComplimentary, isSecret, isGroup)
+    FIELD(QString, groupCode)
+    FIELD(QString, extraFlag, "")
+    FIELD(QString, remark)
+    FIELD(QString, isHalt, "F")
+    FIELD(int, listOrder, 100)
+    FIELD(QString, codeType, "1")
+    FIELD(QString, isLocalModify, "F")
+};
+
+// What it costs for a room type on a day.
+struct CodeRatecodeDetail : OperationInfo
+{
+    Q_GADGET
+    FIELD(QString, code, "")
+    FIELD(QDateTime, date)
+    FIELD(QString, rmtype, "")
+    FIELD(Money, rate1, 0)
+    FIELDS(Money, , rate2, rate3, rate4)
+    FIELD(Money, extraRate, 0)
+    FIELDS(QString, "", market, src, packages)
+    FIELD(QString, isGroup, "F")
+};
+
+// One weekday of a change of prices; 0 is Sunday.
+struct Sdetail : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , rate1, extraRate, packages, week, multi, addition)
+};
+
+struct CodeRatecodeDetailDtoS : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELD(QString, rateCodeLogid)
+    FIELDS(QDateTime, , dateBegin, dateEnd)
+    FIELDS(QString, , market, src, rmtypes, hotelId, hotelGroupId, ratecode)
+    FIELD(QString, roundTail, "NORMAL")
+    FIELD(QString, roundSize, "0.00")
+    FIELD(bool, isEffect)
+    FIELD(QDateTime, effectDate)
+    FIELD(QList<Sdetail>, sDetails)
+};
+
+// An hour rate, and what it offers for a room type.
+struct RateCodeHourDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , code, descript, descriptEn, market, src)
+    FIELDS(Num, , baseRate, baseHour, unitRate)
+    FIELD(QString, openTime)
+    FIELD(Num, maxHour)
+};
+
+struct RoomTypeHourDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , rmtype, descript, descriptEn)
+    FIELDS(Num, , baseRate, baseHour, unitRate)
+    FIELD(int, sellable)
+    FIELDS(QString, , rateCode, openTime)
+    FIELD(Num, listOrder)
+};
+
+// How a room type is charged by the hour.
+struct RoomDayuseDefine : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, , rmType, rateCode)
+    FIELDS(Money, , baseHour, baseRate, unitHour, unitRate, maxHour)
+    FIELDS(QString, , openTime, isHalt)
+    FIELD(int, listOrder)
+};
+
+// How many rooms may be sold beyond those there are.
+struct RsvLimitQueryDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QDateTime, , startDate, endDate)
+    FIELDS(QString, , day, roomClass, roomType, overBookingNum)
+};
+
+struct RmtypeControlNumDto : BaseEntity
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELD(QList<RoomType>, roomTypes)
+    FIELDS(QString, , isRoomGlobleControl, roomGlobleOverbookNum)
+};

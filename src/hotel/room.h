@@ -1,0 +1,158 @@
+#pragma once
+
+#include "base/entity.h"
+#include "local/fields.h"
+
+// A room. Its numbers are texts.
+struct RoomNo : OperationInfo
+{
+    Q_GADGET
+    FIELD(QString, code)
+    FIELD(QString, parentCode, "")
+    FIELDS(QString, , codeInner, codeLink, building, floor)
+    FIELD(QString, region, "")
+    FIELDS(QString, , rmtype, rmclass)
+    FIELD(QString, tag, "")
+    FIELDS(QString, "1", gstNum, bedNum)
+    FIELD(QString, isSpecial, "F")
+    FIELD(QString, isVilla, "")
+    FIELD(QString, ratecode)
+    FIELD(QString, rate, "0")
+    FIELD(QString, feature, "")
+    FIELDS(QString, "0", rectX, rectY)
+    FIELDS(QString, "10", rectWidth, rectHeight)
+    FIELD(QString, remark)
+    FIELDS(QString, "0", listOrder, pointIn, pointOut, pointTouchUp)
+};
+
+struct RoomFloor : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, , code, descript, descriptEn, picture)
+    FIELD(QString, isHalt, "F")
+    FIELD(int, listOrder)
+};
+
+// How the room board looks: two colours and a name for each state of a room.
+struct RoomStaClass : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, , roomStaName, isFloor, cleanBottom, cleanTop, dirtyTop, dirtyBottom, inCleanRoomTop,
+           inCleanRoomBottom, inDirtyTop, inDirtyBottom, maintenanceTop, maintenanceBottom, lockTop, lockBottom,
+           selectTop, selectBottom, selectColor, lLblColor, isColumn, rLblColor, orderBySql, orderByColumn)
+    FIELD(int, width)
+    FIELD(QString, ctrlBelong)
+    FIELD(int, height)
+    FIELDS(QString, , isName, cleanName, dirtyName, inCleanName, inDirtyName, maintenanceName, lockName, selectName,
+           lLblSize, rLblSize)
+    FIELD(int, floorVgap)
+    FIELDS(QString, , extraFlag, backgroundColor)
+};
+
+// A room as the board shows it.
+struct RealTimeRoomSta : EntityInfo
+{
+    Q_GADGET
+    FIELDS(QString, "", building, floor, rmno, rmnoInner, rmtype, rmclass, roomSta, occSta)
+    FIELDS(QString, , isAddBed, isVip, isMember)
+    FIELDS(int, , linkId, grpAccnt)
+    FIELDS(QString, , isSecret, isMessage, isTmp, isFree, isUnion, isForeign, isArr, isDep, isLive, isExceedLimit,
+           isFuture, abbreviated, reserType, expand, feature, names)
+    FIELD(QDateTime, updateTime)
+    FIELDS(QString, , villaSta, isVilla, isAtuoCheckIn)
+};
+
+struct RealTimeRoomStaPag : BaseEntity
+{
+    Q_GADGET
+    FIELD(QList<RealTimeRoomSta>, rtrs)
+    FIELDS(int, , countNumber, cleanRoom, iCleanRoom, dirtyRoom, iDirtyRoom, maintenance, lockRoom, arr, dep, select)
+    FIELD(Num, updateTime) // goes back with the next question
+    FIELDS(int, , all, isClock)
+};
+
+// A stay in the tip of a room.
+struct RoomInfoDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , accntId, sta, name, companyName)
+    FIELDS(QDateTime, , arr, dep)
+    FIELDS(QString, , remark, blance, creitAccount, vip, type, amenities, secret, nation, realRate, companyId, agentId,
+           sourceId, linkRoom)
+    FIELDS(QString, "", linkId, mobile, grpName, rmno)
+};
+
+// What an online channel may sell on a day.
+struct RoomDailyDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , productCode, roomType, memberLevel)
+    FIELDS(QDateTime, , beginDate, endDate)
+    FIELDS(QString, , weekDay, setNum, saleNum, isCloseFlag, basePrice, realPrice, costPrice, breakfastNum, changeType)
+};
+
+struct RoomStaQueryDto : BaseEntity
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , filterDefine, building, floor, rmtype, feature, startRoomNo, orderBySql, orderByColumn)
+};
+
+struct RoomStaOSQueryDto : BaseEntity
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QDateTime, , startDate, endDate)
+    FIELDS(QString, , roomType, roomNo)
+    FIELDS(QString, "F", roomStaChgTypeOOO, roomStaChgTypeOS, roomStaChgTypeTMP)
+    FIELD(QString, roomStaChgBillStaI, "T")
+    FIELDS(QString, "F", roomStaChgBillStaO, roomStaChgBillStaX, roomStaChgBillStaHistory)
+};
+
+// Asks for rooms that a stay may have.
+struct RoomQueryDto : BaseEntity
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , rmtype, staOcc, sta, state)
+    FIELDS(QDateTime, , arr, dep)
+};
+
+struct RoomOccQueryDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , showCondition, isTentative, rmtype)
+    FIELD(QDateTime, startDate)
+    FIELD(QString, buildings, "")
+    FIELD(QString, isMinSal)
+};
+
+// A time in which a room is out of use.
+struct RoomItemDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , roomStaChgId, sta, rmno, rmtype, building, descript, remark, reason)
+    FIELDS(QDateTime, , arr, dep)
+    FIELD(QString, feature)
+};
+
+struct RoomToopTip : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELD(QList<RoomInfoDto>, lrif)
+    FIELD(QList<RoomItemDto>, lrid)
+    FIELDS(QString, , roomType, remark, feature)
+};
+
+// A line of the day's figures on the home screen.
+struct HouseStatusDto : BaseEntity
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , rsvIndex, value1, value2, value3, rsvGroup, descript, isMore, formatDefine, winName, descriptEn)
+};

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "base/reply.h"
+#include "hotel/session.h"
+#include "remote/fault.h"
+
+#include <QSet>
+
+// For what must reach the server once, however often it is sent: a check-in, a payment. When an answer fails to come,
+// or the same is sent again, the server is first asked whether it has it already.
+template <class Answer>
+class SendOnce
+{
+public:
+    QString key; // the same for the same thing
+    std::function<void(Reply<Answer> done, Reply<Fault> failed)> send;
+    std::function<void(Reply<std::optional<Answer>> found, Reply<Fault> failed)> find;
+
+    void operator()(const Reply<Answer> &done, const Reply<Fault> &failed) const
+    {
+        if (sent().contains(key))
+            find({owner(),
+                  [=, *this](const std::optional<Answer> &found) { found ? done(*found) : sendNow(done, failed); }},
+                 failed);
+        else
+            sendNow(done, failed);
+    }
+
+private:
+    void sendNow(const Reply<Answer> &done, const Reply<Fault> &failed) const
+    {
+        sent().insert(key);
+        send(done,
+             {owner(), [=, *this](const Fault &fault) {
+                  if (fault.kind == Fault::Refused || fault.kind == Fault::Business) {
+                      sent().remove(key);
+                      failed(fault);
+                      return;
+                  }
+                  find({owner(), [=](const std::optional<Answer> &found) { found ? done(*found) : failed(fault); }},
+                       {owner(), [=](const Fault &) { failed(fault); }});
+              }});
+    }
+
+    static const QObject *owner() { return UserManager::whileLoggedIn(); }
+    static QSet<QString> &sent()
+    {
+        static QSet<QString> keys;
+        return keys;
+    }
+};

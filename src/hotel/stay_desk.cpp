@@ -1,0 +1,232 @@
+#include "hotel/stay_desk.h"
+
+#include "base/date_utils.h"
+#include "hotel/common_service.h"
+#include "hotel/constants.h"
+#include "hotel/folio_service.h"
+#include "hotel/send_once.h"
+#include "hotel/stay_service.h"
+
+namespace {
+
+bool isOneOf(const QString &text, std::initializer_list<QLatin1String> words)
+{
+    return std::find(words.begin(), words.end(), text) != words.end();
+}
+
+bool sameValue(const RecordField &field, const void *a, const void *b)
+{
+    const auto left = field.value(a), right = field.value(b);
+    if (field.kind == RecordField::Text)
+        return left.toString() == right.toString();
+    if (field.kind == RecordField::Date)
+        return left.toDateTime().isValid() == right.toDateTime().isValid() &&
+               left.toDateTime().toSecsSinceEpoch() == right.toDateTime().toSecsSinceEpoch();
+    return left == right;
+}
+
+template <IsRecord T>
+bool same(const T &a, const T &b, std::initializer_list<const char *> besides = {})
+{
+    const auto &fields = RecordType::of<T>().fields;
+    return std::all_of(fields.begin(), fields.end(), [&](const RecordField &field) {
+        return std::any_of(besides.begin(), besides.end(), [&](const char *name) { return field.name == name; }) ||
+               sameValue(field, &a, &b);
+    });
+}
+
+bool sameGuestData(const FMasterDto &a, const FMasterDto &b)
+{
+    return same(a.masterBase, b.masterBase, {"charge", "pay", "isSend", "oldRate", "rateChanged", "innerCardId"}) &&
+           same(a.masterSub, b.masterSub) && same(a.masterGuest, b.masterGuest);
+}
+
+bool sameDocument(const FMasterDto &a, const FMasterDto &b)
+{
+    return a.masterGuest.idCode == b.masterGuest.idCode && a.masterGuest.idNo == b.masterGuest.idNo;
+}
+
+// The main guest, then those who share the room.
+QList<FMasterDto> guestsOf(const FMasterDto &stay) { return QList<FMasterDto>{stay} + stay.masterLiveList; }
+
+SendOnce<FMasterDto> checkIn(const FMasterDto &stay)
+{
+    return {"stay " + stay.serialVersionUID.toString(),
+            [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+                FMasterFacadeService::saveWalkIn({}, stay, done, failed);
+            },
+            [=](const Reply<std::optional<FMasterDto>> &found, const Reply<Fault> &failed) {
+                CRSQueryDto room;
+                room.rmno = stay.masterBase.rmno;
+                room.sta = StaySta::IN_HOUSE;
+                FMasterFacadeService::findMasterBaseInHotel({}, room,
+                                                            {UserManager::whileLoggedIn(),
+                                                             [=](const std::optional<FMasterDto> &there) {
+                                                                 const bool isIt =
+                                                                     there &&
+                                                                     there->masterGuest.name == stay.masterGuest.name &&
+                                                                     sameDocument(*there, stay);
+                                                                 found(isIt ? there : std::nullopt);
+                                                             }},
+                                                            failed);
+            }};
+}
+
+void saveReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    const auto f = QStringLiteral("F");
+    if (!stay.isNew()) {
+        FMasterFacadeService::updateReserve({}, stay, f, saved, failed);
+        return;
+    }
+    // Rooms that were chosen on the room board stay those.
+    QString rooms;
+    for (const auto &chosen : value(stay.value, "rmtypeMap").toMap())
+        rooms += chosen.toString() + u',';
+    if (stay.value.isValid())
+        FMasterFacadeService::saveReserveFixedRmnos({}, stay, rooms, saved, failed);
+    else
+        FMasterFacadeService::saveReserve({}, stay, f, saved, failed);
+}
+
+} // namespace
+
+bool StayDesk::isReadOnly(const FMasterDto &stay)
+{
+    return stay.isHistory() || isOneOf(stay.masterBase.sta, {StaySta::CANCELLED, StaySta::NO_SHOW, StaySta::DELETED});
+}
+
+bool StayDesk::isChanged(const FMasterDto &stay, const FMasterDto &loaded)
+{
+    if (isOneOf(stay.masterBase.sta, {StaySta::CHECKED_OUT, StaySta::CANCELLED, StaySta::NO_SHOW}))
+        return false;
+    return !sameGuestData(stay, loaded) ||
+           !std::equal(stay.masterLiveList.begin(), stay.masterLiveList.end(), loaded.masterLiveList.begin(),
+                       loaded.masterLiveList.end(), sameGuestData);
+}
+
+QLatin1String StayDesk::screenOf(const FMasterDto &stay)
+{
+    return stay.isReservation() ? StaticConst::CLIENT_RESRV : StaticConst::CLIENT_MASTER;
+}
+
+void StayDesk::load(Num id, bool history, const Reply<std::optional<FMasterDto>> &loaded, const Reply<Fault> &failed)
+{
+    if (!history) {
+        FMasterFacadeService::findByMasterId({}, id, loaded, failed);
+        return;
+    }
+    FMasterFacadeService::findHistoryByMasterId({}, {}, id,
+                                                {UserManager::whileLoggedIn(),
+                                                 [=](std::optional<FMasterDto> stay) {
+                                                     if (stay)
+                                                         stay->msType = QStringLiteral("history");
+                                                     loaded(stay);
+                                                 }},
+                                                failed);
+}
+
+void StayDesk::save(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    const auto &base = stay.masterBase;
+    if (base.rsvClass == StayClass::HOUSE_ACCOUNT)
+        (stay.isNew() ? FMasterFacadeService::saveHMaster : FMasterFacadeService::updateHMaster)({}, stay, saved,
+                                                                                                 failed);
+    else if (stay.isReservation() || (stay.isNew() && base.sta == StaySta::RESERVED))
+        saveReservation(stay, saved, failed);
+    else if (stay.isNew())
+        checkIn(stay)(saved, failed);
+    else
+        FMasterFacadeService::updateMaster({}, stay, saved, failed);
+}
+
+void StayDesk::post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed)
+{
+    const auto same = [=](const Account &other) {
+        return other.taCode == line.taCode && other.pay == line.pay && other.charge == line.charge &&
+               DateUtils::datetimeEqual(other.genDate, line.genDate);
+    };
+    SendOnce<Num>{QStringList{"line", line.accnt.toString(), line.taCode, line.pay.toString(), line.charge.toString(),
+                              QString::number(line.genDate.toSecsSinceEpoch())}
+                      .join(u' '),
+                  [=](const Reply<Num> &done, const Reply<Fault> &failed) {
+                      AccountFacadeService::saveAccount(line, done, failed);
+                  },
+                  [=](const Reply<std::optional<Num>> &found, const Reply<Fault> &failed) {
+                      AccountFacadeService::listAccountByAccnt(
+                          line.accnt, true, true,
+                          {UserManager::whileLoggedIn(),
+                           [=](const QList<Account> &lines) {
+                               const auto it = std::find_if(lines.begin(), lines.end(), same);
+                               found(it == lines.end() ? std::nullopt : std::optional(it->id));
+                           }},
+                          failed);
+                  }}(posted, failed);
+}
+
+FMasterDto StayDesk::newSharer(const FMasterDto &main)
+{
+    FMasterDto sharer = main.cloneEx();
+    sharer.prepareAsCheckInPeople();
+    sharer.serialVersionUID = FMasterDto().serialVersionUID;
+    sharer.valueMap.clear();
+    sharer.stayRsvRate.clear();
+
+    auto &base = sharer.masterBase;
+    const MasterBase fresh;
+    base.linkId = main.masterBase.id;
+    base.pkgLinkId = 0;
+    base.rmno = main.masterBase.rmno;
+    base.packages = fresh.packages;
+    base.charge = base.pay = base.credit = base.limitAmt = 0;
+    base.creditMoney = fresh.creditMoney;
+    base.payCode = base.creditNo = base.creditMan = base.creditCompany = fresh.payCode;
+    base.remark = base.coMsg = fresh.remark;
+    base.extraFlag = fresh.extraFlag;
+
+    // A fresh guest, but for what most who travel together share.
+    const auto &first = main.masterGuest;
+    auto &guest = sharer.masterGuest = {};
+    guest.hotelGroupId = first.hotelGroupId;
+    guest.hotelId = first.hotelId;
+    guest.profileType = first.profileType;
+    guest.idCode = first.idCode;
+    guest.race = first.race;
+    guest.nation = first.nation;
+    guest.country = first.country;
+    guest.language = first.language;
+    return sharer;
+}
+
+StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterDto &saved, const QString &categoryFlag,
+                                        QDate today)
+{
+    FollowUps todo;
+    todo.checkedIn = loaded.isNew() && saved.masterBase.sta == StaySta::IN_HOUSE;
+    todo.roomChanged = !loaded.isNew() && loaded.masterBase.rmno != saved.masterBase.rmno;
+    todo.deposit = saved.masterBase.extraFlag.startsWith(u'1') && !loaded.masterBase.extraFlag.startsWith(u'1');
+    todo.freeNights =
+        !categoryFlag.isEmpty() && categoryFlag != StaticConst::CODE_TDJ && categoryFlag != StaticConst::CODE_LFJ;
+    const auto birth = saved.masterGuest.birth.date();
+    todo.birthday = todo.checkedIn && birth.isValid() && birth.month() == today.month() && birth.day() == today.day();
+
+    const auto before = loaded.isNew() ? QList<FMasterDto>() : guestsOf(loaded);
+    for (const auto &guest : guestsOf(saved)) {
+        const auto known = std::find_if(before.begin(), before.end(), [&](const FMasterDto &other) {
+            return other.masterBase.id == guest.masterBase.id;
+        });
+        const bool isNew = known == before.end();
+        const bool hasDocument = !guest.masterGuest.idNo.isEmpty();
+        if (isNew || !sameDocument(*known, guest)) {
+            todo.police.append({isNew ? QStringLiteral("CHECKIN") : QStringLiteral("GUESTCHGIN"), guest});
+            if (hasDocument)
+                todo.cards.append(guest);
+        }
+        if (hasDocument && guest.masterBase.sta == StaySta::IN_HOUSE &&
+            (guest.masterBase.isSend != u'T' || todo.roomChanged))
+            todo.newcomers.append(guest);
+    }
+    if (loaded.isNew() && !todo.cards.isEmpty())
+        todo.cards = guestsOf(saved);
+    return todo;
+}

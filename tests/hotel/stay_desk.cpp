@@ -1,0 +1,191 @@
+#include "hotel/stay_desk.h"
+#include "base/date_utils.h"
+#include "hotel/name_split.h"
+#include "hotel/stay_rates.h"
+
+#include <QTest>
+
+class StayDeskTest : public QObject
+{
+    Q_OBJECT
+
+    static QDateTime day(int day, int hour = 0) { return QDate(2024, 5, day).startOfDay().addSecs(hour * 3600); }
+
+    static FMasterDto inHouse()
+    {
+        FMasterDto stay;
+        stay.masterBase.id = stay.masterBase.masterId = 7;
+        stay.masterBase.sta = StaySta::IN_HOUSE;
+        stay.masterBase.rmno = "301";
+        stay.masterBase.rmtype = "SK";
+        stay.masterBase.arr = day(1, 15);
+        stay.masterBase.dep = day(3, 12);
+        stay.masterBase.realRate = 388;
+        stay.masterBase.charge = 1000;
+        stay.masterBase.memberNo = "M1";
+        stay.masterBase.isSend = "T";
+        stay.masterGuest.id = 7;
+        stay.masterGuest.name = "Amy";
+        stay.masterGuest.idNo = "P1";
+        stay.masterGuest.profileId = 99;
+        stay.masterGuest.photoPic = 12;
+        stay.masterGuest.visaNo = "V1";
+        stay.masterGuest.nation = "SE";
+        return stay;
+    }
+    static FMasterDto shared()
+    {
+        auto stay = inHouse();
+        auto sharer = StayDesk::newSharer(stay);
+        sharer.masterBase.id = 8;
+        sharer.masterGuest.idNo = "P2";
+        sharer.masterBase.isSend = "T";
+        stay.masterLiveList.append(sharer);
+        return stay;
+    }
+
+private Q_SLOTS:
+    void tellsChangesFromAnUntouchedStay_data()
+    {
+        using Change = std::function<void(FMasterDto &)>;
+        QTest::addColumn<Change>("change");
+        QTest::addColumn<bool>("changed");
+        const auto row = [](const char *name, bool changed, Change change) {
+            QTest::newRow(name) << change << changed;
+        };
+        row("nothing", false, [](FMasterDto &) {});
+        row("missing text left empty", false, [](FMasterDto &stay) { stay.masterBase.ratecodeCategory = ""; });
+        row("deposit posted", false, [](FMasterDto &stay) { stay.masterBase.pay = 500; });
+        row("departure", true, [](FMasterDto &stay) { stay.masterBase.dep = day(3, 13); });
+        row("document", true, [](FMasterDto &stay) { stay.masterGuest.idNo = "P9"; });
+        row("another guest", true, [](FMasterDto &stay) { stay.masterLiveList.append(StayDesk::newSharer(stay)); });
+        row("name of a sharer", true, [](FMasterDto &stay) { stay.masterLiveList[0].masterGuest.name = "Bo"; });
+        row("checked out", false, [](FMasterDto &stay) {
+            stay.masterBase.sta = StaySta::CHECKED_OUT;
+            stay.masterBase.remark = "x";
+        });
+    }
+    void tellsChangesFromAnUntouchedStay()
+    {
+        QFETCH(std::function<void(FMasterDto &)>, change);
+        auto stay = shared();
+        change(stay);
+        QTEST(StayDesk::isChanged(stay, shared()), "changed");
+    }
+
+    void aSharerHasTheRoomAndNothingOfTheGuest()
+    {
+        const auto sharer = StayDesk::newSharer(inHouse());
+        QVERIFY(sharer.isNew());
+        QCOMPARE(sharer.masterBase.rmno, "301");
+        QCOMPARE(sharer.masterBase.linkId, Num(7));
+        QCOMPARE(sharer.masterBase.realRate, Money(388));
+        QCOMPARE(sharer.masterBase.dep, day(3, 12));
+        QCOMPARE(sharer.masterGuest.nation, "SE");
+        QCOMPARE(sharer.masterBase.charge, Money(0));
+        QVERIFY(sharer.masterBase.memberNo.isEmpty() && sharer.masterGuest.name.isEmpty() &&
+                sharer.masterGuest.idNo.isEmpty() && sharer.masterGuest.visaNo.isEmpty());
+        QCOMPARE(sharer.masterGuest.profileId, Num(0));
+        QVERIFY(!sharer.masterGuest.photoPic.isSet());
+    }
+
+    void aSaveLeavesThingsToDo_data()
+    {
+        using Change = std::function<void(FMasterDto & loaded, FMasterDto & saved)>;
+        QTest::addColumn<Change>("change");
+        QTest::addColumn<QString>("police");
+        QTest::addColumn<int>("newcomers");
+        const auto row = [](const char *name, const char *police, int newcomers, Change change) {
+            QTest::newRow(name) << change << police << newcomers;
+        };
+        row("nothing new", "", 0, [](FMasterDto &, FMasterDto &) {});
+        row("walk-in", "CHECKIN 7,CHECKIN 8", 2, [](FMasterDto &loaded, FMasterDto &saved) {
+            loaded = FMasterDto();
+            saved.masterBase.isSend = saved.masterLiveList[0].masterBase.isSend = "F";
+        });
+        row("one more guest", "CHECKIN 8", 0, [](FMasterDto &loaded, FMasterDto &) { loaded.masterLiveList.clear(); });
+        row("another document", "GUESTCHGIN 8", 0,
+            [](FMasterDto &, FMasterDto &saved) { saved.masterLiveList[0].masterGuest.idNo = "P3"; });
+        row("another room", "", 2, [](FMasterDto &, FMasterDto &saved) { saved.masterBase.rmno = "302"; });
+    }
+    void aSaveLeavesThingsToDo()
+    {
+        QFETCH(std::function<void(FMasterDto &, FMasterDto &)>, change);
+        auto loaded = shared(), saved = shared();
+        change(loaded, saved);
+        const auto todo = StayDesk::followUps(loaded, saved, "1", day(1).date());
+        QStringList police;
+        for (const auto &report : todo.police)
+            police << report.point + ' ' + report.guest.masterBase.id.toString();
+        QTEST(police.join(','), "police");
+        QTEST(int(todo.newcomers.size()), "newcomers");
+        QCOMPARE(todo.checkedIn, loaded.isNew());
+    }
+
+    void asksForADepositOnceAndForFreeNightsWhereTheyCountAsWrong()
+    {
+        auto loaded = inHouse(), saved = inHouse();
+        saved.masterBase.extraFlag[0] = '1';
+        QVERIFY(StayDesk::followUps(loaded, saved, "8", {}).deposit);
+        QVERIFY(!StayDesk::followUps(loaded, saved, "8", {}).freeNights);
+        QVERIFY(!StayDesk::followUps(saved, saved, "1", {}).deposit);
+        QVERIFY(StayDesk::followUps(saved, saved, "1", {}).freeNights);
+    }
+
+    void whoPaysDecidesTheRateCodes_data()
+    {
+        QTest::addColumn<QString>("flag");
+        QTest::addColumn<QString>("partner"); // card, company, booking centre
+        QTest::addRow("rack") << "1"
+                              << "||";
+        QTest::addRow("company") << "3"
+                                 << "|1234567|";
+        QTest::addRow("booking centre") << "4"
+                                        << "||1234567";
+        QTest::addRow("member") << "5"
+                                << "M1||";
+    }
+    void whoPaysDecidesTheRateCodes()
+    {
+        QFETCH(QString, flag);
+        DateUtils::bizDate = day(2);
+        const auto query = rateSearch(inHouse(), {flag, "M1", 1234567, true});
+        QTEST((QStringList{query.cardNo, query.corCode, query.centerCode}.join('|')), "partner");
+        QCOMPARE(query.dateDayCount, Num(1));
+        QVERIFY(query.isGroupCompany);
+        auto reserved = inHouse();
+        reserved.masterBase.sta = StaySta::RESERVED;
+        QCOMPARE(rateSearch(reserved, {}).dateDayCount, Num(2));
+    }
+
+    void addedNightsCostWhatTheirDayCosts()
+    {
+        CodeRatecodeDetail friday;
+        friday.date = day(4);
+        friday.rate1 = 427.5;
+        const auto nights = addedNights(day(3, 12), day(5, 18), 388, {friday});
+        QCOMPARE(nights.size(), 2);
+        QCOMPARE(nights[0].rsvDate, day(3));
+        QCOMPARE(nights[0].realRate, "388");
+        QCOMPARE(nights[1].realRate, "427.5");
+        QVERIFY(addedNights(day(3, 12), day(3, 18), 388).isEmpty());
+    }
+
+    void latinNamesAreSplitAtOnce_data()
+    {
+        QTest::addColumn<QString>("second");
+        QTest::addRow("JOHN SMITH") << "John Smith";
+        QTest::addRow("JOHN  PAUL SMITH") << "John Paul Smith";
+        QTest::addRow("JOHN") << "John ";
+    }
+    void latinNamesAreSplitAtOnce()
+    {
+        QString second;
+        NameSplitUtil::splitName(QTest::currentDataTag(),
+                                 {this, [&](const TextInputEvent &name) { second = name.name2(); }});
+        QTEST(second, "second");
+    }
+};
+
+QTEST_GUILESS_MAIN(StayDeskTest)
+#include "stay_desk.moc"
