@@ -22,7 +22,7 @@ void sessionInvalid()
 
 Notice notice(const Fault &fault)
 {
-    const auto code = " - 错误代码:" + fault.faultCode;
+    const auto code = " - " + Language::text("fault_code") + fault.faultCode;
     const auto detail = fault.faultDetail.isEmpty() ? fault.faultString : fault.faultDetail;
     if (fault.kind == Fault::Business && fault.extendedData.value("bizType").toString() == "1")
         return {true, fault.faultString, fault.faultDetail};

@@ -185,10 +185,11 @@ void CheckUserAuth::check(const QString &key, const Concerning &concerning, Repl
              if (grantable)
                  (new SupervisorWnd(*right, concerning, granted, refused))->open();
              else if (alert)
-                 TheAlert::show(right ? missingRightsText(key, {*right})
-                                      : LanguageUtil::getMessage(Language::text("no_authority_define"), key),
-                                Language::infoAlert(), TheAlert::OK, nullptr,
-                                {owner, [refused](TheAlert::Button) { refused(); }});
+                 TheAlert::show(
+                     right ? LanguageUtil::getMessage(Language::text("right_refused"), right->code, described(*right))
+                           : LanguageUtil::getMessage(Language::text("no_authority_define"), key),
+                     Language::text("right_refused_title"), TheAlert::OK, nullptr,
+                     {owner, [refused](TheAlert::Button) { refused(); }});
              else
                  refused();
          }},

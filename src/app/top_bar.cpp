@@ -72,6 +72,8 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     setLook(this, "band");
     setLook(hotel, "title");
     setLook(training, "warning");
+    setLook(clock, "muted");
+    setLook(cashier, "muted");
     setText(training, "basic:training");
     user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     auto *home = tool("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
@@ -92,12 +94,14 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
 
     setFixedHeight(Theme::size(57));
     const int gap = Theme::size(Theme::Gap);
-    Row bar{back,     forward,    refresh,   home,    {hotel, 1},
-            training, search,     clock,     cashier, mail,
-            tray,     dayUse,     staffLink, user,    menu<HelpPanel>("help", "help"),
-            about,    resetCache, smaller,   leave};
+    Column day{noMargin, stretch, clock, cashier, stretch};
+    day->setSpacing(0);
+    auto *help = menu<HelpPanel>("help", "help");
+    Row bar{back,  forward,          refresh, home, {hotel, 1}, training,  search, spacing(gap / 2),
+            day,   spacing(gap / 2), mail,    tray, dayUse,     staffLink, user,   help,
+            about, resetCache,       smaller, leave};
     bar->setContentsMargins(gap, 0, gap, 0);
-    bar->setSpacing(gap / 2);
+    bar->setSpacing(gap / 4);
     bar.attachTo(this);
     followLanguage(this, [this] { refreshTime(); });
 }

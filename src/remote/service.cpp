@@ -8,6 +8,8 @@
 #include "remote/remote_conn.h"
 #include "remote/service_analysis.h"
 
+#include <QCoreApplication>
+
 namespace {
 
 int busyCalls = 0;
@@ -216,7 +218,8 @@ Busy Service::busy()
     if (++busyCalls == 1)
         Q_EMIT dispatcher()->maskAdd();
     return {nullptr, [](void *) {
-                if (--busyCalls == 0)
+                // Not for calls that the end of the program cuts off.
+                if (--busyCalls == 0 && QCoreApplication::instance())
                     Q_EMIT dispatcher()->maskRemove();
             }};
 }

@@ -4,6 +4,7 @@
 #include "app/faults.h"
 #include "app/logout.h"
 #include "app/main_view.h"
+#include "app/rights.h"
 #include "app/windows.h"
 #include "base/language.h"
 #include "hotel/constants.h"
@@ -121,6 +122,17 @@ private Q_SLOTS:
         press(Qt::Key_Return);
         press(Qt::Key_F6);
         QCOMPARE(shown(), CLIENT_ROOM);
+    }
+
+    void someRightsNobodyCanGrant()
+    {
+        bool refused = false;
+        CheckUserAuth::check("mktact!grptal!edit", {}, {this, [] { QFAIL("granted"); }},
+                             {this, [&] { refused = true; }});
+        QTRY_VERIFY(says("mktact!grptal!edit"));
+        QVERIFY(!refused);
+        press(Qt::Key_Return);
+        QVERIFY(refused);
     }
 
     void aSupervisorGrantsARightForOnce()
