@@ -17,7 +17,7 @@ constexpr struct
     QWidget *(*make)();
 } pages[] = {
     {"Buttons", buttons}, {"Fields", fields},     {"Grids", grids}, {"Frames", frames},
-    {"Dialogs", dialogs}, {"Controls", controls}, {"Icons", icons},
+    {"Dialogs", dialogs}, {"Controls", controls}, {"Icons", icons}, {"Codes", codes},
 };
 } // namespace
 

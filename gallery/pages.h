@@ -16,6 +16,7 @@ QWidget *frames();
 QWidget *dialogs();
 QWidget *controls();
 QWidget *icons();
+QWidget *codes();
 
 // A card with a title around what a page shows.
 QWidget *card(const char *title, QLayout *content);

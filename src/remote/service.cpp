@@ -3,6 +3,7 @@
 #include "base/config.h"
 #include "base/date_utils.h"
 #include "base/language.h"
+#include "remote/background.h"
 #include "remote/compress.h"
 #include "remote/http.h"
 #include "remote/remote_conn.h"
@@ -158,8 +159,24 @@ Service *Service::dispatcher()
     return &service;
 }
 
+static const Background *background = nullptr;
+
+Background::Background(Reply<Fault> failure)
+    : failure(std::move(failure))
+    , outer(std::exchange(background, this))
+{}
+
+Background::~Background() { background = outer; }
+
+const Background *Background::current() { return background; }
+
 void Service::send(RemoteCall call)
 {
+    if (background) {
+        call.options |= NoMask;
+        if (!call.failure)
+            call.failure = background->failure;
+    }
     call.destination = call.destination.section(u'|', 0, 0);
     if (session_invalid && !(call.options & (Forced | Bare)))
         return later([fault = refusal(call), failure = call.failure] { failure(fault); });

@@ -4,6 +4,7 @@
 #include "ui/layout.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QKeyEvent>
 
 DropField::DropField(QLineEdit *edit, const DropPolicy &policy, QWidget *parent)
@@ -16,14 +17,20 @@ DropField::DropField(QLineEdit *edit, const DropPolicy &policy, QWidget *parent)
     setSizePolicy(edit->sizePolicy());
     edit->installEventFilter(this);
     connect(edit, &QLineEdit::textChanged, this, &DropField::textChanged);
-    connect(edit->addAction(icon(policy.icon), QLineEdit::TrailingPosition), &QAction::triggered, this,
-            &DropField::buttonPressed);
+    button = edit->addAction(icon(policy.icon), QLineEdit::TrailingPosition);
+    connect(button, &QAction::triggered, this, &DropField::buttonPressed);
+    if (policy.button == DropPolicy::Empties) {
+        const auto dress = [this] { button->setIcon(icon(text().isEmpty() ? this->policy.icon : "close")); };
+        connect(this, &DropField::textChanged, this, dress);
+        dress();
+    }
 }
 
 void DropField::setEditable(bool editable)
 {
     edit->setReadOnly(!editable);
-    if (!editable && !policy.opensReadOnly)
+    button->setVisible(editable || policy.opensReadOnly);
+    if (!button->isVisible())
         closeDropDown();
 }
 
@@ -37,7 +44,11 @@ void DropField::openDropDown()
         return;
     if (!down) {
         down = new DropDown(this);
-        Column{noMargin, makePanel()}.attachTo(down);
+        auto *panel = makePanel();
+        Column{noMargin, panel}.attachTo(down);
+        panel->show();
+        for (auto *line : down->findChildren<QLineEdit *>())
+            line->installEventFilter(this);
         connect(down, &DropDown::openChanged, this, [this](bool open) { open ? dropDownOpened() : dropDownClosed(); });
     }
     opening();
@@ -61,23 +72,31 @@ void DropField::picked()
 
 void DropField::buttonPressed()
 {
-    const bool opens = policy.button != DropPolicy::Empties || (std::exchange(cameByMouse, false) && showWhenFocusIn);
-    if (policy.button == DropPolicy::Empties)
+    const bool came = std::exchange(cameByMouse, false);
+    const bool empties = policy.button == DropPolicy::Empties && !text().isEmpty();
+    if (empties)
         emptied();
-    if (policy.button == DropPolicy::Toggles && isDropDownOpen())
+    if (isDropDownOpen() && policy.button != DropPolicy::Opens && !empties)
         closeDropDown();
-    else if (opens)
+    else if (!empties || (came && showWhenFocusIn))
         openDropDown();
 }
 
 bool DropField::eventFilter(QObject *object, QEvent *event)
 {
-    if (object != edit)
-        return false;
     const auto reason = [event] { return static_cast<QFocusEvent *>(event)->reason(); };
     const auto otherWindow = [&] {
         return reason() == Qt::ActiveWindowFocusReason || reason() == Qt::PopupFocusReason;
     };
+    const auto leaves = [&] {
+        const auto *now = QApplication::focusWidget();
+        return !otherWindow() && now != edit && !(down && down->isAncestorOf(now));
+    };
+    if (object != edit) {
+        if (event->type() == QEvent::FocusOut && leaves())
+            leave();
+        return event->type() == QEvent::KeyPress && keyInPanel(static_cast<QKeyEvent *>(event));
+    }
     switch (event->type()) {
     case QEvent::KeyPress: {
         auto *key = static_cast<QKeyEvent *>(event);
@@ -104,15 +123,43 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         return false;
     case QEvent::FocusOut:
         cameByMouse = false;
-        if (!otherWindow()) {
-            closeDropDown();
-            left();
-            Q_EMIT committed();
-        }
+        if (leaves())
+            leave();
         return false;
     default:
         return false;
     }
+}
+
+void DropField::leave()
+{
+    closeDropDown();
+    left();
+    Q_EMIT committed();
+}
+
+// A line in the panel keeps what is typed; the other keys do there what they do in the field.
+bool DropField::keyInPanel(QKeyEvent *key)
+{
+    switch (key->key()) {
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+        break;
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+    case Qt::Key_Escape:
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        edit->setFocus(Qt::PopupFocusReason);
+        break;
+    default:
+        return false;
+    }
+    QKeyEvent copy(key->type(), key->key(), key->modifiers(), key->text());
+    QCoreApplication::sendEvent(edit, &copy);
+    return true;
 }
 
 void DropField::changeEvent(QEvent *event)

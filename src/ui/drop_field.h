@@ -7,7 +7,7 @@
 // How a kind of field opens its panel.
 struct DropPolicy
 {
-    enum Button { Toggles, Opens, Empties };
+    enum Button { Toggles, Opens, Empties }; // Empties a field that holds something, and toggles else
 
     const char *icon = "down";
     Button button = Toggles;
@@ -37,7 +37,7 @@ public:
     void setEditable(bool editable);
 
 Q_SIGNALS:
-    void textChanged(const QString &text);
+    void textChanged();
     // The user changed the value.
     void changed();
     // The focus went to another field, whether or not anything changed. Another window or a menu is no reason.
@@ -70,8 +70,11 @@ protected:
 
 private:
     void buttonPressed();
+    void leave();
+    bool keyInPanel(QKeyEvent *key);
 
     const DropPolicy policy;
+    QAction *button;
     DropDown *down = nullptr;
     bool inKeyDown = false;
     bool cameByMouse = false;

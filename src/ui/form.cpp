@@ -8,6 +8,7 @@
 #include <QEvent>
 #include <QMetaProperty>
 #include <QScrollArea>
+#include <QTimer>
 #include <QWidget>
 
 const FormLayout::Measures FormLayout::wide{
@@ -167,6 +168,27 @@ QSize TextAreaCanEnter::sizeHint() const { return {Theme::size(200), 4 * fontMet
 namespace {
 
 // Lives as long as the field's value stands refused.
+// Above the field, where neither its list nor the field that comes next stands.
+static QLabel *makeTip(const QWidget *field, const QString &text)
+{
+    auto *tip = new QLabel(text, field->window());
+    setLook(tip, "errorTip");
+    tip->setTextFormat(Qt::PlainText);
+    tip->hide();
+    return tip;
+}
+
+static void showTip(QWidget *tip, const QWidget *field)
+{
+    tip->adjustSize();
+    placePopup(tip, field);
+    const int above = field->mapTo(field->window(), QPoint()).y() - tip->height();
+    if (above >= 0)
+        tip->move(tip->x(), above);
+    tip->show();
+    tip->raise();
+}
+
 class Refusal : public QObject
 {
     Q_OBJECT
@@ -175,12 +197,9 @@ public:
     Refusal(QWidget *field, const QString &reason)
         : QObject(field)
         , field(field)
-        , tip(new QLabel(Language::text(reason), field->window()))
+        , tip(makeTip(field, Language::text(reason)))
     {
         setError(field, true);
-        setLook(tip, "errorTip");
-        tip->setTextFormat(Qt::PlainText);
-        tip->hide();
         field->installEventFilter(this);
         if (auto *typing = field->focusProxy())
             typing->installEventFilter(this);
@@ -196,13 +215,7 @@ public:
         delete tip;
     }
 
-    void show()
-    {
-        tip->adjustSize();
-        placePopup(tip, field);
-        tip->show();
-        tip->raise();
-    }
+    void show() { showTip(tip, field); }
 
 public Q_SLOTS:
     void lift()
@@ -242,6 +255,17 @@ bool refuseField(QWidget *field, const QString &reason)
     if (field->hasFocus())
         refusal->show();
     return false;
+}
+
+void remark(QWidget *field, const QString &text)
+{
+    static QPointer<QLabel> last;
+    delete last;
+    if (!field->isVisible())
+        return;
+    last = makeTip(field, text);
+    showTip(last, field);
+    QTimer::singleShot(5000, last, &QObject::deleteLater);
 }
 
 bool checkFields(std::initializer_list<FieldCheck> fields)

@@ -86,7 +86,8 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
         fill = coloured ? mix(row, Theme::colour(Theme::Disabled), 0.6) : Theme::colour(Theme::Disabled);
     else if (selected)
         fill = Theme::colour(Theme::Selection);
-    else if (index.row() == hoveredRow)
+    else if (index.row() == hoveredRow ||
+             (view->selectionMode() == QAbstractItemView::MultiSelection && index.row() == view->currentIndex().row()))
         fill = coloured ? mix(row, Theme::colour(Theme::Text), 0.08) : Theme::colour(Theme::Hover);
     painter->fillRect(given.rect, fill);
 

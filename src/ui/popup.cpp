@@ -5,6 +5,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QPainter>
 
 // The open panels of all windows, the innermost last.
@@ -294,7 +295,8 @@ void DropDown::open()
 {
     setFocusPolicy(Qt::NoFocus);
     for (auto *part : findChildren<QWidget *>())
-        part->setFocusPolicy(Qt::NoFocus);
+        if (!qobject_cast<QLineEdit *>(part))
+            part->setFocusPolicy(Qt::NoFocus);
     popUp(field, KeepsFocusOutside);
     if (auto *typing = QApplication::focusWidget())
         typing->installEventFilter(this);
@@ -312,7 +314,8 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
     }
     if (event->type() == QEvent::FocusOut) {
         const auto reason = static_cast<QFocusEvent *>(event)->reason();
-        if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason)
+        if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason &&
+            !isAncestorOf(QApplication::focusWidget()))
             close();
     }
     return false;

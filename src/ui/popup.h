@@ -62,8 +62,8 @@ private:
     QPointer<QWidget> focusBefore;
 };
 
-// The list or pad under a field. The focus stays in the field, which hands on the keys that the list shall have. Esc
-// closes it before anything around it, and it goes with the focus.
+// The list or pad under a field. The focus stays in the field, which hands on the keys that the list shall have, or
+// goes to a line inside the list. Esc closes it before anything around it, and it goes with the focus.
 class DropDown : public Popup
 {
     Q_OBJECT

@@ -11,14 +11,17 @@ namespace {
 const QString checked = QStringLiteral("checked"), unchecked = QStringLiteral("unchecked"),
               indeterminate = QStringLiteral("indeterminate");
 
-QByteArrayView fieldOf(const GridColumn &column)
-{
-    const QByteArrayView field = column.field;
-    const auto bar = field.indexOf('|');
-    return bar < 0 ? field : LanguageUtil::isChinese() ? field.first(bar) : field.sliced(bar + 1);
-}
-
 } // namespace
+
+QVariant localValue(const QVariant &row, QByteArrayView field)
+{
+    const auto bar = field.indexOf('|');
+    if (bar < 0)
+        return value(row, field);
+    const auto chinese = value(row, field.first(bar)), other = value(row, field.sliced(bar + 1));
+    const auto &own = LanguageUtil::isChinese() ? chinese : other;
+    return !own.toString().isEmpty() ? own : LanguageUtil::isChinese() ? other : chinese;
+}
 
 bool isNumber(const QVariant &value)
 {
@@ -272,7 +275,7 @@ QString RecordModel::text(const QVariant &row, int number) const
     const auto &column = columns[number];
     if (column.text)
         return column.text(row);
-    const auto content = value(row, fieldOf(column));
+    const auto content = localValue(row, column.field);
     if (content.typeId() == QMetaType::QDateTime)
         return DateUtils::format(content.toDateTime(), column.format.isEmpty() ? DateUtils::dateformat : column.format);
     if (content.typeId() == QMetaType::Double)
@@ -288,7 +291,7 @@ bool RecordModel::isNumberColumn(int column) const
         return *known;
     bool number = false;
     for (size_t row = 0; row < std::min<size_t>(shown.size(), 20) && !columns[column].text; ++row) {
-        const auto content = value(shown[row]->row, fieldOf(columns[column]));
+        const auto content = localValue(shown[row]->row, columns[column].field);
         number = ::isNumber(content);
         if (content.isValid() && !content.isNull())
             break;
@@ -376,7 +379,7 @@ void RecordModel::sortNodes(Nodes &nodes) const
     std::vector<Key> keys;
     keys.reserve(nodes.size());
     for (auto &node : nodes) {
-        const auto content = columns[column].text ? QVariant() : value(node->row, fieldOf(columns[column]));
+        const auto content = columns[column].text ? QVariant() : localValue(node->row, columns[column].field);
         Key key{0, {}, std::move(node)};
         if (content.typeId() == QMetaType::QDateTime)
             key.number = content.toDateTime().isValid() ? double(content.toDateTime().toMSecsSinceEpoch()) : -1e18;

@@ -20,7 +20,7 @@ struct GridColumn
         Message, // formatted text with links
     };
 
-    QByteArray field{}; // "masterBase.rmno"; "descript|descriptEn" is the first in Chinese, else the second
+    QByteArray field{}; // "masterBase.rmno"; "descript|descriptEn" is read in the user's language
     QString title{};    // a text or the key of one
     int width = 80;     // points on a window of 1024 by 768
     Kind kind = Text;
@@ -31,6 +31,9 @@ struct GridColumn
     std::function<QWidget *(QWidget *parent, const QVariant &row)> editor{};
 };
 
+// The field of a row; of "descript|descriptEn" the first in Chinese, else the second, and the other where that is
+// empty.
+QVariant localValue(const QVariant &row, QByteArrayView field);
 // Whether a value is a number or an amount, and no text of digits.
 bool isNumber(const QVariant &value);
 

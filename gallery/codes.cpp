@@ -1,0 +1,92 @@
+#include "pages.h"
+#include "ui/suggest_data_input.h"
+#include "ui/suggest_lists.h"
+
+#include <QApplication>
+#include <QTimer>
+
+namespace {
+
+QVariantMap code(const char *code, const char *descript, const char *english)
+{
+    return {{"code", code}, {"descript", descript}, {"descriptEn", english}};
+}
+
+const QVariantList markets{code("FIT", "散客", "Walk-in guests"), code("COR", "协议公司", "Contract companies"),
+                           code("GRP", "旅行团", "Travel groups"), code("MEM", "会员", "Members"),
+                           code("WEB", "网上预订", "Web bookings")};
+
+QVariantList rooms()
+{
+    QVariantList rooms;
+    for (const char *number : {"0301", "0302", "0305", "0811", "0812", "1208", "1209", "1622"}) {
+        const auto no = QString(number);
+        rooms.append(QVariantMap{{"code", no},
+                                 {"descript", "豪华大床房"},
+                                 {"descriptEn", "Deluxe king"},
+                                 {"rmtype", "DLK"},
+                                 {"floor", no.first(2)},
+                                 {"flag", no.endsWith('2') ? "VD" : "VC"}});
+    }
+    return rooms;
+}
+
+QVariantList payments()
+{
+    auto cards = code("CC", "银行卡", "Bank cards"), cash = code("CA", "现金", "Cash");
+    cards["children"] = QVariantList{code("9100", "国内卡", "Domestic card"), code("9110", "国外卡", "Foreign card")};
+    return {cash, cards, code("AR", "转应收", "Accounts receivable")};
+}
+
+// Answers late, as a server does.
+void findGuests(const QString &text, const SuggestAnswer &answer)
+{
+    QTimer::singleShot(400, qApp, [text, answer] {
+        QVariantList found;
+        for (const auto &guest : {QVariantMap{{"id", 10241}, {"name", "Grace Lin"}},
+                                  {{"id", 10242}, {"name", "林晓雯"}},
+                                  {{"id", 10307}, {"name", "김지우"}},
+                                  {{"id", 10388}, {"name", "Oliver Brandt"}}})
+            if (guest["name"].toString().startsWith(text, Qt::CaseInsensitive) || guest["id"].toString() == text)
+                found.append(guest);
+        answer(found);
+    });
+}
+
+} // namespace
+
+QWidget *codes()
+{
+    const auto filled = [](SuggestDataInput *field, const char *text) {
+        field->setText(text);
+        return field;
+    };
+    const auto given = [](const QVariantList &rows) { return [rows] { return rows; }; };
+    auto *off = filled(new SuggestDataInput(SuggestCodeBase, given(markets)), "FIT");
+    off->setEnabled(false);
+    auto *locked = filled(new SuggestDataInput(SuggestCodeBase, given(markets)), "MEM");
+    locked->setEditable(false);
+
+    auto *page = new QWidget;
+    WideForm form{"market",
+                  filled(new SuggestDataInput(SuggestCodeBase, given(markets)), "COR"),
+                  "room_no",
+                  new SuggestDataInput(SuggestRmno, given(rooms())),
+                  br,
+                  "guest_name",
+                  new SuggestDataInput(SuggestGuestProfie, findGuests),
+                  "pay_gridColumn_vy_acc_list",
+                  new SuggestDataInput(SuggestAdvancedPayMent, given(payments())),
+                  br,
+                  "station",
+                  filled(new SuggestDataInput(SuggestMultWorkStations, given(markets)), "FIT,GRP"),
+                  "clazz",
+                  new SuggestDataInput(SuggestSingleTree, given(payments())),
+                  br,
+                  "market",
+                  off,
+                  "market",
+                  locked};
+    Column{card("Codes", form), stretch}.attachTo(page);
+    return page;
+}

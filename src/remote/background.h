@@ -1,0 +1,20 @@
+#pragma once
+
+#include "base/reply.h"
+#include "remote/fault.h"
+
+// Calls that are sent while one of these lives run in the background, such as look-ups while somebody types: without
+// the input mask, and a failure that the caller doesn't handle goes here instead of into a notice.
+class Background
+{
+public:
+    explicit Background(Reply<Fault> failure);
+    ~Background();
+    Q_DISABLE_COPY(Background)
+
+    static const Background *current();
+    const Reply<Fault> failure;
+
+private:
+    const Background *const outer;
+};

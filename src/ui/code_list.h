@@ -1,0 +1,92 @@
+#pragma once
+
+#include "base/record.h"
+#include "base/reply.h"
+
+#include <array>
+
+class QWidget;
+class SuggestDataGrid;
+
+// How the records of one kind of code are found, shown and taken. The list under a code field and the description in
+// it read the same row; suggest_lists.h has them. Fields are read by name, from records and maps alike.
+struct CodeList
+{
+    struct Column
+    {
+        const char *field = nullptr;
+        const char *title = nullptr;
+        int width = 80;
+        QString (*text)(const QVariant &row) = nullptr;
+    };
+
+    const char *key = "code"; // what the field holds
+    const char *descript = "descript|descriptEn";
+    std::array<const char *, 2> match{"descriptEn", "descript"}; // may begin with the typed text, as the key may
+    std::array<Column, 5> columns{{{"code", "code", 90}, {"descript|descriptEn", "descript", 230}}};
+
+    bool multiple = false;  // several codes, separated by ","
+    bool tree = false;      // rows with a list "children" are categories
+    bool byButton = false;  // a click only selects, and OK takes
+    bool names = false;     // names are typed here, so input methods work
+    bool found = false;     // the server has found the rows by the typed text, and the first one is offered
+    bool hidesCode = false; // the code is a number that says nothing: the description takes its place
+
+    // Asks the server for the description of a code that isn't in the list. Such a code stays.
+    void (*translate)(const QString &code, const Reply<QString> &description) = nullptr;
+    // What stands above the list, such as boxes that narrow it.
+    QWidget *(*controls)(SuggestDataGrid *panel) = nullptr;
+};
+
+// The records that a code field offers, whatever their type.
+class SuggestDatas
+{
+public:
+    SuggestDatas() = default;
+    SuggestDatas(const QVariantList &rows)
+        : rows(rows)
+    {}
+    template <IsRecord T>
+    SuggestDatas(const QList<T> &records)
+    {
+        rows.reserve(records.size());
+        for (const auto &record : records)
+            rows.append(QVariant::fromValue(record));
+    }
+
+    QVariantList rows{};
+};
+
+// Looks typed texts up in the records of a list, fast enough for each key press.
+class Candidates
+{
+public:
+    explicit Candidates(const CodeList &list, const QVariantList &rows = {});
+
+    const QVariantList &rows() const { return top; }
+    // The record with exactly this code, whatever its case; nothing without one.
+    QVariant find(const QString &code) const;
+    // The records of one code, or of several where the list takes them; unknown ones are added to `invalid`.
+    QVariantList find(const QString &codes, QStringList *invalid) const;
+    // The record that a typed text points at: the exact code first, then the first beginning of a code or description.
+    QVariant suggest(const QString &text) const;
+    // The categories around a record, the outermost first.
+    QVariantList above(const QVariant &row) const;
+
+private:
+    struct Entry
+    {
+        QVariant row;
+        int parent;
+        std::array<QString, 3> texts; // the code and what else may match, in capitals
+    };
+    void add(const QVariantList &rows, int parent);
+
+    CodeList list;
+    QVariantList top;
+    std::vector<Entry> entries;
+};
+
+// The text that stands for the records in the field, and their descriptions.
+QString codesOf(const CodeList &list, const QVariantList &rows);
+QString descriptionOf(const CodeList &list, const QVariantList &rows);

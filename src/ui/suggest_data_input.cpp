@@ -1,0 +1,244 @@
+#include "ui/suggest_data_input.h"
+
+#include "base/language.h"
+#include "hotel/common_service.h"
+#include "local/code_lists.h"
+#include "remote/background.h"
+#include "ui/form.h"
+#include "ui/suggest_lists.h"
+#include "ui/texts.h"
+
+#include <QKeyEvent>
+
+SuggestSource serverList(const QString &list, const QString &condition)
+{
+    return [=](const SuggestAnswer &answer) { FCommonFacadeService::listBySyslistMeta({}, list, condition, answer); };
+}
+
+SuggestDataInput::SuggestDataInput(const CodeList &list, SuggestSource source, QWidget *parent)
+    : DropField(new TranslateInput(list.hidesCode),
+                {.button = DropPolicy::Empties, .openKey = Qt::Key_F1, .closeKey = {}, .opensReadOnly = false}, parent)
+    , textInput(static_cast<TranslateInput *>(edit))
+    , list(list)
+    , source(std::move(source))
+    , candidates(list)
+{
+    textInput->takesInputMethod = list.names;
+    pause.setSingleShot(true);
+    connect(&pause, &QTimer::timeout, this, &SuggestDataInput::ask);
+    connect(edit, &QLineEdit::textEdited, this, [this](const QString &text) {
+        isTyped = true;
+        settling = false;
+        search(text);
+    });
+    followLanguage(this, [this] {
+        if (!items.isEmpty() && !isTyped)
+            textInput->setTranslate(descriptionOf(this->list, items));
+    });
+}
+
+SuggestDataGrid *SuggestDataInput::panel()
+{
+    if (!grid) {
+        grid = new SuggestDataGrid(list, this);
+        grid->hide();
+        grid->setSuggestDatas(candidates);
+        connect(grid, &SuggestDataGrid::selected, this, [this] {
+            take();
+            picked();
+        });
+        connect(this, &DropField::dropDownClosed, grid, &SuggestDataGrid::closed);
+    }
+    return grid;
+}
+
+void SuggestDataInput::setText(const QString &text)
+{
+    invalid.clear();
+    show(text, candidates.find(text, &invalid));
+    reported = {text, items};
+    if (!text.isEmpty() && !answered && !asked && !source.byText)
+        ask();
+}
+
+void SuggestDataInput::setSelectedItem(const QVariant &row)
+{
+    setItems(row.isValid() ? QVariantList{row} : QVariantList());
+    reported = {text(), items};
+}
+
+void SuggestDataInput::setItems(const QVariantList &rows)
+{
+    if (items == rows)
+        return;
+    items = rows;
+    Q_EMIT selectedItemChanged();
+}
+
+void SuggestDataInput::show(const QString &text, const QVariantList &rows)
+{
+    isTyped = settling = false;
+    lastGood = keyword = text;
+    edit->setText(text);
+    if (edit->hasFocus())
+        edit->selectAll();
+    latestTranslation.forget();
+    textInput->setTranslate(descriptionOf(list, rows));
+    if (rows.isEmpty() && !text.isEmpty() && list.translate)
+        list.translate(text, {this, latestTranslation([this](const QString &name) { textInput->setTranslate(name); })});
+    setItems(rows);
+}
+
+void SuggestDataInput::report()
+{
+    const std::pair now(text(), items);
+    if (now == reported)
+        return;
+    reported = now;
+    Q_EMIT changed();
+}
+
+void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
+{
+    const bool same = answered && candidates.rows() == rows.rows;
+    answered = asked.value_or(text());
+    asked.reset();
+    if (!same) {
+        candidates = Candidates(list, rows.rows);
+        if (grid)
+            grid->setSuggestDatas(candidates);
+    }
+    if (settling)
+        settle();
+    else if (!same && !isTyped && !text().isEmpty())
+        setText(text());
+}
+
+void SuggestDataInput::ask()
+{
+    pause.stop();
+    if (source.rows)
+        setSuggestDatas(source.rows());
+    if (!source.ask)
+        return;
+    asked = text();
+    const auto answer = latest([this](const std::optional<SuggestDatas> &rows) {
+        if (rows)
+            return setSuggestDatas(*rows);
+        asked.reset();
+        // Nobody knows whether the code is good: it stays, without a description.
+        if (settling) {
+            show(text(), {});
+            report();
+        }
+    });
+    const Background background({this, [answer](const Fault &) { answer(std::nullopt); }});
+    source.ask(text(), {this, [answer](const SuggestDatas &rows) { answer(std::optional(rows)); }});
+}
+
+// Whether the records at hand are those for the text.
+bool SuggestDataInput::hasRows() const { return answered && (!source.byText || answered == text()); }
+
+void SuggestDataInput::search(const QString &text)
+{
+    if (text == keyword)
+        return;
+    keyword = text;
+    if (!edit->hasFocus())
+        return;
+    if (isDropDownOpen())
+        findRows();
+    else
+        openDropDown();
+}
+
+void SuggestDataInput::findRows()
+{
+    panel()->open(text(), isTyped);
+    if (isTyped && answered && !source.byText)
+        return;
+    if (isTyped && delay > 0 && source.ask)
+        pause.start(delay);
+    else
+        ask();
+}
+
+void SuggestDataInput::opening()
+{
+    if (preOpenWndFunction)
+        guarded(preOpenWndFunction);
+    keyword = text();
+    panel()->setMinimumWidth(width());
+    findRows();
+}
+
+bool SuggestDataInput::keyPress(QKeyEvent *key)
+{
+    if (!isDropDownOpen())
+        return false;
+    if (panel()->transfer_keyDownHandler(key))
+        return true;
+    if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
+        const bool chosen = panel()->isTouched();
+        // While the records for this text are on their way, only the text itself counts.
+        const bool offered = !list.multiple && hasRows() && !panel()->selectedItems().isEmpty();
+        closeDropDown();
+        if (chosen || (isTyped && offered))
+            take();
+        else if (isTyped)
+            settle();
+    }
+    return false;
+}
+
+void SuggestDataInput::take()
+{
+    const auto rows = panel()->selectedItems();
+    invalid.clear();
+    show(codesOf(list, rows), rows);
+    report();
+}
+
+void SuggestDataInput::left()
+{
+    if (isTyped)
+        settle();
+}
+
+// Makes the typed text the value, or refuses it.
+void SuggestDataInput::settle()
+{
+    const auto typed = text().trimmed();
+    invalid.clear();
+    const auto rows = candidates.find(typed, &invalid);
+    if (!invalid.isEmpty() && (!hasRows() || asked)) {
+        settling = true;
+        if (!asked || (source.byText && asked != text()))
+            ask();
+        return;
+    }
+    const auto unknown = invalid.join(u',');
+    if (unknown.isEmpty())
+        show(codesOf(list, rows), rows);
+    else if (list.translate || !rows.isEmpty())
+        show(typed, rows);
+    else
+        show(lastGood, candidates.find(lastGood, nullptr));
+    if (!unknown.isEmpty() && !list.translate)
+        remark(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), unknown));
+    report();
+}
+
+void SuggestDataInput::emptied()
+{
+    invalid.clear();
+    show({}, {});
+    if (isDropDownOpen())
+        findRows();
+    report();
+}
+
+CodeBaseInput::CodeBaseInput(const QString &parentCode, QWidget *parent)
+    : SuggestDataInput(
+          SuggestCodeBase, [parentCode] { return LocalDBUtil::getCodeBaseByParentCode(parentCode); }, parent)
+{}

@@ -1,0 +1,273 @@
+#include "base/language.h"
+#include "remote/service.h"
+#include "ui/layout.h"
+#include "ui/suggest_data_input.h"
+#include "ui/suggest_lists.h"
+
+#include <QLabel>
+#include <QTest>
+#include <QToolButton>
+
+namespace {
+
+QVariantMap row(const char *code, const char *descript, const char *english)
+{
+    return {{"code", code}, {"descript", descript}, {"descriptEn", english}};
+}
+
+// "AB" stands behind "ABC", and "Rack" begins a description before a code.
+const QVariantList rates{row("ABC", "早餐", "Advance"), row("AB", "门市", "Rack rate"), row("RA2", "代理", "Agent"),
+                         row("XX", "单语", "")};
+
+QVariantList payments()
+{
+    auto cards = row("CC", "银行卡", "Bank cards");
+    cards["children"] = QVariantList{row("9100", "国内卡", "Domestic"), row("9110", "国外卡", "Foreign")};
+    return {row("CA", "现金", "Cash"), cards};
+}
+
+const QVariantList guests{QVariantMap{{"id", 1024}, {"name", "林晓雯"}}, QVariantMap{{"id", 1030}, {"name", "Lin"}}};
+
+// A screen with one code field between two others, and what the field tells.
+struct Screen : QWidget
+{
+    explicit Screen(const CodeList &list, const SuggestSource &source = {})
+        : field(new SuggestDataInput(list, source))
+        , before(new QLineEdit)
+        , after(new QLineEdit)
+    {
+        Column{before, field, after, stretch}.attachTo(this);
+        resize(600, 700);
+        QObject::connect(field, &SuggestDataInput::changed, this, [this] { told += '!'; });
+        QObject::connect(field, &SuggestDataInput::committed, this, [this] { told += '.'; });
+        show();
+        if (!QTest::qWaitForWindowActive(this))
+            qFatal("no window");
+        before->setFocus();
+    }
+
+    // Letters are typed; these are keys of their own.
+    void press(const QString &keys)
+    {
+        static const QHash<QChar, Qt::Key> special{
+            {u'>', Qt::Key_Tab},    {u'\n', Qt::Key_Return}, {u'^', Qt::Key_Up},       {u'v', Qt::Key_Down},
+            {u'!', Qt::Key_Escape}, {u'?', Qt::Key_F1},      {u'<', Qt::Key_Backspace}};
+        for (const auto key : keys) {
+            auto *target = focusWidget();
+            if (special.contains(key))
+                QTest::keyClick(target, special[key]);
+            else
+                QTest::keyClicks(target, QString(key));
+        }
+    }
+
+    SuggestDataInput *field;
+    QLineEdit *before, *after;
+    QString told;
+};
+
+} // namespace
+
+class CodesTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void init() { Language::setLocale("en_US"); }
+
+    void typing_data()
+    {
+        QTest::addColumn<const CodeList *>("list");
+        QTest::addColumn<QVariantList>("rows");
+        QTest::addColumn<QString>("start");
+        QTest::addColumn<QString>("keys"); // after Tab has come to the field
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("description");
+        QTest::addColumn<QString>("told"); // ! the value changed, . the focus left
+        const auto add = [](const char *name, const CodeList &list, const QVariantList &rows, const char *start,
+                            const char *keys, const char *text, const char *description, const char *told) {
+            QTest::newRow(name) << &list << rows << start << keys << text << description << told;
+        };
+        const auto rate = [&](const char *name, const char *start, const char *keys, const char *text,
+                              const char *description, const char *told) {
+            add(name, SuggestRateCode, rates, start, keys, text, description, told);
+        };
+        rate("untouched", "AB", ">", "AB", "Rack rate", ".");
+        rate("untouched, with Enter", "", "\n>", "", "", ".");
+        rate("untouched and unknown", "OLD", "\n>", "OLD", "", ".");
+        rate("exact before what comes first", "", "ab\n", "AB", "Rack rate", "!");
+        rate("exact, left with Tab", "", "ab>", "AB", "Rack rate", "!.");
+        rate("beginning of a code", "", "ra2\n", "RA2", "Agent", "!");
+        rate("beginning of a description", "", "rack\n", "AB", "Rack rate", "!");
+        rate("a beginning isn't taken by Tab", "AB", "ra>", "AB", "Rack rate", ".");
+        rate("unknown, with Enter", "AB", "zz\n>", "AB", "Rack rate", ".");
+        rate("arrows and Enter", "", "vvv^\n", "AB", "Rack rate", "!");
+        rate("arrows and Tab take nothing", "AB", "vv>", "AB", "Rack rate", ".");
+        rate("the same again", "AB", "ab\n", "AB", "Rack rate", "");
+        rate("Esc closes, typing opens", "", "!a!b?\n", "AB", "Rack rate", "!");
+        rate("emptied", "AB", "<>", "", "", "!.");
+        rate("shown in the other language", "", "xx>", "XX", "单语", "!.");
+        const auto several = [&](const char *name, const char *start, const char *keys, const char *text,
+                                 const char *description, const char *told) {
+            add(name, SuggestMultCodeDescript, rates, start, keys, text, description, told);
+        };
+        several("several with a blank", "", "ab, ra2>", "AB,RA2", "Rack rate,Agent", "!.");
+        several("several, one unknown", "", "ab,zz>", "ab,zz", "Rack rate", "!.");
+        several("arrows and Space add one", "AB", "v \n", "AB,RA2", "Rack rate,Agent", "!");
+        add("payment in a category", SuggestAdvancedPayMent, payments(), "", "911\n", "9110", "Foreign", "!");
+        add("a category opens", SuggestAdvancedPayMent, payments(), "", "vv\nv\n", "9100", "Domestic", "!");
+        add("a guest by name", SuggestGuestProfie, guests, "", "lin\n", "1024", "林晓雯", "!");
+        add("a guest by number", SuggestGuestProfie, guests, "", "1030>", "1030", "Lin", "!.");
+        add("users match in one language only", SuggestUserList, rates, "", "rack>", "", "", ".");
+    }
+    void typing()
+    {
+        QFETCH(const CodeList *, list);
+        QFETCH(QVariantList, rows);
+        QFETCH(QString, start);
+        QFETCH(QString, keys);
+        Screen screen(*list, [rows] { return rows; });
+        screen.field->setText(start);
+        screen.press('>' + keys);
+        QTEST(screen.field->text(), "text");
+        QTEST(screen.field->translate(), "description");
+        QTEST(screen.told, "told");
+        QCOMPARE(screen.field->isKnown(), screen.field->text() != "OLD");
+        QCOMPARE(codesOf(*list, screen.field->selectedItems()).isEmpty(), screen.field->translate().isEmpty());
+    }
+
+    // The server answers when it likes. Nothing typed is lost meanwhile, and old answers count for nothing.
+    void lateAnswers()
+    {
+        QStringList asked;
+        QList<SuggestAnswer> answers;
+        Screen screen(SuggestRateCode, [&](const QString &text, const SuggestAnswer &answer) {
+            asked.append(text);
+            answers.append(answer);
+        });
+        auto *field = screen.field;
+        screen.press(">a");
+        answers[0](rates);
+        screen.press("b>");
+        QCOMPARE(asked, QStringList({"", "a", "ab"}));
+        QCOMPARE(field->text(), "ab");
+        answers[1](QVariantList{});
+        QCOMPARE(field->text(), "ab");
+        answers[2](rates);
+        QCOMPARE(field->text(), "AB");
+        QCOMPARE(screen.told, ".!");
+
+        // An exact code needs no answer, and a suggestion for an older text isn't taken.
+        field->setFocus();
+        screen.press("ra2>");
+        QCOMPARE(field->translate(), "Agent");
+        field->setFocus();
+        screen.press("ad\n>");
+        answers.last()(rates);
+        QCOMPARE(field->text(), "RA2");
+        QCOMPARE(screen.told, ".!!..");
+
+        // A pause before the server is asked.
+        field->delay = 50;
+        asked.clear();
+        field->setFocus();
+        screen.press("xyz");
+        QTRY_COMPARE(asked, QStringList({"RA2", "xyz"}));
+    }
+
+    void aFailedLookUpKeepsTheCode()
+    {
+        Screen screen(SuggestRsvType, serverList("list_rsvtype_f"));
+        const auto mask = Service::num();
+        screen.press(">7");
+        QCOMPARE(Service::num(), mask);
+        screen.press(">");
+        QTRY_COMPARE(screen.told, ".!");
+        QCOMPARE(screen.field->text(), "7");
+        QVERIFY(!screen.field->isKnown());
+    }
+
+    // The screen's own list comes after the stay was loaded and after somebody typed.
+    void recordsComeLater()
+    {
+        Screen screen(SuggestRateCode);
+        screen.field->setText("AB");
+        QVERIFY(!screen.field->isKnown());
+        screen.press(">ra2>");
+        QCOMPARE(screen.field->text(), "ra2");
+        screen.field->setSuggestDatas(rates);
+        QCOMPARE(screen.field->text(), "RA2");
+        Language::setLocale("zh_CN");
+        QCOMPARE(screen.field->translate(), "代理");
+        screen.field->setText("AB");
+        QCOMPARE(value(screen.field->selectedItem(), "descriptEn"), "Rack rate");
+        QCOMPARE(screen.told, ".!");
+    }
+
+    void mouse()
+    {
+        Screen screen(SuggestRateCode, [] { return rates; });
+        auto *field = screen.field;
+        const auto click = [&](int row) {
+            auto *grid = field->panel()->findChild<QTableView *>();
+            QTest::mouseClick(grid->viewport(), Qt::LeftButton, {},
+                              grid->visualRect(grid->model()->index(row, 0)).center());
+        };
+        screen.press(">");
+        click(1);
+        QCOMPARE(field->text(), "AB");
+        QVERIFY(screen.after->hasFocus() && !field->isDropDownOpen());
+        QCOMPARE(screen.told, "!.");
+        QTest::mouseClick(field->textInput->findChild<QToolButton *>(), Qt::LeftButton);
+        QVERIFY(field->text().isEmpty() && field->isDropDownOpen());
+        field->autoSetFocus = false;
+        click(0);
+        QVERIFY(field->textInput->hasFocus() && !field->isDropDownOpen());
+        QCOMPARE(screen.told, "!.!!");
+    }
+
+    void roomsAreNarrowed()
+    {
+        QVariantList rooms;
+        for (const char *room : {"0301 03 VC", "0302 03 VD", "305A 3 VC", "1208 12 OC", "9001  VC"}) {
+            const auto part = QString(room).split(u' ');
+            rooms.append(QVariantMap{{"code", part[0]}, {"floor", part[1]}, {"flag", part[2]}});
+        }
+        const auto shown = [](Screen &screen, const QString &floor) {
+            screen.press("?" + floor);
+            QStringList codes;
+            const auto *model = screen.field->panel()->findChild<QTableView *>()->model();
+            for (int row = 0; row < model->rowCount(); ++row)
+                codes.append(model->index(row, 0).data().toString());
+            return codes.join(u' ');
+        };
+        Screen contains(SuggestRmno, [rooms] { return rooms; });
+        contains.press(">");
+        QCOMPARE(shown(contains, "3"), "0301 0302 305A 9001");
+        contains.press("v\n");
+        QCOMPARE(contains.field->text(), "0301");
+        QVERIFY(contains.field->textInput->hasFocus());
+        contains.press("1208>");
+        QCOMPARE(contains.field->text(), "1208");
+
+        Screen from(SuggestRmnoMaster, [rooms] { return rooms; });
+        from.press(">");
+        QCOMPARE(shown(from, "3"), "0301 0302 305A");
+        QCOMPARE(shown(from, "05"), "305A 9001");
+        from.press(">");
+        QVERIFY(from.after->hasFocus() && !from.field->isDropDownOpen());
+    }
+
+    void inputMethodsWorkForNames()
+    {
+        for (const auto &[list, names] : {std::pair(SuggestRateCode, false), std::pair(SuggestGuestProfie, true)}) {
+            SuggestDataInput field(list);
+            QInputMethodQueryEvent question(Qt::ImEnabled);
+            QCoreApplication::sendEvent(field.textInput, &question);
+            QCOMPARE(question.value(Qt::ImEnabled).toBool(), names);
+        }
+    }
+};
+
+QTEST_MAIN(CodesTest)
+#include "codes.moc"
