@@ -1,6 +1,9 @@
 #include "pages.h"
+#include "ui/grid.h"
+#include "ui/icon.h"
 #include "ui/suggest_data_input.h"
 #include "ui/suggest_lists.h"
+#include "ui/tile_with_list.h"
 
 #include <QApplication>
 #include <QTimer>
@@ -53,6 +56,44 @@ void findGuests(const QString &text, const SuggestAnswer &answer)
     });
 }
 
+// Amounts of a card that are frozen: a tile with a list.
+struct Freezes : TileWithList
+{
+    Freezes()
+        : TileWithList("freeze", new Grid({{"amount", "amount", 90}, {"remark", "remark", 180}}), icon("lock"))
+    {
+        Form{"amount", amount, br, "remark", remark}.attachTo(content());
+    }
+    void opened() override { refresh(); }
+    void refresh() override { setDgDataProvider(rows); }
+    void bindingVO() override { fill(datagrid->selectedItem().toMap()); }
+    void reset() override { fill({}); }
+    void doOk() override
+    {
+        const QVariantMap row{
+            {"id", QDateTime::currentMSecsSinceEpoch()}, {"amount", amount->text()}, {"remark", remark->text()}};
+        if (Mode() == MODIFY_MODE)
+            rows.removeAll(datagrid->selectedItem());
+        rows.append(row);
+        refresh();
+    }
+    void delButton_clickHandler() override
+    {
+        rows.removeAll(datagrid->selectedItem());
+        refresh();
+    }
+
+private:
+    void fill(const QVariantMap &row)
+    {
+        amount->setText(row["amount"].toString());
+        remark->setText(row["remark"].toString());
+    }
+    QVariantList rows{QVariantMap{{"id", 1}, {"amount", "200.00"}, {"remark", "Deposit for a bicycle"}},
+                      QVariantMap{{"id", 2}, {"amount", "50.00"}, {"remark", "小酒吧"}}};
+    QLineEdit *amount = new QLineEdit, *remark = new QLineEdit;
+};
+
 } // namespace
 
 QWidget *codes()
@@ -87,6 +128,6 @@ QWidget *codes()
                   off,
                   "market",
                   locked};
-    Column{card("Codes", form), stretch}.attachTo(page);
+    Column{card("Codes", form), card("A list in a tile", new TileLayout({new Freezes})), stretch}.attachTo(page);
     return page;
 }

@@ -1,0 +1,23 @@
+#include "app/sales_groups.h"
+
+#include "app/module_area.h"
+#include "app/rights.h"
+#include "hotel/constants.h"
+#include "ui/icon.h"
+#include "ui/layout.h"
+#include "ui/suggest_data_grid.h"
+
+#include <QPushButton>
+
+QWidget *salesGroupControls(SuggestDataGrid *)
+{
+    auto *addSalesGroup = new QPushButton;
+    setText(addSalesGroup, "sales_team_manage");
+    addSalesGroup->setIcon(icon("add"));
+    setLook(addSalesGroup, "link");
+    QObject::connect(addSalesGroup, &QPushButton::clicked, addSalesGroup, [] {
+        if (UserManager::checkAuthAndAlert("salesgrp!query"))
+            Views::openClient(StaticConst::CLIENT_SALESGROUP);
+    });
+    return addSalesGroup;
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "ui/code_list.h"
+
+QWidget *salesGroupControls(SuggestDataGrid *panel);
+
+// Sales groups, with the way to the screen that keeps them.
+inline constexpr CodeList SuggestSalesCodeDescript{.match = {}, .controls = salesGroupControls};
