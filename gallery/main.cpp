@@ -16,8 +16,8 @@ constexpr struct
     const char *title;
     QWidget *(*make)();
 } pages[] = {
-    {"Buttons", buttons}, {"Fields", fields},     {"Grids", grids}, {"Frames", frames},
-    {"Dialogs", dialogs}, {"Controls", controls}, {"Icons", icons}, {"Codes", codes},
+    {"Buttons", buttons},   {"Fields", fields}, {"Grids", grids}, {"Frames", frames}, {"Dialogs", dialogs},
+    {"Controls", controls}, {"Icons", icons},   {"Codes", codes}, {"Dates", dates},
 };
 } // namespace
 

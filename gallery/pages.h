@@ -15,6 +15,7 @@ QWidget *grids();
 QWidget *frames();
 QWidget *dialogs();
 QWidget *controls();
+QWidget *dates();
 QWidget *icons();
 QWidget *codes();
 

@@ -1,5 +1,6 @@
 #include "base/date_utils.h"
 
+#include "base/date_parts.h"
 #include "base/record.h"
 
 #include <QLocale>
@@ -19,13 +20,6 @@ QString YMD_SHORT = QStringLiteral("YY-MM-DD");
 namespace {
 
 qint64 lastTimestamp = 0;
-
-// Some days had no midnight, and some hours never were: the clock had just been set forward.
-QDateTime at(QDate day, QTime time)
-{
-    const QDateTime moment(day, time);
-    return moment.isValid() ? moment : day.startOfDay().addMSecs(time.msecsSinceStartOfDay());
-}
 
 QDate day(const QDateTime &date) { return date.toLocalTime().date(); }
 
@@ -144,44 +138,19 @@ QDateTime parseDateString(const QString &text)
     const auto part = [&](int i) { return match.capturedView(i).toInt(); };
     const QDate day(part(1), part(2), part(3));
     const QTime time(part(4), part(5), part(6));
-    return match.hasMatch() && day.isValid() && time.isValid() ? at(day, time) : QDateTime();
+    return match.hasMatch() && day.isValid() && time.isValid() ? momentAt(day, time) : QDateTime();
 }
 
 QDateTime stringToDate(const QString &text, const QString &mask)
 {
-    static const QString letters = QStringLiteral("YMDJNS");
-    std::array<QString, 6> parts;
-    qsizetype position = 0;
-    for (const QChar letter : mask) {
-        const auto part = letters.indexOf(letter);
-        const QChar c = position < text.size() ? text[position] : QChar();
-        const bool digit = c >= u'0' && c <= u'9';
-        if (part < 0) {
-            if (c.isNull() || digit)
-                return {};
-            ++position;
-        } else if (digit || part == 0) {
-            if (!c.isNull())
-                parts[part] += c;
-            ++position;
-        }
-    }
-    if (position < text.size() && text[position] != u' ')
+    const auto parts = dateParts(text, mask);
+    if (!parts)
         return {};
-    std::array<int, 6> numbers{};
-    for (size_t i = 0; i < parts.size(); ++i) {
-        bool ok = parts[i].isEmpty();
-        if (!ok)
-            numbers[i] = parts[i].toInt(&ok);
-        if (!ok)
-            return {};
-    }
-    auto [year, month, dayOfMonth, hour, minute, second] = numbers;
-    if (parts[0].size() == 2)
-        year += year < 70 ? 2000 : 1900;
-    const QDate day(year, month, dayOfMonth);
-    const auto time = QTime::fromMSecsSinceStartOfDay(((hour * 60 + minute) * 60 + second) * 1000);
-    return day.isValid() && time.isValid() ? at(day, time) : QDateTime();
+    const auto number = [&](DateParts::Part part) { return parts->orZero(part); };
+    const QDate day(number(DateParts::Year), number(DateParts::Month), number(DateParts::Day));
+    const auto time = QTime::fromMSecsSinceStartOfDay(
+        ((number(DateParts::Hour) * 60 + number(DateParts::Minute)) * 60 + number(DateParts::Second)) * 1000);
+    return day.isValid() && time.isValid() ? momentAt(day, time) : QDateTime();
 }
 
 QDateTime shortDate(const QDateTime &date, const QString &mask)
@@ -240,6 +209,40 @@ bool isOverlaps(const QDateTime &start1, const QDateTime &end1, const QDateTime 
 
 } // namespace DateUtils
 
+std::optional<DateParts> dateParts(const QString &text, const QString &mask)
+{
+    static const QString letters = QStringLiteral("YMDJNS");
+    std::array<QString, DateParts::Count> parts;
+    qsizetype position = 0;
+    for (const QChar letter : mask) {
+        const auto part = letters.indexOf(letter);
+        const QChar c = position < text.size() ? text[position] : QChar();
+        const bool digit = c >= u'0' && c <= u'9';
+        if (part < 0 && (c.isNull() || digit))
+            return {};
+        // A time may stay blank, but not one of its digits.
+        const bool blank = c == u'_' && part >= DateParts::Hour;
+        if (part >= 0 && !c.isNull() && (digit || blank || part == DateParts::Year))
+            parts[part] += c;
+        if (part < 0 || digit || blank || part == DateParts::Year)
+            ++position;
+    }
+    if (position < text.size() && text[position] != u' ')
+        return {};
+    DateParts result;
+    for (int i = 0; i < DateParts::Count; ++i) {
+        if (parts[i].isEmpty() || (i >= DateParts::Hour && parts[i] == u"__"))
+            continue;
+        bool ok;
+        result.numbers[i] = parts[i].toInt(&ok);
+        if (!ok)
+            return {};
+    }
+    if (parts[DateParts::Year].size() == 2)
+        *result.numbers[DateParts::Year] += result.orZero(DateParts::Year) < 70 ? 2000 : 1900;
+    return result;
+}
+
 QString DateFormatUtils::format(const QVariant &value, const QVariant &mask)
 {
     return mask.typeId() == QMetaType::QString ? DateUtils::format(value, mask.toString()) : QString();
@@ -248,4 +251,10 @@ QString DateFormatUtils::format(const QVariant &value, const QVariant &mask)
 std::function<QString(const QVariant &)> DateLabelFunctionFactory::bind(const QByteArray &field)
 {
     return [field](const QVariant &row) { return DateUtils::format(value(row, field)); };
+}
+
+QDateTime momentAt(QDate day, QTime time)
+{
+    const QDateTime moment(day, time);
+    return moment.isValid() ? moment : day.startOfDay().addMSecs(time.msecsSinceStartOfDay());
 }

@@ -1,0 +1,81 @@
+#include "base/date_utils.h"
+#include "pages.h"
+#include "ui/amount_inputs.h"
+#include "ui/date_inputs.h"
+#include "ui/date_time_input.h"
+#include "ui/form.h"
+#include "ui/time_chooser.h"
+
+QWidget *dates()
+{
+    const auto today = QDate::currentDate().startOfDay();
+    auto *arrival = new DateField, *departure = new DateField, *locked = new DateField, *stamp = new DateField;
+    arrival->setSelectedDate(today);
+    departure->selectableRange.rangeStart = today.date();
+    departure->yearNavigationEnabled = true;
+    locked->setSelectedDate(today);
+    locked->setEnabled(false);
+    stamp->setFormatString("YYYY-MM-DD JJ:NN:SS");
+    stamp->setSelectedDate(today);
+    auto *time = new TimeField;
+    time->setSelectedDate(today.addSecs(14 * 3600));
+    auto *card = new DateTimeField;
+    card->setSelectedDate(today.addDays(1).addSecs(12 * 3600));
+
+    auto *price = new NumericTextinput, *nights = new NumericTextinput({.floatFigure = 0});
+    price->setValue(1288);
+    nights->setValue(2);
+    auto *rate = new ResrvSuggestNumbericTextInput({{"date", "date"}, {"rate", "price"}});
+    rate->setValue(488);
+    QVariantList rates;
+    for (int i = 0; i < 5; ++i)
+        rates.append(QVariantMap{{"date", DateUtils::formatDate(today.addDays(i))}, {"rate", 488.0 + 20 * i}});
+    rate->setSuggestDatas(rates);
+
+    auto *month = new DatePad;
+    month->setSelectedDate(today.date().addDays(1));
+    auto *window = new RangeDatePad;
+    window->setSelectedDate(today.date().addDays(3));
+    auto *clock = new TimeChooser;
+    clock->setTime({14, 30});
+    auto *prices = new DayGrid;
+    prices->setHeads(weekdayHeads());
+    auto cells = windowCells(today.date(), 14);
+    for (auto &cell : cells) {
+        cell.price = cell.date.isValid() ? QString::number(488 + 10 * cell.date.day()) : QString();
+        cell.priceColour = Theme::colour(cell.date.day() % 3 ? Theme::TextMuted : Theme::Error);
+    }
+    prices->setCells(cells);
+
+    auto *page = new QWidget;
+    Column{Row{::card("Dates and times", Form{"arr_date",
+                                              arrival,
+                                              br,
+                                              "dep_date",
+                                              departure,
+                                              br,
+                                              "date",
+                                              new RangeDateField,
+                                              br,
+                                              "date",
+                                              new LightDateInput,
+                                              br,
+                                              "date",
+                                              locked,
+                                              br,
+                                              "datetime_vy_not_convey_guest_list",
+                                              stamp,
+                                              br,
+                                              "datetime_vy_not_convey_guest_list",
+                                              time,
+                                              br,
+                                              "datetime_vy_not_convey_guest_list",
+                                              card}),
+               ::card("Amounts", Form{"price", price, br, "day_room_gridColumn_vy_all", nights, br, "house_price_vy_now_inlive", rate, br,
+                                      "datetime_vy_not_convey_guest_list", new DateTimeInput("JJ:NN")})},
+           Row{::card("Month", Column{month, stretch}), ::card("Clock", Column{clock, stretch}),
+               ::card("Prices", Column{prices, stretch})},
+           Row{::card("90 days", Column{window}), stretch}, stretch}
+        .attachTo(page);
+    return page;
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QString>
+#include <optional>
+
+// How an amount is typed and shown.
+struct AmountForm
+{
+    int intFigure = 9;   // digits before the point
+    int floatFigure = 2; // digits after it that can be typed; without any there is no point
+    bool isMoney = true; // shows all decimals: 5.00
+};
+
+// Whether a text can stand in the field while it is typed; "-" and "12." can.
+bool checkValue(const QString &text, const AmountForm &form);
+// How many characters are new where one text became the other; more than one were pasted.
+qsizetype insertedCount(const QString &before, const QString &after);
+// What the field holds after the user changed its text: the text itself, or what was pasted in its final form. Nothing
+// when the change is refused. Deleting never is.
+std::optional<QString> typedAmount(const QString &before, const QString &after, const AmountForm &form);
+// The number that the text begins with as it shows when nobody types, rounded to the last decimal, halves up. Never cut
+// short, whatever the form allows to be typed.
+QString formatAmount(const QString &text, const AmountForm &form);

@@ -1,0 +1,157 @@
+#include "ui/amount_inputs.h"
+
+#include "base/language.h"
+#include "base/value.h"
+#include "ui/form.h"
+#include "ui/grid.h"
+
+#include <QKeyEvent>
+#include <QTimer>
+#include <QValidator>
+
+namespace {
+
+double numberOf(const QString &text)
+{
+    bool ok;
+    const double number = text.toDouble(&ok);
+    return ok ? number : text.isEmpty() ? 0 : std::numeric_limits<double>::quiet_NaN();
+}
+
+QString textOf(double value) { return Num(std::isfinite(value) ? value : 0).toString(); }
+
+} // namespace
+
+// Sees every way in which a text can change: keys, paste, drop, undo.
+class NumericTextinput::Check : public QValidator
+{
+public:
+    explicit Check(NumericTextinput *input)
+        : QValidator(input)
+        , input(input)
+    {}
+
+    State validate(QString &text, int &caret) const override
+    {
+        const auto result = typedAmount(input->shown, text, input->amountForm);
+        input->pasted = insertedCount(input->shown, text) > 1;
+        if (!result)
+            return Invalid;
+        if (*result != text) {
+            text = *result;
+            caret = int(text.size());
+        }
+        return Acceptable;
+    }
+
+private:
+    NumericTextinput *input;
+};
+
+NumericTextinput::NumericTextinput(const AmountForm &form, QWidget *parent)
+    : QLineEdit(parent)
+    , amountForm(form)
+{
+    setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    setValidator(new Check(this));
+    connect(this, &QLineEdit::textChanged, this, [this](const QString &text) {
+        shown = text;
+        Q_EMIT valueChanged();
+    });
+    connect(this, &QLineEdit::inputRejected, this, [this] {
+        if (pasted)
+            remark(this, Language::text("qod_input_invalid"));
+    });
+}
+
+double NumericTextinput::value() const { return numberOf(text()); }
+void NumericTextinput::setValue(double value) { show(textOf(value)); }
+
+void NumericTextinput::show(const QString &text)
+{
+    const QString formatted = formatAmount(text, amountForm);
+    if (formatted == this->text())
+        return;
+    shown = formatted; // what the program sets is no change to check
+    setText(formatted);
+}
+
+void NumericTextinput::setForm(const AmountForm &form)
+{
+    amountForm = form;
+    show(text());
+}
+
+QVariant NumericTextinput::inputMethodQuery(Qt::InputMethodQuery query) const
+{
+    return query == Qt::ImEnabled ? false : QLineEdit::inputMethodQuery(query);
+}
+
+void NumericTextinput::focusInEvent(QFocusEvent *event)
+{
+    QLineEdit::focusInEvent(event);
+    // A press of the mouse places the caret first.
+    if (event->reason() == Qt::MouseFocusReason)
+        QTimer::singleShot(0, this, &QLineEdit::selectAll);
+    else if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+        selectAll();
+}
+
+void NumericTextinput::focusOutEvent(QFocusEvent *event)
+{
+    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+        show(text());
+    QLineEdit::focusOutEvent(event);
+}
+
+QWidget *NumericTextinputEditor(QWidget *parent, const QVariant &) { return new NumericTextinput({}, parent); }
+
+ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridColumn> &columns, const AmountForm &form,
+                                                             QWidget *parent)
+    : DropField(new NumericTextinput(form), {.openKey = Qt::Key_F1, .closeKey = Qt::Key_Return}, parent)
+    , input(static_cast<NumericTextinput *>(edit))
+    , list(new Grid({}, Density::Normal, this))
+{
+    list->setColumns(columns);
+    list->hide();
+    connect(input, &NumericTextinput::valueChanged, this, &ResrvSuggestNumbericTextInput::valueChanged);
+}
+
+void ResrvSuggestNumbericTextInput::setValue(double value)
+{
+    input->setValue(value);
+    reported = text();
+}
+
+void ResrvSuggestNumbericTextInput::left()
+{
+    const QString now = formatAmount(text(), input->form());
+    if (std::exchange(reported, now) != now)
+        Q_EMIT changed();
+}
+
+void ResrvSuggestNumbericTextInput::setSuggestDatas(const QVariantList &rows) { list->setRows(rows); }
+
+QWidget *ResrvSuggestNumbericTextInput::makePanel()
+{
+    list->show();
+    return list;
+}
+
+bool ResrvSuggestNumbericTextInput::keyPress(QKeyEvent *event)
+{
+    if (!isDropDownOpen())
+        return false;
+    if (event->key() == Qt::Key_Enter) {
+        closeDropDown();
+        return true;
+    }
+    if (event->key() != Qt::Key_Up && event->key() != Qt::Key_Down)
+        return false;
+    const int row = list->currentIndex().row() + (event->key() == Qt::Key_Up ? -1 : 1);
+    list->selectRow(std::clamp(row, 0, std::max(0, list->model()->rowCount() - 1)));
+    return true;
+}
+
+double SuggestDataInputNumber::value() const { return numberOf(text()); }
+void SuggestDataInputNumber::setValue(double value) { setText(textOf(value)); }

@@ -1,0 +1,169 @@
+#include "ui/date_field.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "ui/date_time_input.h"
+#include "ui/form.h"
+#include "ui/time_chooser.h"
+
+#include <QKeyEvent>
+
+MaskedField::MaskedField(const QString &format, const DropPolicy &policy, QWidget *parent)
+    : DropField(new DateTimeInput(format), policy, parent)
+    , input(static_cast<DateTimeInput *>(edit))
+{
+    connect(input, &QLineEdit::textEdited, this, [this] {
+        edited = true;
+        acceptField(this);
+        if (const auto typed = selectedDate(); typed.isValid() && isDropDownOpen())
+            showInPanel(typed);
+    });
+}
+
+QDateTime MaskedField::selectedDate() const
+{
+    if (!edited)
+        return value;
+    return parseFunction ? parseFunction(value, text(), formatString()) : input->mask().read(text(), value);
+}
+
+void MaskedField::setSelectedDate(const QDateTime &date)
+{
+    acceptField(this);
+    const auto kept = input->mask().has(DateParts::Second) ? date : toTheMinute(date);
+    const bool same = !edited && kept == value;
+    edited = false;
+    value = kept;
+    input->setText(labelFunction ? labelFunction(value) : input->mask().write(value));
+    if (isDropDownOpen())
+        showInPanel(value);
+    if (!same)
+        Q_EMIT selectedDateChanged();
+}
+
+void MaskedField::take(const QDateTime &date)
+{
+    const auto before = value;
+    setSelectedDate(date);
+    if (value != before)
+        Q_EMIT changed();
+}
+
+bool MaskedField::settle()
+{
+    if (!edited)
+        return true;
+    const auto typed = selectedDate();
+    const bool readable = typed.isValid() || input->isBlank();
+    take(typed);
+    if (!readable)
+        remark(this, Language::text("Invalid_date_validate"));
+    return readable;
+}
+
+QString MaskedField::formatString() const { return input->mask().format(); }
+
+void MaskedField::setFormatString(const QString &format)
+{
+    const auto date = selectedDate();
+    input->setFormatString(format);
+    setSelectedDate(date);
+}
+
+bool MaskedField::keyPress(QKeyEvent *event)
+{
+    // Enter may start what the dialog is for, which needs the date.
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        return !settle();
+    if (!isDropDownOpen() || (event->modifiers() & ~Qt::KeypadModifier))
+        return false;
+    const auto chosen = pressInPanel(event->key());
+    if (chosen && *chosen != selectedDate())
+        take(*chosen);
+    return chosen.has_value();
+}
+
+DayField::DayField(QWidget *parent)
+    : MaskedField("YYYY-MM-DD", {.icon = "calendar"}, parent)
+{}
+
+QWidget *DayField::makePanel()
+{
+    pad = makePad();
+    connect(pad, &DayPad::picked, this, [this](QDate day) {
+        take(dateOf(day));
+        picked();
+    });
+    return pad;
+}
+
+std::optional<QDateTime> DayField::pressInPanel(int key)
+{
+    const QDate before = pad->selectedDate();
+    if (!pad->press(key))
+        return {};
+    return pad->selectedDate() == before ? selectedDate() : dateOf(pad->selectedDate());
+}
+
+// A picked day begins at midnight, unless the field shows a time.
+QDateTime DayField::dateOf(QDate day) const
+{
+    const auto date = selectedDate();
+    return date.isValid() && formatString().contains("JJ") ? momentAt(day, date.time()) : day.startOfDay();
+}
+
+QDateTime DateField::stringToDate(const QDateTime &base, const QString &text, const QString &format)
+{
+    return DateMask(format).read(text, base);
+}
+
+QString DateField::dateToString(const QDateTime &date, const QString &format) { return DateMask(format).write(date); }
+
+RangeDateField::RangeDateField(QWidget *parent)
+    : DayField(parent)
+{
+    autoSetFocus = false;
+}
+
+void RangeDateField::opening()
+{
+    static_cast<RangeDatePad *>(pad)->setWindow(startDate, days);
+    DayField::opening();
+}
+
+TimeField::TimeField(QWidget *parent)
+    : MaskedField("JJ:NN", {.icon = "clock"}, parent)
+{
+    showWhenFocusIn = autoSetFocus = false;
+}
+
+QDateTime TimeField::stringToDate(const QDateTime &base, const QString &text, const QString &format)
+{
+    return DateMask(format).read(text, base);
+}
+
+QWidget *TimeField::makePanel()
+{
+    chooser = new TimeChooser;
+    connect(chooser, &TimeChooser::picked, this, [this](QTime time, bool done) {
+        take(at(time));
+        if (done)
+            picked();
+    });
+    return chooser;
+}
+
+void TimeField::showInPanel(const QDateTime &date) { chooser->setTime(date.time()); }
+
+std::optional<QDateTime> TimeField::pressInPanel(int key)
+{
+    if (!chooser->press(key))
+        return {};
+    return at(chooser->time());
+}
+
+QDateTime TimeField::at(QTime time) const
+{
+    const auto date = selectedDate();
+    return momentAt(date.isValid() ? date.date() : QDate::currentDate(), time);
+}

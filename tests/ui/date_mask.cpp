@@ -1,0 +1,124 @@
+#include "ui/date_mask.h"
+
+#include "base/date_utils.h"
+
+#include <QTest>
+
+class DateMaskTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    // The caret shows as "|". In the keys, < > ^ v are the arrows, b is Backspace and d Delete.
+    void typing_data()
+    {
+        QTest::addColumn<QString>("format");
+        QTest::addColumn<QString>("before");
+        QTest::addColumn<QString>("keys");
+        QTest::addColumn<QString>("after");
+
+        const auto date = [](const char *before, const char *keys, const char *after) {
+            QTest::addRow("%s, %s", before, keys) << "YYYY-MM-DD" << before << keys << after;
+        };
+        date("|____-__-__", "2024", "2024-|__-__");
+        date("|____-__-__", "20245", "2024-05-|__");
+        date("2024-05-|__", "3", "2024-05-3|_");
+        date("2024-05-|__", "32", "2024-05-3|_");
+        date("2024-05-|__", "31", "2024-05-31|");
+        date("2024-|05-31", "1", "2024-1|_-31");
+        date("2024-|05-31", "12", "2024-12-|31");
+        date("2024-|05-31", "2", "2024-02-|29");
+        date("2024-|12-31", "0", "2024-0|2-31");
+        date("2023-02-|19", "2", "2023-02-2|_");
+        date("2023-02-|19", "3", "2023-02-03|");
+        date("2024-|01-31", "^", "2024-0|2-29");
+        date("2024-|01-31", "v", "2024-1|2-31");
+        date("2024-02-|29", "^", "2024-02-0|1");
+        date("2024-02-|01", "v", "2024-02-2|9");
+        date("|2024-02-29", "^", "202|5-02-29");
+        date("|9999-12-31", "^", "999|9-12-31");
+        date("2024-|__-__", "^", "2024-0|1-__");
+        date("2024-|__-__", "v", "2024-1|2-__");
+        date("2024-05-|06", "b", "2024-0|_-06");
+        date("2024-|05-06", "d", "2024-_|5-06");
+        date("202|4-05-06", "><", "202|4-05-06");
+        date("|2024-05-06", "b<", "|2024-05-06");
+        date("2024-05-06|", "7d", "2024-05-06|");
+        // A whole date typed over another one is the date that was typed.
+        date("|2024-05-31", "20241105", "2024-11-05|");
+        date("|2024-12-31", "20240229", "2024-02-29|");
+
+        const auto time = [](const char *before, const char *keys, const char *after) {
+            QTest::addRow("%s, %s", before, keys) << "JJ:NN" << before << keys << after;
+        };
+        time("|__:__", "2537", "23:07|");
+        time("23:|59", "^", "23:0|0");
+        time("|23:59", "^", "0|0:59");
+        time("|__:__", "v", "2|3:__");
+    }
+    void typing()
+    {
+        QFETCH(QString, format);
+        QFETCH(QString, before);
+        QFETCH(QString, keys);
+        TypedText typed{QString(before).remove('|'), int(before.indexOf('|'))};
+        for (const QChar key : keys) {
+            static const QHash<QChar, int> named{{'<', Qt::Key_Left}, {'>', Qt::Key_Right},  {'^', Qt::Key_Up},
+                                                 {'v', Qt::Key_Down}, {'d', Qt::Key_Delete}, {'b', Qt::Key_Backspace}};
+            typed = DateMask(format).press(typed, named.value(key, key.unicode()));
+        }
+        QTEST(typed.text.insert(typed.caret, '|'), "after");
+    }
+
+    void reading_data()
+    {
+        QTest::addColumn<QString>("format");
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("date"); // with 10 March 2024, 14:30 as base
+
+        const auto read = [](const char *format, const char *text, const char *date) {
+            QTest::addRow("%s", text) << format << text << date;
+        };
+        const auto day = "YYYY-MM-DD", moment = "YYYY-MM-DD JJ:NN:SS", hour = "JJ:NN";
+        read(day, "2024-05-06", "2024-05-06 14:30:00");
+        read(day, "2024/5/6", "2024-05-06 14:30:00");
+        read(day, "2024-05-06 12:00", "2024-05-06 14:30:00");
+        read(day, "2024-05-06x", "");
+        read(day, "2024-02-30", "");
+        read(day, "2024-13-01", "");
+        read(day, "2024-05", "");
+        read(day, "2024-05-__", "");
+        read(day, "20__-05-06", "");
+        read(day, "2024-00-06", "2024-03-06 14:30:00");
+        read(day, "0000-05-06", "2024-05-06 14:30:00");
+        read(day, "0075-05-06", "1975-05-06 14:30:00");
+        read("YYYYMMDD", "19800101", "1980-01-01 14:30:00");
+        read("YYMMDD", "240506", "2024-05-06 14:30:00");
+        read("YYMMDD", "750506", "1975-05-06 14:30:00");
+        read(moment, "2024-05-06 09:08:07", "2024-05-06 09:08:07");
+        read(moment, "2024-05-06 __:__:__", "2024-05-06 14:30:00");
+        read(moment, "2024-05-06 1_:30:00", "");
+        read(hour, "9:30", "2024-03-10 09:30:00");
+        read(hour, "25:70", "2024-03-11 02:10:00");
+        read(hour, "12:3_", "");
+        read(hour, "__:__", "");
+    }
+    void reading()
+    {
+        QFETCH(QString, format);
+        QFETCH(QString, text);
+        const auto date = DateMask(format).read(text, QDateTime({2024, 3, 10}, {14, 30, 15}));
+        QTEST(DateUtils::format(date, "YYYY-MM-DD JJ:NN:SS"), "date");
+    }
+
+    void needsNoBase()
+    {
+        QCOMPARE(DateMask("YYYY-MM-DD").read("2024-05-06"), QDateTime({2024, 5, 6}, {0, 0}));
+        QVERIFY(!DateMask("YYYY-MM-DD").read("2024-00-06").isValid());
+        QVERIFY(!DateMask("YYYY-MM-DD").read("0000-05-06").isValid());
+        QCOMPARE(DateMask("JJ:NN").read("08:00").date(), QDate::currentDate());
+    }
+};
+
+QTEST_GUILESS_MAIN(DateMaskTest)
+#include "date_mask.moc"

@@ -1,0 +1,252 @@
+#include "base/date_utils.h"
+#include "ui/amount_inputs.h"
+#include "ui/date_inputs.h"
+#include "ui/layout.h"
+
+#include <QMetaProperty>
+#include <QTest>
+
+// What a field makes of keys: its text, its value, and what it reports. The field stands between two others and gets
+// the focus by Tab.
+class TypedFieldsTest : public QObject
+{
+    Q_OBJECT
+
+    // Capitals are keys: Tab, Up, Down, Left, Right, Page Down, Home, Backspace, Enter, and X for Esc, O for Ctrl+Down.
+    static void press(const QString &keys)
+    {
+        static const QHash<QChar, QKeyCombination> named{
+            {'T', Qt::Key_Tab},      {'U', Qt::Key_Up},     {'D', Qt::Key_Down},           {'L', Qt::Key_Left},
+            {'R', Qt::Key_Right},    {'E', Qt::Key_Return}, {'X', Qt::Key_Escape},         {'B', Qt::Key_Backspace},
+            {'P', Qt::Key_PageDown}, {'H', Qt::Key_Home},   {'O', Qt::CTRL | Qt::Key_Down}};
+        for (const QChar key : keys) {
+            if (const auto name = named.constFind(key); name != named.cend())
+                QTest::keyClick(QApplication::focusWidget(), name->key(), name->keyboardModifiers());
+            else
+                QTest::keyClick(QApplication::focusWidget(), key.toLatin1());
+        }
+    }
+
+    static QString written(const QVariant &value)
+    {
+        return value.typeId() == QMetaType::QDateTime ? DateUtils::format(value, "YYYY-MM-DD JJ:NN") : value.toString();
+    }
+
+    // Whether the window tells of a text that wasn't taken.
+    static bool isRefused(const QWidget &window)
+    {
+        const auto labels = window.findChildren<QLabel *>();
+        return std::any_of(labels.begin(), labels.end(), [](const QLabel *label) {
+            return label->isVisible() && label->property("look") == "errorTip";
+        });
+    }
+
+private Q_SLOTS:
+    void keys_data()
+    {
+        QTest::addColumn<std::function<QWidget *()>>("make");
+        QTest::addColumn<QVariant>("value");
+        QTest::addColumn<QString>("keys");
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("result");
+        QTest::addColumn<QString>("reported"); // c: changed by the user; r: a text was refused
+
+        const QVariant none = QDateTime(), may = QDateTime({2024, 5, 6}, {14, 30});
+        const auto add = [](const char *name, auto make, const QVariant &value) {
+            return [=](const char *keys, const char *text, const char *result, const char *reported) {
+                QTest::addRow("%s %s %s", name, qPrintable(written(value)), keys)
+                    << std::function<QWidget *()>(make) << value << keys << text << result << reported;
+            };
+        };
+
+        const auto empty = add(
+            "date", [] { return new DateField; }, none);
+        empty("T", "____-__-__", "", "");
+        empty("20240506T", "2024-05-06", "2024-05-06 00:00", "c");
+        empty("2024T", "____-__-__", "", "r");
+        empty("2024E", "____-__-__", "", "r");
+        empty("20240506", "2024-05-06", "2024-05-06 00:00", "");
+        const auto date = add(
+            "date", [] { return new DateField; }, may);
+        date("T", "2024-05-06", "2024-05-06 14:30", "");
+        date("20240506T", "2024-05-06", "2024-05-06 14:30", "");
+        date("20240507T", "2024-05-07", "2024-05-07 14:30", "c");
+        date("abc-T", "2024-05-06", "2024-05-06 14:30", "");
+        date("R", "2024-05-07", "2024-05-07 00:00", "c");
+        date("DDRT", "2024-05-21", "2024-05-21 00:00", "ccc");
+        date("PR", "2024-06-01", "2024-06-01 00:00", "c");
+        date("LLLLLLL", "2024-05-01", "2024-05-01 00:00", "ccccc");
+        date("XRRRRUT", "2024-06-06", "2024-06-06 14:30", "c");
+        date("XUO", "2025-05-06", "2025-05-06 14:30", "");
+        date("20240229H2023T", "____-__-__", "", "cr"); // no such day
+        date("BBBBBBBBBBT", "2024-05-06", "2024-05-06 14:30", "");
+
+        const auto stamp = add(
+            "time stamp",
+            [] {
+                auto *field = new DateField;
+                field->setFormatString("YYYY-MM-DD JJ:NN:SS");
+                return field;
+            },
+            may);
+        stamp("T", "2024-05-06 14:30:00", "2024-05-06 14:30", "");
+        stamp("20240507081500T", "2024-05-07 08:15:00", "2024-05-07 08:15", "c");
+        stamp("R", "2024-05-07 14:30:00", "2024-05-07 14:30", "c");
+
+        const auto range = add(
+            "range",
+            [] {
+                auto *field = new RangeDateField;
+                field->startDate = {2024, 5, 1};
+                field->days = 10;
+                return field;
+            },
+            may);
+        range("RRRRRR", "2024-05-10", "2024-05-10 00:00", "cccc");
+        range("U", "2024-05-06", "2024-05-06 14:30", "");
+
+        const auto light = add(
+            "light",
+            [] {
+                auto *field = new LightDateInput;
+                field->startDate = {2024, 5, 1};
+                field->days = 10;
+                return field;
+            },
+            may);
+        light("T", "2024-05-06", "2024-05-06 00:00", "");
+        light("20200101RT", "2024-05-06", "2024-05-06 00:00", "");
+        light("RRE", "2024-05-08", "2024-05-08 00:00", "c");
+
+        const auto time = add(
+            "time", [] { return new TimeField; }, may);
+        time("T", "14:30", "2024-05-06 14:30", "");
+        time("0915T", "09:15", "2024-05-06 09:15", "c");
+        time("UT", "15:30", "2024-05-06 15:30", "c");
+        time("ORDT", "15:35", "2024-05-06 15:35", "cc");
+        time("9BT", "__:__", "", "cr");
+
+        const auto both = add(
+            "date and time", [] { return new DateTimeField; }, may);
+        both("20240507T0800T", "2024-05-07 08:00", "2024-05-07 08:00", "cc");
+        both("2024050BT", "2024-05-06 14:30", "2024-05-06 14:30", "r");
+
+        const auto option = add(
+            "option", [] { return new CDateInput(true); }, may);
+        option("20240507T", "2024-05-07", "2024-05-07 14:30", "c");
+        const auto lightOption = add(
+            "light option", [] { return new CDateInput(false); }, may);
+        lightOption("T", "2024-05-06", "2024-05-06 00:00", "");
+
+        const auto amount = add(
+            "amount", [] { return new NumericTextinput; }, 12.5);
+        amount("T", "12.50", "12.5", "");
+        amount("5T", "5.00", "5", "");
+        amount("-3.456T", "-3.45", "-3.45", "");
+        amount("1x2-3.4.5T", "123.45", "123.45", "");
+        amount("1234567890.99T", "123456789.99", "123456789.99", "");
+        amount("BT", "", "0", "");
+        const auto whole = add(
+            "whole amount", [] { return new NumericTextinput({.floatFigure = 0}); }, 3.75);
+        whole("T", "3", "3", "");
+        whole("12.5T", "125", "125", "");
+        const auto money = add(
+            "money",
+            [] {
+                return new ResrvSuggestNumbericTextInput({{"rate", "rate", 80}});
+            },
+            488.0);
+        money("T", "488.00", "488", "");
+        money("DE5.5T", "5.50", "5.5", "c");
+    }
+    void keys()
+    {
+        QFETCH(std::function<QWidget *()>, make);
+        QFETCH(QVariant, value);
+        QFETCH(QString, keys);
+        QWidget window;
+        QLineEdit before, after;
+        QWidget *field = make();
+        Column{&before, field, &after, stretch}.attachTo(&window);
+        window.resize(500, 600);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const auto property = field->metaObject()->userProperty();
+        property.write(field, value);
+
+        QString reported;
+        if (auto *drop = qobject_cast<DropField *>(field))
+            connect(drop, &DropField::changed, [&] { reported += 'c'; });
+        else if (auto *both = qobject_cast<DateTimeField *>(field))
+            connect(both, &DateTimeField::changed, [&] { reported += 'c'; });
+        else if (auto *option = qobject_cast<CDateInput *>(field))
+            connect(option, &CDateInput::changed, [&] { reported += 'c'; });
+        before.setFocus();
+        press('T' + keys);
+
+        QStringList texts;
+        for (auto *edit : field->findChildren<QLineEdit *>())
+            texts.append(edit->text());
+        if (auto *edit = qobject_cast<QLineEdit *>(field))
+            texts = {edit->text()};
+        QTEST(texts.join(' '), "text");
+        QTEST(written(property.read(field)), "result");
+        QTEST(reported + (isRefused(window) ? "r" : ""), "reported");
+    }
+
+    void amountsStayExact_data()
+    {
+        QTest::addColumn<double>("value");
+        QTest::addColumn<AmountForm>("form");
+        QTest::addColumn<QString>("text");
+        QTest::newRow("half") << 1.005 << AmountForm() << "1.01";
+        QTest::newRow("sum") << 0.1 + 0.2 << AmountForm() << "0.30";
+        QTest::newRow("largest") << 999999999.99 << AmountForm() << "999999999.99";
+        QTest::newRow("larger than can be typed") << 1234567890.5 << AmountForm() << "1234567890.50";
+        QTest::newRow("remainder") << 5.6e-17 << AmountForm() << "0.00";
+        QTest::newRow("unset") << std::numeric_limits<double>::quiet_NaN() << AmountForm() << "0.00";
+        QTest::newRow("rate") << 3.5 << AmountForm{.isMoney = false} << "3.5";
+        QTest::newRow("rate with more decimals") << 3.456 << AmountForm{.isMoney = false} << "3.456";
+    }
+    void amountsStayExact()
+    {
+        QFETCH(double, value);
+        QFETCH(AmountForm, form);
+        NumericTextinput field(form);
+        field.setValue(value);
+        QTEST(field.text(), "text");
+    }
+
+    void pastedAmounts_data()
+    {
+        QTest::addColumn<QString>("pasted");
+        QTest::addColumn<QString>("text");
+        QTest::newRow("rounded") << "12.349"
+                                 << "12.35";
+        QTest::newRow("with blanks") << " 1999.9\n"
+                                     << "1999.90";
+        // Nothing is cut off in silence: the field keeps what it had.
+        QTest::newRow("words") << "12a34"
+                               << "7.00";
+        QTest::newRow("comma") << "12,50"
+                               << "7.00";
+        QTest::newRow("too large") << "1234567890"
+                                   << "7.00";
+    }
+    void pastedAmounts()
+    {
+        QFETCH(QString, pasted);
+        QWidget window;
+        NumericTextinput field;
+        Column{&field}.attachTo(&window);
+        window.show();
+        field.setValue(7);
+        field.selectAll();
+        field.insert(pasted);
+        QTEST(field.text(), "text");
+        QCOMPARE(isRefused(window), field.text() == "7.00");
+    }
+};
+
+QTEST_MAIN(TypedFieldsTest)
+#include "typed_fields.moc"
