@@ -167,3 +167,5 @@ QDateTime TimeField::at(QTime time) const
     const auto date = selectedDate();
     return momentAt(date.isValid() ? date.date() : QDate::currentDate(), time);
 }
+
+QWidget *DateFieldEditor(QWidget *parent, const QVariant &) { return new DateField(parent); }

@@ -127,3 +127,6 @@ private:
 
     TimeChooser *chooser = nullptr;
 };
+
+// Changes the dates of a column: {.field = "arr", .format = "YYYY-MM-DD", .editor = DateFieldEditor}
+QWidget *DateFieldEditor(QWidget *parent, const QVariant &row);

@@ -147,3 +147,15 @@ void CDateInput::setStartDate(QDate date)
     if (light)
         light->startDate = date;
 }
+
+void CDateInput::openDropDown()
+{
+    if (light)
+        light->openBeside();
+}
+
+void CDateInput::closeDropDown()
+{
+    if (light)
+        light->closeDropDown();
+}

@@ -91,6 +91,9 @@ public:
     void setSelectableRange(const DateRange &range);
     // The first day that the list offers. There is none with a calendar.
     void setStartDate(QDate date);
+    // Shows the list while another field is typed in, such as the nights of a stay. A calendar stays closed.
+    void openDropDown();
+    void closeDropDown();
 
     DateField *const full;       // one of the two
     LightDateInput *const light; // is there

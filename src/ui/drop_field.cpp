@@ -40,7 +40,12 @@ void DropField::openDropDown()
         return;
     if (!edit->hasFocus())
         edit->setFocus(); // which may open it
-    if (isDropDownOpen())
+    openBeside();
+}
+
+void DropField::openBeside()
+{
+    if (isDropDownOpen() || !isEnabled() || !isVisible())
         return;
     if (!down) {
         down = new DropDown(this);

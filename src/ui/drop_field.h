@@ -31,6 +31,8 @@ public:
 
     bool isDropDownOpen() const { return down && down->isOpen(); }
     void openDropDown();
+    // While another field is typed in; the panel goes when the focus leaves that one.
+    void openBeside();
     void closeDropDown();
 
     bool editable() const { return !edit->isReadOnly(); }

@@ -1,6 +1,7 @@
 #include "ui/grid_cells.h"
 
 #include "base/record.h"
+#include "ui/drop_field.h"
 #include "ui/record_model.h"
 
 #include <QAbstractTextDocumentLayout>
@@ -147,6 +148,12 @@ QWidget *GridCells::createEditor(QWidget *parent, const QStyleOptionViewItem &, 
 {
     auto *editor = records->columns[index.column()].editor(parent, records->row(index.row()));
     editor->setParent(parent);
+    // The focus is in the text of such a field, where the grid doesn't see it go.
+    if (auto *field = qobject_cast<DropField *>(editor))
+        connect(field, &DropField::committed, field, [field] {
+            QFocusEvent leaves(QEvent::FocusOut);
+            QCoreApplication::sendEvent(field, &leaves);
+        });
     return editor;
 }
 

@@ -1,6 +1,7 @@
 #include "base/date_utils.h"
 #include "ui/amount_inputs.h"
 #include "ui/date_inputs.h"
+#include "ui/grid.h"
 #include "ui/layout.h"
 
 #include <QMetaProperty>
@@ -192,6 +193,49 @@ private Q_SLOTS:
         QTEST(texts.join(' '), "text");
         QTEST(written(property.read(field)), "result");
         QTEST(reported + (isRefused(window) ? "r" : ""), "reported");
+    }
+
+    void daysShowWhileNightsAreTyped()
+    {
+        QWidget window;
+        NumericTextinput nights({.floatFigure = 0});
+        CDateInput departure(false);
+        Column{&nights, &departure, stretch}.attachTo(&window);
+        window.resize(400, 500);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        nights.setFocus();
+        departure.openDropDown();
+        QVERIFY(departure.light->isDropDownOpen());
+        press("2");
+        QCOMPARE(nights.text(), "2");
+        press("T");
+        QVERIFY(departure.light->isDropDownOpen()); // now its own
+        departure.closeDropDown();
+        QVERIFY(!departure.light->isDropDownOpen());
+    }
+
+    void cellsOfAGrid()
+    {
+        Grid grid({{.field = "price", .editor = NumericTextinputEditor},
+                   {.field = "arr", .format = "YYYY-MM-DD", .editor = DateFieldEditor}});
+        grid.setRows({QVariantMap{{"price", 488.0}, {"arr", QDateTime({2024, 5, 6}, {14, 30})}}});
+        grid.resize(400, 500);
+        grid.show();
+        QVERIFY(QTest::qWaitForWindowActive(&grid));
+        const auto type = [&](int column, const char *keys) {
+            grid.edit(grid.model()->index(0, column));
+            press(keys);
+            QCoreApplication::processEvents();
+            return written(value(grid.rows().first(), grid.model()->columns[column].field));
+        };
+        QCOMPARE(type(0, "E"), "488");
+        QCOMPARE(type(0, "512.5E"), "512.5");
+        QCOMPARE(type(0, "BE"), "0");
+        QCOMPARE(type(1, "E"), "2024-05-06 14:30");
+        QCOMPARE(type(1, "20240509E"), "2024-05-09 14:30");
+        QCOMPARE(type(1, "20240510T"), "2024-05-10 14:30");
+        QCOMPARE(type(1, "20240511XX"), "2024-05-10 14:30");
     }
 
     void amountsStayExact_data()
