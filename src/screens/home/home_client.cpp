@@ -1,5 +1,138 @@
 #include "screens/home/home_client.h"
 
-HomeClient::HomeClient() = default;
+#include "app/menu_bar.h"
+#include "base/config.h"
+#include "base/constants.h"
+#include "base/language.h"
+#include "hotel/event_types.h"
+#include "hotel/session.h"
+#include "hotel/shared_state.h"
+#include "local/code_lists.h"
+#include "local/key_value_store.h"
+#include "local/options.h"
+#include "local/sync.h"
+#include "screens/home/main_data_grid.h"
+#include "ui/icon.h"
+#include "ui/layout.h"
+#include "ui/the_alert.h"
 
-void HomeClient::opened() {}
+#include <QLabel>
+#include <QProgressBar>
+#include <QPushButton>
+
+// How far the code tables are, or why they aren't here.
+class SyncNotice : public QWidget
+{
+    Q_OBJECT
+
+public:
+    explicit SyncNotice(std::function<void()> again)
+        : warning(new QLabel)
+        , text(new QLabel)
+        , reason(new QLabel)
+        , bar(new QProgressBar)
+        , retry(new QPushButton)
+    {
+        auto *card = new QFrame;
+        setLook(card, "card");
+        card->setFixedWidth(Theme::size(460));
+        warning->setPixmap(icon("warning", Theme::Warning).pixmap(Theme::size(32)));
+        setLook(text, "title");
+        text->setWordWrap(true);
+        setLook(reason, "muted");
+        reason->setWordWrap(true);
+        bar->setRange(0, 100);
+        setLook(retry, "primary");
+        setText(retry, "try_again");
+        connect(retry, &QPushButton::clicked, this, again);
+        Column inside{Row{noMargin, warning, {Column{noMargin, text, reason}, 1}}, bar, Row{noMargin, stretch, retry}};
+        const int margin = Theme::size(2 * Theme::Gap);
+        inside->setContentsMargins(margin, margin, margin, margin);
+        inside.attachTo(card);
+        Column{stretch, Row{stretch, card, stretch}, stretch}.attachTo(this);
+    }
+
+    void showProgress(int percent)
+    {
+        bar->setValue(percent);
+        say("basic:local_store_loading", {});
+    }
+    void showFailure(const QString &why)
+    {
+        say("home_sync_failed", why);
+        retry->setFocus();
+    }
+
+private:
+    void say(const QString &key, const QString &why)
+    {
+        setText(text, key);
+        reason->setText(why);
+        const bool failed = !why.isNull();
+        bar->setHidden(failed);
+        for (auto *part : std::initializer_list<QWidget *>{warning, reason, retry})
+            part->setVisible(failed);
+        show();
+    }
+
+    QLabel *warning, *text, *reason;
+    QProgressBar *bar;
+    QPushButton *retry;
+};
+
+HomeClient::HomeClient()
+    : notice(new SyncNotice([this] { synchronise(); }))
+    , mainDataGrid(new MainDataGrid)
+{
+    setRefreshEnable(true);
+    mainDataGrid->hide();
+    EventLocator::listen(EventTypes::LOGOUT, this, [this] {
+        mainDataGrid->hide();
+        mainDataGrid->destroy();
+    });
+    Column{new MivoMenuBar, {mainDataGrid, 1}, {notice, 1}}.attachTo(this);
+}
+
+void HomeClient::opened()
+{
+    if (!StaticVar::syncOk && !sync)
+        synchronise();
+    refresh();
+}
+
+void HomeClient::refresh()
+{
+    if (StaticVar::syncOk)
+        mainDataGrid->init();
+}
+
+void HomeClient::synchronise()
+{
+    mainDataGrid->hide();
+    notice->showProgress(0);
+    // Goes on while the user is elsewhere, and ends with the login.
+    sync = new SyncDBUtil;
+    sync->setParent(UserManager::whileLoggedIn());
+    connect(sync, &SyncDBUtil::progress, notice, &SyncNotice::showProgress);
+    connect(sync, &SyncDBUtil::syncSuccess, this, &HomeClient::synchronised);
+    connect(sync, &SyncDBUtil::syncFailed, notice, &SyncNotice::showFailure);
+    connect(sync, &SyncDBUtil::syncSuccess, sync, &QObject::deleteLater);
+    connect(sync, &SyncDBUtil::syncFailed, sync, &QObject::deleteLater);
+    sync->run();
+}
+
+void HomeClient::synchronised()
+{
+    StaticVar::syncOk = true;
+    EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
+    if (LoadConfig::isTrain)
+        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
+    notice->hide();
+    mainDataGrid->show();
+    refresh();
+    const auto category = LocalDBUtil::getSysOptionByCatalogItem("walkin", "rate_code_category");
+    if (!LocalDBUtil::getCodeBaseByKeyCode(StaticConst::RATECODE_CATEGROY, category))
+        TheAlert::show(Language::text("home_rate_category_wrong"));
+}
+
+#include "home_client.moc"

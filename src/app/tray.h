@@ -1,0 +1,48 @@
+#pragma once
+
+#include "base/record.h"
+
+#include <QObject>
+
+// Work on a stay or reservation that the user has left and may take up again.
+struct TrayData : Record
+{
+    Q_GADGET
+    FIELD(Num, id) // the stay record's serialVersionUID
+    FIELD(QVariant, data)
+    FIELD(QString, currentStep)
+    FIELD(QString, label)
+    FIELD(bool, isResrv, false)
+    FIELD(bool, isSaved, true)
+};
+
+// The parked work of whoever is logged in, the latest first. What isn't saved survives the end of the program.
+//
+// A screen parks its record when it is left, and takes it out as soon as the server has it. That answer belongs to
+// UserManager::whileLoggedIn(), not to the screen: who leaves while it is on its way would else save twice.
+class TrayManager : public QObject
+{
+    Q_OBJECT
+
+public:
+    static TrayManager &getInstance();
+
+    const QList<TrayData> &trayStack();
+    bool hasUnsaved();
+    // Takes the place of an item with the same id.
+    void addTray(const TrayData &item);
+    std::optional<TrayData> removeTray(Num id);
+    // The parked record, or nothing.
+    QVariant retrieveTray(Num id);
+    void removeAllTray();
+
+    // Opens the screen in which the work was left.
+    static void resume(const TrayData &item);
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    QString owner;
+    QList<TrayData> stack;
+};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QDate>
+#include <QVariant>
+
+// The lists of the day's work at the front desk. Their rows come from the server; what belongs on a list changes with
+// the day, also while nobody asks the server.
+namespace FrontDesk {
+
+enum List { DueIn, DueOut, Arrived, Left };
+inline constexpr int listCount = 4;
+
+// The list that the home screen shows; the screen of all lists follows it and changes it.
+extern List currentList;
+
+// After midnight and before the night audit there are two.
+struct Days
+{
+    QDate today, business;
+    static Days now();
+};
+
+// Arrivals of the business date are left out on request.
+QVariantList rowsOf(List list, const QVariantList &rows, const Days &days, bool withLastDay = true);
+// Rooms for arrivals, stays for the others.
+int countOf(List list, const QVariantList &rows);
+// How many rooms were expected on a business date that lies behind us.
+int lastDayRooms(const QVariantList &arrivals, const Days &days);
+// Whether the guest's arrival day has passed.
+bool isOverdue(const QVariant &row, const Days &days);
+
+// "12-23/12-25"
+QString arrivalAndDeparture(const QVariant &row);
+
+} // namespace FrontDesk

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QByteArray>
+#include <optional>
+
+// What nobody but the program may read on the workstation's disk: guests' papers, cards, unfinished work. The key is
+// made at the first use and stands in a file of its own that only this user of the workstation can open.
+namespace Sealed {
+
+// Empty when there is no key and none can be stored.
+QByteArray seal(const QByteArray &plain);
+// Nothing for what was changed, or sealed with another key.
+std::optional<QByteArray> open(const QByteArray &sealed);
+
+} // namespace Sealed

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "base/reply.h"
+#include "base/timer.h"
+#include "hotel/front_desk.h"
+#include "ui/opened.h"
+
+class Grid;
+class QPushButton;
+class QStackedWidget;
+
+// The day's arrivals and departures on four lists, each with its number. Enter or a double click opens a guest.
+class MainDataGrid : public OCContainer
+{
+    Q_OBJECT
+
+public:
+    MainDataGrid();
+
+    void opened() override;
+    void closed() override;
+    // Loads the list that is shown.
+    void init();
+    // Forgets the guests of a login that has ended.
+    void destroy();
+
+private:
+    void showList(int list);
+    void fill();
+
+    struct Page
+    {
+        QPushButton *tab;
+        Grid *grid;
+        std::optional<QVariantList> rows{}; // as the server sent them; none until the list was loaded
+        Latest latest{};
+    };
+    std::array<Page, FrontDesk::listCount> pages;
+    QStackedWidget *stack;
+    QPushButton *allLists, *lastDayTips;
+    bool hasLastDay = true;
+    TickJob reload;
+};

@@ -1,0 +1,164 @@
+#include "screens/home/tray_panel.h"
+
+#include "app/module_area.h"
+#include "app/rights.h"
+#include "app/tray.h"
+#include "base/date_utils.h"
+#include "hotel/constants.h"
+#include "ui/icon.h"
+#include "ui/label.h"
+
+#include <QLabel>
+#include <QPainter>
+#include <QPushButton>
+#include <QScrollArea>
+#include <QToolButton>
+
+using namespace StaticConst;
+
+namespace {
+
+const struct
+{
+    QLatin1String screen;
+    const char *caption, *icon, *right;
+} screens[] = {
+    {CLIENT_MASTER_INFO, "home_all_lists", "list", nullptr},
+    {CLIENT_PAY, "now_fee_model", "cash", "act!postingcenter"},
+    {CLIENT_ROOM, "house_status_model", "board", "rsv!map"},
+    {CLIENT_ROOM_INFO, "house_situation_model", "bed", "rsv!status"},
+};
+
+QString textOf(const QVariant &row, std::initializer_list<const char *> fields)
+{
+    for (const auto *field : fields)
+        if (const auto text = value(row, field).toString(); !text.isEmpty())
+            return text;
+    return {};
+}
+
+class TrayCard : public QPushButton
+{
+    Q_OBJECT
+
+public:
+    explicit TrayCard(const TrayData &item)
+        : colour(Theme::colour(item.isResrv ? Theme::ReservationItem : Theme::StayItem))
+    {
+        setLook(this, "menu");
+        setAutoDefault(true); // Enter presses it
+        setAccessibleName(item.label);
+
+        const auto &stay = item.data;
+        const auto line = [](const QString &text) { return new ElidedLabel(text); };
+        const auto day = [&](const char *field) { return DateUtils::formatDate(value(stay, field)); };
+        const auto room = textOf(stay, {"masterBase.rmno"});
+        auto *title = line(item.label), *unsaved = new QLabel(QStringLiteral("*")), *notSaved = new QLabel;
+        setLook(title, "title");
+        setText(notSaved, "tray_guest_notSave");
+        setLook(notSaved, "error");
+        unsaved->setFont(Theme::font(Theme::Figure, true));
+        setLook(unsaved, "error");
+        for (auto *mark : {unsaved, notSaved})
+            mark->setHidden(item.isSaved);
+        auto *roomLine = line(room.isEmpty() ? room : room + u' ' + textOf(stay, {"masterBase.rmtype"}));
+        roomLine->setHidden(item.isResrv);
+
+        Column lines{Row{noMargin, {title, 1}, roomLine, unsaved, notSaved, spacing(Theme::IconButton)},
+                     Form{"tray_guest_name", line(textOf(stay, {"masterGuest.name"})), "tray_guest_arr",
+                          line(day("masterBase.arr")), br, "tray_guest_mobile",
+                          line(textOf(stay, {"masterGuest.mobile", "masterBase.mobile"})), "tray_guest_dep",
+                          line(day("masterBase.dep"))}};
+        lines->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(6), Theme::size(6), Theme::size(6));
+        lines.attachTo(this);
+        for (auto *part : findChildren<QWidget *>())
+            part->setAttribute(Qt::WA_TransparentForMouseEvents);
+
+        discard = new QToolButton(this);
+        discard->setIcon(icon("close"));
+        setTip(discard, "tray_give_up");
+        connect(discard, &QToolButton::clicked, this, [id = item.id] { TrayManager::getInstance().removeTray(id); });
+        setFixedHeight(Theme::size(120));
+    }
+
+protected:
+    void resizeEvent(QResizeEvent *) override
+    {
+        discard->adjustSize();
+        discard->move(width() - discard->width() - Theme::size(4), Theme::size(4));
+    }
+    void paintEvent(QPaintEvent *event) override
+    {
+        QPushButton::paintEvent(event);
+        QPainter painter(this);
+        painter.fillRect(QRect(2, 2, Theme::size(6), height() - 4), colour);
+    }
+
+private:
+    QColor colour;
+    QToolButton *discard;
+};
+
+} // namespace
+
+TrayPanel::TrayPanel(QWidget *owner)
+    : CalloutPanel("tray_manager_title", owner)
+    , cards(new QVBoxLayout)
+    , empty(new QLabel)
+{
+    arrowStyle = "top";
+    showTopCloseButton(true);
+    setText(empty, "tray_empty");
+    setLook(empty, "muted");
+    static_cast<QLabel *>(empty)->setAlignment(Qt::AlignCenter);
+
+    auto *list = new QWidget;
+    Column{noMargin, empty, cards, stretch}.attachTo(list);
+    auto *area = scrolling(list);
+    area->setFixedSize(Theme::size(440), Theme::size(390));
+
+    Row buttons{noMargin};
+    for (const auto &screen : screens) {
+        auto *button = new QPushButton;
+        setText(button, screen.caption);
+        button->setIcon(icon(screen.icon));
+        connect(button, &QPushButton::clicked, this, [this, &screen] {
+            if (screen.right && !UserManager::checkAuthAndAlert(screen.right))
+                return;
+            close(false);
+            Views::openClient(screen.screen);
+        });
+        buttons->addWidget(button, 1);
+        ways.append({screen.screen, button});
+    }
+    Column{area, buttons}.attachTo(content());
+    connect(&TrayManager::getInstance(), &TrayManager::changed, this, &TrayPanel::showCards);
+}
+
+void TrayPanel::opened()
+{
+    for (const auto &[screen, button] : std::as_const(ways))
+        button->setVisible(Views::hasClient(screen));
+    showCards();
+}
+
+void TrayPanel::showCards()
+{
+    while (auto *item = cards->takeAt(0)) {
+        item->widget()->hide();
+        item->widget()->deleteLater();
+        delete item;
+    }
+    const auto &items = TrayManager::getInstance().trayStack();
+    for (const auto &item : items) {
+        auto *card = new TrayCard(item);
+        connect(card, &QPushButton::clicked, this, [this, item] {
+            close(false);
+            TrayManager::resume(item);
+        });
+        cards->addWidget(card);
+    }
+    empty->setVisible(items.isEmpty());
+}
+
+#include "tray_panel.moc"

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "ui/callout_panel.h"
+
+struct TrayData;
+class QVBoxLayout;
+
+// The cards of parked work. A press on one goes on with it.
+class TrayPanel : public CalloutPanel
+{
+    Q_OBJECT
+
+public:
+    explicit TrayPanel(QWidget *owner = nullptr);
+    void opened() override;
+
+private:
+    void showCards();
+
+    QVBoxLayout *cards;
+    QWidget *empty;
+    QList<QPair<QString, QWidget *>> ways; // the buttons by the screens that they open
+};

@@ -1,0 +1,124 @@
+#include "app/tray.h"
+
+#include "hotel/session.h"
+#include "local/storage.h"
+
+#include <QDirIterator>
+#include <QTemporaryDir>
+#include <QTest>
+
+struct Draft : Record
+{
+    Q_GADGET
+    FIELD(QString, guest)
+    FIELD(QString, cardNo)
+};
+RECORDS(Draft)
+
+class TrayTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+
+    static void logIn(const QString &user, int hotel = 9)
+    {
+        UserDto answer;
+        answer.user.emplace().code = user;
+        answer.hotel.emplace().id = hotel;
+        answer.hotelGroup.emplace().id = 2;
+        UserManager::clearUserManager();
+        UserManager::logIn(answer);
+    }
+    static TrayData item(Num id, const QString &label, bool saved = false)
+    {
+        TrayData item;
+        item.id = id;
+        item.label = label;
+        item.isSaved = saved;
+        return item;
+    }
+    static QString labels(TrayManager &tray)
+    {
+        QStringList labels;
+        for (const auto &item : tray.trayStack())
+            labels << item.label;
+        return labels.join(' ');
+    }
+
+private Q_SLOTS:
+    void initTestCase() { setStorageFolder(folder.path()); }
+    void init()
+    {
+        logIn("AMY");
+        TrayManager().removeAllTray();
+    }
+
+    void holdsARecordOnceTheLatestFirst()
+    {
+        TrayManager tray;
+        for (int id : {1, 2, 3})
+            tray.addTray(item(id, QString::number(id)));
+        tray.addTray(item(1, "1b"));
+        QCOMPARE(labels(tray), "1b 3 2");
+        QCOMPARE(tray.removeTray(3)->label, "3");
+        QVERIFY(!tray.removeTray(3));
+        QVERIFY(!tray.removeTray({}));
+        QCOMPARE(labels(tray), "1b 2");
+    }
+
+    void keepsUnsavedWorkUntilItIsSavedOrThrownAway()
+    {
+        Draft draft;
+        draft.guest = "Anna Lindqvist";
+        draft.cardNo = "4000123412341234";
+        auto unsaved = item(1703308000123.0, "1208");
+        unsaved.data = QVariant::fromValue(draft);
+        unsaved.currentStep = "masterStep3";
+        {
+            TrayManager tray;
+            tray.addTray(unsaved);
+            tray.addTray(item(2, "new"));
+            tray.addTray(item(3, "unchanged", true));
+            tray.addTray(item(2, "saved since", true));
+            QVERIFY(tray.hasUnsaved());
+        }
+        TrayManager afterRestart;
+        QCOMPARE(labels(afterRestart), "1208");
+        QVERIFY(afterRestart.trayStack()[0] == unsaved);
+        QVERIFY(toRecord<Draft>(afterRestart.retrieveTray(unsaved.id)) == draft);
+
+        QDirIterator files(folder.path(), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+        while (files.hasNext()) {
+            QFile file(files.next());
+            QVERIFY(file.open(QFile::ReadOnly));
+            const auto content = file.readAll();
+            QVERIFY2(!content.contains("4000123412341234") && !content.contains("Lindqvist"),
+                     qPrintable(file.fileName()));
+        }
+
+        afterRestart.removeTray(unsaved.id);
+        QVERIFY(!afterRestart.hasUnsaved());
+        QCOMPARE(labels(*std::make_unique<TrayManager>()), "");
+    }
+
+    void belongsToItsUserAndHotel()
+    {
+        TrayManager tray;
+        tray.addTray(item(1, "amy's"));
+        logIn("BOB");
+        QCOMPARE(labels(tray), "");
+        tray.addTray(item(1, "bob's"));
+        logIn("AMY", 10);
+        QCOMPARE(labels(tray), "");
+        UserManager::clearUserManager();
+        QVERIFY(!tray.hasUnsaved());
+        logIn("AMY");
+        QCOMPARE(labels(tray), "amy's");
+        logIn("BOB");
+        QCOMPARE(labels(tray), "bob's");
+    }
+};
+
+QTEST_MAIN(TrayTest)
+#include "tray.moc"

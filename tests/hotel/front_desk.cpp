@@ -1,0 +1,74 @@
+#include "hotel/front_desk.h"
+
+#include <QtTest>
+
+using namespace FrontDesk;
+
+namespace {
+
+const QDate today(2024, 3, 10);
+
+// Days count from today; 0 stands for no reservation.
+QVariantMap stay(int arrives, int leaves, const QString &status, int rooms = 1, int reservation = 0)
+{
+    return {{"accnt", 7},
+            {"rsvId", reservation},
+            {"arr", today.addDays(arrives).startOfDay().addSecs(14 * 3600)},
+            {"dep", today.addDays(leaves).startOfDay().addSecs(12 * 3600)},
+            {"sta", status},
+            {"rmnum", rooms}};
+}
+
+} // namespace
+
+class FrontDeskTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void listsWhatTheDayBrings_data()
+    {
+        QTest::addColumn<QVariantMap>("row");
+        QTest::addColumn<QString>("lists");
+        QTest::addRow("due in") << stay(0, 1, "R") << "in";
+        QTest::addRow("due in last night") << stay(-1, 1, "R") << "in";
+        QTest::addRow("due in earlier") << stay(-2, 1, "R") << "";
+        QTest::addRow("due in tomorrow") << stay(1, 2, "R") << "";
+        QTest::addRow("reservation whose rooms arrive") << stay(0, 1, "I", 2, 7) << "in";
+        QTest::addRow("cancelled reservation") << stay(0, 1, "X", 1, 7) << "";
+        QTest::addRow("reservation without rooms") << stay(0, 1, "R", 0, 7) << "";
+        QTest::addRow("room that arrived") << stay(0, 1, "I", 1, 3) << "arrived";
+        QTest::addRow("day use") << stay(0, 0, "I") << "out arrived";
+        QTest::addRow("overstays") << stay(-3, -1, "I") << "out";
+        QTest::addRow("left") << stay(-2, 0, "O") << "left";
+        QTest::addRow("left with a balance") << stay(-2, 0, "S") << "left";
+        QTest::addRow("left yesterday") << stay(-2, -1, "O") << "";
+        QTest::addRow("without dates") << QVariantMap{{"accnt", 7}, {"sta", "R"}, {"rmnum", 1}} << "";
+    }
+    void listsWhatTheDayBrings()
+    {
+        QFETCH(QVariantMap, row);
+        QStringList lists;
+        const QStringList names{"in", "out", "arrived", "left"};
+        for (int list = 0; list < listCount; ++list)
+            if (!rowsOf(List(list), {row}, {today, today.addDays(-1)}).isEmpty())
+                lists << names[list];
+        QTEST(lists.join(' '), "lists");
+    }
+
+    void hidesArrivalsOfTheLastDay()
+    {
+        const QVariantList rows{stay(-1, 1, "R", 3), stay(0, 1, "R", 2)};
+        const Days beforeAudit{today, today.addDays(-1)}, afterAudit{today, today};
+        QCOMPARE(lastDayRooms(rows, beforeAudit), 3);
+        QCOMPARE(countOf(DueIn, rowsOf(DueIn, rows, beforeAudit, true)), 5);
+        QCOMPARE(countOf(DueIn, rowsOf(DueIn, rows, beforeAudit, false)), 2);
+        QCOMPARE(lastDayRooms(rows, afterAudit), 0);
+        QCOMPARE(countOf(DueIn, rowsOf(DueIn, rows, afterAudit, true)), 2);
+        // An audit before midnight makes tomorrow the business date.
+        QCOMPARE(lastDayRooms(rows, {today.addDays(-1), today}), 0);
+    }
+};
+
+QTEST_GUILESS_MAIN(FrontDeskTest)
+#include "front_desk.moc"
