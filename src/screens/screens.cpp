@@ -1,8 +1,10 @@
 #include "screens/screens.h"
 
+#include "app/tray.h"
 #include "app/windows.h"
 #include "hotel/constants.h"
 #include "screens/home/home_client.h"
+#include "screens/home/tray_panel.h"
 
 using namespace StaticConst;
 
@@ -79,4 +81,13 @@ const QList<Screen> &screens()
     return table;
 }
 
-void connectWindows() {}
+void connectWindows()
+{
+    windows.tray = [](QWidget *button) {
+        static QPointer<TrayPanel> panel;
+        if (!panel)
+            panel = new TrayPanel;
+        panel->open(button);
+    };
+    windows.holdsUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); };
+}

@@ -28,6 +28,7 @@ class TrayTest : public QObject
         answer.hotel.emplace().id = hotel;
         answer.hotelGroup.emplace().id = 2;
         UserManager::clearUserManager();
+        UserManager::setToken("t");
         UserManager::logIn(answer);
     }
     static TrayData item(Num id, const QString &label, bool saved = false)

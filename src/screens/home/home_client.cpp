@@ -85,7 +85,7 @@ HomeClient::HomeClient()
     , mainDataGrid(new MainDataGrid)
 {
     setRefreshEnable(true);
-    mainDataGrid->hide();
+    notice->hide();
     EventLocator::listen(EventTypes::LOGOUT, this, [this] {
         mainDataGrid->hide();
         mainDataGrid->destroy();
@@ -129,6 +129,8 @@ void HomeClient::synchronised()
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
     notice->hide();
     mainDataGrid->show();
+    if (isVisible())
+        mainDataGrid->setFocus();
     refresh();
     const auto category = LocalDBUtil::getSysOptionByCatalogItem("walkin", "rate_code_category");
     if (!LocalDBUtil::getCodeBaseByKeyCode(StaticConst::RATECODE_CATEGROY, category))

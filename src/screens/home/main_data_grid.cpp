@@ -8,6 +8,7 @@
 #include "hotel/constants.h"
 #include "local/code_lists.h"
 #include "remote/remote.h"
+#include "ui/card_button.h"
 #include "ui/grid.h"
 #include "ui/icon.h"
 #include "ui/layout.h"
@@ -23,7 +24,7 @@ namespace {
 
 constexpr int secondsBetweenLoads = 301;
 
-constexpr Remote<std::optional<QVariantMap>(HotelIds)> statReserve1{"fMasterFacadeService", "statReserve1", NoMask};
+constexpr Remote<QVariantMap(HotelIds)> statReserve1{"fMasterFacadeService", "statReserve1", NoMask};
 constexpr Remote<std::optional<Container>(HotelIds, QVariant query, int page, int pageSize, int kind, QString order)>
     listReserve1{"fMasterFacadeService", "listReserve1", NoMask};
 
@@ -65,7 +66,7 @@ GridColumn computed(const QString &title, int width, QString (*text)(const QVari
 
 GridColumn moment(const QByteArray &field, const QString &title)
 {
-    return {field, title, 100, GridColumn::Text, "MM-DD JJ:NN"};
+    return {field, title, 110, GridColumn::Text, "MM-DD JJ:NN"};
 }
 
 const struct
@@ -75,85 +76,73 @@ const struct
 } lists[listCount] = {
     {"today_no_arrive",
      "arrival",
-     {{"username", "name_gridColumn_vy_today_no_arrive", 140},
-      computed("rmtype_gridColumn_vy_today_no_arrive", 130, roomType),
-      {"rmno", "rmno_gridColumn_vy_today_no_arrive", 70},
-      {"rmnum", "roomNum_gridColumn_vy_today_no_arrive", 60},
+     {{"username", "name_gridColumn_vy_today_no_arrive", 120},
+      computed("rmtype_gridColumn_vy_today_no_arrive", 125, roomType),
+      {"rmno", "rmno_gridColumn_vy_today_no_arrive", 78},
+      {"rmnum", "roomNum_gridColumn_vy_today_no_arrive", 58},
       computed("arrive_leave", 100, arrivalAndDeparture, "arr"),
-      moment("keepTime", "remain_datetime_vy_today_no_arrive"),
-      {"realRate", "real_rate_gridColumn_vy_today_no_arrive", 90},
-      computed("rsv_type2_gridColumn_vy_today_no_arrive", 80, kindOfStay),
-      {"rsvNo", "res_mark_vy_today_no_arrive", 100},
-      computed("contact_way_cmp_vy_today_no_arrive", 200, contact)}},
+      {"keepTime", "remain_datetime_vy_today_no_arrive", 85, GridColumn::Text, "JJ:NN"},
+      {"realRate", "real_rate_gridColumn_vy_today_no_arrive", 88},
+      computed("rsv_type2_gridColumn_vy_today_no_arrive", 88, kindOfStay),
+      {"rsvNo", "res_mark_vy_today_no_arrive", 112},
+      computed("contact_way_cmp_vy_today_no_arrive", 130, contact)}},
     {"today_no_leave",
      "luggage",
-     {{"rmno", "rmno_gridColumn_vy_today_no_leave", 70},
+     {{"rmno", "rmno_gridColumn_vy_today_no_leave", 78},
       {"username", "name_gridColumn_vy_today_no_leave", 140},
       computed("rmtype_gridColumn_vy_today_no_leave", 130, roomType),
       moment("arr", "arr_time_gridColumn_vy_today_no_leave"),
       computed("balance_gridColumn_vy_today_no_leave", 100, balance),
       {"realRate", "real_rate_gridColumn_vy_today_no_leave", 90},
-      computed("rsv_type2_gridColumn_vy_today_no_leave", 80, kindOfStay),
-      computed("contact_way_cmp_vy_today_no_leave", 200, contact)}},
+      computed("rsv_type2_gridColumn_vy_today_no_leave", 88, kindOfStay),
+      computed("contact_way_cmp_vy_today_no_leave", 130, contact)}},
     {"today_arriving",
      "bed",
-     {{"rmno", "rmno_gridColumn_vy_today_arriving", 70},
+     {{"rmno", "rmno_gridColumn_vy_today_arriving", 78},
       {"username", "name_gridColumn_vy_today_arriving", 140},
       computed("rmtype_gridColumn_vy_today_arriving", 130, roomType),
       moment("arr", "arr_gridColumn_vy_today_arriving"),
       moment("dep", "dep_gridColumn_vy_today_arriving"),
       computed("balance_gridColumn_vy_today_arriving", 100, balance),
       {"realRate", "real_rate_gridColumn_vy_today_arriving", 90},
-      computed("rsv_type2_gridColumn_vy_today_arriving", 80, kindOfStay),
-      computed("contact_way_cmp_vy_today_arriving", 200, contact)}},
+      computed("rsv_type2_gridColumn_vy_today_arriving", 88, kindOfStay),
+      computed("contact_way_cmp_vy_today_arriving", 130, contact)}},
     {"today_leaved",
      "departure",
-     {{"rmno", "rmno_gridColumn_vy_today_leaved", 70},
+     {{"rmno", "rmno_gridColumn_vy_today_leaved", 78},
       {"username", "name_gridColumn_vy_today_leaved", 140},
       computed("rmtype_gridColumn_vy_today_leaved", 130, roomType),
       moment("arr", "arr_time_gridColumn_vy_today_leaved"),
       moment("dep", "dep_time_gridColumn_vy_today_leaved"),
       {"realRate", "real_rate_gridColumn_vy_today_leaved", 90},
-      computed("rsv_type2_gridColumn_vy_today_leaved", 80, kindOfStay),
-      computed("contact_way_cmp_vy_today_leaved", 200, contact)}},
+      computed("rsv_type2_gridColumn_vy_today_leaved", 88, kindOfStay),
+      computed("contact_way_cmp_vy_today_leaved", 130, contact)}},
 };
 
-// A tab with a large number.
-class CountTab : public QPushButton
+QLabel *addCount(CardButton *tab, const char *caption, const char *iconName)
 {
-    Q_OBJECT
-
-public:
-    CountTab(const QString &caption, const char *iconName)
-        : count(new QLabel)
-    {
-        auto *picture = new QLabel, *title = new QLabel;
-        picture->setPixmap(icon(iconName, Theme::TextMuted).pixmap(Theme::size(24)));
-        setText(title, caption);
-        setLook(title, "muted");
-        setLook(count, "figure");
-        setLook(this, "count");
-        setCheckable(true);
-        setTextProperty(this, "accessibleName", caption);
-        Column numbers{noMargin, stretch, count, title, stretch};
-        numbers->setSpacing(0);
-        Row{spacing(Theme::Gap), picture, spacing(Theme::Gap), {numbers, 1}}.attachTo(this);
-        for (auto *part : findChildren<QWidget *>())
-            part->setAttribute(Qt::WA_TransparentForMouseEvents);
-    }
-    void setCount(const QString &number) { count->setText(number); }
-
-private:
-    QLabel *count;
-};
-
-void setCount(QPushButton *tab, const QString &number) { static_cast<CountTab *>(tab)->setCount(number); }
+    auto *count = new QLabel, *title = new QLabel, *picture = new QLabel;
+    picture->setPixmap(icon(iconName, Theme::TextMuted).pixmap(Theme::size(24)));
+    setText(title, caption);
+    setTextProperty(tab, "accessibleName", caption);
+    setLook(title, "muted");
+    setLook(count, "figure");
+    Column texts{noMargin, count, title};
+    texts->setSpacing(0);
+    Row content{picture, {texts, 1}};
+    const int gap = Theme::size(Theme::Gap);
+    content->setContentsMargins(2 * gap, gap / 2, gap, gap);
+    content->setSpacing(2 * gap);
+    tab->setContent(content);
+    tab->setCheckable(true);
+    return count;
+}
 
 } // namespace
 
 MainDataGrid::MainDataGrid()
     : stack(new QStackedWidget)
-    , allLists(new QPushButton)
+    , allLists(menuEntry("home_all_lists", icon("list", Theme::Accent)))
     , lastDayTips(new QPushButton)
     , reload(secondsBetweenLoads, [this] { init(); })
 {
@@ -169,11 +158,12 @@ MainDataGrid::MainDataGrid()
         connect(grid, &Grid::picked, this, [i](const QVariant &row) {
             openStay(value(row, "accnt").toDouble(), i == DueOut ? OpenStay::InHouse : OpenStay::Any);
         });
-        auto *tab = new CountTab(lists[i].title, lists[i].icon);
+        auto *tab = new CardButton("count");
+        auto *count = addCount(tab, lists[i].title, lists[i].icon);
         tabs->addButton(tab, i);
         top->addWidget(tab, 1);
         stack->addWidget(grid);
-        pages[i] = {tab, grid};
+        pages[i] = {tab, count, grid};
     }
     connect(tabs, &QButtonGroup::idToggled, this, [this](int list, bool on) {
         if (on && list != currentList) {
@@ -182,8 +172,6 @@ MainDataGrid::MainDataGrid()
         }
     });
 
-    setText(allLists, "home_all_lists");
-    allLists->setIcon(icon("list"));
     connect(allLists, &QPushButton::clicked, this,
             [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(currentList)); });
     top->addWidget(allLists);
@@ -204,10 +192,10 @@ void MainDataGrid::opened()
     reload.start();
     allLists->setVisible(Views::hasClient(StaticConst::CLIENT_MASTER_INFO));
     showList(currentList);
-    statReserve1({}, {whileOpen(), [this](const std::optional<QVariantMap> &counts) {
-                          for (int i = 0; counts && i < listCount; ++i)
+    statReserve1({}, {whileOpen(), [this](const QVariantMap &counts) {
+                          for (int i = 0; !counts.isEmpty() && i < listCount; ++i)
                               if (!pages[i].rows)
-                                  setCount(pages[i].tab, (*counts)[QStringLiteral("stat%1").arg(i + 1)].toString());
+                                  pages[i].count->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());
                       }});
 }
 
@@ -218,6 +206,7 @@ void MainDataGrid::showList(int list)
     currentList = List(list);
     pages[list].tab->setChecked(true);
     stack->setCurrentIndex(list);
+    setFocusProxy(pages[list].grid);
     fill();
 }
 
@@ -236,7 +225,7 @@ void MainDataGrid::destroy()
     for (auto &page : pages) {
         page.rows.reset();
         page.grid->setRows({});
-        setCount(page.tab, {});
+        page.count->clear();
     }
     lastDayTips->hide();
 }
@@ -249,7 +238,7 @@ void MainDataGrid::fill()
         if (!pages[i].rows)
             continue;
         const auto rows = rowsOf(list, *pages[i].rows, days, hasLastDay);
-        setCount(pages[i].tab, QString::number(countOf(list, rows)));
+        pages[i].count->setText(QString::number(countOf(list, rows)));
         if (list == currentList)
             pages[i].grid->setRows(rows);
     }
@@ -260,5 +249,3 @@ void MainDataGrid::fill()
         Language::text(hasLastDay ? "home_last_day_shown" : "home_last_day_hidden"),
         DateUtils::formatDate(DateUtils::bizDate.value())));
 }
-
-#include "main_data_grid.moc"

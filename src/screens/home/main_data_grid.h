@@ -6,6 +6,7 @@
 #include "ui/opened.h"
 
 class Grid;
+class QLabel;
 class QPushButton;
 class QStackedWidget;
 
@@ -31,6 +32,7 @@ private:
     struct Page
     {
         QPushButton *tab;
+        QLabel *count;
         Grid *grid;
         std::optional<QVariantList> rows{}; // as the server sent them; none until the list was loaded
         Latest latest{};

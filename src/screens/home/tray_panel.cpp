@@ -5,6 +5,7 @@
 #include "app/tray.h"
 #include "base/date_utils.h"
 #include "hotel/constants.h"
+#include "ui/card_button.h"
 #include "ui/icon.h"
 #include "ui/label.h"
 
@@ -37,25 +38,25 @@ QString textOf(const QVariant &row, std::initializer_list<const char *> fields)
     return {};
 }
 
-class TrayCard : public QPushButton
+class TrayCard : public CardButton
 {
     Q_OBJECT
 
 public:
     explicit TrayCard(const TrayData &item)
-        : colour(Theme::colour(item.isResrv ? Theme::ReservationItem : Theme::StayItem))
+        : CardButton("menu")
+        , colour(Theme::colour(item.isResrv ? Theme::ReservationItem : Theme::StayItem))
     {
-        setLook(this, "menu");
-        setAutoDefault(true); // Enter presses it
         setAccessibleName(item.label);
 
         const auto &stay = item.data;
         const auto line = [](const QString &text) { return new ElidedLabel(text); };
         const auto day = [&](const char *field) { return DateUtils::formatDate(value(stay, field)); };
         const auto room = textOf(stay, {"masterBase.rmno"});
-        auto *title = line(item.label), *unsaved = new QLabel(QStringLiteral("*")), *notSaved = new QLabel;
+        auto *title = line(item.label);
+        auto *unsaved = new QLabel(QStringLiteral("*")), *notSaved = new QLabel;
         setLook(title, "title");
-        setText(notSaved, "tray_guest_notSave");
+        ::setText(notSaved, "tray_guest_notSave");
         setLook(notSaved, "error");
         unsaved->setFont(Theme::font(Theme::Figure, true));
         setLook(unsaved, "error");
@@ -70,12 +71,10 @@ public:
                           line(textOf(stay, {"masterGuest.mobile", "masterBase.mobile"})), "tray_guest_dep",
                           line(day("masterBase.dep"))}};
         lines->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(6), Theme::size(6), Theme::size(6));
-        lines.attachTo(this);
-        for (auto *part : findChildren<QWidget *>())
-            part->setAttribute(Qt::WA_TransparentForMouseEvents);
+        setContent(lines);
 
         discard = new QToolButton(this);
-        discard->setIcon(icon("close"));
+        discard->setIcon(::icon("close"));
         setTip(discard, "tray_give_up");
         connect(discard, &QToolButton::clicked, this, [id = item.id] { TrayManager::getInstance().removeTray(id); });
         setFixedHeight(Theme::size(120));
@@ -89,7 +88,7 @@ protected:
     }
     void paintEvent(QPaintEvent *event) override
     {
-        QPushButton::paintEvent(event);
+        CardButton::paintEvent(event);
         QPainter painter(this);
         painter.fillRect(QRect(2, 2, Theme::size(6), height() - 4), colour);
     }
@@ -105,23 +104,21 @@ TrayPanel::TrayPanel(QWidget *owner)
     : CalloutPanel("tray_manager_title", owner)
     , cards(new QVBoxLayout)
     , empty(new QLabel)
+    , list(new QWidget)
 {
     arrowStyle = "top";
     showTopCloseButton(true);
     setText(empty, "tray_empty");
     setLook(empty, "muted");
-    static_cast<QLabel *>(empty)->setAlignment(Qt::AlignCenter);
+    empty->setAlignment(Qt::AlignCenter);
 
-    auto *list = new QWidget;
     Column{noMargin, empty, cards, stretch}.attachTo(list);
-    auto *area = scrolling(list);
-    area->setFixedSize(Theme::size(440), Theme::size(390));
+    area = scrolling(list);
+    area->setFixedWidth(Theme::size(440));
 
     Row buttons{noMargin};
     for (const auto &screen : screens) {
-        auto *button = new QPushButton;
-        setText(button, screen.caption);
-        button->setIcon(icon(screen.icon));
+        auto *button = menuEntry(screen.caption, icon(screen.icon, Theme::Accent));
         connect(button, &QPushButton::clicked, this, [this, &screen] {
             if (screen.right && !UserManager::checkAuthAndAlert(screen.right))
                 return;
@@ -159,6 +156,8 @@ void TrayPanel::showCards()
         cards->addWidget(card);
     }
     empty->setVisible(items.isEmpty());
+    const int most = 3; // the others scroll
+    area->setFixedHeight(Theme::size(items.isEmpty() ? 60 : 128 * std::min(most, int(items.size()))));
 }
 
 #include "tray_panel.moc"

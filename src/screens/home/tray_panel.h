@@ -2,7 +2,8 @@
 
 #include "ui/callout_panel.h"
 
-struct TrayData;
+class QLabel;
+class QScrollArea;
 class QVBoxLayout;
 
 // The cards of parked work. A press on one goes on with it.
@@ -18,6 +19,8 @@ private:
     void showCards();
 
     QVBoxLayout *cards;
-    QWidget *empty;
+    QLabel *empty;
+    QWidget *list;
+    QScrollArea *area;
     QList<QPair<QString, QWidget *>> ways; // the buttons by the screens that they open
 };

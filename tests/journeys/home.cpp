@@ -1,0 +1,58 @@
+#include "journey.h"
+
+class HomeJourney : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void showsTheDay_data()
+    {
+        QTest::addColumn<QStringList>("lists");
+        QTest::addColumn<QString>("empty");
+        QTest::addRow("zh_CN") << QStringList{"今日应离未离", "今日已到", "今日已离", "今日应到未到"}
+                               << "没有待处理单据";
+        QTest::addRow("en_US") << QStringList{"Due out, not left", "Arrived today", "Departed today",
+                                              "Due in, not arrived"}
+                               << "No open records";
+    }
+    // The practice hotel's day is the same in every run.
+    void showsTheDay()
+    {
+        const QString language = QTest::currentDataTag();
+        Journey journey("home-" + language, language);
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.picture("arrivals");
+        QFETCH(QStringList, lists);
+        const QStringList seen{"204", "201", "206", "R10108"};
+        for (int list = 0; list < lists.size(); ++list) {
+            QVERIFY(journey.click(lists[list]));
+            QVERIFY(journey.shows(seen[list]));
+            journey.picture(QString::number(list));
+        }
+        journey.key("F8");
+        QFETCH(QString, empty);
+        QVERIFY(journey.shows(empty));
+        journey.picture("tray");
+    }
+
+    void offersToSynchroniseAgain()
+    {
+        Journey journey("home-without-codes");
+        QNetworkAccessManager network;
+        network.post(QNetworkRequest(QUrl(QStringLiteral("http://127.0.0.1:%1/practice/trouble?kind=refuse&call="
+                                                         "listCompressedCache")
+                                              .arg(journey.port))),
+                     QByteArray());
+        QTest::qWait(200);
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("Try again"));
+        QVERIFY(journey.shows("The hotel's codes and settings could not be brought up to date"));
+        journey.picture("failed");
+        QVERIFY(journey.click("Try again"));
+        QVERIFY(journey.shows("R10108"));
+    }
+};
+
+QTEST_GUILESS_MAIN(HomeJourney)
+#include "home.moc"
