@@ -3,7 +3,7 @@
 #include <QtNetwork>
 #include <QtTest>
 
-// A practice hotel and the real program on a workstation of its own. The journey says what a person does and sees:
+// A practice hotel, its devices and the real program on a workstation of its own. The journey says what a person does and sees:
 //
 //     Journey journey("login");
 //     journey.type("lin\tmivo\n");
@@ -21,14 +21,17 @@ public:
         environment.insert("QT_QPA_GENERIC_PLUGINS", "hand");
         environment.insert("QT_PLUGIN_PATH", built + "/plugins");
         startHotel();
+        startDevices();
         start();
     }
     ~Journey()
     {
         program.terminate();
         hotel.terminate();
+        devices.terminate();
         program.waitForFinished();
         hotel.waitForFinished();
+        devices.waitForFinished();
     }
 
     void startHotel()
@@ -46,6 +49,18 @@ public:
         hotel.kill();
         hotel.waitForFinished();
     }
+
+    // Makes the device behind a channel "fail", "stall", "close" and more; "works" mends it.
+    bool tellDevice(const QString &channel, const QString &trouble)
+    {
+        QTcpSocket socket;
+        socket.connectToHost(QHostAddress::LocalHost, devicePort);
+        const auto order = "tell|" + channel + '|' + trouble;
+        socket.write('C' + QByteArray::number(order.size()) + ':' + order.toUtf8());
+        return socket.waitForConnected() && socket.waitForReadyRead() && socket.readAll().endsWith("SUCCESS");
+    }
+    // What the printer and the police system took, newest last.
+    QStringList prints() const { return QDir(folder.filePath("prints")).entryList(QDir::Files, QDir::Name); }
 
     // True as soon as the text stands somewhere on the screen.
     bool shows(const QString &text, int seconds = 15)
@@ -82,6 +97,15 @@ public:
     int port = 0;
 
 private:
+    void startDevices()
+    {
+        devices.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        devices.start(MIVO_BIN "/mivo-devices",
+                      {"--port", "0", "--workstation", folder.path(), "--folder", folder.filePath("prints")});
+        if (!devices.waitForReadyRead(30000))
+            qFatal("the practice devices do not start");
+        devicePort = devices.readLine().trimmed().split(':').last().toUShort();
+    }
     void start()
     {
         program.setProcessChannelMode(QProcess::ForwardedChannels);
@@ -108,6 +132,7 @@ private:
     const QString built = QFileInfo(QCoreApplication::applicationDirPath()).path();
     QString name, language;
     QProcessEnvironment environment;
-    QProcess hotel, program;
+    QProcess hotel, devices, program;
+    quint16 devicePort = 0;
     QLocalSocket hand;
 };

@@ -1,0 +1,45 @@
+#include "practice_devices.h"
+
+#include "local/key_value_store.h"
+#include "local/storage.h"
+
+#include <QCommandLineParser>
+#include <QCoreApplication>
+#include <QTextStream>
+
+// As somebody does it in the device settings.
+static void connectTo(const QString &workstation, const QString &address)
+{
+    setStorageFolder(workstation);
+    for (const auto *device : {"scan", "print", "doorcard", "membercard", "ps", "fuzhu", "ipdaSignature", "bursar"})
+        EncryptedLocalStoreUtil::setItem(QLatin1String("fserver_") + device, address);
+    for (const auto *terminal : {"301", "302", "303"})
+        EncryptedLocalStoreUtil::setItem(QLatin1String("pos_ip_") + terminal, address);
+}
+
+int main(int count, char **arguments)
+{
+    QCoreApplication application(count, arguments);
+    QCoreApplication::setApplicationName("mivo-devices");
+    QCommandLineParser line;
+    line.setApplicationDescription(
+        "Practice devices for Mivo: scanner, printer, card encoders and what else stands on a "
+        "front desk. Send C14:tell|206|stall to make the one behind a channel fail, be off, "
+        "stall, answer in halves or close, and works to mend it.");
+    line.addHelpOption();
+    line.addOptions({{"port", "Port on this machine; 0 takes a free one.", "number", "20189"},
+                     {"folder", "Where prints and police reports go.", "folder", "practice-prints"},
+                     {"workstation", "Points the Mivo of this storage folder at the devices.", "folder"}});
+    line.process(application);
+
+    PracticeDevices devices(line.value("folder"));
+    if (!devices.listen(QHostAddress::LocalHost, line.value("port").toUShort())) {
+        QTextStream(stderr) << "mivo-devices: " << devices.errorString() << Qt::endl;
+        return 1;
+    }
+    const auto address = QString("127.0.0.1:%1").arg(devices.serverPort());
+    if (line.isSet("workstation"))
+        connectTo(line.value("workstation"), address);
+    QTextStream(stdout) << address << Qt::endl;
+    return QCoreApplication::exec();
+}

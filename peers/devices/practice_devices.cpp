@@ -1,0 +1,196 @@
+#include "practice_devices.h"
+
+#include <QBuffer>
+#include <QDateTime>
+#include <QDir>
+#include <QImage>
+#include <QPainter>
+#include <QTimer>
+
+// What lies on the scanner, one after the other; their numbers belong to a region that doesn't exist.
+static const QString documents[] = {
+    "周敏,女,汉,1990年05月17日,湖滨路12号,990101199005170220,,,中国,身份证",
+    "郑伟,男,回,1985年09月23日,东山街3号,990101198509230130,,,中国,身份证",
+    "SMITH JOHN,男,,1978年11月02日,,P5123456,,,美国,护照",
+};
+
+static QByteArray portrait(int document)
+{
+    static constexpr QRgb clothes[] = {0x3b6ea5, 0x4a5568, 0x2f7d5b};
+    QImage image(102, 126, QImage::Format_RGB32);
+    image.fill(0xf2f4f7);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor(clothes[document]));
+    painter.drawEllipse(QRect(6, 92, 90, 80));
+    painter.setBrush(QColor(0x2b2420));
+    painter.drawEllipse(QRect(25, 16, 52, 62));
+    painter.setBrush(QColor(0xe8c1a0));
+    painter.drawEllipse(QRect(30, 28, 42, 56));
+    painter.end();
+    QByteArray png;
+    QBuffer buffer(&png);
+    image.save(&buffer, "PNG");
+    return png;
+}
+
+PracticeDevices::PracticeDevices(const QString &folder)
+    : folder(folder)
+{
+    const auto time = [](int days) {
+        return QDateTime(QDate::currentDate().addDays(days), QTime(12, 0)).toString("yyyyMMddHHmmss");
+    };
+    doorCard = {"0301", time(-1), time(1), "1", "C1001", "10001", "M1001"};
+    memberCard = "MIVOGROUP,1001,8800001001,7F3A";
+    connect(this, &QTcpServer::newConnection, this, [this] {
+        auto *socket = nextPendingConnection();
+        connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
+        connect(socket, &QTcpSocket::readyRead, this, [this, socket, reader = std::make_shared<FrameReader>()] {
+            for (const auto &text : reader->read(socket->readAll()))
+                answer(socket, text);
+        });
+    });
+}
+
+bool PracticeDevices::tell(const QString &channel, const QString &trouble)
+{
+    static const QStringList known{"works", "fail", "off", "stall", "halves", "close"};
+    troubles[channel] = trouble;
+    return known.contains(trouble);
+}
+
+void PracticeDevices::answer(QTcpSocket *socket, const QString &text)
+{
+    auto fields = text.split('|');
+    if (fields[0] == "tell") {
+        socket->write(frame(tell(fields.value(1), fields.value(2)) ? "tell|SUCCESS" : "tell|FAILED"));
+        return;
+    }
+    received += text;
+    const auto channel = fields.takeFirst();
+    const auto trouble = troubles.value(channel);
+    if (text == "close" || trouble == "close") {
+        socket->disconnectFromHost();
+        return;
+    }
+    if (trouble == "stall")
+        return;
+    const auto said = trouble == "fail"  ? Fields{"FAILED", "设备故障"}
+                      : trouble == "off" ? Fields{"FAILED", "服务未开启"}
+                                         : work(QStringList{channel} + fields);
+    if (said.isEmpty())
+        return;
+    const auto bytes = frame(channel + '|' + said.join('|'));
+    if (trouble != "halves") {
+        socket->write(bytes);
+        return;
+    }
+    // Within the first Chinese character, where there is one.
+    const auto wide = std::find_if(bytes.begin(), bytes.end(), [](char byte) { return byte < 0; });
+    const auto half = wide == bytes.end() ? bytes.size() / 2 : wide - bytes.begin() + 1;
+    socket->write(bytes.first(half));
+    QTimer::singleShot(100, socket, [socket, rest = bytes.sliced(half)] { socket->write(rest); });
+}
+
+PracticeDevices::Fields PracticeDevices::work(const Fields &command)
+{
+    const auto done = [](const Fields &) { return Fields{"SUCCESS", "完成"}; };
+    const auto sign = [](const Fields &fields) {
+        return fields[0] == "10" && fields.size() > 1
+                   ? Fields{"SUCCESS", "签名完成", QString::fromLatin1(portrait(0).toBase64()), ""}
+                   : Fields{};
+    };
+    const auto mine = [this](Fields (PracticeDevices::*device)(const Fields &)) {
+        return [this, device](const Fields &fields) { return (this->*device)(fields); };
+    };
+    const QHash<QString, std::function<Fields(const Fields &)>> devices{
+        {"101", mine(&PracticeDevices::scan)},
+        {"103", mine(&PracticeDevices::print)},
+        {"111", done},
+        {"206", mine(&PracticeDevices::encodeDoorCard)},
+        {"208", mine(&PracticeDevices::encodeMemberCard)},
+        {"210", mine(&PracticeDevices::police)},
+        {"212", sign},
+        {"213", done},
+        {"301", done},
+        {"302", done},
+        {"303", done},
+    };
+    const auto device = devices.value(command[0]);
+    return device ? device(command.mid(1)) : Fields{"FAILED", "服务未开启"};
+}
+
+PracticeDevices::Fields PracticeDevices::print(const Fields &fields)
+{
+    const auto what = fields[0];
+    const bool isFile = what == "3" || what == "4";
+    const auto file = save(isFile        ? "file.pdf"
+                           : what == "2" ? "bill.txt"
+                                         : "report.txt",
+                           isFile ? QByteArray::fromBase64(fields.last().toLatin1()) : fields.join('\n').toUtf8());
+    if (file.isEmpty())
+        return {"FAILED", "打印机缺纸"};
+    return what == "2" ? Fields{"SUCCESS", file, fields.value(7), fields.value(6), fields.value(12)}
+                       : Fields{"SUCCESS", file};
+}
+
+// "10" and "40" write, "20" reads, "30" cancels.
+PracticeDevices::Fields PracticeDevices::encodeDoorCard(const Fields &fields)
+{
+    const auto what = fields[0];
+    const bool writes = what == "10" || what == "40";
+    if (fields.size() == (writes ? 14 : 5)) {
+        const auto reply = writes ? "11" : what == "20" ? "24" : "34";
+        return {"SUCCESS", reply, fields.value(writes ? 10 : 1), fields.value(writes ? 2 : 3), "1", "完成"};
+    }
+    const auto before = doorCard;
+    if (writes) {
+        const auto number = QString::number(2000 + received.size());
+        doorCard = {fields.value(2), fields.value(4),  fields.value(5), fields.value(7),
+                    'C' + number,    fields.value(10), 'M' + number};
+        if (what == "10")
+            return Fields{"SUCCESS", "10"} + doorCard;
+        const auto replaced = before.isEmpty() ? Fields{} : Fields{before[6], before[1], before[2], "已覆盖原卡"};
+        return Fields{"SUCCESS", "40"} + doorCard.first(4) + replaced;
+    }
+    if (before.isEmpty())
+        return {"FAILED", what, "空白卡"};
+    if (what == "30")
+        doorCard.clear();
+    return Fields{"SUCCESS", what} + before.first(3) + Fields{what == "30" ? "已注销" : ""} + before.mid(4);
+}
+
+PracticeDevices::Fields PracticeDevices::encodeMemberCard(const Fields &fields)
+{
+    if (fields[0] == "3")
+        memberCard = fields.last();
+    return {"SUCCESS", fields[0], fields[0] == "4" ? memberCard : "完成"};
+}
+
+PracticeDevices::Fields PracticeDevices::scan(const Fields &fields)
+{
+    if (fields[0] != "F")
+        return {"SUCCESS", "TEXT:" + documents[document]};
+    // With the photo taken the guest gets the document back, and the next one lays theirs down.
+    const auto photo = portrait(document);
+    document = (document + 1) % int(std::size(documents));
+    return {"SUCCESS", "IMAGE:" + QString::fromLatin1(photo.toBase64())};
+}
+
+PracticeDevices::Fields PracticeDevices::police(const Fields &fields)
+{
+    if (fields[0] == "M")
+        return {"SUCCESS", "TEXT:" + documents[0] + QString(10, ',') + "302,,,S0001"};
+    return save("police.txt", fields.join('\n').toUtf8()).isEmpty() ? Fields{"FAILED", "无法保存"}
+                                                                    : Fields{"SUCCESS", "已接收"};
+}
+
+// Answers the file's name, or nothing when it can't be written.
+QString PracticeDevices::save(const QString &name, const QByteArray &content)
+{
+    const auto title = QString("%1-%2").arg(++files, 3, 10, QChar('0')).arg(name);
+    QFile file(folder + '/' + title);
+    return QDir().mkpath(folder) && file.open(QFile::WriteOnly) && file.write(content) == content.size() ? title
+                                                                                                         : QString();
+}

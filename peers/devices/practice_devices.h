@@ -1,0 +1,39 @@
+#pragma once
+
+#include "device/frames.h"
+
+#include <QTcpServer>
+#include <QTcpSocket>
+
+// The devices of a front desk behind a gateway of their own: a card lies on the encoder and on the reader, a document
+// on the scanner, and what is printed or reported becomes a file.
+class PracticeDevices : public QTcpServer
+{
+public:
+    explicit PracticeDevices(const QString &folder);
+
+    // Makes the device behind a channel fail, be off, stall, answer in halves or close the connection: a word of
+    // `troubles`. Programs ask for it with the text "tell|206|stall".
+    bool tell(const QString &channel, const QString &trouble);
+
+    // What came in, without the length: "206|20".
+    QStringList received;
+
+private:
+    using Fields = QStringList;
+    void answer(QTcpSocket *socket, const QString &text);
+    Fields work(const Fields &fields);
+    Fields print(const Fields &fields);
+    Fields encodeDoorCard(const Fields &fields);
+    Fields encodeMemberCard(const Fields &fields);
+    Fields scan(const Fields &fields);
+    Fields police(const Fields &fields);
+    QString save(const QString &name, const QByteArray &content);
+
+    QString folder;
+    QHash<QString, QString> troubles;
+    Fields doorCard; // lock number, begin, end, lot, card number, stay, mark; empty: a blank card
+    QString memberCard;
+    int document = 0; // the one on the scanner
+    int files = 0;
+};

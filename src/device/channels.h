@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QString>
+
+// The devices of a workstation. Each has a channel of the device gateway, with an address of its own.
+namespace IntSocketUtil {
+
+inline constexpr QLatin1String SCAN{"101"};     // identity documents
+inline constexpr QLatin1String PRINT{"103"};    // bills, reports and files
+inline constexpr QLatin1String BURSAR{"111"};   // accounting vouchers
+inline constexpr QLatin1String DOORCARD{"206"}; // door-card encoder
+inline constexpr QLatin1String MEMCARD{"208"};  // member cards
+inline constexpr QLatin1String POLICE{"210"};   // police registration system
+inline constexpr QLatin1String FUZHU{"212"};    // the guest's screen and the signature pad
+inline constexpr QLatin1String WACOM = FUZHU;
+inline constexpr QLatin1String PADSIGN{"213"};                              // signing tablet
+inline constexpr QLatin1String POS301{"301"}, POS302{"302"}, POS303{"303"}; // card terminals
+
+// Host and port, as the channel's messages name them.
+struct Address
+{
+    QString host; // empty: none is set
+    quint16 port = 20189;
+};
+// The workstation's own setting, else the hotel's, else what the program is shipped with.
+Address address(const QString &channel);
+
+} // namespace IntSocketUtil

@@ -1,0 +1,142 @@
+#include "device/commands.h"
+
+#include "base/date_utils.h"
+#include "local/options.h"
+#include "remote/remote_conn.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+
+namespace IntSocketUtil {
+
+namespace {
+
+QString time(const QDateTime &time) { return DateUtils::format(time, QStringLiteral("YYYYMMDDJJNNSS")); }
+
+QString base64(const QByteArray &file)
+{
+    const auto text = QString::fromLatin1(file.toBase64());
+    QString lines;
+    for (qsizetype i = 0; i < text.size(); i += 76) {
+        const auto line = text.mid(i, 76);
+        lines += line.size() == 76 ? line + u'\n' : line;
+    }
+    return lines;
+}
+
+// "Fri May 3 14:05:00 GMT+0800 2024"
+QString longText(const QDateTime &date)
+{
+    const auto local = date.toLocalTime();
+    const auto minutes = local.offsetFromUtc() / 60;
+    const auto zone = QStringLiteral("GMT%1%2")
+                          .arg(minutes < 0 ? u'-' : u'+')
+                          .arg(std::abs(minutes) / 60 * 100 + std::abs(minutes) % 60, 4, 10, QChar(u'0'));
+    return QLocale::c().toString(local, QStringLiteral("ddd MMM d HH:mm:ss '%1' yyyy").arg(zone));
+}
+
+QString json(QVariantMap parameters)
+{
+    if (parameters.isEmpty())
+        return QStringLiteral("null");
+    for (auto &value : parameters)
+        if (value.metaType() == QMetaType::fromType<QDateTime>())
+            value = longText(value.toDateTime());
+        else if (value.metaType() == QMetaType::fromType<Num>())
+            value = value.value<Num>().isSet() ? value.toDouble() : QVariant::fromValue(nullptr);
+    return QString::fromUtf8(QJsonDocument(QJsonObject::fromVariantMap(parameters)).toJson(QJsonDocument::Compact));
+}
+
+} // namespace
+
+DeviceCommand printReport(const Workplace &at, const Document &report)
+{
+    return {PRINT,
+            {"1", at.hotelGroupId.toString(), at.hotelId.toString(), at.workStationId.toString(), at.userCode,
+             report.code, report.listMetaCode, report.filterSql, json(report.parameters), RemoteConn::endpoint()}};
+}
+
+DeviceCommand printBill(const Workplace &at, const Document &bill, int copies)
+{
+    return {PRINT,
+            {"2", at.hotelGroupId.toString(), at.hotelId.toString(), at.workStationId.toString(), at.workStationCode,
+             at.userCode, bill.dataId, bill.code, bill.listMetaCode, bill.filterSql, json(bill.parameters),
+             bill.language, QString::number(copies), RemoteConn::endpoint()}};
+}
+
+DeviceCommand printFile(const QByteArray &file) { return {PRINT, {"3", base64(file)}}; }
+
+DeviceCommand printFile2(const QString &text, int number, const QByteArray &file)
+{
+    return {PRINT, {"4", text, QString::number(number), base64(file)}};
+}
+
+DeviceCommand scanIdCard(const QString &command, int number) { return {SCAN, {command, QString::number(number)}}; }
+
+DeviceCommand scanIdCardPic(const QString &idNo, const QString &command) { return {SCAN, {command, idNo}}; }
+
+DeviceCommand scanPolice(const QString &command, int number) { return {POLICE, {command, QString::number(number)}}; }
+
+DeviceCommand policeInfo(const PoliceReport &report)
+{
+    const auto &[flag, masterId, name, sex, race, birth, idCode, idNo, division, street, arr, dep, rmno] = report;
+    return {
+        POLICE, {"A", flag, masterId, name, sex, race, birth, idCode, idNo, division, street, arr, dep, rmno}, false};
+}
+
+DeviceCommand memCard(const QString &operation, const QString &data, const QString &text)
+{
+    if (operation == u"5")
+        return {MEMCARD, {operation, data, text}};
+    // Serial port, its speed, the block on the card and the key to it.
+    const auto key = SysOptionUtil::interfaceSetting("membercard_key", "A37C05D9E2B4");
+    QStringList fields{operation, "1", "115200", "4", key};
+    if (!data.isEmpty())
+        fields += data;
+    return {MEMCARD, fields};
+}
+
+DeviceCommand doorCard(const QString &operation, const DoorCardJob &card, const std::optional<SpecialCard> &special)
+{
+    const auto kind = special && operation != u"40" ? card.cardType : card.cardType == u"true" ? "1" : "2";
+    QStringList fields{operation,      card.rmno, card.lockNo, kind,          time(card.arr),
+                       time(card.dep), card.name, card.lotno,  card.building, card.floor};
+    if (operation == u"20" || operation == u"30")
+        fields = {operation};
+    else if (!special || operation == u"40")
+        return {DOORCARD, fields << card.accnt << "" << card.vyRsvNo};
+    if (special)
+        fields << special->kind << special->port << special->no << special->type;
+    return {DOORCARD, fields};
+}
+
+DeviceCommand ipdaSignature(const Workplace &at, const Document &bill)
+{
+    const auto setting = [](const char *item) { return SysOptionUtil::interfaceSetting(item, "config"); };
+    return {PADSIGN,
+            {at.userCode, bill.dataId, at.workStationId.toString(), bill.code, bill.listMetaCode, bill.filterSql,
+             bill.language, json(bill.parameters), RemoteConn::endpoint(), RemoteConn::context() + "fileupload",
+             at.hotelGroupId.toString(), at.hotelId.toString(), setting("ipadSignature_close"),
+             setting("ipadSignature_page"), setting("signature_size"), "Mivo"}};
+}
+
+DeviceCommand wacomSignature(const QString &operation, const Workplace &at, const QString &path)
+{
+    return {WACOM,
+            {operation, "2", at.hotelGroupId.toString(), at.hotelId.toString(), at.workStationId.toString(),
+             at.workStationCode, at.userCode, "", "", "", "", json({}), "", RemoteConn::endpoint(), "", path, "T"},
+            operation == u"10"};
+}
+
+DeviceCommand helper(const QString &operation) { return {FUZHU, {operation}, false}; }
+
+DeviceCommand bursarOut(int number, const QStringList &texts)
+{
+    return {BURSAR, QStringList{QString::number(number)} + texts};
+}
+
+DeviceCommand bursarOut1(const QStringList &fields) { return posSend(BURSAR, fields.join(u'|')); }
+
+DeviceCommand posSend(QLatin1String channel, const QString &text) { return {channel, text.split(u'|')}; }
+
+} // namespace IntSocketUtil

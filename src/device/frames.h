@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QStringDecoder>
+
+// What travels between the program and the device gateway: "C", the length, ":" and a text of that length, in UTF-8.
+// The length counts UTF-16 units, as QString::size() does.
+QByteArray frame(const QString &text);
+
+// Cuts what arrives on one connection into texts. Pieces may end anywhere, also within a character.
+class FrameReader
+{
+public:
+    // The texts that are complete now.
+    QStringList read(const QByteArray &bytes);
+
+private:
+    QStringDecoder decoder{QStringDecoder::Utf8};
+    QString buffer;
+};

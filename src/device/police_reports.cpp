@@ -1,0 +1,77 @@
+#include "device/police_reports.h"
+
+#include "base/constants.h"
+
+#include <QCoreApplication>
+
+PoliceReports *PoliceReports::queue()
+{
+    static QPointer<PoliceReports> queue;
+    if (!queue)
+        queue = new PoliceReports;
+    return queue;
+}
+
+PoliceReports::PoliceReports()
+    : QObject(QCoreApplication::instance())
+    , channel(
+          IntSocketUtil::POLICE, nullptr, [this](const DeviceReply &reply) { answered(reply); },
+          [this](const QString &error) { unreachable(error); })
+{
+    objections.setSingleShot(true);
+    objections.setInterval(3000);
+    retry.setSingleShot(true);
+    connect(&objections, &QTimer::timeout, this, &PoliceReports::done);
+    connect(&retry, &QTimer::timeout, this, &PoliceReports::next);
+}
+
+bool PoliceReports::add(const PoliceReport &report, const Reply<> &sent)
+{
+    if (!IntSocketUtil::checkOrders(IntSocketUtil::policeInfo(report).fields))
+        return false;
+    reports.enqueue({report, sent});
+    if (!retry.isActive())
+        next();
+    return true;
+}
+
+void PoliceReports::next()
+{
+    if (underWay || reports.isEmpty())
+        return;
+    underWay = true;
+    channel.send(IntSocketUtil::policeInfo(reports.head().report), [this] { objections.start(); });
+}
+
+void PoliceReports::answered(const DeviceReply &reply)
+{
+    if (!objections.isActive())
+        return;
+    objections.stop();
+    if (reply.isSuccess()) {
+        done();
+    } else if (reply.field(2) == StaticConst::SERVER_NOT_START) {
+        unreachable(reply.rest());
+    } else {
+        underWay = false;
+        const auto report = reports.dequeue().report;
+        next();
+        Q_EMIT refused(report, reply.rest());
+    }
+}
+
+void PoliceReports::unreachable(const QString &error)
+{
+    underWay = false;
+    retry.start(retryAfter);
+    if (!std::exchange(told, true))
+        Q_EMIT failed(error);
+}
+
+void PoliceReports::done()
+{
+    underWay = told = false;
+    const auto sent = reports.dequeue().sent;
+    next();
+    sent();
+}

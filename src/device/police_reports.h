@@ -1,0 +1,47 @@
+#pragma once
+
+#include "device/commands.h"
+
+#include "base/reply.h"
+
+// Reports to the police, whichever screen they come from. They leave one after the other; while the police system can't
+// be reached they wait here, and are tried again every minute.
+class PoliceReports : public QObject
+{
+    Q_OBJECT
+
+public:
+    static PoliceReports *queue();
+
+    // `sent` runs when the report has left: the guest counts as reported from then on, not before. Give it an owner
+    // that outlives the screen. Answers false when the report is refused at once.
+    bool add(const PoliceReport &report, const Reply<> &sent = {});
+    int waiting() const { return int(reports.size()); }
+
+    static inline std::chrono::milliseconds retryAfter{60000};
+
+Q_SIGNALS:
+    // Once, until a report leaves again.
+    void failed(const QString &error);
+    // The police system won't have this one, and it won't be tried again.
+    void refused(const PoliceReport &report, const QString &error);
+
+private:
+    PoliceReports();
+    void next();
+    void answered(const DeviceReply &reply);
+    void unreachable(const QString &error);
+    void done();
+
+    struct Waiting
+    {
+        PoliceReport report;
+        Reply<> sent;
+    };
+    QQueue<Waiting> reports;
+    DeviceChannel channel;
+    QTimer objections; // while the gateway may still say that the report went wrong
+    QTimer retry;
+    bool underWay = false;
+    bool told = false;
+};

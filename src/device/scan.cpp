@@ -1,0 +1,83 @@
+#include "device/scan.h"
+
+#include "local/code_lists.h"
+
+namespace MasterUtil {
+
+namespace {
+
+// What follows a mark such as "TEXT:" in a reply that went well.
+std::optional<QString> content(const DeviceReply &reply, const QString &mark)
+{
+    const auto rest = reply.rest();
+    const auto start = rest.indexOf(mark);
+    return reply.isSuccess() && start >= 0 ? std::optional(rest.mid(start + mark.size())) : std::nullopt;
+}
+
+// Devices write Chinese whatever the program's language is. A name that is the text wins over one that holds it.
+template <class T>
+QString codeOf(const QList<T> &codes, const QString &text, const QString &fallback)
+{
+    const auto find = [&](auto matches) {
+        return std::find_if(codes.begin(), codes.end(), [&](const T &code) { return matches(code.descript); });
+    };
+    auto found = find([&](const QString &name) { return name == text; });
+    if (found == codes.end() && !text.isEmpty())
+        found = find([&](const QString &name) { return name.contains(text); });
+    return text.isEmpty() || found == codes.end() ? fallback : found->code;
+}
+
+QString raceCode(QString text)
+{
+    if (!text.isEmpty() && !text.endsWith(u'族'))
+        text += u'族';
+    return codeOf(LocalDBUtil::getCodeBaseByParentCode("race"), text, "HA");
+}
+
+// "1990-05-17 " or "1990年05月17日"; else the one in a national identity number.
+QDate birthDate(const QString &text, const QString &idNo)
+{
+    const auto digits = text.size() == 11   ? text.mid(0, 4) + text.mid(5, 2) + text.mid(8, 2)
+                        : idNo.size() == 18 ? idNo.mid(6, 8)
+                                            : QString();
+    return QDate::fromString(digits, "yyyyMMdd");
+}
+
+ScannedGuest guest(const QString &text)
+{
+    const auto fields = text.split(u',');
+    const auto field = [&](int number) { return fields.value(number - 1).trimmed(); };
+    ScannedGuest guest;
+    guest.name = field(1);
+    guest.sex = field(2) == u"男" || field(2) == u"1" ? "1" : "2";
+    guest.race = raceCode(field(3));
+    guest.birth = birthDate(fields.value(3), field(6));
+    guest.address = field(5);
+    guest.idNo = field(6);
+    guest.division = guest.idNo.size() == 18 ? guest.idNo.first(6) : QString();
+    guest.country = codeOf(LocalDBUtil::getCodeCountry(), field(9), "CN");
+    guest.idType = codeOf(LocalDBUtil::getCodeBaseByParentCode("idcode"), field(10), "01");
+    guest.rmno = field(20);
+    guest.serialNo = field(23);
+    guest.scanText = text;
+    return guest;
+}
+
+} // namespace
+
+QList<ScannedGuest> restrutScanData(const DeviceReply &reply)
+{
+    QList<ScannedGuest> guests;
+    const auto text = content(reply, "TEXT:");
+    if (text && !text->contains(QLatin1String("IMAGE:")))
+        for (const auto &record : text->split(u'|', Qt::SkipEmptyParts))
+            guests += guest(record);
+    return guests;
+}
+
+QByteArray scannedPhoto(const DeviceReply &reply)
+{
+    return QByteArray::fromBase64(content(reply, "IMAGE:").value_or(QString()).toLatin1());
+}
+
+} // namespace MasterUtil

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "device/device_channel.h"
+
+#include <QDate>
+
+// A guest as an identity document or the police registration system knows them.
+struct ScannedGuest
+{
+    QString name;
+    QString sex; // "1" or "2"
+    QString race, address, idNo, country, idType;
+    QString division; // the region that issued a national identity card
+    QDate birth;
+    QString rmno, serialNo; // from the police system only
+    QString scanText;       // as the device sent it
+    QByteArray pic{};       // arrives later
+};
+
+namespace MasterUtil {
+
+// The guests of a text reply of the scanner or the police system; none for any other reply.
+QList<ScannedGuest> restrutScanData(const DeviceReply &reply);
+// The photo of a photo reply, or nothing.
+QByteArray scannedPhoto(const DeviceReply &reply);
+
+} // namespace MasterUtil

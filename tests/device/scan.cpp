@@ -1,0 +1,73 @@
+#include "device/scan.h"
+
+#include "device/frames.h"
+#include "local/code_rows.h"
+#include "local/database.h"
+#include "local/storage.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+class ScanTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void framesArriveInPieces()
+    {
+        const QStringList texts{"101|SUCCESS|周敏", "206|SUCCESS|20|a|b|c", "😀C9:"};
+        auto bytes = "lost" + frame(texts[0]) + "C0:" + frame(texts[1]) + frame(texts[2]);
+        QVERIFY(bytes.contains("C14:101|"));
+        QCOMPARE(FrameReader().read(bytes), texts);
+        FrameReader reader;
+        QStringList read;
+        for (const char byte : bytes)
+            read += reader.read(QByteArray(1, byte));
+        QCOMPARE(read, texts);
+    }
+
+    void readsGuests()
+    {
+        QTemporaryDir folder;
+        setStorageFolder(folder.path());
+        Service::hotelIds = [] { return HotelIds(1, 1); };
+        int id = 0;
+        const auto add = [&]<class T>(T row, const QString &code, const QString &name, const QString &list = {}) {
+            row.id = ++id;
+            row.hotelGroupId = row.hotelId = 1;
+            row.code = code;
+            row.descript = name;
+            if constexpr (requires { row.parentCode; })
+                row.parentCode = list;
+            Database::getInstance().save(row);
+        };
+        add(CodeBase(), "HA", "汉族", "race");
+        add(CodeBase(), "HU", "回族", "race");
+        add(CodeBase(), "01", "身份证", "idcode");
+        add(CodeBase(), "02", "护照", "idcode");
+        add(CodeCountry(), "GQ", "赤道几内亚");
+        add(CodeCountry(), "GN", "几内亚");
+        CodeRows::renew();
+
+        const auto guests = MasterUtil::restrutScanData(
+            {"101|SUCCESS|TEXT:周敏,女,回,1990年05月17日,湖滨路12号,990101199005170220,,,中国,身份证|"
+             "CAMARA,男,,1990,,P1,,,几内亚,护照,,,,,,,,,,302,,,S1"});
+        QCOMPARE(guests.size(), 2);
+        const auto &[name, sex, race, address, idNo, country, idType, division, birth, rmno, serialNo, text, pic] =
+            guests[0];
+        QCOMPARE(QStringList({name, sex, race, address, idNo, country, idType, division}),
+                 QStringList({"周敏", "2", "HU", "湖滨路12号", "990101199005170220", "CN", "01", "990101"}));
+        QCOMPARE(birth, QDate(1990, 5, 17));
+        QCOMPARE(QStringList({guests[1].sex, guests[1].race, guests[1].country, guests[1].idType, guests[1].division,
+                              guests[1].rmno, guests[1].serialNo}),
+                 QStringList({"1", "HA", "GN", "02", "", "302", "S1"}));
+        QVERIFY(guests[1].birth.isNull());
+
+        QVERIFY(MasterUtil::restrutScanData({"101|FAILED|TEXT:周敏"}).isEmpty());
+        QVERIFY(MasterUtil::restrutScanData({"101|SUCCESS|TEXT:"}).isEmpty());
+        QCOMPARE(MasterUtil::scannedPhoto({"101|SUCCESS|IMAGE:cGljdHVyZQ=="}), "picture");
+    }
+};
+
+QTEST_GUILESS_MAIN(ScanTest)
+#include "scan.moc"
