@@ -132,6 +132,7 @@ Methods folioMethods()
          }},
         {"accreditFacadeService.saveAccredit", saveAccredit},
         {"rentalFacadeService.countRental", [](Call &) { return 0; }},
+        {"billFacadeService.saveBillPrintLog", [](Call &) {}},
 
         // What the user took today: by card, in cash, in other ways.
         {"fAccountFacade.findCashInfo",

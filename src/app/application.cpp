@@ -1,6 +1,7 @@
 #include "app/application.h"
 
 #include "app/busy_mask.h"
+#include "app/desk_devices.h"
 #include "app/faults.h"
 #include "base/config.h"
 #include "base/log.h"
@@ -37,6 +38,7 @@ QString ApplicationWindow::prepare()
     const auto wrong = LoadConfig::load();
     FullScreenMask::start();
     ExceptUtil::start();
+    DeskDevices::start();
     LanguageUtil::initLocale();
     return wrong;
 }

@@ -80,8 +80,7 @@ DeviceCommand scanPolice(const QString &command, int number) { return {POLICE, {
 DeviceCommand policeInfo(const PoliceReport &report)
 {
     const auto &[flag, masterId, name, sex, race, birth, idCode, idNo, division, street, arr, dep, rmno] = report;
-    return {
-        POLICE, {"A", flag, masterId, name, sex, race, birth, idCode, idNo, division, street, arr, dep, rmno}, false};
+    return {POLICE, {"A", flag, masterId, name, sex, race, birth, idCode, idNo, division, street, arr, dep, rmno}};
 }
 
 DeviceCommand memCard(const QString &operation, const QString &data, const QString &text)

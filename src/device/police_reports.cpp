@@ -16,7 +16,7 @@ PoliceReports::PoliceReports()
     : QObject(QCoreApplication::instance())
     , channel(
           IntSocketUtil::POLICE, nullptr, [this](const DeviceReply &reply) { answered(reply); },
-          [this](const QString &error) { unreachable(error); })
+          [this](const QString &error) { objections.isActive() ? refuse(error) : unreachable(error); })
 {
     objections.setSingleShot(true);
     objections.setInterval(3000);
@@ -47,31 +47,41 @@ void PoliceReports::answered(const DeviceReply &reply)
 {
     if (!objections.isActive())
         return;
-    objections.stop();
-    if (reply.isSuccess()) {
+    if (reply.isSuccess())
         done();
-    } else if (reply.field(2) == StaticConst::SERVER_NOT_START) {
+    else if (reply.field(2) == StaticConst::SERVER_NOT_START)
         unreachable(reply.rest());
-    } else {
-        underWay = false;
-        const auto report = reports.dequeue().report;
-        next();
-        Q_EMIT refused(report, reply.rest());
-    }
+    else
+        refuse(reply.rest());
 }
 
 void PoliceReports::unreachable(const QString &error)
 {
-    underWay = false;
+    if (!std::exchange(underWay, false))
+        return;
+    objections.stop();
     retry.start(retryAfter);
     if (!std::exchange(told, true))
         Q_EMIT failed(error);
 }
 
+void PoliceReports::refuse(const QString &error)
+{
+    const auto report = finish().report;
+    Q_EMIT refused(report, error);
+}
+
 void PoliceReports::done()
 {
-    underWay = told = false;
-    const auto sent = reports.dequeue().sent;
+    told = false;
+    finish().sent();
+}
+
+PoliceReports::Waiting PoliceReports::finish()
+{
+    objections.stop();
+    underWay = false;
+    const auto finished = reports.dequeue();
     next();
-    sent();
+    return finished;
 }

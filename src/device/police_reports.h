@@ -23,21 +23,23 @@ public:
 Q_SIGNALS:
     // Once, until a report leaves again.
     void failed(const QString &error);
-    // The police system won't have this one, and it won't be tried again.
+    // This one went wrong on its way. It may have arrived, so it isn't tried again.
     void refused(const PoliceReport &report, const QString &error);
 
 private:
-    PoliceReports();
-    void next();
-    void answered(const DeviceReply &reply);
-    void unreachable(const QString &error);
-    void done();
-
     struct Waiting
     {
         PoliceReport report;
         Reply<> sent;
     };
+    PoliceReports();
+    void next();
+    void answered(const DeviceReply &reply);
+    void unreachable(const QString &error);
+    void refuse(const QString &error);
+    void done();
+    Waiting finish();
+
     QQueue<Waiting> reports;
     DeviceChannel channel;
     QTimer objections; // while the gateway may still say that the report went wrong

@@ -259,6 +259,9 @@ private Q_SLOTS:
         devices->tell(POLICE, "fail");
         report("c");
         QTRY_COMPARE(refused, QStringList{"c设备故障"});
+        devices->tell(POLICE, "close");
+        report("d");
+        QTRY_COMPARE(refused.value(1), "d" + Language::text("intsocket_closed"));
         QCOMPARE(queue->waiting(), 0);
         QCOMPARE(sent.size(), 2);
     }

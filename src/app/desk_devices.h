@@ -1,0 +1,22 @@
+#pragma once
+
+#include "device/commands.h"
+
+// The devices that serve the desk rather than one screen, and what the user hears of them.
+namespace DeskDevices {
+
+// From now on the user is told of refused commands and of police reports that can't leave.
+void start();
+
+// The logged-in user's place.
+Workplace workplace();
+
+// Prints, and tells how it went: print(IntSocketUtil::printBill(workplace(), bill)).
+void print(const DeviceCommand &command);
+
+// The guest signs the bill on the tablet.
+void signOnTablet(const Document &bill);
+// Whether the guest has signed. Everybody may hear it.
+inline constexpr CommonEvent<bool> IPAD_SIGNATURE{"IpadSigntureEvent", true};
+
+} // namespace DeskDevices

@@ -1,0 +1,5 @@
+#include "hotel/bill.h"
+
+#include "moc_bill.cpp"
+
+RECORDS(BillPrintLog)
