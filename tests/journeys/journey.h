@@ -100,7 +100,7 @@ private:
     void startDevices()
     {
         devices.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-        devices.start(MIVO_BIN "/mivo-devices",
+        devices.start(built + "/bin/mivo-devices",
                       {"--port", "0", "--workstation", folder.path(), "--folder", folder.filePath("prints")});
         if (!devices.waitForReadyRead(30000))
             qFatal("the practice devices do not start");
