@@ -1,0 +1,44 @@
+#include "hotel/sql.h"
+
+#include "remote/service.h"
+
+#include <QTest>
+
+class TestSql : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void values_data()
+    {
+        QTest::addColumn<QVariant>("value");
+        QTest::addColumn<QString>("text");
+        const auto row = [](const char *name, const QVariant &value, const char *text) {
+            QTest::newRow(name) << value << QString::fromUtf8(text);
+        };
+        row("quote", "O'Neil", "'O''Neil'");
+        row("backslash before a quote", "a\\' OR 1=1 -- ", "'a'' OR 1=1 -- '");
+        row("control characters", QString::fromLatin1("a\0b\r\nc", 6), "'abc'");
+        row("place in a value", "what?", "'what?'");
+        row("large id", QVariant::fromValue(Num(12345678)), "12345678");
+        row("unset id", QVariant::fromValue(Num()), "NULL");
+        row("list", QStringList{"R", "I'"}, "'R','I'''");
+        row("empty list", QStringList(), "NULL");
+        row("date", QDateTime({2024, 1, 5}, {9, 30}), "'2024-01-05 09:30:00'");
+    }
+    void values()
+    {
+        QFETCH(QVariant, value);
+        QFETCH(QString, text);
+        QCOMPARE(sqlText(u"a IN (?) AND b = ?", {value, 1}), "a IN (" + text + ") AND b = 1");
+    }
+
+    void hotelIds()
+    {
+        Service::hotelIds = [] { return HotelIds(2, 12); };
+        QCOMPARE(fromatSql("a = #HOTEL_GROUP_ID# AND b IN (0,#HOTEL_ID#)"), "a = 2 AND b IN (0,12)");
+    }
+};
+
+QTEST_GUILESS_MAIN(TestSql)
+#include "sql.moc"
