@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QString>
+
+struct FMasterDto;
+
+// What a new stay begins with: the hotel's options for names, codes, rates and times. A field whose option the hotel
+// doesn't have keeps its value.
+namespace MivoUtil {
+
+// A walk-in. `arr` becomes the server's time, `dep` and `liveDayNum` follow from the hotel's rules.
+void setDefaultData(FMasterDto &stay);
+
+// A quick check-in, by the kind of guest: StaticConst::GUEST_COMPANY, GUEST_SOURCE, GUEST_VIP, or any other.
+void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind = {});
+
+// A new reservation.
+void setResrvDefaultData(FMasterDto &stay);
+
+} // namespace MivoUtil

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QVariant>
+
+// What several grids show of a row, and read from it.
+namespace MivoUtil {
+
+// Texts for columns: {"balance", "balance", 80, .text = balanceLableFunction}
+QString balanceLableFunction(const QVariant &row); // charge less pay
+QString TorFLabelFunction(const QVariant &row);    // yes or no, by `isMember`
+QString labelFunctionSex(const QVariant &sex);     // of the code "1" or "2"
+QString NumberlabelToFix0(const QVariant &value);
+QString NumberlabelToFix2(const QVariant &value);
+
+// The header of a day: "3.5(Tu)".
+QString formatDateToWeekDate(const QDateTime &date);
+
+// The number that a typed text is, or begins with; 0 when there is none.
+double valueParseFunctionNotNaN(const QString &text);
+double valueParseFunctionNotNaNRestrict(const QString &text);
+
+// The ticked rows of a tree: the children, and rows that have none.
+QVariantList getChbTreeSelectedItems(const QVariantList &tree);
+
+} // namespace MivoUtil

@@ -1,0 +1,231 @@
+#include "base/date_utils.h"
+#include "hotel/constants.h"
+#include "hotel/grouped_reservations.h"
+#include "hotel/market_codes.h"
+#include "hotel/new_stay_defaults.h"
+#include "hotel/rate_categories.h"
+#include "hotel/stay.h"
+#include "hotel/stay_text.h"
+#include "local/code_rows.h"
+#include "local/storage.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace MivoUtil;
+
+// What a new stay begins with, and what its rate becomes.
+class TestStayRules : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    int lastId = 0;
+
+    template <class T>
+    void add(QVariantMap fields)
+    {
+        fields.insert({{"id", ++lastId}, {"hotelGroupId", 1}, {"hotelId", 1}});
+        auto row = toRecord<T>(fields);
+        Database::getInstance().save(row);
+        CodeRows::renew();
+    }
+    // "walkin/default_name=Guest"
+    void options(const QString &list)
+    {
+        for (const auto &option : list.split(u' ', Qt::SkipEmptyParts))
+            add<SysOption>({{"catalog", option.section(u'/', 0, 0)},
+                            {"item", option.section(u'/', 1).section(u'=', 0, 0)},
+                            {"setValue", option.section(u'=', 1)}});
+    }
+    void code(const QString &parent, const QString &code, const QString &flag, const QString &categories = {})
+    {
+        add<CodeBase>({{"parentCode", parent},
+                       {"code", code},
+                       {"flag", flag},
+                       {"codeCategory", categories},
+                       {"listOrder", lastId}});
+    }
+    static void setTimes(const QString &bizDate, const QString &now)
+    {
+        DateUtils::bizDate = DateUtils::parseDateString(bizDate);
+        DateUtils::setLastTimestamp(DateUtils::parseDateString(now).toMSecsSinceEpoch());
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        setStorageFolder(folder.path());
+        Service::hotelIds = [] { return HotelIds(1, 1); };
+    }
+    void init()
+    {
+        for (const auto *type : codeTables())
+            Database::getInstance().drop(*type);
+        CodeRows::renew();
+    }
+
+    void departure_data()
+    {
+        QTest::addColumn<QString>("set");
+        QTest::addColumn<QString>("bizDate");
+        QTest::addColumn<QString>("now");
+        QTest::addColumn<QString>("walkIn");
+        QTest::addColumn<QString>("quick");
+        const auto row = [](const char *name, const char *set, const char *bizDate, const char *now, const char *walkIn,
+                            const char *quick) { QTest::newRow(name) << set << bizDate << now << walkIn << quick; };
+        const char *usual = "reserve/default_dep_time=12:00 ratemode/morning_time_half_rmrate=06:00";
+        const char *longStay = "reserve/default_dep_time=12:00 ratemode/morning_time_half_rmrate=06:00 "
+                               "walkin/room_long=T";
+        const char *noTime = "ratemode/morning_time_half_rmrate=06:00";
+        const char *noClock = "reserve/default_dep_time=12 ratemode/morning_time_half_rmrate=06:00";
+        row("by day", usual, "2024-02-28", "2024-02-28 10:00", "02-29 12:00 1", "02-29 12:00 1");
+        row("before the morning", usual, "2024-02-28", "2024-02-28 05:59", "02-28 12:00 0", "02-28 12:00 0");
+        row("at the end of it", usual, "2024-02-28", "2024-02-28 06:00", "02-29 12:00 1", "02-29 12:00 1");
+        row("audit not done yet", usual, "2024-02-27", "2024-02-28 05:00", "02-28 12:00 0", "02-29 12:00 1");
+        row("audit done before midnight", usual, "2024-02-29", "2024-02-28 05:00", "02-29 12:00 1", "02-29 12:00 1");
+        row("long stay", longStay, "2024-02-28", "2024-02-28 10:00", "03-29 12:00 30", "02-29 12:00 1");
+        row("long stay in the morning", longStay, "2024-02-28", "2024-02-28 05:00", "02-28 12:00 0", "02-28 12:00 0");
+        row("no time", noTime, "2024-02-28", "2024-02-28 10:30", "02-29 10:30 1", "02-29 00:00 1");
+        row("no time in the morning", noTime, "2024-02-28", "2024-02-28 05:00", "02-29 05:00 1", "02-29 05:00 1");
+        row("no time of day", noClock, "2024-02-28", "2024-02-28 05:00", "02-29 05:00 1", "02-29 05:00 1");
+    }
+    void departure()
+    {
+        QFETCH(QString, set);
+        QFETCH(QString, bizDate);
+        QFETCH(QString, now);
+        options(set);
+        code(StaticConst::RATECODE_CATEGROY, "LONG", StaticConst::CODE_LBJ);
+        setTimes(bizDate, now);
+        const auto text = [](const FMasterDto &stay) {
+            return DateUtils::format(stay.masterBase.dep, "MM-DD JJ:NN") + ' ' + stay.liveDayNum.toString();
+        };
+        FMasterDto walkIn, quick;
+        setDefaultData(walkIn);
+        QTEST(text(walkIn), "walkIn");
+        resetDefaultReserveValues(quick);
+        QTEST(text(quick), "quick");
+    }
+
+    void defaults()
+    {
+        options("walkin/default_name= walkin/default_sex=1 walkin/default_code_rate=RACK walkin/default_market=WI "
+                "reserve/default_market_l=LONG reserve/default_market_m=MEM ratecode/MVC=MVIP "
+                "reserve/default_keep_time=18:30 walkin/rate_code_category=STD");
+        code(StaticConst::RATECODE_CATEGROY, "STD", StaticConst::CODE_MSJ);
+        code(StaticConst::RATECODE_CATEGROY, "CARD", StaticConst::CODE_HYJ);
+        code(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
+        const auto codes = [](const FMasterDto &stay) {
+            const auto &base = stay.masterBase;
+            return QStringList{base.ratecode, base.ratecodeCategory, base.market}.join(' ');
+        };
+
+        FMasterDto stay;
+        stay.masterGuest.name = "Somebody";
+        stay.masterGuest.idCode = "01";
+        setDefaultData(stay);
+        QCOMPARE(stay.masterGuest.name, ""); // the option is there, and empty
+        QCOMPARE(stay.masterGuest.idCode, "01");
+        QCOMPARE(codes(stay), "RACK STD WI");
+        resetDefaultReserveValues(stay, StaticConst::GUEST_VIP);
+        QCOMPARE(codes(stay), "MVIP CARD MEM");
+        QCOMPARE(DateUtils::format(stay.masterBase.cutoffDate), "2012-01-01 18:30:00");
+        options("walkin/room_long=T");
+        setDefaultData(stay);
+        QCOMPARE(codes(stay), "RACK LS LONG");
+    }
+
+    void categoriesAndMarkets()
+    {
+        for (const char *flag : {"1", "2", "3", "7", "9"})
+            code(StaticConst::RATECODE_CATEGROY, QString("C") + flag, flag);
+        code(StaticConst::MARKET, "M1", "", "C10,C2");
+        code(StaticConst::MARKET, "M2", "", "C3,C1");
+        code(StaticConst::MARKET, "M3", "", "");
+        const auto codes = [](const QList<CodeBase> &rows) {
+            QStringList codes;
+            for (const auto &row : rows)
+                codes += row.code;
+            return codes.join(' ');
+        };
+        QCOMPARE(codes(getRateCodeCategroy()), "C1 C3");
+        QCOMPARE(codes(getRateCodeCategroy(true, true)), "C7");
+        QCOMPARE(codes(getRateCodeCategroy(false)), "C2");
+        QCOMPARE(codes(filterMarketCode("C1")), "M2");
+        QCOMPARE(codes(filterMarketCode("")), "M1 M2 M3");
+        QCOMPARE(codes(filterCompanyMarketLink("C")), "M2");
+        QCOMPARE(codes(filterCompanyMarketLink("X")), "");
+        const QVariantList rates{QVariantMap{{"code", "A"}, {"category", "C1"}},
+                                 QVariantMap{{"code", "B"}, {"category", "C2"}}};
+        QCOMPARE(filterRateCode("C2", rates), QVariantList{rates[1]});
+    }
+
+    void activityRate_data()
+    {
+        QTest::addColumn<QString>("rules"); // "type rule", the plain rate first
+        QTest::addColumn<QString>("rate");
+        const auto row = [](const char *rules, const char *rate) { QTest::newRow(rules) << rules << rate; };
+        row("300", "300.00 false");
+        row("300;RMFEE_SCALE 0.85,1,2", "255.00 true");
+        row("298;RMFEE_SCALE 0.9,0,0", "270.00 true");
+        row("100;RMFEE_SCALE 1.1,1,0", "110.00 true"); // binary fractions would make it 111
+        row("100.5;RMFEE_SCALE 0.7,2,2", "70.30 true");
+        row("333;RMFEE_SCALE 0.5", "167.00 true");
+        row("300;RMFEE_AD 50,8", "250.00 true");
+        row("0.3;RMFEE_AD 0.1;RMFEE_AP 20", "20.20 true");
+        row("300;RMFEE_FIX 199.9;POINT_AD 5", "199.90 true");
+        row("300;RMFEE_SCALE much", " true");
+    }
+    void activityRate()
+    {
+        QFETCH(QString, rules);
+        setTimes("2024-02-28", "2024-02-28 10:00");
+        const QDateTime today = DateUtils::bizDate;
+        QVariantList rows{QVariantMap{{"rsvDate", today.addDays(1)}, {"type", "RMFEE_FIX"}, {"value", "1"}}};
+        for (const auto &rule : rules.split(u';'))
+            rows += rule.contains(u' ')
+                        ? QVariantMap{{"rsvDate", today},
+                                      {"type", rule.section(u' ', 0, 0)},
+                                      {"value", rule.section(u' ', 1)}}
+                        : QVariantMap{{"rsvDate", today}, {"type", "RMFEE"}, {"realRate", rule.toDouble()}};
+        const auto found = getRealRateByMarketActivity(rows);
+        QTEST(found.realRate.toString() + (found.hasMarketActivity ? " true" : " false"), "rate");
+    }
+
+    void descriptions()
+    {
+        add<CodeBase>({{"parentCode", "market_code"}, {"code", "WI"}, {"descript", "散客"}, {"descriptEn", "Walk-in"}});
+        add<TranslateTable>(
+            {{"catalog", "company_base"}, {"code", "1024"}, {"descript", "远洋"}, {"descriptEn", "Far"}});
+        FMasterDto stay;
+        stay.masterBase.market = "WI";
+        stay.masterBase.src = "unknown";
+        stay.masterBase.rmtype = "DLX";
+        stay.masterBase.sourceId = 1024;
+        stay.masterBase.rsvType = "6";
+        stay.masterDes.rsvTypeDes = "Guaranteed";
+        translatePageValues(stay);
+        QCOMPARE((QStringList{stay.marketDes, stay.srcDes, stay.rmtypeDes, stay.companyDes, stay.rsvTypeDes}),
+                 (QStringList{"散客", "", "DLX", "远洋", "Guaranteed"}));
+    }
+
+    void groupedReservations()
+    {
+        const auto row = [](int source, int reservation, const char *sta, int rooms, double charge) {
+            return QVariantMap{{"rsvSrcId", source}, {"rsvId", reservation}, {"sta", sta},  {"rmnum", rooms},
+                               {"charge", charge},   {"pay", 10.1},          {"rsvNo", "R"}};
+        };
+        const auto groups = setDetailGrid({row(0, 7, "R", 4, 10.1), row(1, 7, "I", 1, 30.3), row(2, 7, "R", 2, 0),
+                                           row(3, 7, "R", 1, 0), row(0, 8, "R", 1, 0), row(4, 9, "R", 1, 0)});
+        QCOMPARE(groups.size(), 1);
+        QCOMPARE(value(groups[0], "info").toString(), "3:1:0");
+        QCOMPARE(value(groups[0], "balance").toString(), "0.00");
+        const auto children = value(groups[0], "children").toList();
+        QCOMPARE(children.size(), 3);
+        QCOMPARE(value(children[2], "sta").toString(), "I");
+    }
+};
+
+QTEST_GUILESS_MAIN(TestStayRules)
+#include "stay_rules.moc"
