@@ -1,6 +1,7 @@
 #include "hotel/file_service.h"
 
 #include "base/config.h"
+#include "base/language.h"
 #include "base/string_utils.h"
 #include "hotel/session.h"
 #include "remote/remote_conn.h"
@@ -38,7 +39,7 @@ Http::Transfer send(const QUrl &url, const QString &name, const QByteArray &cont
                                if (id > 0)
                                    transfer.done(id);
                                else
-                                   transfer.failed(answer ? answer.text() : answer.error);
+                                   transfer.failed(answer ? Language::text("fault_no_acknowledge") : answer.error);
                            }},
                           options(transfer));
 }
