@@ -55,6 +55,13 @@ ApplicationWindow::ApplicationWindow(Maker login, Maker main)
     switchTo(Login);
 }
 
+// What a field reports when it loses the focus must reach a screen that is still whole.
+ApplicationWindow::~ApplicationWindow()
+{
+    if (auto *field = focusWidget())
+        field->clearFocus();
+}
+
 void ApplicationWindow::switchTo(int state)
 {
     // Nothing of one login stands over the next.

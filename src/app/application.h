@@ -12,6 +12,7 @@ public:
     // Each view is made at its first use and kept.
     using Maker = std::function<QWidget *()>;
     ApplicationWindow(Maker login, Maker main);
+    ~ApplicationWindow() override;
 
     // Readies everything that a view needs; answers what is wrong with the configuration, or an empty text.
     static QString prepare();

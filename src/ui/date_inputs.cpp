@@ -102,6 +102,13 @@ void DateTimeField::setEditable(bool editable)
     tf->setEditable(editable);
 }
 
+// A field that loses the focus while it goes must still find whom it tells.
+DateTimeField::~DateTimeField()
+{
+    delete ddf;
+    delete tf;
+}
+
 void DateTimeField::join()
 {
     const auto before = value;
@@ -127,6 +134,12 @@ CDateInput::CDateInput(bool fullDate, QWidget *parent)
         connect(field, &DropField::committed, this, &CDateInput::committed);
     };
     full ? hold(full) : hold(light);
+}
+
+CDateInput::~CDateInput()
+{
+    delete full;
+    delete light;
 }
 
 QDateTime CDateInput::selectedDate() const { return full ? full->selectedDate() : light->selectedDate(); }

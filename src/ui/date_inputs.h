@@ -57,6 +57,7 @@ class DateTimeField : public QWidget
 
 public:
     explicit DateTimeField(QWidget *parent = nullptr);
+    ~DateTimeField() override;
 
     QDateTime selectedDate() const;
     void setSelectedDate(const QDateTime &date);
@@ -84,6 +85,7 @@ class CDateInput : public QWidget
 public:
     static bool useFullDate();
     explicit CDateInput(bool fullDate = useFullDate(), QWidget *parent = nullptr);
+    ~CDateInput() override;
 
     QDateTime selectedDate() const;
     void setSelectedDate(const QDateTime &date);

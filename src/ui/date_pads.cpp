@@ -143,9 +143,7 @@ void DatePad::reveal(QDate date)
 
 QList<DayCell> DatePad::makeCells() const
 {
-    title->setText(LanguageUtil::fillMessage(
-        Language::text("calendar_title"),
-        {QString::number(month.year()), QString::number(month.month()), QLocale().standaloneMonthName(month.month())}));
+    title->setText(QLocale().toString(month, Language::text("calendar_title")));
     grid->setHeads(weekdayHeads(rules->firstDayOfWeek));
     return monthCells(month, *rules, selected);
 }
