@@ -20,6 +20,12 @@ struct AccountCashier : EntityInfo
     FIELD(Money, closeCash)
 };
 
+// Positions in the list of shifts.
+enum Shift { Morning, Middle, Evening, Night };
+Shift shiftAt(int hour);
+// By the hotel's own hours, "1|7;7|13;13|19;19|1" for night, morning, middle and evening; none when none of them fits.
+std::optional<Shift> shiftAt(int hour, const QString &hours);
+
 namespace AccountSubFacadeService {
 inline constexpr auto destination = "accountSubFacade";
 // Answers the text "login_success" in the language of the request.

@@ -3,6 +3,7 @@
 #include "hotel/login_service.h"
 #include "hotel/session.h"
 #include "local/key_value_store.h"
+#include "local/login_manager.h"
 
 #include <QHostInfo>
 #include <QNetworkInterface>
@@ -72,6 +73,9 @@ void LoginUtil::startLogin(const Attempt &attempt, Reply<UserDto> success, Reply
                 return;
             }
             EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, attempt.hotelCode);
+            auto &given = LoginManager::getInstance();
+            given.hotelCode = serverCode(attempt.hotelCode);
+            given.username = attempt.userCode;
             UserManager::logIn(*answer);
             success(*answer);
         };

@@ -33,7 +33,4 @@ struct Failure
 void startLogin(const Attempt &attempt, Reply<UserDto> success, Reply<Failure> failure);
 Failure failureOf(const Fault &fault);
 
-// The part of a registered code that the server knows.
-inline QString serverCode(const QString &registeredCode) { return registeredCode.section(u':', 0, 0); }
-
 } // namespace LoginUtil

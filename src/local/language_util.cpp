@@ -2,7 +2,7 @@
 
 #include "local/database.h"
 #include "local/key_value_store.h"
-#include "local/storage.h"
+#include "local/resource_util.h"
 
 #include <QRegularExpression>
 
@@ -14,7 +14,7 @@ const auto storeKey = QStringLiteral("language");
 
 void LanguageUtil::initLocale()
 {
-    LocaleFiles::setOwnFile([](const QString &name) { return storageFolder() + "/language/" + name; });
+    LocaleFiles::setOwnFile([](const QString &name) { return ResourceUtil::getInstance().ownFile(name); });
     QString code = EncryptedLocalStoreUtil::getItem(storeKey);
     if (code.isEmpty())
         EncryptedLocalStoreUtil::setItem(storeKey, code = QStringLiteral("zh_CN"));

@@ -41,7 +41,7 @@ private Q_SLOTS:
         QVERIFY(!LanguageUtil::saveLocale("ja_JP", "remark", "x"));
 
         // A damaged file counts as missing.
-        QFile file(folder.filePath("language/en_US.xml"));
+        QFile file(folder.filePath("assets/mivo/en_US.xml"));
         QVERIFY(file.open(QFile::WriteOnly));
         file.write("<Strings><remark>Half");
         file.close();

@@ -1,0 +1,145 @@
+#include "hotel/server_lines.h"
+
+#include "base/config.h"
+#include "hotel/shared_state.h"
+#include "local/key_value_store.h"
+#include "local/login_manager.h"
+#include "remote/http.h"
+#include "remote/remote_conn.h"
+#include "remote/service.h"
+
+#include <QElapsedTimer>
+#include <QUrlQuery>
+
+namespace ServerUrlUtil {
+
+namespace {
+
+constexpr QLatin1String makerDomain{".mivo.example"};
+
+// Probes one line after the other, each with more and more text until a fetch takes a second.
+struct SpeedTest : std::enable_shared_from_this<SpeedTest>
+{
+    QList<server_url> lines;
+    Reply<QList<server_url>> done;
+    qsizetype current = 0;
+    int size = 1;
+    QElapsedTimer clock;
+
+    void probe()
+    {
+        if (current == lines.size()) {
+            done(lines);
+            return;
+        }
+        QUrl address(lines[current].url + LoadConfig::varoContext + "/TestServlet");
+        address.setQuery(QUrlQuery{{"size", QString::number(size)}});
+        clock.start();
+        Http::get(address,
+                  {Service::dispatcher(),
+                   [self = shared_from_this()](const Http::Answer &answer) { self->answered(answer); }},
+                  {.timeout = std::chrono::seconds(4), .headers = {{"Cache-Control", "no-cache"}}});
+    }
+
+    void answered(const Http::Answer &answer)
+    {
+        const auto elapsed = std::max<qint64>(clock.elapsed(), 1);
+        auto &line = lines[current];
+        if (answer)
+            line.speed = std::ceil(double(answer.text().size()) / 1024 / (double(elapsed) / 1000));
+        else if (!answer.timedOut)
+            line.speed = 0;
+        if (answer && elapsed < 1000 && size < 1000) {
+            size = size < 100 ? size * 10 : size == 100 ? 500 : 1000;
+        } else {
+            ++current;
+            size = 1;
+        }
+        probe();
+    }
+};
+
+} // namespace
+
+bool isMakerLine(const QString &address) { return QUrl(fullAddress(address)).host().endsWith(makerDomain); }
+
+QString fullAddress(const QString &address)
+{
+    const bool hasScheme =
+        address.startsWith("http://", Qt::CaseInsensitive) || address.startsWith("https://", Qt::CaseInsensitive);
+    return (hasScheme ? QString() : QStringLiteral("http://")) + address +
+           (address.endsWith(u'/') ? QString() : QStringLiteral("/"));
+}
+
+void getUrlSpeed(const QString &addresses, Reply<QList<server_url>> done)
+{
+    const auto test = std::make_shared<SpeedTest>();
+    for (const auto &address : addresses.split(u','))
+        test->lines << server_url{{}, {}, {}, fullAddress(address), "", {}, {}, 0};
+    test->done = std::move(done);
+    test->probe();
+}
+
+void getFastSpeedUrl(const QString &addresses, bool hotelPrior, Reply<QString, double> done)
+{
+    getUrlSpeed(addresses, {Service::dispatcher(), [=](const QList<server_url> &lines) {
+                                const auto [address, speed] = fastest(lines, addresses, hotelPrior);
+                                done(address, speed);
+                            }});
+}
+
+std::pair<QString, double> fastest(const QList<server_url> &lines, const QString &addresses, bool hotelPrior)
+{
+    const server_url *best = nullptr, *bestOfHotel = nullptr;
+    for (const auto &line : lines) {
+        const auto faster = [&](const server_url *than) { return line.speed.orZero() > (than ? than->speed : 0); };
+        if (faster(best))
+            best = &line;
+        if (!isMakerLine(line.url) && faster(bestOfHotel))
+            bestOfHotel = &line;
+    }
+    if (hotelPrior && bestOfHotel)
+        best = bestOfHotel;
+    return best ? std::pair(best->url, best->speed.toDouble()) : std::pair(addresses.section(u',', 0, 0), 0.);
+}
+
+void setSelectedUrl(const QString &address, bool training)
+{
+    const QString line = fullAddress(address), context = line + LoadConfig::varoContext + (training ? "1" : "");
+    RemoteConn::url = line;
+    RemoteConn::setEndpoint(context + "/messagebroker/amf");
+    RemoteConn::messageEndpoint = line + LoadConfig::varoContext + "/messagebroker/amfpolling";
+    RemoteConn::fileServiceURL = line + LoadConfig::varoContext + '/' + LoadConfig::varoFileService;
+}
+
+QStringList lineNames(const RegisterHotel &hotel)
+{
+    const auto count = hotel.url.isEmpty() ? 0 : hotel.url.count(u',') + 1;
+    const auto given = EncryptedLocalStoreUtil::getItem(hotel.code + NAMES);
+    auto names = given.trimmed().isEmpty() ? QStringList() : given.split(NAME_SEPARATOR);
+    if (names.size() != count) {
+        names.clear();
+        for (int i = 0; i < count; ++i)
+            names << hotel.descript + (i ? QString::number(i) : QString());
+    }
+    return names;
+}
+
+} // namespace ServerUrlUtil
+
+void AppUrl::load()
+{
+    Http::postForm(QUrl(StaticVar::serverUrl() + LoadConfig::varoContext + "/update/getDistributeUrls"),
+                   {{"hotelCode", currentHotelCode()}}, {Service::dispatcher(), [](const Http::Answer &answer) {
+                                                             if (answer)
+                                                                 RemoteConn::GROUP_URL = groupUrl(answer.text());
+                                                         }});
+}
+
+QString AppUrl::groupUrl(const QString &answer)
+{
+    for (const auto &entry : answer.split(u','))
+        if (const auto parts = entry.split(u'='); entry.startsWith("rurudeder") && parts.size() == 2)
+            return parts[1];
+    return QLatin1String("");
+}

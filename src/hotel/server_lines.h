@@ -1,0 +1,35 @@
+#pragma once
+
+#include "base/reply.h"
+#include "local/server_url.h"
+
+// The server of a hotel can be reached over one or more lines. An address list holds them, separated by ",".
+namespace ServerUrlUtil {
+
+// Answers the lines in the order of the list, each with a full address and its speed in KB/s; 0 when it doesn't answer.
+void getUrlSpeed(const QString &addresses, Reply<QList<server_url>> done);
+// The fastest line. The hotel's own lines go before those that the maker hosts, where that is wanted. Without any
+// answer it is the first address as it stands, with speed 0.
+void getFastSpeedUrl(const QString &addresses, bool hotelPrior, Reply<QString, double> done);
+std::pair<QString, double> fastest(const QList<server_url> &lines, const QString &addresses, bool hotelPrior);
+
+bool isMakerLine(const QString &address);
+// "http://" in front and "/" at the end, where they are missing.
+QString fullAddress(const QString &address);
+
+// Sends calls, files and messages to the line; those who train work in a database of their own.
+void setSelectedUrl(const QString &address, bool training = false);
+
+// The lines by name for the hotel's list: those that the platform gave, else the hotel's own name, numbered.
+QStringList lineNames(const RegisterHotel &hotel);
+inline const QString NAMES = QStringLiteral("_urlNames"); // follows the hotel's code in the local settings
+inline const QString NAME_SEPARATOR = QStringLiteral("<X/>");
+
+} // namespace ServerUrlUtil
+
+namespace AppUrl {
+// Asks the chosen line for the server of the hotel's group.
+void load();
+// What it answers: "" where there is none.
+QString groupUrl(const QString &answer);
+} // namespace AppUrl

@@ -1,0 +1,83 @@
+#include "local/login_manager.h"
+
+#include "local/key_value_store.h"
+
+LoginManager &LoginManager::getInstance()
+{
+    static LoginManager manager;
+    return manager;
+}
+
+void LoginManager::loadInfos(const QString &text, bool invoked)
+{
+    isInvoked = invoked;
+    isAuto = false;
+    bool hasUser = false, hasPassword = false;
+    for (const auto &token : text.split(u' ')) {
+        const auto option = token.left(3);
+        const auto value = token.mid(3).trimmed();
+        if (option == u"-h=")
+            url = value.isEmpty() || value.endsWith(u'/') ? value : value + u'/';
+        else if (option == u"-i=")
+            hotelCode = value;
+        else if (option == u"-t=")
+            isTrain = QStringList{"1", "T", "Y"}.contains(value.toUpper());
+        else if (option == u"-u=")
+            username = value.toUpper(), hasUser = true;
+        else if (option == u"-p=")
+            password = value, hasPassword = true;
+        else if (option == u"-c=")
+            cashierCode = int(value.toDouble());
+        else if (option == u"-s=")
+            keepSave = int(value.toDouble());
+        else if (option == u"-d=")
+            hotelId = value;
+        else if (option == u"-e=")
+            hotelDescript = value;
+    }
+    isAuto = hasUser && hasPassword;
+}
+
+QStringList LoginManager::getArray() const
+{
+    QStringList list;
+    const auto add = [&](const char *option, const QString &value) {
+        if (!value.isEmpty())
+            list << QLatin1String(option) + value;
+    };
+    add("-h=", url);
+    add("-i=", hotelCode);
+    add("-u=", username);
+    add("-c=", cashierCode == -1 ? QString() : QString::number(cashierCode));
+    add("-t=", isTrain ? "1" : "0");
+    add("-s=", QString::number(keepSave));
+    add("-d=", hotelId);
+    add("-e=", hotelDescript);
+    return list;
+}
+
+QString currentHotelCode()
+{
+    const auto &given = LoginManager::getInstance();
+    return given.isAuto ? given.hotelCode
+                        : EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE);
+}
+
+std::optional<RegisterHotel> currentHotel()
+{
+    std::optional<RegisterHotel> hotel;
+    const auto code = currentHotelCode();
+    for (const auto &known : EncryptedLocalStoreUtil::listRegisteredHotel())
+        if (!hotel && known.code == code)
+            hotel = known;
+    const auto &given = LoginManager::getInstance();
+    if (given.isAuto && !code.isEmpty()) {
+        if (!hotel)
+            hotel = RegisterHotel{{}, given.hotelId.toDouble(), code, code};
+        if (!given.hotelDescript.isEmpty())
+            hotel->descript = given.hotelDescript;
+        if (!given.url.isEmpty())
+            hotel->url = given.url;
+    }
+    return hotel;
+}
