@@ -1,5 +1,6 @@
 #include "app/application.h"
 #include "app/main_view.h"
+#include "local/login_manager.h"
 #include "screens/login/login_view.h"
 #include "screens/screens.h"
 #include "ui/the_alert.h"
@@ -18,8 +19,15 @@ int main(int argc, char **argv)
     Theme::setScale(Theme::scaleFor(application.primaryScreen()->availableSize()));
     Theme::apply(application);
 
+    LoginManager::getInstance().loadInfos(application.arguments().mid(1).join(u' '), true);
     connectWindows();
-    ApplicationWindow window([] { return new LoginView; }, [] { return new MainView(screens()); });
+    ApplicationWindow window(
+        [] {
+            auto *view = new LoginView;
+            view->tryTologin();
+            return view;
+        },
+        [] { return new MainView(screens()); });
     window.show();
     if (!wrong.isEmpty())
         TheAlert::show(wrong);

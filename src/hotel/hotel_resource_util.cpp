@@ -60,7 +60,7 @@ void HotelResourceUtil::check()
     address.setQuery(query);
     Http::get(address, {this, latest([this](const Http::Answer &answer) {
                             const auto found = answer ? read(answer.body) : std::nullopt;
-                            qCInfo(hotelTextLog) << (!found              ? "Checking Fault"
+                            qCInfo(hotelTextLog) << (!found             ? "Checking Fault"
                                                      : found->isEmpty() ? "No Update"
                                                                         : "Found Update");
                             if (!found) {

@@ -2,6 +2,7 @@
 
 #include "base/config.h"
 #include "hotel/server_lines.h"
+#include "local/database.h"
 #include "local/key_value_store.h"
 #include "remote/http.h"
 
@@ -35,6 +36,17 @@ void Registration::store(const QStringList &fields, const QStringList &lineNames
         setItem(code + ServerUrlUtil::NAMES, lineNames.join(ServerUrlUtil::NAME_SEPARATOR));
     setItem(HOTEL_OR_GROUP_CODE, code);
     setItem(DB_BUILD_FLAG, "true");
+}
+
+void Registration::forget(const RegisterHotel &hotel)
+{
+    using namespace EncryptedLocalStoreUtil;
+    if (hotel.code.isEmpty())
+        return;
+    if (getItem(HOTEL_OR_GROUP_CODE) == hotel.code)
+        setItem(HOTEL_OR_GROUP_CODE, "");
+    Database::of<RegisterHotel>().remove(hotel);
+    deleteItem(hotel.code + ServerUrlUtil::NAMES);
 }
 
 Registration::Lines Registration::linesOf(const QVariantList &answer)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "local/server_url.h"
 #include "remote/remote.h"
 
 // How a workstation gets to know a hotel.
@@ -11,6 +12,9 @@ std::optional<QStringList> read(const QString &serial);
 
 // Makes the hotel known here, and the one to log in to. The next login fetches all its code tables.
 void store(const QStringList &fields, const QStringList &lineNames = {});
+
+// The current hotel may be the one that goes.
+void forget(const RegisterHotel &hotel);
 
 struct Lines
 {

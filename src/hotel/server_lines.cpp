@@ -13,6 +13,8 @@
 
 namespace ServerUrlUtil {
 
+bool urlSelected = false;
+
 namespace {
 
 constexpr QLatin1String makerDomain{".mivo.example"};
@@ -62,6 +64,12 @@ struct SpeedTest : std::enable_shared_from_this<SpeedTest>
 } // namespace
 
 bool isMakerLine(const QString &address) { return QUrl(fullAddress(address)).host().endsWith(makerDomain); }
+
+QString speedText(const server_url &line)
+{
+    const Num speed = isMakerLine(line.url) ? std::min(line.speed.orZero(), 256.) : line.speed.orZero();
+    return speed.toString() + "KB/S";
+}
 
 QString fullAddress(const QString &address)
 {

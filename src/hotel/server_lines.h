@@ -14,6 +14,8 @@ void getFastSpeedUrl(const QString &addresses, bool hotelPrior, Reply<QString, d
 std::pair<QString, double> fastest(const QList<server_url> &lines, const QString &addresses, bool hotelPrior);
 
 bool isMakerLine(const QString &address);
+// "512KB/S"; the maker's lines are shared and promise no more than 256.
+QString speedText(const server_url &line);
 // "http://" in front and "/" at the end, where they are missing.
 QString fullAddress(const QString &address);
 
@@ -22,6 +24,9 @@ void setSelectedUrl(const QString &address, bool training = false);
 
 // The lines by name for the hotel's list: those that the platform gave, else the hotel's own name, numbered.
 QStringList lineNames(const RegisterHotel &hotel);
+// The user has just picked the line; the next opening of the login form takes it as it is.
+extern bool urlSelected;
+
 inline const QString NAMES = QStringLiteral("_urlNames"); // follows the hotel's code in the local settings
 inline const QString NAME_SEPARATOR = QStringLiteral("<X/>");
 

@@ -57,10 +57,7 @@ void UpdateChain::setServer(const QString &address)
     ResourceUtil::getInstance().remoteResourceXmlUrl = folder + "/resource.xml";
 }
 
-void UpdateChain::checkVersion(bool autoCheckResource)
-{
-    start(Installer, autoCheckResource ? HotelTexts : Installer);
-}
+void UpdateChain::checkVersion(bool autoCheckResource) { start(Installer, autoCheckResource ? HotelTexts : Installer); }
 
 void UpdateChain::checkResource() { start(Resources, HotelTexts); }
 

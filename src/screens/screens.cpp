@@ -3,8 +3,11 @@
 #include "app/tray.h"
 #include "app/windows.h"
 #include "hotel/constants.h"
+#include "hotel/update_chain.h"
+#include "hotel/version_util.h"
 #include "screens/home/home_client.h"
 #include "screens/home/tray_panel.h"
+#include "screens/login/time_out_wnd.h"
 
 using namespace StaticConst;
 
@@ -90,4 +93,10 @@ void connectWindows()
         panel->open(button);
     };
     windows.holdsUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); };
+    windows.lock = TimeOutWnd::lock;
+    windows.checkVersion = [] { UpdateChain::getInstance().checkVersion(); };
+    windows.latestVersion = [] {
+        const auto &version = VersionUtil::getInstance();
+        return Windows::Version{version.description, version.versionUrl};
+    };
 }

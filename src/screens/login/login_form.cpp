@@ -5,49 +5,44 @@
 #include "hotel/cashier_shift.h"
 #include "hotel/constants.h"
 #include "hotel/event_types.h"
+#include "hotel/message_service.h"
+#include "hotel/server_lines.h"
 #include "hotel/session.h"
 #include "hotel/shared_state.h"
+#include "hotel/update_chain.h"
 #include "hotel/workstation_service.h"
 #include "local/key_value_store.h"
 #include "local/language_util.h"
-#include "local/server_url.h"
-#include "remote/remote_conn.h"
-#include "ui/form.h"
+#include "local/options.h"
 #include "ui/layout.h"
-#include "ui/texts.h"
 #include "ui/theme.h"
 
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QPushButton>
+
+using namespace EncryptedLocalStoreUtil;
 
 namespace {
 
-enum Shift { Morning, Middle, Evening, Night };
+const auto LAST_USER = QStringLiteral("lastUserCode");
 
 QComboBox *languagePicker()
 {
     auto *picker = new QComboBox;
     setLook(picker, "flat");
+    picker->setFocusPolicy(Qt::ClickFocus);
     for (const auto &locale : LanguageUtil::getLocales())
         picker->addItem(locale.label, locale.code);
     followLanguage(picker, [picker] { picker->setCurrentIndex(picker->findData(Language::locale())); });
-    QObject::connect(picker, &QComboBox::activated, picker,
-                     [picker] { LanguageUtil::changeLocale(picker->currentData().toString()); });
+    QObject::connect(picker, &QComboBox::activated, picker, [picker] {
+        setItem(DB_BUILD_FLAG, "true");
+        LanguageUtil::changeLocale(picker->currentData().toString());
+    });
     return picker;
 }
 
 } // namespace
-
-int shiftAt(int hour)
-{
-    if (hour >= 1 && hour < 7)
-        return Night;
-    if (hour >= 7 && hour < 13)
-        return Morning;
-    return hour >= 13 && hour < 19 ? Middle : Evening;
-}
 
 LoginForm::LoginForm()
     : hotelName(new QLabel)
@@ -58,23 +53,55 @@ LoginForm::LoginForm()
     , loginButton(new QPushButton)
     , trainingButton(new QPushButton)
 {
-    setLook(hotelName, "title");
+    const auto link = [this](const char *textKey, const QString &option) {
+        auto *button = new QPushButton;
+        setLook(button, "link");
+        setText(button, textKey);
+        button->setFocusPolicy(Qt::NoFocus);
+        connect(button, &QPushButton::clicked, this, [this, option] { Q_EMIT change(option); });
+        return button;
+    };
+    switchHotel = link("basic:switch_hotel", StaticConst::SWITCH_HOTEL_OPTION);
+    registerHotel = link("basic:register_hotel", StaticConst::REGIST_HOTEL_OPTION);
+    switchLine = link("basic:urlLine", StaticConst::SWITCH_LINE_OPTION);
+
+    hotelName->setFont(Theme::font(Theme::Title, true));
+    hotelName->setWordWrap(true);
     setLook(message, "error");
     message->setWordWrap(true);
+    message->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    message->setFixedHeight(Theme::size(36));
     password->setEchoMode(QLineEdit::Password);
-    loginButton->setDefault(true);
     userCode->setInputMethodHints(Qt::ImhLatinOnly);
+    setDefaultButton(loginButton);
 
-    connect(userCode, &QLineEdit::returnPressed, password, [this] {
-        password->setFocus();
-        password->selectAll();
-    });
-    connect(password, &QLineEdit::returnPressed, this, [this] { login(false); });
-    connect(loginButton, &QPushButton::clicked, this, [this] { login(false); });
-    connect(trainingButton, &QPushButton::clicked, this, [this] { login(true); });
+    connect(password, &QLineEdit::returnPressed, this, [this] { doLoginClick(false); });
+    connect(loginButton, &QPushButton::clicked, this, [this] { doLoginClick(false); });
+    connect(trainingButton, &QPushButton::clicked, this, [this] { doLoginClick(true); });
+    // Whoever types on doesn't want what was asked before.
+    for (auto *field : {userCode, password})
+        connect(field, &QLineEdit::textEdited, this, [this] {
+            if (std::exchange(asked, {}))
+                message->clear();
+            showButtons();
+        });
+    connect(&UpdateChain::getInstance(), &UpdateChain::changed, this, &LoginForm::goOn);
 
-    WideForm fields{"basic:username", userCode, br, "basic:password", password, br, "basic:cashier", cashier};
-    Column{hotelName, fields, message, Row{{loginButton, 2}, {trainingButton, 1}}, Row{stretch, languagePicker()}}
+    const auto field = [](const char *caption, QWidget *editor) {
+        Column column{noMargin, caption, editor};
+        column->setSpacing(Theme::size(2));
+        return column;
+    };
+    Column{noMargin,
+           hotelName,
+           spacing(Theme::size(Theme::Gap)),
+           field("basic:username", userCode),
+           field("basic:password", password),
+           field("basic:cashier", cashier),
+           message,
+           Row{{loginButton, 2}, {trainingButton, 1}},
+           stretch,
+           Row{switchHotel, registerHotel, switchLine, stretch, languagePicker()}}
         .attachTo(this);
     followLanguage(this, [this] {
         const int shift = cashier->currentIndex();
@@ -82,66 +109,180 @@ LoginForm::LoginForm()
         for (const auto &entry : StaticVar::cashiers())
             cashier->addItem(value(entry, "label").toString(), value(entry, "code").toInt());
         cashier->setCurrentIndex(shift);
-        setText(loginButton, busy && !LoadConfig::isTrain ? "basic:logining" : "basic:login");
-        setText(trainingButton, busy && LoadConfig::isTrain ? "basic:logining" : "basic:training");
     });
+    showButtons();
 }
 
 void LoginForm::opened()
 {
-    const auto code = EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE);
-    url.clear();
-    hotelName->clear();
-    for (const auto &hotel : EncryptedLocalStoreUtil::listRegisteredHotel())
-        if (hotel.code == code) {
-            hotelName->setText(hotel.descript);
-            url = EncryptedLocalStoreUtil::getServerItem(code);
-            if (url.isEmpty())
-                url = hotel.url.section(u',', 0, 0);
-            break;
-        }
-    StaticVar::setServerUrl(url);
-    cashier->setCurrentIndex(shiftAt(QTime::currentTime().hour()));
-    userCode->clear();
-    password->clear();
+    UserManager::clearUserManager();
+    const auto &given = LoginManager::getInstance();
+    hotel = currentHotel();
+    hotelName->setText(hotel ? hotel->descript : BasicLanguage::text("register_first"));
+    switchLine->setVisible(hotel && !hotel->url.isEmpty());
+    presetShift();
+    userCode->setText(given.isAuto ? given.username : getItem(LAST_USER));
+    password->setText(given.isAuto ? given.password : QString());
     userCode->setFocus();
+    userCode->selectAll();
+    findLine();
 }
 
 void LoginForm::closed()
 {
     busy.reset();
+    asked.reset();
     message->clear();
     password->clear();
+    showButtons();
 }
 
-void LoginForm::login(bool training)
+void LoginForm::presetShift()
 {
-    if (busy)
+    const int hour = QTime::currentTime().hour();
+    const auto given = LoginManager::getInstance().isAuto ? LoginManager::getInstance().cashierCode : -1;
+    if (const int shift = cashier->findData(given); shift >= 0) {
+        cashier->setCurrentIndex(shift);
+        return;
+    }
+    // The hotel's own hours are known here since somebody logged in.
+    const auto ids = getItem(GROUP_AND_HOTEL_IDS + '_' + currentHotelCode()).split(u',');
+    const auto hours = ids.size() == 2 ? LocalDBUtil::getCashierSysOption("system", "cashierTime",
+                                                                          {ids[0].toDouble(), ids[1].toDouble()})
+                                       : std::nullopt;
+    if (!hours || hours->setValue.isEmpty())
+        cashier->setCurrentIndex(shiftAt(hour));
+    else if (const auto shift = shiftAt(hour, hours->setValue))
+        cashier->setCurrentIndex(*shift);
+}
+
+void LoginForm::findLine()
+{
+    const bool justPicked = std::exchange(ServerUrlUtil::urlSelected, false);
+    hasLine = false;
+    StaticVar::setServerUrl({});
+    if (!hotel || hotel->url.isEmpty())
+        return;
+    const auto line = getServerItem(hotel->code);
+    if (LoginManager::getInstance().isAuto && !LoginManager::getInstance().url.isEmpty())
+        useLine(hotel->url);
+    else if (!line.isEmpty() && (justPicked || !ServerUrlUtil::isMakerLine(line)))
+        useLine(line);
+    else
+        testLines(true);
+}
+
+void LoginForm::testLines(bool hotelPrior)
+{
+    hasLine = false;
+    ServerUrlUtil::getFastSpeedUrl(hotel->url, hotelPrior,
+                                   {whileOpen(), [this](const QString &address, double speed) {
+                                        setServerItem(hotel->code, ServerUrlUtil::fullAddress(address), speed);
+                                        if (triedOtherLine && speed < LoadConfig::defaultMinSpeed) {
+                                            asked.reset();
+                                            reset(lastFailure);
+                                        }
+                                        useLine(address);
+                                    }});
+}
+
+void LoginForm::useLine(const QString &address)
+{
+    hasLine = true;
+    const auto line = ServerUrlUtil::fullAddress(address);
+    StaticVar::setServerUrl(line);
+    auto &updates = UpdateChain::getInstance();
+    auto now = *hotel;
+    now.url = line;
+    if (now != updatedFor) {
+        updatedFor = now;
+        updates.setServer(line);
+        updates.checkVersion(true);
+    } else {
+        updates.checkOwed();
+    }
+    goOn();
+}
+
+void LoginForm::doLoginClick(bool training)
+{
+    if (busy || asked)
         return;
     message->clear();
+    if (!check())
+        return;
+    triedOtherLine = false;
+    lastFailure.clear();
+    UpdateChain::getInstance().checkOwed();
+    asked = training;
+    goOn();
+}
+
+bool LoginForm::check()
+{
     const auto refuse = [this](const char *key, QWidget *field) {
         message->setText(BasicLanguage::text(key));
         field->setFocus();
+        return false;
     };
-    if (StaticVar::serverUrl().isEmpty())
+    if (!hotel || hotel->url.isEmpty())
         return refuse("register_first", userCode);
     if (cashier->currentIndex() < 0)
         return refuse("cashier_required", cashier);
     if (userCode->text().isEmpty())
         return refuse("username_required", userCode);
-    if (password->text().isEmpty())
-        return refuse("password_required", password);
+    return !password->text().isEmpty() || refuse("password_required", password);
+}
 
+// Runs the login that was asked for as soon as nothing is in its way.
+void LoginForm::goOn()
+{
+    if (!asked)
+        return;
+    const auto &updates = UpdateChain::getInstance();
+    const bool resting = updates.phase() == UpdateChain::Resting;
+    if (hasLine && updates.owesUpdate() && resting) {
+        asked.reset();
+        reset(BasicLanguage::text("update_owed"));
+    } else if (hasLine && !updates.isChecking() && !updates.owesUpdate()) {
+        startLogin(*std::exchange(asked, {}));
+    } else {
+        const char *why = !hasLine && triedOtherLine                      ? "login_try_other_line"
+                          : !hasLine                                      ? "basic:check_server_url"
+                          : updates.owesUpdate() && !updates.isChecking() ? "basic:update_owed"
+                          : updates.step() == UpdateChain::Installer      ? "basic:check_version"
+                                                                          : "basic:check_resource";
+        message->setText(lastFailure + Language::text(why));
+        showButtons();
+    }
+}
+
+void LoginForm::startLogin(bool training)
+{
+    message->clear();
     LoadConfig::isTrain = training;
     Service::clearChannelSet();
-    RemoteConn::setEndpoint(StaticVar::serverUrl() + LoadConfig::varoContext + (training ? "1" : "") +
-                            "/messagebroker/amf");
+    ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), training);
+    AppUrl::load();
     busy = Service::busy();
-    setText(training ? trainingButton : loginButton, "basic:logining");
-    LoginUtil::startLogin({userCode->text().toUpper(), password->text(),
-                           EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE)},
+    showButtons();
+    LoginUtil::startLogin({userCode->text().toUpper(), password->text(), hotel->code},
                           {this, [this](const UserDto &) { openShift(); }},
-                          {this, [this](const LoginUtil::Failure &failure) { reset(failure.text); }});
+                          {this, [this](const LoginUtil::Failure &failure) { failed(failure); }});
+}
+
+void LoginForm::failed(const LoginUtil::Failure &failure)
+{
+    const bool hasOthers = hotel->url.contains(u',');
+    if (!failure.connection || !hasOthers || std::exchange(triedOtherLine, true)) {
+        reset(failure.text);
+        return;
+    }
+    busy.reset();
+    lastFailure = failure.text;
+    asked = LoadConfig::isTrain;
+    testLines(false);
+    goOn();
 }
 
 void LoginForm::openShift()
@@ -169,10 +310,11 @@ void LoginForm::openShift()
 
 void LoginForm::enter()
 {
-    using namespace EncryptedLocalStoreUtil;
     setItem(LAST_IS_TRAIN, LoadConfig::isTrain ? "true" : "false");
-    setItem(GROUP_AND_HOTEL_IDS + '_' + getItem(HOTEL_OR_GROUP_CODE),
+    setItem(LAST_USER, userCode->text().toUpper());
+    setItem(GROUP_AND_HOTEL_IDS + '_' + hotel->code,
             UserManager::getHotelGroupId().toString() + ',' + UserManager::getHotelId().toString());
+    AsyncMessageFacadeService::updateAsyncMessageForCompress({});
     LogUtil::clean();
     reset();
     EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::LOGIN);
@@ -180,10 +322,21 @@ void LoginForm::enter()
 
 void LoginForm::reset(const QString &text)
 {
+    auto &given = LoginManager::getInstance();
+    given.isAuto = false;
+    given.password.clear();
     busy.reset();
-    setText(loginButton, "basic:login");
-    setText(trainingButton, "basic:training");
+    showButtons();
     message->setText(text);
     userCode->setFocus();
     userCode->selectAll();
+}
+
+void LoginForm::showButtons()
+{
+    const auto runs = [this](bool training) {
+        return asked ? *asked == training : busy && LoadConfig::isTrain == training;
+    };
+    setText(loginButton, runs(false) ? "basic:logining" : "basic:login");
+    setText(trainingButton, runs(true) ? "basic:logining" : "basic:training");
 }

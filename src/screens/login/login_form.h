@@ -1,16 +1,17 @@
 #pragma once
 
 #include "hotel/login_util.h"
+#include "local/login_manager.h"
 #include "remote/service.h"
-#include "ui/opened.h"
+#include "screens/login/login_page.h"
 
 class QComboBox;
 class QLabel;
 class QLineEdit;
-class QPushButton;
 
-// User, password and shift. It can be typed in at once, whatever the network does.
-class LoginForm : public OCContainer
+// User, password and shift. It can be typed in at once, whatever the network does: a login that comes too early for the
+// server line or an update waits for it.
+class LoginForm : public LoginPage
 {
     Q_OBJECT
 
@@ -19,20 +20,34 @@ public:
 
     void opened() override;
     void closed() override;
+    void doLoginClick(bool training);
 
 private:
-    void login(bool training);
+    void presetShift();
+    void findLine();
+    void testLines(bool hotelPrior);
+    void useLine(const QString &address);
+
+    bool check();
+    void goOn();
+    void startLogin(bool training);
     void openShift();
     void enter();
+    void failed(const LoginUtil::Failure &failure);
     void reset(const QString &message = {});
+    void showButtons();
+
+    std::optional<RegisterHotel> hotel;
+    RegisterHotel updatedFor;    // the hotel and line that the last updates were looked up for
+    bool hasLine = false;        // no test of the lines is out
+    bool triedOtherLine = false; // since the user asked for the login
+    std::optional<bool> asked{}; // a login that waits, and whether it is for training
+    QString lastFailure;
+    Busy busy;
 
     QLabel *hotelName, *message;
     QLineEdit *userCode, *password;
     QComboBox *cashier;
     QPushButton *loginButton, *trainingButton;
-    QString url;
-    Busy busy;
+    QPushButton *switchHotel, *registerHotel, *switchLine;
 };
-
-// The shift that an hour belongs to, as a position in the list of shifts.
-int shiftAt(int hour);

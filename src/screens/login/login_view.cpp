@@ -1,23 +1,133 @@
 #include "screens/login/login_view.h"
 
+#include "hotel/constants.h"
+#include "hotel/version_util.h"
+#include "local/login_manager.h"
+#include "local/resource_util.h"
 #include "screens/login/login_form.h"
+#include "screens/login/register_view.h"
+#include "screens/login/switch_hotel_view.h"
+#include "screens/login/switch_line_view.h"
+#include "screens/login/update_view.h"
 #include "ui/layout.h"
 #include "ui/theme.h"
 
 #include <QLabel>
+#include <QPainter>
+#include <QPainterPath>
 #include <QStackedWidget>
+#include <QSvgRenderer>
+#include <QTimer>
+
+namespace {
+
+constexpr QSize cardSize(720, 450); // of which the picture takes this much:
+constexpr int pictureWidth = 300;
+
+// The evening at the lake, or the hotel's own picture where the server sent one.
+class Picture : public QWidget
+{
+public:
+    Picture()
+    {
+        setFixedWidth(Theme::size(pictureWidth));
+        auto *name = new QLabel("Mivo"), *version = new QLabel(MIVO_VERSION);
+        name->setFont(Theme::font(Theme::Figure, true));
+        version->setFont(Theme::font(Theme::Secondary));
+        setLook(name, "bright");
+        setLook(version, "bright");
+        if (!VersionUtil::getInstance().system)
+            setTip(version, "basic:updated_by_system");
+        Column all{name, stretch, version};
+        const int margin = Theme::size(3 * Theme::Gap);
+        all->setContentsMargins(margin, margin, margin, margin - Theme::size(Theme::Gap));
+        all.attachTo(this);
+    }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        if (drawn.size() != size() * devicePixelRatio())
+            draw();
+        QPainter(this).drawPixmap(0, 0, drawn);
+    }
+    void showEvent(QShowEvent *) override { drawn = {}; }
+
+private:
+    // Fills the widget; its outer corners follow those of the card.
+    void draw()
+    {
+        drawn = QPixmap(size() * devicePixelRatio());
+        drawn.setDevicePixelRatio(devicePixelRatio());
+        drawn.fill(Qt::transparent);
+        QPainter painter(&drawn);
+        painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+        const double corner = Theme::size(6);
+        QPainterPath outline;
+        outline.addRoundedRect(QRectF(rect()).adjusted(0, 0, corner, 0), corner, corner);
+        painter.setClipPath(outline);
+        const QPixmap own(ResourceUtil::getInstance().getFile("bg.png"));
+        QSvgRenderer evening(QStringLiteral(":/pictures/evening.svg"));
+        const QSizeF whole = own.isNull() ? evening.viewBoxF().size() : QSizeF(own.size());
+        QRectF place({}, whole.scaled(size(), Qt::KeepAspectRatioByExpanding));
+        place.moveCenter(QRectF(rect()).center());
+        if (own.isNull())
+            evening.render(&painter, place);
+        else
+            painter.drawPixmap(place, own, own.rect());
+    }
+
+    QPixmap drawn;
+};
+
+} // namespace
 
 LoginView::LoginView()
-    : pages(new QStackedWidget)
+    : form(new LoginForm)
+    , pages(new QStackedWidget)
 {
+    setLook(this, "backdrop");
+    const QList<std::pair<QLatin1String, LoginPage *>> table{
+        {StaticConst::BACK_LOGIN_MAIN, form},
+        {StaticConst::REGIST_HOTEL_OPTION, new RegisterView},
+        {StaticConst::SWITCH_HOTEL_OPTION, new SwitchHotelView},
+        {StaticConst::SWITCH_LINE_OPTION, new SwitchLineView},
+    };
+    for (const auto &[option, page] : table) {
+        page->setObjectName(option);
+        pages->addWidget(page);
+        connect(page, &LoginPage::change, this, &LoginView::show);
+    }
+    // On a new workstation there is nothing to log in to yet.
+    if (!currentHotel() && EncryptedLocalStoreUtil::listRegisteredHotel().isEmpty())
+        show(StaticConst::REGIST_HOTEL_OPTION);
+
     auto *card = new QFrame;
-    setLook(card, "card");
-    card->setFixedWidth(Theme::size(380));
-    auto *name = new QLabel("Mivo");
-    name->setFont(Theme::font(Theme::Figure, true));
-    auto *version = new QLabel(MIVO_VERSION);
-    setLook(version, "muted");
-    pages->addWidget(new LoginForm);
-    Column{Row{name, stretch, version}, pages}.attachTo(card);
-    Column{stretch, Row{stretch, card, stretch}, stretch}.attachTo(this);
+    setLook(card, "sheet");
+    card->setFixedSize(cardSize * Theme::scale());
+    const int margin = Theme::size(3 * Theme::Gap);
+    pages->setContentsMargins(margin, margin, margin, Theme::size(Theme::Gap));
+    Row content{noMargin, new Picture, {pages, 1}};
+    content->setSpacing(0);
+    content.attachTo(card);
+
+    // The room for news about updates is always there, so that the form never moves.
+    auto *updates = new QWidget;
+    updates->setFixedSize(Theme::size(cardSize.width()), Theme::size(60));
+    Column{noMargin, new UpdateView, stretch}.attachTo(updates);
+    auto *above = new QWidget;
+    above->setFixedHeight(updates->height());
+    Column{stretch, above, Row{stretch, card, stretch}, Row{stretch, updates, stretch}, stretch}.attachTo(this);
+}
+
+void LoginView::show(const QString &option)
+{
+    auto *page = pages->findChild<LoginPage *>(option, Qt::FindDirectChildrenOnly);
+    pages->setCurrentWidget(page ? page : form);
+}
+
+void LoginView::tryTologin()
+{
+    if (LoginManager::getInstance().isAuto)
+        QTimer::singleShot(0, form, [this] { form->doLoginClick(LoginManager::getInstance().isTrain); });
 }

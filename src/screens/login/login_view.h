@@ -1,17 +1,24 @@
 #pragma once
 
-#include <QWidget>
+#include <QFrame>
 
+class LoginForm;
 class QStackedWidget;
 
-// What the window shows while nobody is logged in: the login form, and the pages that it leads to.
-class LoginView : public QWidget
+// What the window shows while nobody is logged in: a picture, and beside it the login form or a page that it leads to.
+class LoginView : public QFrame
 {
     Q_OBJECT
 
 public:
     LoginView();
 
+    // Logs in at once when the program was started with a user and a password.
+    void tryTologin();
+
 private:
+    void show(const QString &option);
+
+    LoginForm *form;
     QStackedWidget *pages;
 };

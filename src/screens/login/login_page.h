@@ -1,0 +1,15 @@
+#pragma once
+
+#include "ui/opened.h"
+
+// A page of the login window. It asks for another one with an option of StaticConst.
+class LoginPage : public OCContainer
+{
+    Q_OBJECT
+
+public:
+    using OCContainer::OCContainer;
+
+Q_SIGNALS:
+    void change(const QString &option);
+};

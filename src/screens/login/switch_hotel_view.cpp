@@ -1,0 +1,77 @@
+#include "screens/login/switch_hotel_view.h"
+
+#include "hotel/constants.h"
+#include "hotel/registration.h"
+#include "local/key_value_store.h"
+#include "local/server_url.h"
+#include "ui/grid.h"
+#include "ui/icon.h"
+#include "ui/inputs.h"
+#include "ui/layout.h"
+#include "ui/theme.h"
+
+#include <QLabel>
+
+using namespace EncryptedLocalStoreUtil;
+
+SwitchHotelView::SwitchHotelView()
+    : search(new TextInputEx(icon("search"), "basic:hotel_name_code"))
+    , hotelList(new Grid({{"descript", "basic:hotel_descript", 200}, {"code", "basic:hotel_code", 120}}))
+{
+    auto *title = new QLabel;
+    title->setFont(Theme::font(Theme::Title, true));
+    setText(title, "basic:switch_hotel");
+    auto *ok = new QPushButton, *cancel = new QPushButton, *remove = new QPushButton;
+    setText(ok, "basic:update_error_ok");
+    setText(cancel, "basic:cancel_label");
+    setText(remove, "basic:delete_label");
+    setLook(ok, "primary");
+    setLook(remove, "link");
+    connect(search, &QLineEdit::textChanged, this, &SwitchHotelView::showHotels);
+    connect(search, &QLineEdit::returnPressed, this, [this] { hotelList->setFocus(); });
+    connect(hotelList, &Grid::picked, this, &SwitchHotelView::choose);
+    connect(hotelList, &Grid::rowsSelected, remove,
+            [this, remove] { remove->setEnabled(hotelList->selectedItem().isValid()); });
+    connect(ok, &QPushButton::clicked, this, &SwitchHotelView::choose);
+    connect(remove, &QPushButton::clicked, this, &SwitchHotelView::forget);
+    connect(cancel, &QPushButton::clicked, this, [this] { Q_EMIT change(StaticConst::BACK_LOGIN_MAIN); });
+    Column{noMargin, title, search, {hotelList, 1}, Row{{ok, 2}, {cancel, 1}, remove}, spacing(Theme::size(Theme::Gap))}
+        .attachTo(this);
+}
+
+void SwitchHotelView::opened()
+{
+    search->clear();
+    showHotels();
+    const auto current = getItem(HOTEL_OR_GROUP_CODE);
+    for (const auto &hotel : hotelList->rows<RegisterHotel>())
+        if (hotel.code == current)
+            hotelList->select(QVariant::fromValue(hotel));
+    hotelList->setFocus();
+}
+
+void SwitchHotelView::showHotels()
+{
+    const auto wanted = search->text().trimmed();
+    auto hotels = listRegisteredHotel();
+    hotels.removeIf([&](const RegisterHotel &hotel) {
+        return !hotel.descript.contains(wanted) && !hotel.code.contains(wanted.toUpper());
+    });
+    hotelList->setRows(hotels);
+}
+
+void SwitchHotelView::choose()
+{
+    const auto hotel = toRecord<RegisterHotel>(hotelList->selectedItem());
+    if (!hotel.code.isEmpty() && hotel.code != getItem(HOTEL_OR_GROUP_CODE)) {
+        setItem(HOTEL_OR_GROUP_CODE, hotel.code);
+        setItem(DB_BUILD_FLAG, "true");
+    }
+    Q_EMIT change(StaticConst::BACK_LOGIN_MAIN);
+}
+
+void SwitchHotelView::forget()
+{
+    Registration::forget(toRecord<RegisterHotel>(hotelList->selectedItem()));
+    showHotels();
+}

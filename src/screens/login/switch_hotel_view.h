@@ -1,0 +1,25 @@
+#pragma once
+
+#include "screens/login/login_page.h"
+
+class Grid;
+class TextInputEx;
+
+// Chooses the hotel to log in to among those that are registered here, and forgets registrations.
+class SwitchHotelView : public LoginPage
+{
+    Q_OBJECT
+
+public:
+    SwitchHotelView();
+
+    void opened() override;
+
+private:
+    void showHotels();
+    void choose();
+    void forget();
+
+    TextInputEx *search;
+    Grid *hotelList;
+};

@@ -1,0 +1,79 @@
+#include "screens/login/switch_line_view.h"
+
+#include "base/language.h"
+#include "hotel/constants.h"
+#include "hotel/server_lines.h"
+#include "local/login_manager.h"
+#include "ui/grid.h"
+#include "ui/layout.h"
+#include "ui/theme.h"
+
+#include <QLabel>
+
+SwitchLineView::SwitchLineView()
+    : lines(new Grid({{"urlName", "basic:connect_name", 220}, {"speed", "basic:speed_valuse", 100}}))
+{
+    lines->setIdentity("url");
+    auto *title = new QLabel;
+    title->setFont(Theme::font(Theme::Title, true));
+    setText(title, "basic:urlLine");
+    auto *chooseLine = new QPushButton, *cancel = new QPushButton, *testButton = new QPushButton;
+    setText(chooseLine, "basic:select");
+    setText(cancel, "basic:cancel_label");
+    setText(testButton, "basic:test_speed");
+    setLook(chooseLine, "primary");
+    connect(lines, &Grid::picked, this, &SwitchLineView::choose);
+    connect(chooseLine, &QPushButton::clicked, this, &SwitchLineView::choose);
+    connect(testButton, &QPushButton::clicked, this, &SwitchLineView::test);
+    connect(cancel, &QPushButton::clicked, this, [this] { Q_EMIT change(StaticConst::BACK_LOGIN_MAIN); });
+    Column{noMargin,
+           Row{title, stretch, testButton},
+           {lines, 1},
+           Row{{chooseLine, 2}, {cancel, 1}},
+           spacing(Theme::size(Theme::Gap))}
+        .attachTo(this);
+}
+
+void SwitchLineView::opened()
+{
+    hotel = currentHotel();
+    QVariantList rows;
+    if (hotel) {
+        const auto names = ServerUrlUtil::lineNames(*hotel);
+        for (int i = 0; i < names.size(); ++i)
+            rows << QVariantMap{{"urlName", names[i]},
+                                {"url", ServerUrlUtil::fullAddress(hotel->url.section(u',', i, i))},
+                                {"speed", BasicLanguage::text("unknow")}};
+    }
+    lines->setRows(rows);
+    if (hotel)
+        lines->select(QVariantMap{{"url", EncryptedLocalStoreUtil::getServerItem(hotel->code)}});
+    lines->setFocus();
+}
+
+void SwitchLineView::test()
+{
+    if (!hotel || hotel->url.isEmpty())
+        return;
+    setCursor(Qt::BusyCursor);
+    ServerUrlUtil::getUrlSpeed(hotel->url, {whileOpen(), [this](const QList<server_url> &tested) {
+                                                unsetCursor();
+                                                const auto names = ServerUrlUtil::lineNames(*hotel);
+                                                QVariantList rows;
+                                                for (int i = 0; i < tested.size(); ++i)
+                                                    rows << QVariantMap{{"urlName", names.value(i)},
+                                                                        {"url", tested[i].url},
+                                                                        {"speed", ServerUrlUtil::speedText(tested[i])}};
+                                                lines->setRows(rows);
+                                            }});
+}
+
+void SwitchLineView::choose()
+{
+    const auto address = value(lines->selectedItem(), "url").toString();
+    if (!hotel || address.isEmpty())
+        return;
+    ServerUrlUtil::urlSelected = true;
+    EncryptedLocalStoreUtil::setServerItem(hotel->code, address, {});
+    Q_EMIT change(StaticConst::BACK_LOGIN_MAIN);
+}

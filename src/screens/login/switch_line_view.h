@@ -1,0 +1,24 @@
+#pragma once
+
+#include "local/server_url.h"
+#include "screens/login/login_page.h"
+
+class Grid;
+
+// Shows how fast the server lines of the hotel are, and takes the one that the user picks.
+class SwitchLineView : public LoginPage
+{
+    Q_OBJECT
+
+public:
+    SwitchLineView();
+
+    void opened() override;
+
+private:
+    void test();
+    void choose();
+
+    std::optional<RegisterHotel> hotel;
+    Grid *lines;
+};

@@ -1,0 +1,106 @@
+#include "screens/login/time_out_wnd.h"
+
+#include "app/module_area.h"
+#include "base/log.h"
+#include "hotel/constants.h"
+#include "hotel/event_types.h"
+#include "hotel/session.h"
+#include "hotel/update_chain.h"
+#include "hotel/version_util.h"
+#include "hotel/workstation_service.h"
+#include "ui/layout.h"
+#include "ui/the_alert.h"
+#include "ui/theme.h"
+
+#include <QLabel>
+#include <QLineEdit>
+
+TimeOutWnd::TimeOutWnd(QWidget *owner)
+    : CalloutPanel("lock_screen_window", owner)
+    , user(new QLabel)
+    , message(new QLabel)
+    , password(new QLineEdit)
+    , okButton(new QPushButton)
+{
+    showTopCloseButton(false);
+    setLook(user, "title");
+    message->setWordWrap(true);
+    message->setMinimumSize(Theme::size(320), Theme::size(36));
+    password->setEchoMode(QLineEdit::Password);
+    auto *closeButton = new QPushButton;
+    setText(okButton, "okLabel");
+    setText(closeButton, "close_label");
+    setDefaultButton(okButton);
+    connect(password, &QLineEdit::returnPressed, this, &TimeOutWnd::unlock);
+    connect(okButton, &QPushButton::clicked, this, &TimeOutWnd::unlock);
+    connect(closeButton, &QPushButton::clicked, this, &TimeOutWnd::closeProgram);
+    Column{user, message, password, Row{stretch, okButton, closeButton}}.attachTo(content());
+}
+
+void TimeOutWnd::lock()
+{
+    static QPointer<TimeOutWnd> window;
+    if (!window)
+        window = new TimeOutWnd(Popup::applicationWindow());
+    if (!window->isOpen())
+        window->open(nullptr, true);
+}
+
+void TimeOutWnd::opened()
+{
+    session.reset();
+    user->setText(UserManager::getUserName());
+    setLook(message, "");
+    message->setText(Language::text("input_open_password"));
+    password->clear();
+    password->show();
+    okButton->show();
+    password->setFocus();
+    EventLocator::listen(EventTypes::LOGOUT, whileOpen(), [this] { close(false); });
+}
+
+void TimeOutWnd::unlock()
+{
+    if (password->text().isEmpty()) {
+        setLook(message, "error");
+        message->setText(BasicLanguage::text("password_required"));
+        password->setFocus();
+        return;
+    }
+    session.unlock(password->text(), {whileOpen(), [this](SessionLock::Result result) { answered(result); }});
+}
+
+void TimeOutWnd::answered(SessionLock::Result result)
+{
+    if (result == SessionLock::Unlocked) {
+        password->clear();
+        close(false);
+        LogUtil::clean();
+        if (VersionUtil::getInstance().system)
+            UpdateChain::getInstance().checkVersion(true);
+        return;
+    }
+    const auto text = [](const char *key) { return Language::text(key); };
+    const int left = session.triesLeft();
+    setLook(message, "error");
+    message->setText(result == SessionLock::NotRenewed   ? text("dialogue_recover_fault")
+                     : result == SessionLock::NotReached ? text("communication_error")
+                     : left == 0                         ? text("open_lock_over_count")
+                                 : text("input_opc_tip_b") + QString::number(left) + text("count_chance"));
+    password->setVisible(left > 0);
+    okButton->setVisible(left > 0);
+    password->setFocus();
+    password->selectAll();
+}
+
+void TimeOutWnd::closeProgram()
+{
+    TheAlert::ask(Language::text("system_not_check_out_program"),
+                  {this, [] {
+                       if (auto *area = Views::middleContent())
+                           if (auto *client = area->currentClient())
+                               guarded([&] { client->park(); });
+                       WorkStationStatusFacadeService::exitWorkStation();
+                       EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT);
+                   }});
+}

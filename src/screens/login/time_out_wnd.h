@@ -1,0 +1,36 @@
+#pragma once
+
+#include "hotel/session_lock.h"
+#include "ui/callout_panel.h"
+
+class QLabel;
+class QLineEdit;
+
+// Covers the program while the server has lost the session, and asks for the user's password. The work below it stays
+// as it is.
+class TimeOutWnd : public CalloutPanel
+{
+    Q_OBJECT
+
+public:
+    explicit TimeOutWnd(QWidget *owner);
+
+    // Opens it, once however many calls come back with the news.
+    static void lock();
+
+    void opened() override;
+
+protected:
+    // Esc opens no lock.
+    void closeRequested() override {}
+
+private:
+    void unlock();
+    void answered(SessionLock::Result result);
+    void closeProgram();
+
+    SessionLock session;
+    QLabel *user, *message;
+    QLineEdit *password;
+    QPushButton *okButton;
+};

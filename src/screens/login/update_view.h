@@ -1,0 +1,29 @@
+#pragma once
+
+#include "hotel/update_chain.h"
+#include "ui/opened.h"
+
+#include <QTimer>
+
+class QLabel;
+class QProgressBar;
+
+// Tells how far the updates are, and offers them, below the login form. It never takes the focus from whoever types.
+class UpdateView : public OCContainer
+{
+    Q_OBJECT
+
+public:
+    UpdateView();
+
+private:
+    void showChain();
+    void showCountdown();
+
+    UpdateChain &chain;
+    QLabel *text;
+    QProgressBar *bar;
+    QPushButton *accept, *decline;
+    QTimer patience, countdown;
+    int remaining = 0;
+};
