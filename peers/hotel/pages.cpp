@@ -68,11 +68,14 @@ HttpAnswer download(PracticeHotel &hotel, const HttpRequest &request)
     return {content.toByteArray(), content.isNull() ? 404 : 200, "application/octet-stream"};
 }
 
-// Texts of the hotel's own, when somebody put them into the folder.
-HttpAnswer hotelTexts(PracticeHotel &hotel, const HttpRequest &)
+// Texts of the hotel's own, when somebody put them into the folder. They name their version, so that a client that has
+// them gets them once.
+HttpAnswer hotelTexts(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto texts = hotel.folderFile("hotel-texts.xml");
-    return text(texts.isNull() ? "noupdate" : texts);
+    const auto known =
+        "<version>" + request.query.queryItemValue("version", QUrl::FullyDecoded).toUtf8() + "</version>";
+    return text(texts.isNull() || texts.contains(known) ? "noupdate" : texts);
 }
 
 } // namespace

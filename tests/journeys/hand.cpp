@@ -26,6 +26,11 @@ QStringList textsOf(const QWidget *widget)
     if (const auto *list = qobject_cast<const QComboBox *>(widget))
         return {list->currentText()};
     QStringList texts;
+    if (const auto *header = qobject_cast<const QHeaderView *>(widget)) {
+        for (int i = 0; header->model() && i < header->count(); ++i)
+            texts << header->model()->headerData(i, header->orientation()).toString();
+        return texts;
+    }
     if (const auto *view = qobject_cast<const QAbstractItemView *>(widget); view && view->model())
         for (int row = 0; row < std::min(view->model()->rowCount(view->rootIndex()), 100); ++row)
             for (int column = 0; column < view->model()->columnCount(view->rootIndex()); ++column)
@@ -77,7 +82,7 @@ QJsonValue carryOut(const QString &what, const QString &argument)
     if (what == "click") {
         auto *widget = find(argument);
         if (widget)
-            if (auto *view = qobject_cast<QAbstractItemView *>(widget)) {
+            if (auto *view = qobject_cast<QAbstractItemView *>(widget); view && !qobject_cast<QHeaderView *>(widget)) {
                 const auto hits = view->model()->match(view->model()->index(0, 0), Qt::DisplayRole, argument, 1,
                                                        Qt::MatchExactly | Qt::MatchWrap);
                 if (!hits.isEmpty())

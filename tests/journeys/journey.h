@@ -3,7 +3,8 @@
 #include <QtNetwork>
 #include <QtTest>
 
-// A practice hotel, its devices and the real program on a workstation of its own. The journey says what a person does and sees:
+// A practice hotel, its devices and the real program on a workstation of its own. The journey says what a person does
+// and sees:
 //
 //     Journey journey("login");
 //     journey.type("lin\tmivo\n");
@@ -11,10 +12,16 @@
 class Journey
 {
 public:
-    explicit Journey(const QString &name, const QString &language = "en_US")
+    // A new workstation knows no hotel yet.
+    enum Workstation { Registered, New };
+    explicit Journey(const QString &name, const QString &language = "en_US", Workstation workstation = Registered,
+                     const QStringList &hotelArguments = {})
         : name(name)
         , language(language)
+        , hotelArguments(hotelArguments)
     {
+        if (workstation == Registered)
+            this->hotelArguments << "--workstation" << folder.path() << "--language" << language;
         environment = QProcessEnvironment::systemEnvironment();
         environment.insert("MIVO_STORAGE", folder.path());
         environment.insert("MIVO_JOURNEY", folder.filePath("hand"));
@@ -38,8 +45,8 @@ public:
     {
         hotel.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         hotel.start(built + "/bin/mivo-hotel",
-                    {"--quiet", "--port", QString::number(port), "--database", folder.filePath("hotel.db"),
-                     "--workstation", folder.path(), "--language", language});
+                    QStringList{"--quiet", "--port", QString::number(port), "--database", folder.filePath("hotel.db")} +
+                        hotelArguments);
         if (!hotel.waitForReadyRead(30000))
             qFatal("the practice hotel does not start");
         port = QUrl(hotel.readLine().trimmed()).port();
@@ -61,6 +68,14 @@ public:
     }
     // What the printer and the police system took, newest last.
     QStringList prints() const { return QDir(folder.filePath("prints")).entryList(QDir::Files, QDir::Name); }
+    // "trouble?call=NAME&kind=fail" or "lose-sessions"
+    void tellHotel(const QString &order)
+    {
+        QNetworkAccessManager network;
+        auto *reply = network.post(QNetworkRequest(QUrl(address() + "practice/" + order)), QByteArray());
+        QTRY_VERIFY(reply->isFinished());
+    }
+    QString address() const { return QStringLiteral("http://127.0.0.1:%1/").arg(port); }
 
     // True as soon as the text stands somewhere on the screen.
     bool shows(const QString &text, int seconds = 15)
@@ -131,6 +146,7 @@ private:
 
     const QString built = QFileInfo(QCoreApplication::applicationDirPath()).path();
     QString name, language;
+    QStringList hotelArguments;
     QProcessEnvironment environment;
     QProcess hotel, devices, program;
     quint16 devicePort = 0;

@@ -1,6 +1,7 @@
 #include "screens/login/login_form.h"
 
 #include "base/config.h"
+#include "base/language.h"
 #include "base/log.h"
 #include "hotel/cashier_shift.h"
 #include "hotel/constants.h"
@@ -12,7 +13,6 @@
 #include "hotel/update_chain.h"
 #include "hotel/workstation_service.h"
 #include "local/key_value_store.h"
-#include "local/language_util.h"
 #include "local/options.h"
 #include "ui/layout.h"
 #include "ui/theme.h"
@@ -26,21 +26,6 @@ using namespace EncryptedLocalStoreUtil;
 namespace {
 
 const auto LAST_USER = QStringLiteral("lastUserCode");
-
-QComboBox *languagePicker()
-{
-    auto *picker = new QComboBox;
-    setLook(picker, "flat");
-    picker->setFocusPolicy(Qt::ClickFocus);
-    for (const auto &locale : LanguageUtil::getLocales())
-        picker->addItem(locale.label, locale.code);
-    followLanguage(picker, [picker] { picker->setCurrentIndex(picker->findData(Language::locale())); });
-    QObject::connect(picker, &QComboBox::activated, picker, [picker] {
-        setItem(DB_BUILD_FLAG, "true");
-        LanguageUtil::changeLocale(picker->currentData().toString());
-    });
-    return picker;
-}
 
 } // namespace
 
@@ -93,7 +78,7 @@ LoginForm::LoginForm()
         return column;
     };
     Column{noMargin,
-           hotelName,
+           Row{{hotelName, 1}, languagePicker()},
            spacing(Theme::size(Theme::Gap)),
            field("basic:username", userCode),
            field("basic:password", password),
@@ -101,7 +86,7 @@ LoginForm::LoginForm()
            message,
            Row{{loginButton, 2}, {trainingButton, 1}},
            stretch,
-           Row{switchHotel, registerHotel, switchLine, stretch, languagePicker()}}
+           Row{switchHotel, registerHotel, switchLine, stretch}}
         .attachTo(this);
     followLanguage(this, [this] {
         const int shift = cashier->currentIndex();

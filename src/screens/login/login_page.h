@@ -2,6 +2,11 @@
 
 #include "ui/opened.h"
 
+class QComboBox;
+
+// Changes the language of the whole program.
+QComboBox *languagePicker();
+
 // A page of the login window. It asks for another one with an option of StaticConst.
 class LoginPage : public OCContainer
 {

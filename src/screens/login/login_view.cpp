@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr QSize cardSize(720, 450); // of which the picture takes this much:
+constexpr QSize cardSize(720, 420); // of which the picture takes this much:
 constexpr int pictureWidth = 300;
 
 // The evening at the lake, or the hotel's own picture where the server sent one.
@@ -62,7 +62,7 @@ private:
         drawn.fill(Qt::transparent);
         QPainter painter(&drawn);
         painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
-        const double corner = Theme::size(6);
+        const double corner = int(6 * Theme::scale()) - 1; // no white shines through
         QPainterPath outline;
         outline.addRoundedRect(QRectF(rect()).adjusted(0, 0, corner, 0), corner, corner);
         painter.setClipPath(outline);

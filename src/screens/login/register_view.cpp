@@ -51,7 +51,7 @@ RegisterView::RegisterView()
     form({"basic:serial", serial, stretch});
     form({"basic:hotel_code", hotelCode, "basic:hotel_descript", hotelDes, "basic:connect_url", hotelUrl, stretch});
     Column{noMargin,
-           title,
+           Row{{title, 1}, languagePicker()},
            Row{ways, stretch},
            spacing(Theme::size(Theme::Gap)),
            forms,

@@ -49,7 +49,8 @@ void TimeOutWnd::lock()
 void TimeOutWnd::opened()
 {
     session.reset();
-    user->setText(UserManager::getUserName());
+    const auto english = UserManager::getUserNameEn();
+    user->setText(LanguageUtil::isChinese() || english.isEmpty() ? UserManager::getUserName() : english);
     setLook(message, "");
     message->setText(Language::text("input_open_password"));
     password->clear();

@@ -1,0 +1,23 @@
+#include "screens/login/login_page.h"
+
+#include "local/key_value_store.h"
+#include "local/language_util.h"
+#include "ui/texts.h"
+#include "ui/theme.h"
+
+#include <QComboBox>
+
+QComboBox *languagePicker()
+{
+    auto *picker = new QComboBox;
+    setLook(picker, "flat");
+    picker->setFocusPolicy(Qt::ClickFocus);
+    for (const auto &locale : LanguageUtil::getLocales())
+        picker->addItem(locale.label, locale.code);
+    followLanguage(picker, [picker] { picker->setCurrentIndex(picker->findData(Language::locale())); });
+    QObject::connect(picker, &QComboBox::activated, picker, [picker] {
+        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
+        LanguageUtil::changeLocale(picker->currentData().toString());
+    });
+    return picker;
+}

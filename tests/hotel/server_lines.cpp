@@ -1,0 +1,144 @@
+#include "hotel/server_lines.h"
+
+#include "../remote/tiny_server.h"
+#include "base/config.h"
+#include "hotel/cashier_shift.h"
+#include "hotel/registration.h"
+#include "local/key_value_store.h"
+#include "local/storage.h"
+
+#include <QStringEncoder>
+#include <QTemporaryDir>
+
+using namespace EncryptedLocalStoreUtil;
+
+class TestServerLines : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    TinyServer server;
+
+    static server_url line(const QString &url, double speed) { return {{}, {}, {}, url, {}, {}, {}, speed}; }
+    static QString code(const QString &text)
+    {
+        QStringEncoder chinese("GB18030");
+        return QByteArray(chinese(text)).toBase64();
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        setStorageFolder(folder.path());
+        LoadConfig::load();
+    }
+
+    void theFastestLineIsChosen()
+    {
+        const QString maker = "https://h1.mivo.example/", own = "http://10.0.0.1/";
+        using Choice = std::pair<QString, double>;
+        using ServerUrlUtil::fastest;
+        QCOMPARE(fastest({line(maker, 800), line(own, 20)}, {}, true), Choice(own, 20));
+        QCOMPARE(fastest({line(maker, 800), line(own, 20)}, {}, false), Choice(maker, 800));
+        QCOMPARE(fastest({line(maker, 800), line(own, 0)}, {}, true), Choice(maker, 800));
+        QCOMPARE(fastest({line("http://a/", 7), line("http://b/", 7)}, {}, false), Choice("http://a/", 7));
+        QCOMPARE(fastest({line("http://a/", 0), line("http://b/", 0)}, "a,b", true), Choice("a", 0));
+        QCOMPARE(ServerUrlUtil::speedText(line(maker, 900)), "256KB/S");
+        QCOMPARE(ServerUrlUtil::speedText(line(own, 900)), "900KB/S");
+    }
+
+    void linesAreProbedWithMoreAndMore()
+    {
+        QList<int> sizes;
+        server.answer = [&](const QByteArray &head, const QByteArray &) {
+            sizes << head.split(' ')[1].split('=').last().toInt();
+            return TinyServer::page(QByteArray(sizes.last() * 1024, 'm'));
+        };
+        QList<server_url> tested;
+        ServerUrlUtil::getUrlSpeed("127.0.0.1:9," + server.url("").chopped(1),
+                                   {this, [&](const QList<server_url> &lines) { tested = lines; }});
+        QTRY_COMPARE(tested.size(), 2);
+        QCOMPARE(tested[0].url, "http://127.0.0.1:9/");
+        QCOMPARE(tested[0].speed, Num(0));
+        QCOMPARE(tested[1].url, server.url(""));
+        QVERIFY(tested[1].speed > Num(1000));
+        QCOMPARE(sizes, QList<int>({1, 10, 100, 500, 1000}));
+    }
+
+    void groupServer_data()
+    {
+        QTest::addColumn<QString>("answer");
+        QTest::addColumn<QString>("url");
+        QTest::newRow("second entry") << "x=1,rurudeder=http://g/"
+                                      << "http://g/";
+        QTest::newRow("none") << ""
+                              << "";
+        QTest::newRow("two equal signs") << "rurudeder=http://g/?a=1"
+                                         << "";
+    }
+    void groupServer()
+    {
+        QFETCH(QString, answer);
+        QTEST(AppUrl::groupUrl(answer), "url");
+    }
+
+    void registrationCodes()
+    {
+        const QString good = code("H1|湖畔酒店|浙江||http://a/,https://b/");
+        QCOMPARE(Registration::read(good).value_or(QStringList()),
+                 QStringList({"H1", "湖畔酒店", "浙江", "", "http://a/,https://b/"}));
+        QVERIFY(Registration::read(good.left(20) + "\r\n " + good.mid(20)));
+        for (const auto &bad : {code("H1|a|b|c"), code("H1|a|b|c|d|e"), code("|a|b|c|http://a/"), code("H1|a|b|c|"),
+                                QString("no code!"), QString()})
+            QVERIFY2(!Registration::read(bad), qPrintable(bad));
+    }
+
+    void aRegisteredHotelIsTheCurrentOne()
+    {
+        setServerItem("H1", "http://old/", 9);
+        Registration::store({"H1", "Lake", "", "", "http://a/,http://b/"}, {"One", "Two"});
+        QCOMPARE(getItem(HOTEL_OR_GROUP_CODE), "H1");
+        QCOMPARE(getItem(DB_BUILD_FLAG), "true");
+        QCOMPARE(getServerItem("H1"), "");
+        auto hotel = listRegisteredHotel().value(0);
+        QCOMPARE(ServerUrlUtil::lineNames(hotel), QStringList({"One", "Two"}));
+        hotel.url += ",http://c/";
+        QCOMPARE(ServerUrlUtil::lineNames(hotel), QStringList({"Lake", "Lake1", "Lake2"}));
+        Registration::forget(hotel);
+        QCOMPARE(getItem(HOTEL_OR_GROUP_CODE), "");
+        QVERIFY(listRegisteredHotel().isEmpty());
+    }
+
+    void thePlatformKnowsTheLines()
+    {
+        QByteArray asked;
+        server.answer = [&](const QByteArray &head, const QByteArray &) {
+            asked = head.split(' ')[1];
+            return TinyServer::page("{\"code\":\"0\",\"data\":[{\"url\":\"http://a/varomivo\",\"name\":\" \"},"
+                                    "{\"url\":\"https://b\"}]}");
+        };
+        LoadConfig::varoPlatformURLNew = server.url("lines/");
+        Registration::Lines lines;
+        GlobalPlatformUtil::getServerUrl(
+            "MIVO", "H/1", {this, [&](const QVariantList &answer) { lines = Registration::linesOf(answer); }});
+        QTRY_COMPARE(lines.addresses, QStringList({"http://a/", "https://b/"}));
+        QCOMPARE(lines.names, QStringList({"unknown", "unknown"}));
+        QCOMPARE(asked, "/lines/H%2F1_MIVO");
+    }
+
+    void shifts()
+    {
+        const QList<std::pair<int, Shift>> byHour{{0, Evening},  {1, Night},   {6, Night},   {7, Morning},
+                                                  {12, Morning}, {13, Middle}, {18, Middle}, {19, Evening}};
+        for (const auto &[hour, shift] : byHour) {
+            QCOMPARE(shiftAt(hour), shift);
+            QCOMPARE(shiftAt(hour, "1|7;7|13;13|19;19|1"), std::optional(shift));
+        }
+        QCOMPARE(shiftAt(15, "0|24"), std::optional(Night));
+        QCOMPARE(shiftAt(9, "x|y;8|20"), std::optional(Morning));
+        QCOMPARE(shiftAt(20, "x|y;8|20"), std::nullopt);
+    }
+};
+
+QTEST_GUILESS_MAIN(TestServerLines)
+#include "server_lines.moc"

@@ -1,0 +1,148 @@
+#include "../remote/tiny_server.h"
+#include "hotel/hotel_resource_util.h"
+#include "hotel/session.h"
+#include "hotel/update_chain.h"
+#include "hotel/version_util.h"
+#include "local/storage.h"
+
+#include <QTemporaryDir>
+
+// Answers at once, as the test says.
+struct FakeStep : UpdateStep
+{
+    enum Answer { Nothing, Optional, Forced, Fault } answer = Nothing;
+    bool fails = false;
+    int updates = 0;
+
+    void check() override
+    {
+        available = answer == Optional || answer == Forced;
+        force = answer == Forced;
+        answer == Fault ? Q_EMIT checkFault() : Q_EMIT checkResult();
+    }
+    void update() override
+    {
+        ++updates;
+        fails ? Q_EMIT updateFault() : Q_EMIT updateResult();
+    }
+};
+
+class TestUpdates : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    FakeStep installer, resources, texts;
+    std::unique_ptr<UpdateChain> chain;
+
+private Q_SLOTS:
+    void initTestCase() { setStorageFolder(folder.path()); }
+    void init()
+    {
+        for (auto *step : {&installer, &resources, &texts}) {
+            step->answer = FakeStep::Nothing;
+            step->fails = false;
+            step->updates = 0;
+        }
+        chain = std::make_unique<UpdateChain>(std::array<UpdateStep *, 3>{&installer, &resources, &texts});
+    }
+
+    // Whatever a step finds and whatever the user says, the chain comes to its end.
+    void everyWayLeadsToTheEnd()
+    {
+        using Answer = FakeStep::Answer;
+        for (const auto first : {Answer::Nothing, Answer::Optional, Answer::Fault})
+            for (const auto second : {Answer::Nothing, Answer::Optional, Answer::Forced, Answer::Fault})
+                for (const bool accepts : {true, false}) {
+                    init();
+                    installer.answer = first;
+                    installer.fails = true;
+                    resources.answer = second;
+                    QSignalSpy over(chain.get(), &UpdateChain::checkOver);
+                    chain->checkVersion(true);
+                    while (chain->phase() == UpdateChain::Offered || chain->phase() == UpdateChain::Failed)
+                        accepts || chain->phase() == UpdateChain::Failed ? chain->accept() : chain->decline();
+                    QCOMPARE(over.size(), 1);
+                    QCOMPARE(chain->owesUpdate(), second == Answer::Forced && !accepts);
+                    QCOMPARE(resources.updates, accepts && (second == Answer::Optional || second == Answer::Forced));
+                }
+    }
+
+    void whatWasPutOffIsOfferedAgain()
+    {
+        resources.answer = FakeStep::Forced;
+        chain->checkResource();
+        chain->decline();
+        QVERIFY(chain->owesUpdate());
+        chain->checkOwed();
+        QCOMPARE(chain->phase(), UpdateChain::Offered);
+        chain->accept();
+        QVERIFY(!chain->owesUpdate());
+    }
+
+    void noInstallerEndsTheProgramOverWork()
+    {
+        UserDto login;
+        login.user.emplace().code = "LIN";
+        UserManager::setToken("token");
+        UserManager::logIn(login);
+        installer.answer = FakeStep::Forced;
+        chain->checkVersion();
+        QCOMPARE(installer.updates, 0);
+        UserManager::clearUserManager();
+        chain->checkOwed();
+        QCOMPARE(installer.updates, 1);
+    }
+
+    void onlyOurOwnInstallerIsStarted()
+    {
+        TinyServer server;
+        server.answer = [](const QByteArray &head, const QByteArray &) {
+            return TinyServer::page(head.contains("update.xml")
+                                        ? "<u><versionNumber>0.9</versionNumber><url>setup</url><name>../x</name></u>"
+                                        : "program");
+        };
+        QString started;
+        bool ours = false;
+        VersionUtil version({[&](const QString &) { return ours; },
+                             [&](const QString &file) {
+                                 started = file;
+                                 return true;
+                             }});
+        version.updateURL = server.url("mivo/update.xml");
+        QSignalSpy checked(&version, &UpdateStep::checkResult), fault(&version, &UpdateStep::updateFault),
+            result(&version, &UpdateStep::updateResult);
+        version.check();
+        QVERIFY(checked.wait());
+        QVERIFY(version.available); // an older one as well
+        version.update();
+        QVERIFY(fault.wait());
+        QCOMPARE(started, "");
+        ours = true;
+        version.update();
+        QVERIFY(result.wait());
+        QVERIFY(started.endsWith("/mivo-installer"));
+        QFile::remove(started);
+
+        // Where nothing can check it, nobody is asked.
+        VersionUtil without({});
+        without.updateURL = version.updateURL;
+        const int before = server.requests;
+        QSignalSpy cancelled(&without, &UpdateStep::checkResult);
+        without.check();
+        QCOMPARE(cancelled.size(), 1);
+        QVERIFY(!without.available);
+        QCOMPARE(server.requests, before);
+    }
+
+    void hotelTexts()
+    {
+        QCOMPARE(HotelResourceUtil::read("noupdate\n")->size(), 0);
+        QVERIFY(!HotelResourceUtil::read("<t><zh_CN.xml>"));
+        const auto texts = HotelResourceUtil::read("<t><Chinese.xml><save>存</save></Chinese.xml></t>");
+        QCOMPARE(texts->value("zh_CN.xml"), HotelResourceUtil::Texts({{"save", "存"}}));
+    }
+};
+
+QTEST_GUILESS_MAIN(TestUpdates)
+#include "updates.moc"

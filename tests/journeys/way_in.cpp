@@ -1,0 +1,122 @@
+#include "journey.h"
+
+#include <QStringEncoder>
+
+// What a hotel gets from the maker: its code, name and lines.
+static QString registrationCode(const QString &addresses)
+{
+    QStringEncoder chinese("GB18030");
+    const QByteArray text = chinese("PRACTICE|湖畔练习酒店|浙江|杭州|" + addresses);
+    return text.toBase64();
+}
+
+class WayIn : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void aNewWorkstationIsRegisteredAndLogsIn()
+    {
+        Journey journey("registration", "zh_CN", Journey::New);
+        QVERIFY(journey.shows("酒店注册"));
+        journey.picture("new");
+        journey.type("bm9uc2Vuc2U=\n");
+        QVERIFY(journey.shows("无效的注册码！"));
+        journey.key("Ctrl+A");
+        journey.type(registrationCode(journey.address()) + '\n');
+        QVERIFY(journey.shows("湖畔练习酒店"));
+        journey.picture("registered");
+        journey.type("lin\nmivo\n");
+        QVERIFY(journey.shows("林晓"));
+        QVERIFY(logsOut(journey, "LIN")); // who was here last
+    }
+
+    void aLineThatIsDownIsLeftForAnother()
+    {
+        Journey journey("lines", "en_US", Journey::New);
+        QVERIFY(journey.shows("酒店注册"));
+        journey.type(registrationCode("http://127.0.0.1:9/," + journey.address()) + '\n');
+        QVERIFY(journey.click("线路"));
+        QVERIFY(journey.click("测试速度"));
+        QVERIFY(journey.shows("0KB/S"));
+        journey.picture("speeds");
+        QVERIFY(journey.click("湖畔练习酒店")); // the first line, which is dead
+        QVERIFY(journey.click("选择"));
+        QVERIFY(journey.shows("用户名"));
+        journey.type("lin\nmivo\n");
+        QVERIFY(journey.shows("林晓"));
+    }
+
+    void aForcedUpdateIsPutOffAndThenTaken()
+    {
+        QTemporaryDir updates;
+        const auto write = [&](const QString &name, const QByteArray &text) {
+            QFile file(updates.filePath(name));
+            QVERIFY(file.open(QFile::WriteOnly) && file.write(text) == text.size());
+        };
+        write("resource.xml", "<files version='2' force='true'><file><name>en_US_local.xml</name><version>2</version>"
+                              "<dirname/><url>en_US_local.xml</url></file></files>");
+        write("en_US_local.xml", "<Strings><username>Staff code</username></Strings>");
+
+        Journey journey("update", "en_US", Journey::Registered, {"--files", updates.path()});
+        const QString offer = "New resource files are ready to install.";
+        QVERIFY(journey.shows(offer));
+        journey.picture("offer");
+        QVERIFY(journey.click("Cancel"));
+        journey.type("lin\nmivo\n");
+        QVERIFY(journey.shows(offer));
+        QVERIFY(journey.click("Cancel"));
+        QVERIFY(journey.shows("This update is needed before you can log in."));
+        journey.picture("refused");
+        journey.type("lin\nmivo\n");
+        QVERIFY(journey.shows("Lin Xiao")); // the update comes by itself
+        QVERIFY(logsOut(journey, "Staff code"));
+    }
+
+    void aLostSessionIsTakenUpAgain()
+    {
+        Journey journey("lock");
+        logInAndLoseTheSession(journey);
+        journey.picture("locked");
+        journey.type("wrong\n");
+        QVERIFY(journey.shows("Wrong password. Tries left:\u00a02."));
+        journey.key("Esc");
+        journey.type("mivo\n");
+        QTRY_VERIFY(!journey.texts().contains("Screen lock"));
+        QVERIFY(journey.texts().contains("Lin Xiao"));
+        journey.picture("unlocked");
+    }
+
+    void threeWrongPasswordsLeaveOnlyTheWayOut()
+    {
+        Journey journey("wrong-passwords");
+        logInAndLoseTheSession(journey);
+        for (const auto *rest : {"Wrong password. Tries left:\u00a02.", "Wrong password. Tries left:\u00a01.",
+                                 "Too many wrong passwords. Exit and log in again."}) {
+            journey.type("wrong\n");
+            QVERIFY(journey.shows(rest));
+        }
+        journey.picture("out");
+        QVERIFY(!journey.texts().contains("OK"));
+        QVERIFY(journey.click("Close"));
+        QVERIFY(journey.click("Yes"));
+        QTRY_VERIFY(!journey.isRunning());
+    }
+
+private:
+    // While the program is busy it takes no keys.
+    static bool logsOut(Journey &journey, const QString &text)
+    {
+        return QTest::qWaitFor([&] { return journey.key("F12"), journey.texts().contains(text); }, 15000);
+    }
+    static void logInAndLoseTheSession(Journey &journey)
+    {
+        QVERIFY(journey.shows("User name"));
+        journey.tellHotel("trouble?call=updateAsyncMessageForCompress&kind=lose");
+        journey.type("lin\nmivo\n");
+        QVERIFY(journey.shows("Enter your password to unlock."));
+    }
+};
+
+QTEST_GUILESS_MAIN(WayIn)
+#include "way_in.moc"

@@ -1,0 +1,96 @@
+#include "local/resource_util.h"
+
+#include "../remote/tiny_server.h"
+#include "base/config.h"
+#include "local/key_value_store.h"
+#include "local/storage.h"
+
+#include <QTemporaryDir>
+
+class TestResourceUtil : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    TinyServer server;
+    QHash<QByteArray, QByteArray> files; // by address
+
+    static QByteArray entry(const QByteArray &name, const QByteArray &version, const QByteArray &url,
+                            const QByteArray &folder = {})
+    {
+        return "<file><name>" + name + "</name><version>" + version + "</version><dirname>" + folder +
+               "</dirname><url>" + url + "</url></file>";
+    }
+    QStringList sync(const QByteArray &version, const QByteArray &entries)
+    {
+        files["/mivo/resource.xml"] = "<r version='" + version + "'>" + entries + "</r>";
+        auto &util = ResourceUtil::getInstance();
+        QSignalSpy checked(&util, &UpdateStep::checkResult), updated(&util, &UpdateStep::updateResult),
+            progress(&util, &UpdateStep::updateProgress);
+        util.check();
+        checked.wait();
+        util.update();
+        updated.wait();
+        QStringList fetched;
+        for (const auto &news : progress)
+            fetched << news[1].toString() + ' ' + news[0].toString();
+        return fetched;
+    }
+    static QString content(const QString &name)
+    {
+        QFile file(ResourceUtil::getInstance().getFile(name));
+        return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        setStorageFolder(folder.path());
+        LoadConfig::load();
+        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, "H&1");
+        server.answer = [this](const QByteArray &head, const QByteArray &) {
+            const auto address = head.split(' ')[1];
+            return files.contains(address) ? TinyServer::page(files[address]) : TinyServer::page("", "404 No");
+        };
+        ResourceUtil::getInstance().remoteResourceXmlUrl = server.url("mivo/resource.xml");
+    }
+
+    void filesFollowTheServer()
+    {
+        files["/mivo/logo.png"] = "one";
+        files["/varomivo/own?hotelCode=H%261"] = "ours";
+        const auto own = entry("own.txt", "auto", "own?hotelCode=");
+        const auto lost = entry("en_US.xml", "1", "missing.xml");
+        QCOMPARE(sync("1", entry("logo.png", "1", "logo.png", "pictures") + own + lost +
+                               entry("../../evil", "1", "logo.png") + entry("evil", "1", "logo.png", "..")),
+                 QStringList({"logo.png 33", "own.txt 66", "en_US.xml 100"}));
+        QVERIFY(QFile::exists(folder.filePath("assets/mivo/pictures/logo.png")));
+        QVERIFY(!QFile::exists(folder.filePath("evil")) && !QFile::exists(folder.filePath("assets/evil")));
+        QCOMPARE(content("own.txt"), "ours");
+        QVERIFY(content("en_US.xml").contains("<Strings>")); // the program's own stands in
+
+        // The same version offers nothing; another one fetches what changed, is always fresh, or was missed.
+        QCOMPARE(ResourceUtil::getInstance().force, true);
+        ResourceUtil::getInstance().check();
+        QSignalSpy checked(&ResourceUtil::getInstance(), &UpdateStep::checkResult);
+        QVERIFY(checked.wait());
+        QVERIFY(!ResourceUtil::getInstance().available);
+        files["/mivo/missing.xml"] = "<Strings/>";
+        files.remove("/varomivo/own?hotelCode=H%261");
+        QCOMPARE(sync("2", entry("logo.png", "1", "logo.png", "pictures") + own + lost),
+                 QStringList({"own.txt 66", "en_US.xml 100"}));
+        QCOMPARE(content("en_US.xml"), "<Strings/>");
+        QCOMPARE(content("own.txt"), "ours"); // the older one stays
+    }
+
+    void aListingThatCantBeReadIsAFault()
+    {
+        files["/mivo/resource.xml"] = "<r version='3'><file>";
+        QSignalSpy fault(&ResourceUtil::getInstance(), &UpdateStep::checkFault);
+        ResourceUtil::getInstance().check();
+        QVERIFY(fault.wait());
+    }
+};
+
+QTEST_GUILESS_MAIN(TestResourceUtil)
+#include "resource_util.moc"
