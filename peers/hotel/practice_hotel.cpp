@@ -88,8 +88,8 @@ QByteArray PracticeHotel::folderFile(const QString &name) const
     return !folder.isEmpty() && file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-// POST /practice/trouble?call=saveWalkIn&kind=stall&times=2: the next calls of that name go wrong. "fail", "refuse"
-// and "lose" (the session) come in place of what was asked for; the other kinds do it and lose the answer.
+// POST /practice/trouble?call=saveWalkIn&kind=stall&times=2: the next calls of that name go wrong. "fail" and "refuse"
+// come in place of what was asked for; the other kinds do it and lose the answer.
 // POST /practice/lose-sessions: everybody has to give the password again.
 HttpAnswer PracticeHotel::practice(const HttpRequest &request)
 {
@@ -103,7 +103,7 @@ HttpAnswer PracticeHotel::practice(const HttpRequest &request)
             troubles.insert(value("call"), value("kind"));
         return {};
     }
-    return {"POST trouble?call=NAME&kind=fail|refuse|lose|error|stall|cut|garbage&times=1, or lose-sessions", 404};
+    return {"POST trouble?call=NAME&kind=fail|refuse|error|stall|cut|garbage&times=1, or lose-sessions", 404};
 }
 
 // What has to go wrong with this call; empty when nothing has.
@@ -135,7 +135,7 @@ HttpAnswer PracticeHotel::remoteCalls(const HttpRequest &request)
     call.arguments = value(packet.message, "body").toList();
     answer.body = amf::packAnswer(
         packet, reply(call, value(packet.message, "destination").toByteArray() + '.' + name.toLatin1(), trouble));
-    return spoiled(trouble == "fail" || trouble == "refuse" || trouble == "lose" ? QString() : trouble, answer);
+    return spoiled(trouble == "fail" || trouble == "refuse" ? QString() : trouble, answer);
 }
 
 // The result, or an ErrorMessage.
@@ -154,8 +154,6 @@ QVariant PracticeHotel::reply(Call &call, const QByteArray &name, const QString 
     if (method == methods.constEnd())
         return error(
             failure("Server.ResourceUnavailable", "The practice hotel has no method " + QString::fromLatin1(name)));
-    if (trouble == "lose")
-        sessions.remove(call.client), call.session = nullptr;
     if (!forStrangers.contains(name) && (!call.session || (call.session->locked && !forLocked.contains(name))))
         return error(refusal(call.say("会话已失效", "The session is lost"), "SESSION_INVALID", false));
     try {

@@ -83,8 +83,11 @@ private Q_SLOTS:
         journey.key("Esc");
         journey.type("mivo\n");
         QTRY_VERIFY(!journey.texts().contains("Screen lock"));
-        QVERIFY(journey.texts().contains("Lin Xiao"));
+        QVERIFY(journey.texts().contains("Anna Lindqvist"));
         journey.picture("unlocked");
+        journey.key("F5");
+        QTest::qWait(500);
+        QVERIFY(!journey.texts().contains("Screen lock"));
     }
 
     void threeWrongPasswordsLeaveOnlyTheWayOut()
@@ -99,7 +102,8 @@ private Q_SLOTS:
         journey.picture("out");
         QVERIFY(!journey.texts().contains("OK"));
         QVERIFY(journey.click("Close"));
-        QVERIFY(journey.click("Yes"));
+        QVERIFY(journey.shows("Yes"));
+        journey.click("Yes"); // the program ends before it can say that it was clicked
         QTRY_VERIFY(!journey.isRunning());
     }
 
@@ -112,9 +116,12 @@ private:
     static void logInAndLoseTheSession(Journey &journey)
     {
         QVERIFY(journey.shows("User name"));
-        journey.tellHotel("trouble?call=updateAsyncMessageForCompress&kind=lose");
         journey.type("lin\nmivo\n");
-        QVERIFY(journey.shows("Enter your password to unlock."));
+        QVERIFY(journey.shows("Lin Xiao"));
+        QVERIFY(journey.shows("Anna Lindqvist")); // on the list of arrivals
+        journey.tellHotel("lose-sessions");
+        const QString question = "Enter your password to unlock.";
+        QVERIFY(QTest::qWaitFor([&] { return journey.key("F5"), journey.texts().contains(question); }, 15000));
     }
 };
 
