@@ -5,6 +5,7 @@
 #include "app/top_bar.h"
 #include "app/windows.h"
 #include "hotel/event_types.h"
+#include "hotel/room_service.h"
 #include "hotel/session.h"
 #include "hotel/shared_state.h"
 #include "local/options.h"
@@ -16,6 +17,21 @@
 #include <QKeyEvent>
 
 Windows windows;
+
+namespace {
+
+// Smaller tiles than these can't be read.
+void setBoardStyle(const std::optional<RoomStaClass> &answer)
+{
+    auto style = std::make_shared<RoomStaClass>(answer.value_or(RoomStaClass()));
+    if (style->width < 75)
+        style->width = 80;
+    if (style->height < 52)
+        style->height = 56;
+    StaticVar::roomStaClass = std::move(style);
+}
+
+} // namespace
 
 MainView::MainView(const QList<Screen> &screens, QWidget *parent)
     : OCContainer(parent)
@@ -59,6 +75,7 @@ void MainView::opened()
     clock.start();
     reminders.start();
     EventLocator::listen(EventTypes::MARQUEE, whileOpen(), [this](bool show) { marquee->setVisible(show); });
+    FRoomFacadeService::findRoomStaClass({}, {whileOpen(), setBoardStyle});
     middleContent->openView(StaticConst::CLIENT_HOME);
 }
 

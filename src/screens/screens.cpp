@@ -1,5 +1,6 @@
 #include "screens/screens.h"
 
+#include "app/open_stay.h"
 #include "app/tray.h"
 #include "app/windows.h"
 #include "hotel/constants.h"
@@ -8,6 +9,7 @@
 #include "screens/home/home_client.h"
 #include "screens/home/tray_panel.h"
 #include "screens/login/time_out_wnd.h"
+#include "ui/message_link.h"
 
 using namespace StaticConst;
 
@@ -86,6 +88,7 @@ const QList<Screen> &screens()
 
 void connectWindows()
 {
+    MessageLink::openStay = [](Num id) { openStay(id); };
     windows.tray = [](QWidget *button) {
         static QPointer<TrayPanel> panel;
         if (!panel)
