@@ -1,19 +1,12 @@
 #include "app/tray.h"
 
 #include "hotel/session.h"
+#include "hotel/stay.h"
 #include "local/storage.h"
 
 #include <QDirIterator>
 #include <QTemporaryDir>
 #include <QTest>
-
-struct Draft : Record
-{
-    Q_GADGET
-    FIELD(QString, guest)
-    FIELD(QString, cardNo)
-};
-RECORDS(Draft)
 
 class TrayTest : public QObject
 {
@@ -70,11 +63,12 @@ private Q_SLOTS:
 
     void keepsUnsavedWorkUntilItIsSavedOrThrownAway()
     {
-        Draft draft;
-        draft.guest = "Anna Lindqvist";
-        draft.cardNo = "4000123412341234";
-        auto unsaved = item(1703308000123.0, "1208");
-        unsaved.data = QVariant::fromValue(draft);
+        FMasterDto stay;
+        stay.masterGuest.name = "Anna Lindqvist";
+        stay.masterBase.creditNo = "4000123412341234";
+        stay.masterLiveList = {stay.cloneEx()};
+        auto unsaved = item(stay.serialVersionUID, "1208");
+        unsaved.data = QVariant::fromValue(stay);
         unsaved.currentStep = "masterStep3";
         {
             TrayManager tray;
@@ -87,7 +81,7 @@ private Q_SLOTS:
         TrayManager afterRestart;
         QCOMPARE(labels(afterRestart), "1208");
         QVERIFY(afterRestart.trayStack()[0] == unsaved);
-        QVERIFY(toRecord<Draft>(afterRestart.retrieveTray(unsaved.id)) == draft);
+        QVERIFY(afterRestart.retrieveTray(unsaved.id).value<FMasterDto>() == stay);
 
         QDirIterator files(folder.path(), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
         while (files.hasNext()) {

@@ -3,11 +3,10 @@
 #include "app/module_area.h"
 #include "app/open_stay.h"
 #include "base/date_utils.h"
-#include "base/entity.h"
 #include "base/language.h"
 #include "hotel/constants.h"
+#include "hotel/stay_service.h"
 #include "local/code_lists.h"
-#include "remote/remote.h"
 #include "ui/card_button.h"
 #include "ui/grid.h"
 #include "ui/icon.h"
@@ -23,10 +22,6 @@ using namespace FrontDesk;
 namespace {
 
 constexpr int secondsBetweenLoads = 301;
-
-constexpr Remote<QVariantMap(HotelIds)> statReserve1{"fMasterFacadeService", "statReserve1", NoMask};
-constexpr Remote<std::optional<Container>(HotelIds, QVariant query, int page, int pageSize, int kind, QString order)>
-    listReserve1{"fMasterFacadeService", "listReserve1", NoMask};
 
 QString kindOfStay(const QVariant &row)
 {
@@ -192,11 +187,12 @@ void MainDataGrid::opened()
     reload.start();
     allLists->setVisible(Views::hasClient(StaticConst::CLIENT_MASTER_INFO));
     showList(currentList);
-    statReserve1({}, {whileOpen(), [this](const QVariantMap &counts) {
-                          for (int i = 0; !counts.isEmpty() && i < listCount; ++i)
-                              if (!pages[i].rows)
-                                  pages[i].count->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());
-                      }});
+    const auto showCounts = [this](const QVariantMap &counts) {
+        for (int i = 0; !counts.isEmpty() && i < listCount; ++i)
+            if (!pages[i].rows)
+                pages[i].count->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());
+    };
+    FMasterFacadeService::statReserve1({}, {whileOpen(), showCounts});
 }
 
 void MainDataGrid::closed() { reload.stop(); }
@@ -212,12 +208,12 @@ void MainDataGrid::showList(int list)
 
 void MainDataGrid::init()
 {
-    listReserve1({}, {}, 1, -1, currentList + 1, {},
-                 {whileOpen(), pages[currentList].latest([this, list = currentList](const auto &answer) {
-                      if (answer)
-                          pages[list].rows = answer->results;
-                      fill();
-                  })});
+    const auto showRows = [this, list = currentList](const Container &answer) {
+        pages[list].rows = answer.results;
+        fill();
+    };
+    FMasterFacadeService::listReserve1({}, {}, 1, -1, currentList + 1, {},
+                                       {whileOpen(), pages[currentList].latest(showRows)});
 }
 
 void MainDataGrid::destroy()

@@ -1,0 +1,103 @@
+#include "app/menu_bar.h"
+
+#include "app/module_area.h"
+#include "hotel/constants.h"
+#include "hotel/session.h"
+#include "local/storage.h"
+#include "ui/layout.h"
+
+#include <QPushButton>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace StaticConst;
+
+namespace {
+
+struct Probe : HistroyClient
+{};
+
+const QList<Screen> screens{{CLIENT_ROOM, make<Probe>}, {CLIENT_REPORT, make<Probe>}, {CLIENT_AUTH, make<Probe>},
+                            {CLIENT_MASTER},            {CLIENT_NIGHT_AUDIT, make<Probe>}};
+
+} // namespace
+
+class MenuBarTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+
+    static void logIn(const QString &rights)
+    {
+        UserDto answer;
+        answer.user.emplace().code = "AMY";
+        answer.authCode = rights;
+        UserManager::clearUserManager();
+        UserManager::setToken("t");
+        UserManager::logIn(answer);
+    }
+    static QStringList shown(QWidget &window)
+    {
+        QStringList names;
+        for (const auto *button : window.findChildren<QPushButton *>())
+            if (button->isVisible())
+                names << button->accessibleName();
+        return names;
+    }
+    static QPushButton *button(QWidget &window, const QString &name)
+    {
+        for (auto *button : window.findChildren<QPushButton *>())
+            if (button->accessibleName() == name)
+                return button;
+        return nullptr;
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        setStorageFolder(folder.path());
+        Language::setLocale("en_US");
+    }
+
+    void offersWhatExists_data()
+    {
+        QTest::addColumn<QString>("rights");
+        QTest::addColumn<QStringList>("entries");
+        QTest::addRow("receptionist") << "rsv!map" << QStringList{"Room status", "Reports"};
+        QTest::addRow("auditor") << "act!audit" << QStringList{"Room status", "Reports", "Night audit"};
+        QTest::addRow("manager") << "mivo!boss" << QStringList{"Room status", "Reports", "More"};
+    }
+    void offersWhatExists()
+    {
+        QFETCH(QString, rights);
+        logIn(rights);
+        MiddleContent area(screens);
+        MivoMenuBar bar;
+        bar.show();
+        QTEST(shown(bar), "entries");
+    }
+
+    void opensByMouseAndKey()
+    {
+        logIn("rsv!map,mivo!boss");
+        QWidget window;
+        auto *area = new MiddleContent(screens);
+        auto *bar = new MivoMenuBar;
+        Column{bar, area}.attachTo(&window);
+        window.show();
+        QTest::mouseClick(button(window, "Room status"), Qt::LeftButton);
+        QCOMPARE(area->currentKey(), CLIENT_ROOM);
+        QTest::keyClick(button(window, "Reports"), Qt::Key_Return);
+        QCOMPARE(area->currentKey(), CLIENT_REPORT);
+        QTest::mouseClick(button(window, "More"), Qt::LeftButton);
+        auto *rights = button(window, "Users and rights");
+        QVERIFY(rights && rights->isVisible());
+        QTest::mouseClick(rights, Qt::LeftButton);
+        QCOMPARE(area->currentKey(), CLIENT_AUTH);
+        QVERIFY(!rights->isVisible());
+    }
+};
+
+QTEST_MAIN(MenuBarTest)
+#include "menu_bar.moc"
