@@ -64,8 +64,8 @@ select code, descript, descript_en descriptEn from code_reason a where code_cate
 select id, sta, rsv_class rsvClass, rmno, arr, dep from master_base where #CONDITION#
 
 -- list_master_cur_f
-select m.id, m.id accnt, m.rmno, m.sta, m.arr, m.dep, g.name, g.id_no idNo from master_base m join master_guest g on g.id = m.id
-where m.sta in ('I', 'R') and #CONDITION#
+select a.id, a.id accnt, a.rmno, a.sta, a.arr, a.dep, b.name, b.id_no idNo from master_base a join master_guest b on b.id = a.id
+where a.sta in ('I', 'R', 'S') and #CONDITION#
 
 -- list_guest_profile_f
 select g.id, g.name, g.sex, g.birth, g.id_code idCode, g.id_no idNo, g.mobile, g.vip from master_guest g where #CONDITION#

@@ -6,6 +6,7 @@
 #include "hotel/constants.h"
 #include "hotel/update_chain.h"
 #include "hotel/version_util.h"
+#include "screens/checkin/master_client.h"
 #include "screens/home/home_client.h"
 #include "screens/home/tray_panel.h"
 #include "screens/login/time_out_wnd.h"
@@ -17,7 +18,7 @@ const QList<Screen> &screens()
 {
     static const QList<Screen> table{
         {CLIENT_HOME, make<HomeClient>},
-        {CLIENT_MASTER},
+        {CLIENT_MASTER, make<FMasterClient>},
         {CLIENT_SIMPLE_MASTER},
         {CLIENT_MASTER_QUICK},
         {CLIENT_MASTER_DETAIL},

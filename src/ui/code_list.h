@@ -29,6 +29,7 @@ struct CodeList
     bool tree = false;      // rows with a list "children" are categories
     bool byButton = false;  // a click only selects, and OK takes
     bool names = false;     // names are typed here, so input methods work
+    bool free = false;      // any text will do, the list only offers some
     bool found = false;     // the server has found the rows by the typed text, and the first one is offered
     bool hidesCode = false; // the code is a number that says nothing: the description takes its place
 

@@ -122,7 +122,11 @@ int FormLayout::arrange(const QRect &rect, bool place) const
                                  : caption->alignment() & Qt::AlignBottom ? height - low
                                                                           : (height - low) / 2;
                 caption->widget()->setGeometry(x, y + down, captions[column], low);
-                field->setGeometry({x + captions[column] + gap, y, fields[column], own});
+                int width = fields[column];
+                // A wide field at the end of its row takes the room beside it.
+                if (const int rest = left + whole - x - captions[column] - gap; i == end - 1)
+                    width = std::max(width, std::min(field->sizeHint().width(), rest));
+                field->setGeometry({x + captions[column] + gap, y, width, own});
                 x += captions[column] + fields[column] + 2 * gap;
             }
         }

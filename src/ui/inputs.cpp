@@ -22,6 +22,12 @@ CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)
     setFocusPolicy(Qt::StrongFocus);
 }
 
+void CusNumericStepper::focusInEvent(QFocusEvent *event)
+{
+    QSpinBox::focusInEvent(event);
+    QMetaObject::invokeMethod(this, &QSpinBox::selectAll, Qt::QueuedConnection);
+}
+
 void CusNumericStepper::wheelEvent(QWheelEvent *event)
 {
     if (hasFocus())

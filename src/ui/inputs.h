@@ -29,6 +29,8 @@ public:
 
 protected:
     void wheelEvent(QWheelEvent *event) override;
+    // Typing begins a new number.
+    void focusInEvent(QFocusEvent *event) override;
 };
 
 // An action with a picture and, where there is one, a second action beside it.

@@ -12,7 +12,7 @@ LayoutItem::LayoutItem(const QString &key)
     : widget(new ElidedLabel)
     , caption(true)
 {
-    setText(widget, key);
+    setCaption(widget, key);
 }
 
 namespace {

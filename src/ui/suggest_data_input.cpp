@@ -211,6 +211,11 @@ void SuggestDataInput::settle()
     const auto typed = text().trimmed();
     invalid.clear();
     const auto rows = candidates.find(typed, &invalid);
+    if (list.free) {
+        invalid.clear();
+        show(typed, rows);
+        return report();
+    }
     if (!invalid.isEmpty() && (!hasRows() || asked)) {
         settling = true;
         if (!asked || (source.byText && asked != text()))

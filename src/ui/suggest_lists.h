@@ -57,6 +57,7 @@ inline constexpr CodeList SuggestScanNamePanel{.key = "name",
                                                .descript = "idNo",
                                                .columns = {{{"name", "name", 160}, {"idNo", "id_no_gridColumn", 190}}},
                                                .names = true,
+                                               .free = true,
                                                .found = true};
 inline constexpr CodeList SuggestGuestProfie{.key = "id",
                                              .descript = "name",

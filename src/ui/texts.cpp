@@ -25,6 +25,16 @@ void setText(QObject *widget, const QString &key)
     setTextProperty(widget, widget->metaObject()->indexOfProperty("title") < 0 ? "text" : "title", key);
 }
 
+void setCaption(QObject *label, const QString &key)
+{
+    followLanguage(label, [=] {
+        auto text = Language::text(key).trimmed();
+        while (text.endsWith(u':') || text.endsWith(u'：'))
+            text.chop(1);
+        label->setProperty("text", text);
+    });
+}
+
 void setPlaceholder(QObject *field, const QString &key) { setTextProperty(field, "placeholderText", key); }
 void setTip(QObject *widget, const QString &key) { setTextProperty(widget, "toolTip", key); }
 void setTitle(QObject *window, const QString &key) { setTextProperty(window, "windowTitle", key); }

@@ -1,0 +1,129 @@
+#include "hotel/guest_registration.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "base/string_utils.h"
+#include "device/police_reports.h"
+#include "hotel/session.h"
+#include "hotel/stay_service.h"
+#include "local/options.h"
+
+namespace {
+
+QString option(const char *catalog, const char *item) { return LocalDBUtil::getSysOptionByCatalogItem(catalog, item); }
+
+void fillEmpty(QString &field, const QString &standard)
+{
+    if (field.isEmpty())
+        field = standard;
+}
+
+void complete(MasterGuest &guest, bool isMain)
+{
+    const bool national = MasterUtil::hasNationalId(guest) && guest.idNo.size() == 18;
+    if (national) {
+        if (const auto birth = MasterUtil::birthOf(guest); birth.isValid())
+            guest.birth = birth.startOfDay();
+        fillEmpty(guest.division, guest.idNo.first(6));
+    }
+    if (national || isMain) {
+        fillEmpty(guest.race, "HA");
+        fillEmpty(guest.nation, "CN");
+    }
+    guest.nameCombine = guest.name.trimmed() + guest.name2.trimmed() + guest.name3.trimmed();
+}
+
+} // namespace
+
+namespace MasterUtil {
+
+bool hasNationalId(const MasterGuest &guest)
+{
+    const auto national = option("profile", "cn_id_code");
+    return !national.isEmpty() && guest.idCode == national;
+}
+
+QDate birthOf(const MasterGuest &guest)
+{
+    return hasNationalId(guest) && guest.idNo.size() == 18 ? QDate::fromString(guest.idNo.mid(6, 8), "yyyyMMdd")
+                                                           : QDate();
+}
+
+void prepareData(FMasterDto &stay)
+{
+    const auto sex = option("walkin", "default_sex");
+    fillEmpty(stay.masterGuest.sex, sex);
+    complete(stay.masterGuest, true);
+    for (auto &sharer : stay.masterLiveList) {
+        fillEmpty(sharer.masterGuest.sex, sex);
+        complete(sharer.masterGuest, false);
+    }
+    for (auto &linked : stay.masterLinkList)
+        complete(linked.masterGuest, false);
+}
+
+void takeScan(MasterGuest &guest, const ScannedGuest &scan)
+{
+    guest.name = scan.name.trimmed();
+    guest.idCode = scan.idType.trimmed();
+    guest.idNo = scan.idNo.trimmed();
+    guest.street = scan.address.trimmed();
+    guest.sex = scan.sex;
+    guest.nation = scan.country;
+    guest.race = scan.race;
+    guest.division = scan.division;
+    if (scan.birth.isValid())
+        guest.birth = scan.birth.startOfDay();
+    // They belong to the person whose document lay there before.
+    guest.profileId = 0;
+    guest.photoPic = Num();
+}
+
+void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer)
+{
+    const auto &person = guest.masterGuest;
+    const auto &stay = guest.masterBase;
+    if (person.idNo.isEmpty())
+        return;
+    const auto time = [](const QDateTime &date) { return date.toString("yyyyMMddhhmmss"); };
+    PoliceReport report;
+    report.flag = flag;
+    report.masterId = stay.id.toString();
+    report.name = person.name;
+    report.sex = person.sex;
+    report.race = person.race;
+    report.birth = person.birth.toString("yyyyMMdd");
+    report.idCode = person.idCode.isEmpty() ? "01" : person.idCode;
+    report.idNo = person.idNo;
+    report.division = person.idNo.left(6);
+    report.street = person.street;
+    report.arr = time(stay.arr);
+    report.dep = time(stay.dep);
+    report.rmno = stay.rmno;
+    PoliceReports::queue()->add(report, {UserManager::whileLoggedIn(),
+                                         [id = stay.id, isSent = QString(flag == CHECK_OUT ? "F" : "T"), updateServer] {
+                                             if (updateServer)
+                                                 FMasterFacadeService::updatePoliceSendFlag(id, isSent);
+                                         }});
+}
+
+GuestFault faultOf(const FMasterDto &stay)
+{
+    const auto &guest = stay.masterGuest;
+    if (guest.name.trimmed().isEmpty() || guest.name == u"NoName")
+        return {GuestFault::Name, "name_not_null"};
+    if (guest.idCode.isEmpty())
+        return {GuestFault::IdType, "card_type_not_null"};
+    if (stay.masterBase.sta == StaySta::IN_HOUSE && guest.idNo.isEmpty() && hasNationalId(guest) &&
+        option("walkin", "allowIdNoEmpty") == u"F")
+        return {GuestFault::IdNo, "vad_ID_No_not_null"};
+    if (LanguageUtil::isChinese() && !guest.mobile.isEmpty() && !StringUtils::isMobileNO(guest.mobile))
+        return {GuestFault::Mobile, "edit_vip_mobile_error"};
+    if (guest.email.isEmpty() && option("walkin", "email_empty") == u"F")
+        return {GuestFault::Email, "email_cannot_be_empty"};
+    if (stay.masterBase.memberNo.isEmpty() && option("walkin", "memberNo_allow_empty") == u"F")
+        return {GuestFault::Card, "member_no_empty"};
+    return {};
+}
+
+} // namespace MasterUtil

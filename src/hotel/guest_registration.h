@@ -1,0 +1,34 @@
+#pragma once
+
+#include "device/scan.h"
+#include "hotel/stay.h"
+
+// The guests of a stay as the hotel and the police want them.
+namespace MasterUtil {
+
+inline constexpr QLatin1String CHECK_IN{"checkin"}, CHECK_OUT{"checkout"};
+inline constexpr int mostSharers = 4;
+
+// Whether the guest holds a national identity card, whose number tells birth and region.
+bool hasNationalId(const MasterGuest &guest);
+// What the number says of the birth; invalid when that is no date.
+QDate birthOf(const MasterGuest &guest);
+// Completes the guests before a stay is saved. What a number says of the birth counts only when it is a date.
+void prepareData(FMasterDto &stay);
+
+// Fills a guest from a scanned document.
+void takeScan(MasterGuest &guest, const ScannedGuest &scan);
+
+// Tells the police's own machine. The guest counts as reported once the report has left.
+void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer);
+
+// What a guest lacks, in the order in which it is asked for.
+struct GuestFault
+{
+    enum Field { None, Name, IdType, IdNo, Mobile, Email, Card };
+    Field field = None;
+    QString text{};
+};
+GuestFault faultOf(const FMasterDto &guest);
+
+} // namespace MasterUtil

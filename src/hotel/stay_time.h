@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QDateTime>
+#include <QString>
+
+// Arrival and departure of a stay while one of them is typed: the others follow. Nothing here changes what the user
+// didn't touch.
+struct StayTime
+{
+    QDateTime arr, dep;
+
+    // Calendar days.
+    int nights() const;
+    // The departure follows and keeps its hour.
+    void setNights(int nights);
+    // Never before today. A departure that would lie before it moves to the next day.
+    void setArrival(const QDateTime &arrival, const QDateTime &now);
+
+    // Begun hours count whole.
+    int hours() const;
+    void setHours(int hours) { dep = arr.addSecs(hours * 3600); }
+
+    // On the day of arrival nobody leaves before he came.
+    void keepOrder();
+};
+
+// "T": the hotel rents rooms by the hour only then. The windows read "08:00-12:00,14:00-18:00"; an empty text is
+// always.
+bool isOpenAt(const QString &windows, const QTime &time);
+
+// "13:30" of a member's card, whatever follows; invalid for other texts.
+QTime checkOutTime(const QString &text);

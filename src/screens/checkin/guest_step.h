@@ -1,0 +1,69 @@
+#pragma once
+
+#include "device/scan.h"
+#include "screens/stay/stay_step.h"
+
+#include <QSet>
+
+class ButtonBar;
+class DateField;
+class DeviceChannel;
+class QLineEdit;
+class QPushButton;
+class QToolButton;
+class SexButtonBar;
+class SuggestDataInput;
+
+// Who stays in the room: the guest of the stay and up to four who share it, one at a time. They are typed or read from
+// their documents.
+class MasterStepContainer2 : public StayStep
+{
+    Q_OBJECT
+
+public:
+    explicit MasterStepContainer2(ShownStay &stay);
+
+    void opened() override;
+    void closed() override;
+    void setPageValues() override;
+    void getPageValues() override;
+    bool validate() override;
+
+    void addGuest();
+    // The document that a guest was read from, with its photo once that has come.
+    const ScannedGuest *documentOf(const QString &idNo) const;
+    // The stay is saved: the documents are where they belong.
+    void clearInfo();
+
+private:
+    FMasterDto &guest() { return guestAt(shown); }
+    FMasterDto &guestAt(int index);
+    void show(int index);
+    void showGuests();
+    void removeGuest();
+    void taken(const ScannedGuest &document);
+    void scannerSaid(const DeviceReply &reply);
+    void setScanner(const QString &error);
+    void idNoTyped();
+    void askSameId();
+    void askProfile();
+    void lock();
+
+    ButtonBar *btnbar;
+    QPushButton *addBtn, *subBtn;
+    QToolButton *warnBtn;
+    SuggestDataInput *nameinput, *idCodeInput, *countryInput, *language, *race;
+    QLineEdit *name2, *idNoInput, *addressinput, *phoneinput, *emailinput, *vipnoinput, *preferFront, *plateNo;
+    SexButtonBar *sexinput;
+    QVariantList sexes;
+    DateField *birth;
+
+    int shown = 0;
+    QString oldIdNo;           // checked last
+    QSet<QString> refusedIdNo; // another guest in the house has them
+    QHash<QString, ScannedGuest> documents;
+    QPointer<DeviceChannel> scanner;
+    QStringList photosDue;
+    bool askedToScan = false; // the first answer after the step opened only offers what lies there
+    Latest lookUp;
+};

@@ -1,0 +1,244 @@
+#include "screens/checkin/master_client.h"
+
+#include "app/tray.h"
+#include "base/date_utils.h"
+#include "hotel/constants.h"
+#include "hotel/event_types.h"
+#include "hotel/file_service.h"
+#include "hotel/guest_registration.h"
+#include "hotel/guest_service.h"
+#include "hotel/interface_service.h"
+#include "hotel/new_stay_defaults.h"
+#include "hotel/rate_kind.h"
+#include "hotel/room_service.h"
+#include "hotel/session.h"
+#include "hotel/shared_state.h"
+#include "hotel/stay_rates.h"
+#include "hotel/stay_service.h"
+#include "local/options.h"
+#include "screens/checkin/guest_step.h"
+#include "screens/checkin/rate_step.h"
+#include "screens/checkin/room_step.h"
+#include "screens/checkin/same_id_panel.h"
+#include "screens/stay/deposit_step.h"
+#include "screens/stay/folio_step.h"
+#include "screens/stay/summaries.h"
+#include "ui/code_list.h"
+#include "ui/shortcut.h"
+#include "ui/the_alert.h"
+
+namespace {
+
+bool isOn(const char *catalog, const char *item)
+{
+    return LocalDBUtil::getSysOptionByCatalogItem(catalog, item) == u"T";
+}
+
+} // namespace
+
+FMasterClient::FMasterClient()
+    : StayScreen({false, StaticVar::masterClientData})
+    , guestStep(new MasterStepContainer2(stay))
+    , rateStep(new MasterStepContainer3(stay))
+{
+    setPages({{new MasterStepContainer1(stay), roomSummary(stay)},
+              {guestStep, guestSummary(stay)},
+              {rateStep, rateSummary(stay)},
+              {new AdvanceReceipt(stay), new StepReciveMoney(stay)},
+              {new CheckinInfo(stay)}},
+             {closeBtn, saveBtn});
+    connect(rateStep, &MasterStepContainer3::completed, this, [this] {
+        if (stay->isNew())
+            save(true);
+    });
+    shortcut(this, Qt::ALT | Qt::Key_A, [this] {
+        steps->setSelected(StaticConst::MASTER_STEP2);
+        guestStep->addGuest();
+    });
+    EventLocator::listen(EventTypes::MASTER_REFRESH, this, [this](const QString &step) {
+        if (!openFlag())
+            return;
+        if (!step.isEmpty())
+            stay->selectedStepName = step;
+        refresh();
+    });
+}
+
+FMasterDto FMasterClient::newRecord()
+{
+    FMasterDto record;
+    record.masterBase.hotelGroupId = UserManager::getHotelGroupId();
+    record.masterBase.hotelId = UserManager::getHotelId();
+    MivoUtil::setDefaultData(record);
+    return record;
+}
+
+QString FMasterClient::firstStep() const
+{
+    const auto &wanted = stay.shared()->selectedStepName;
+    for (const auto *step : steps->stepContent())
+        if (step->stepName == wanted)
+            return wanted;
+    return stay.shared()->isNew() ? StaticConst::MASTER_STEP1 : StaticConst::MASTER_STEP6;
+}
+
+void FMasterClient::save() { save(false); }
+
+void FMasterClient::save(bool goingOn)
+{
+    getStepValues();
+    if (!steps->validateAll())
+        return;
+    if (!goingOn && !stay.isChanged() && !stay->isTray) {
+        TheAlert::show(Language::text("not_find_modify"));
+        return;
+    }
+    rateStep->confirm({whileOpen(), [this, goingOn] {
+                           getStepValues();
+                           MasterUtil::prepareData(*stay);
+                           stay->isNew() ? askForRoom(goingOn) : send(goingOn);
+                       }});
+}
+
+void FMasterClient::askForRoom(bool goingOn)
+{
+    stay->masterBase.isSecret = "0";
+    FRoomFacadeService::checkDirtyRooms(
+        {}, stay->masterBase.rmno, {whileOpen(), [this, goingOn](const QString &dirty) {
+                                        if (dirty.isEmpty())
+                                            return send(goingOn);
+                                        TheAlert::show(dirty + Language::text("dirty_room_live"), Language::infoAlert(),
+                                                       TheAlert::YES | TheAlert::CANCEL, nullptr,
+                                                       {whileOpen(), [this, goingOn](TheAlert::Button pressed) {
+                                                            if (pressed == TheAlert::YES)
+                                                                send(goingOn);
+                                                            else
+                                                                steps->setSelected(StaticConst::MASTER_STEP1);
+                                                        }});
+                                    }});
+}
+
+void FMasterClient::send(bool goingOn)
+{
+    const auto &before = stay.loaded().masterBase;
+    auto &base = stay->masterBase;
+    if (!stay->isNew() && base.dep.date() > before.dep.date())
+        stay->stayRsvRate = addedNights(before.dep, base.dep, base.realRate);
+
+    // The answer may come when the screen shows something else; the parked copy must not be checked in again.
+    auto *login = UserManager::whileLoggedIn();
+    const auto serial = stay->serialVersionUID;
+    const auto parked = trayId(*stay);
+    const QPointer<FMasterClient> self(this);
+    const auto isShown = [self, serial] { return self && self->openFlag() && self->stay->serialVersionUID == serial; };
+    StayDesk::save(*stay,
+                   {login,
+                    [=](const FMasterDto &answer) {
+                        TrayManager::getInstance().removeTray(parked);
+                        StaticVar::updatedByMe.insert(answer.masterBase.id.toId());
+                        if (isShown())
+                            self->saved(answer, goingOn);
+                    }},
+                   {login, [=](const Fault &fault) {
+                        if (isShown())
+                            self->stay->stayRsvRate.clear();
+                        TheAlert::show(fault.faultString);
+                    }});
+}
+
+void FMasterClient::saved(const FMasterDto &answer, bool goingOn)
+{
+    const auto before = stay.loaded();
+    const auto flag = QString(QLatin1Char(RateKind::ofCategory(answer.masterBase.ratecodeCategory).flag));
+    const auto todo = StayDesk::followUps(before, answer, flag, DateUtils::serverTime().date());
+    auto record = answer;
+    if (todo.checkedIn || todo.deposit || goingOn)
+        record.selectedStepName = StaticConst::MASTER_STEP4;
+    else if (record.selectedStepName.isEmpty())
+        record.selectedStepName = steps->selectedStepName();
+    show(record);
+    followUp(todo, answer);
+    guestStep->clearInfo();
+}
+
+void FMasterClient::followUp(const StayDesk::FollowUps &todo, const FMasterDto &answer)
+{
+    const auto &base = answer.masterBase;
+    auto *login = UserManager::whileLoggedIn();
+    for (const auto &guest : todo.police)
+        report(guest);
+    if (isOn("interface", "send_to_police"))
+        for (const auto &guest : todo.newcomers)
+            MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, true);
+    keepDocument(answer);
+    if (todo.deposit)
+        FMasterFacadeService::updateAbstractMasterBase({base.hotelGroupId, base.hotelId}, base, "F");
+    if (todo.freeNights)
+        FMasterFacadeService::listRsvRate(
+            {}, base.rsvSrcId, base.rmtype, base.ratecode,
+            {login, [](const QList<RsvRate> &nights) {
+                 const auto night = freeNight(SuggestDatas(nights).rows, DateUtils::bizDate);
+                 if (night.isValid())
+                     TheAlert::show(DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));
+             }});
+    if (!todo.checkedIn)
+        return;
+    if (todo.birthday)
+        TheAlert::show(Language::text("today_p_birthday"));
+    MasterIdNoLiving::checkStaByIdNo(answer.masterGuest.idNo);
+    if (isOn("reserve", "master_check_in_alert_returned"))
+        MasterFacadeService::findRepeatCustomersByMasterBaseId(
+            base.id.toString(), {login, [](const QString &answer) {
+                                     if (answer.contains("YES"))
+                                         TheAlert::show(Language::text("guest_returned"));
+                                 }});
+}
+
+// With the photo of the guest's document where there is one; without it the report leaves all the same.
+void FMasterClient::report(const StayDesk::FollowUps::Report &report)
+{
+    const auto id = report.guest.masterBase.id;
+    const auto send = [point = report.point, id] {
+        InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(point, id.toString(), {});
+    };
+    const auto *document = guestStep->documentOf(report.guest.masterGuest.idNo);
+    if (!document || document->pic.isEmpty())
+        return send();
+    UploadFile file;
+    file.serviceName = "MasterGuest";
+    file.serviceId = id;
+    file.realName = id.toString() + "_id.png";
+    file.fileType = "PHOTO";
+    auto *login = UserManager::whileLoggedIn();
+    FileUtil::saveUploadFileForSingleByteArray(
+        document->pic, file,
+        {.done =
+             {login,
+              [=](Num photo) {
+                  MasterGuestFacadeService::updateMasterGuestPicPhoto(id.toString(), photo.toString(), {login, send});
+              }},
+         .failed = {login, [send](const QString &why) {
+                        send();
+                        TheAlert::show(LanguageUtil::getMessage(Language::text("photo_not_kept"), why));
+                    }}});
+}
+
+void FMasterClient::keepDocument(const FMasterDto &answer)
+{
+    const auto *document = guestStep->documentOf(answer.masterGuest.idNo);
+    if (!document || document->pic.isEmpty())
+        return;
+    InterfacePicture picture;
+    picture.hotelGroupId = UserManager::getHotelGroupId();
+    picture.hotelId = UserManager::getHotelId();
+    picture.picType = "ID";
+    picture.name = document->name;
+    picture.remark = 'M' + answer.masterBase.id.toString();
+    picture.masterType = "MASTERGUEST";
+    picture.masterId = answer.masterBase.id.toString();
+    picture.scanText = document->scanText;
+    picture.scanPic = document->pic;
+    picture.stationId = UserManager::getWorkStationId().toString();
+    picture.createUser = picture.linkUser = UserManager::getUserCode();
+    InterfacePictureFacadeService::saveOrUpdateInterfacePicture({}, picture);
+}

@@ -1,0 +1,347 @@
+#include "screens/checkin/room_step.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/constants.h"
+#include "hotel/rate_categories.h"
+#include "hotel/rate_kind.h"
+#include "hotel/room_service.h"
+#include "hotel/stay_locks.h"
+#include "hotel/stay_rates.h"
+#include "local/code_lists.h"
+#include "local/options.h"
+#include "ui/button_bar.h"
+#include "ui/date_field.h"
+#include "ui/form.h"
+#include "ui/inputs.h"
+#include "ui/layout.h"
+#include "ui/suggest_data_input.h"
+#include "ui/suggest_lists.h"
+
+namespace {
+
+enum Class { Overnight, DayUse, Long };
+constexpr const char *classCodes[] = {"F", "D", "L"};
+
+constexpr CodeList SuggestSellable{
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"sellable", "sellable", 80}, {"rate", "price", 80}}}};
+constexpr CodeList SuggestSellableByHour{
+    .key = "rmtype", .columns = {{{"rmtype", "code", 90}, SuggestLists::descript, {"sellable", "sellable", 80}}}};
+
+QString option(const char *catalog, const char *item) { return LocalDBUtil::getSysOptionByCatalogItem(catalog, item); }
+
+// Each room type once, whatever rate codes it has.
+QVariantList eachRmtype(const QList<RoomTypeHourDto> &rows)
+{
+    QVariantList types;
+    QSet<QString> seen;
+    for (const auto &row : rows)
+        if (!row.rmtype.trimmed().isEmpty() && !seen.contains(row.rmtype)) {
+            seen.insert(row.rmtype);
+            types.append(QVariant::fromValue(row));
+        }
+    return types;
+}
+
+} // namespace
+
+MasterStepContainer1::MasterStepContainer1(ShownStay &stay)
+    : StayStep(stay, StaticConst::MASTER_STEP1, "live_info_1")
+    , rbgRsvClass(new ButtonBar({"dayroom", "hourroom", "long_package"}))
+    , livedayNum(new CusNumericStepper(0, 999))
+    , dayuseHours(new CusNumericStepper(1, 23))
+    , arrDf(new DateField)
+    , depDf(new DateField)
+    , arrTime(new TimeField)
+    , depTime(new TimeField)
+{
+    const auto rmtypes = [this](const SuggestAnswer &answer) {
+        if (byHour()) {
+            FRoomFacadeService::rateQueryHourRoom(
+                {}, {this, [answer](const QList<RoomTypeHourDto> &rows) { answer(eachRmtype(rows)); }});
+            return;
+        }
+        RateQueryDto query;
+        query.arr = time().arr;
+        query.dateDayCount = time().nights();
+        FRoomFacadeService::rateQuery({}, {}, query, answer);
+    };
+    rmtypeInput = new SuggestDataInput(SuggestSellable, rmtypes);
+    upRmtypeInput = new SuggestDataInput(SuggestSellable, rmtypes);
+    rmnoInput = new SuggestDataInput(SuggestRmno, [this](const SuggestAnswer &answer) {
+        RoomQueryDto query;
+        query.staOcc = "V";
+        query.rmtype = rmtypeInput->text();
+        query.arr = time().arr;
+        query.dep = time().dep;
+        FRoomFacadeService::listByRoomQuery({}, {}, query, answer);
+    });
+    roomChgReason = new SuggestDataInput(
+        SuggestCodeBase, [] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql("upgrade_reason"); });
+
+    Column{rbgRsvClass,
+           WideForm{"inlive_days_colon",
+                    livedayNum,
+                    "hour_colon",
+                    dayuseHours,
+                    br,
+                    "arriving_colon",
+                    Row{noMargin, {arrDf, 3}, {arrTime, 2}},
+                    br,
+                    "leaving_colon",
+                    Row{noMargin, {depDf, 3}, {depTime, 2}},
+                    br,
+                    "room_type_colon",
+                    rmtypeInput,
+                    "room_no_colon",
+                    rmnoInput,
+                    br,
+                    "house_uptype_colon",
+                    upRmtypeInput,
+                    "change_house_reason_colon",
+                    roomChgReason},
+           stretch}
+        .attachTo(this);
+
+    connect(rbgRsvClass, &ButtonBar::changed, this, &MasterStepContainer1::chooseClass);
+    connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
+        auto days = time();
+        days.setNights(nights);
+        showTime(days);
+    });
+    connect(dayuseHours, &QSpinBox::valueChanged, this, [this](int hours) {
+        auto days = time();
+        days.setHours(hours);
+        showTime(days);
+    });
+    for (MaskedField *field : {static_cast<MaskedField *>(arrDf), static_cast<MaskedField *>(arrTime)})
+        connect(field, &DropField::changed, this, &MasterStepContainer1::arrivalChanged);
+    for (MaskedField *field : {static_cast<MaskedField *>(depDf), static_cast<MaskedField *>(depTime)})
+        connect(field, &DropField::changed, this, &MasterStepContainer1::departureChanged);
+    connect(rmtypeInput, &DropField::changed, this, &MasterStepContainer1::rmtypeChanged);
+    connect(rmnoInput, &DropField::changed, this, &MasterStepContainer1::rmnoChanged);
+    connect(&stay, &ShownStay::rateFound, this, [this](const QVariant &rate) {
+        const auto least = value(rate, "baseHour").toInt();
+        if (byHour() && least > dayuseHours->value())
+            dayuseHours->setValue(least);
+    });
+}
+
+bool MasterStepContainer1::byHour() const { return rbgRsvClass->selectedIndex() == DayUse; }
+
+bool MasterStepContainer1::isLong() const { return rbgRsvClass->selectedIndex() == Long; }
+
+StayTime MasterStepContainer1::time() const
+{
+    const auto join = [](const DateField *day, const TimeField *clock) {
+        return QDateTime(day->selectedDate().date(), clock->selectedDate().time());
+    };
+    return {join(arrDf, arrTime), join(depDf, depTime)};
+}
+
+void MasterStepContainer1::showTime(const StayTime &time)
+{
+    const QSignalBlocker nights(livedayNum), hours(dayuseHours);
+    arrDf->setSelectedDate(time.arr);
+    arrTime->setSelectedDate(time.arr);
+    depDf->setSelectedDate(time.dep);
+    depTime->setSelectedDate(time.dep);
+    livedayNum->setValue(time.nights());
+    dayuseHours->setValue(time.hours());
+    depDf->selectableRange.rangeStart = time.arr.date();
+}
+
+void MasterStepContainer1::showClass()
+{
+    const bool hours = byHour();
+    dayuseHours->setVisible(hours);
+    livedayNum->setVisible(!hours);
+}
+
+void MasterStepContainer1::setPageValues()
+{
+    const auto &base = stay->masterBase;
+    const bool isLong = RateKind::ofCategory(base.ratecodeCategory).flag == '7';
+    rbgRsvClass->setSelectedIndex(stay->isDayuse() ? DayUse : isLong ? Long : Overnight);
+    showTime({base.arr, base.dep});
+    showClass();
+    rmtypeInput->setText(base.rmtype);
+    rmnoInput->setText(base.rmno);
+    upRmtypeInput->setText(base.upRmtype);
+    upRmtypeInput->setVisible(!base.upRmtype.isEmpty());
+    roomChgReason->setText(base.upReason);
+    oldRmtype = base.rmtype;
+    showReason();
+    lock();
+}
+
+void MasterStepContainer1::opened()
+{
+    const bool onlyLong = option("walkin", "room_long") == u"T";
+    for (const int index : {Overnight, DayUse})
+        rbgRsvClass->button(index)->setVisible(!onlyLong);
+    if (onlyLong && !isLong()) {
+        rbgRsvClass->setSelectedIndex(Long);
+        showClass();
+    }
+    // Only a new stay takes its class from here.
+    rbgRsvClass->setEnabled(stay->isNew());
+    stay->selectedStepName = stepName;
+    lock();
+    auto *first = byHour() ? dayuseHours : livedayNum;
+    first->setFocus(Qt::TabFocusReason);
+    first->selectAll();
+}
+
+void MasterStepContainer1::lock()
+{
+    const StayLocks locks(*stay);
+    arrDf->setEnabled(!locks.arrival);
+    arrTime->setEnabled(!locks.arrival);
+    depDf->setEnabled(!locks.departure);
+    depTime->setEnabled(!locks.leaveTime);
+    livedayNum->setEnabled(!locks.departure);
+    dayuseHours->setEnabled(!locks.departure);
+    rmtypeInput->setEditable(!locks.all);
+    rmnoInput->setEditable(!locks.all);
+    upRmtypeInput->setEditable(!locks.all);
+}
+
+void MasterStepContainer1::getPageValues()
+{
+    auto &base = stay->masterBase;
+    if (stay->isNew())
+        base.rsvClass = byHour() ? "D" : "F";
+    // Minutes are shown, seconds stay as they were.
+    const auto keep = [](QDateTime &stored, const QDateTime &shown) {
+        if (stored.toSecsSinceEpoch() / 60 != shown.toSecsSinceEpoch() / 60)
+            stored = shown;
+    };
+    const auto days = time();
+    keep(base.arr, days.arr);
+    keep(base.dep, days.dep);
+    stay->liveDayNum = days.nights();
+    if (byHour())
+        stay->liveHour = dayuseHours->value();
+    base.rmtype = rmtypeInput->text();
+    base.rmno = rmnoInput->text();
+    base.upRmtype = upRmtypeInput->text();
+    stay->rmtypeDes = rmtypeInput->translate();
+    if (!roomChgReason->isHidden())
+        base.upReason = roomChgReason->text();
+}
+
+void MasterStepContainer1::chooseClass()
+{
+    const auto now = DateUtils::serverTime();
+    showClass();
+    auto days = time();
+    const char flags[] = {'1', '9', '7'};
+    const int chosen = rbgRsvClass->selectedIndex();
+    const auto preferred = chosen == Overnight ? option("walkin", "rate_code_category") : QString();
+    if (!preferred.isEmpty())
+        stay->masterBase.ratecodeCategory = preferred;
+    else if (const auto category = MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(flags[chosen]))))
+        stay->masterBase.ratecodeCategory = category->code;
+    days.arr = now;
+    if (byHour()) {
+        days.setHours(1);
+    } else {
+        days.dep = QDateTime(now.date(), QTime(12, 0));
+        days.setNights(isLong() ? 30 : 1);
+    }
+    showTime(days);
+    rmtypeInput->setSuggestDatas({});
+    getPageValues();
+    Q_EMIT stay.classChosen(classCodes[chosen]);
+    askRate();
+    (byHour() ? static_cast<QWidget *>(rmtypeInput) : livedayNum)->setFocus();
+}
+
+void MasterStepContainer1::arrivalChanged()
+{
+    auto days = time();
+    if (!days.arr.isValid())
+        return;
+    days.setArrival(days.arr, DateUtils::serverTime());
+    showTime(days);
+    askRate();
+}
+
+void MasterStepContainer1::departureChanged()
+{
+    const auto days = time();
+    if (!days.dep.isValid())
+        return;
+    if (days.dep.date() < days.arr.date()) {
+        refuseField(depDf, "outhotel_no_lg_inlivetime");
+        return;
+    }
+    acceptField(depDf);
+    showTime(days);
+}
+
+void MasterStepContainer1::rmtypeChanged()
+{
+    if (rmtypeInput->text() == oldRmtype)
+        return;
+    oldRmtype = rmtypeInput->text();
+    rmnoInput->setText({});
+    rmnoInput->setSuggestDatas({});
+    showReason();
+    if (upRmtypeInput->text().isEmpty())
+        askRate();
+}
+
+void MasterStepContainer1::rmnoChanged()
+{
+    const auto type = value(rmnoInput->selectedItem(), "rmtype").toString();
+    if (!type.isEmpty() && type != rmtypeInput->text()) {
+        rmtypeInput->setText(type);
+        oldRmtype = type;
+        if (upRmtypeInput->text().isEmpty())
+            askRate();
+    }
+    showReason();
+    Q_EMIT stay.roomChosen();
+}
+
+void MasterStepContainer1::showReason()
+{
+    const bool moved = !stay->isNew() && rmnoInput->text() != stay.loaded().masterBase.rmno;
+    roomChgReason->setVisible(moved);
+    stay->valueMap["rmnoChanged"] = moved;
+}
+
+void MasterStepContainer1::askRate()
+{
+    getPageValues();
+    Q_EMIT stay.rateAsked(classCodes[rbgRsvClass->selectedIndex()], pricedRmtype(*stay), stay->masterBase.arr);
+}
+
+void MasterStepContainer1::setDepartureTime(QTime at)
+{
+    auto days = time();
+    days.dep.setTime(at.isValid() ? at : stay->masterBase.dep.time());
+    showTime(days);
+}
+
+bool MasterStepContainer1::validate()
+{
+    const auto days = time();
+    const auto least = option("walkin", "room_long_min_days").toInt();
+    const bool moved = !roomChgReason->isHidden();
+    const bool needsRoom = byHour() || stay->masterBase.sta != StaySta::RESERVED;
+    return checkFields({
+        {livedayNum, !isLong() || livedayNum->value() >= least,
+         Language::text("room_long_min_days_error") + QString::number(least)},
+        {arrDf, days.arr.isValid(), "choise_inlive_time"},
+        {depDf, days.dep.isValid(), "choise_outhotel_time"},
+        {depDf, days.dep.date() >= days.arr.date(), "outhotel_no_lg_inlivetime"},
+        {dayuseHours, !byHour() || days.dep > days.arr, "time_input_error"},
+        {rmtypeInput, !rmtypeInput->text().isEmpty(), "house_type_not_null"},
+        {rmnoInput, !needsRoom || !rmnoInput->text().isEmpty(), "house_no_not_null"},
+        {roomChgReason, !moved || (!roomChgReason->text().isEmpty() && roomChgReason->isKnown()),
+         "change_house_reason_not_null"},
+    });
+}

@@ -1,0 +1,91 @@
+#include "screens/checkin/same_id_panel.h"
+
+#include "hotel/common_service.h"
+#include "hotel/sql.h"
+#include "local/options.h"
+#include "ui/callout_panel.h"
+#include "ui/grid.h"
+#include "ui/theme.h"
+
+#include <QApplication>
+#include <QPushButton>
+
+namespace {
+
+struct SameIdPanel : CalloutPanel
+{
+    SameIdPanel(const char *title, const QVariantList &stays, std::function<void(bool)> answer)
+        : CalloutPanel(title)
+        , answer(std::move(answer))
+    {
+        auto *list = new Grid({{"rmno", "room_no", 70},
+                               {"name", "name", 130},
+                               {"sta", "status", 60},
+                               {"arr", "arr_date", 100},
+                               {"dep", "dep_date", 100},
+                               {"idNo", "id_card_no", 160}});
+        list->setRows(stays);
+        list->setMinimumSize(Theme::size(660), Theme::size(160));
+        auto *go = new QPushButton, *stop = new QPushButton;
+        setText(go, "go_on_do");
+        setText(stop, "cancelLabel");
+        connect(go, &QPushButton::clicked, this, [this] { finish(true); });
+        connect(stop, &QPushButton::clicked, this, [this] { finish(false); });
+        setDefaultButton(go);
+        Column{list, Row{stretch, go, stop}}.attachTo(content());
+    }
+
+    void closeRequested() override { finish(false); }
+    void finish(bool goOn)
+    {
+        const auto once = std::exchange(answer, {});
+        close(false);
+        if (once)
+            once(goOn);
+    }
+
+    std::function<void(bool)> answer;
+};
+
+QString withNumber(const QString &condition, const QString &idNo)
+{
+    return condition + sqlText(u" AND b.id_no = ?", {idNo.trimmed()});
+}
+
+bool isOn(const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("walkin", item) == u"T"; }
+
+} // namespace
+
+namespace MasterIdNoLiving {
+
+void check(Num exceptStay, const QString &idNo, const Reply<bool, QVariantList> &answer)
+{
+    if (idNo.trimmed().isEmpty() || !isOn("check_same_idno"))
+        return answer(true, {});
+    auto condition = withNumber("a.sta IN ('R', 'I')", idNo);
+    if (exceptStay.isSet())
+        condition += sqlText(u" AND a.id <> ?", {exceptStay.toDouble()});
+    FCommonFacadeService::listBySyslistMeta(
+        {}, "list_master_cur_f", condition,
+        {qApp, [answer](const QVariantList &stays) {
+             if (stays.isEmpty() || !answer)
+                 return answer(true, {});
+             (new SameIdPanel("note_produce_rema", stays, [answer, stays](bool goOn) {
+                 answer(goOn, stays);
+             }))->open(nullptr, true);
+         }});
+}
+
+void checkStaByIdNo(const QString &idNo)
+{
+    if (idNo.trimmed().isEmpty() || !isOn("isShowStaInS"))
+        return;
+    FCommonFacadeService::listBySyslistMeta(
+        {}, "list_master_cur_f", withNumber("a.sta = 'S'", idNo),
+        {qApp, [](const QVariantList &stays) {
+             if (!stays.isEmpty())
+                 (new SameIdPanel("note_exists_no_rema", stays, {}))->open(nullptr, true);
+         }});
+}
+
+} // namespace MasterIdNoLiving

@@ -1,0 +1,194 @@
+#include "screens/stay/folio_step.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/constants.h"
+#include "hotel/event_types.h"
+#include "hotel/folio_service.h"
+#include "local/options.h"
+#include "ui/button_bar.h"
+#include "ui/grid.h"
+#include "ui/layout.h"
+#include "ui/page_bar.h"
+#include "ui/theme.h"
+
+#include <QLabel>
+
+namespace {
+
+QString amount(const QVariant &line)
+{
+    const bool payment = value(line, "arrangeCode").toString() >= u"9";
+    return value(line, payment ? "pay" : "charge").toString();
+}
+
+// Corrections are told by the time at which they were made.
+QString postedAt(const QVariant &line)
+{
+    const auto action = value(line, "actFlag").toString();
+    return DateUtils::format(value(line, action == u"C" || action == u"CO" ? "createDatetime" : "genDate"),
+                             "YY-MM-DD JJ:NN");
+}
+
+QString postedBy(const QVariant &line)
+{
+    const auto user = value(line, "createUser").toString();
+    if (user.isEmpty() || LocalDBUtil::getSysOptionByCatalogItem("account", "mivo_show_cashier") != u"T")
+        return user;
+    return value(line, "cashier").toString() + '-' + user;
+}
+
+int pageSize()
+{
+    const int size = LocalDBUtil::getSysOptionByCatalogItem("account", "list_account_records_f").toInt();
+    return size > 0 ? size : 100;
+}
+
+} // namespace
+
+CheckinInfo::CheckinInfo(ShownStay &stay)
+    : StayStep(stay, StaticConst::MASTER_STEP6, "account_info_6")
+    , allBtnBar(new ButtonBar({}, 90))
+    , curRmBtnBar(new ButtonBar)
+    , typeBtnBar(new ButtonBar({}, 90))
+    , list(new Grid({{"rmno", "room_no", 80},
+                     {"taCode", "code", 60},
+                     {"taDescript|taDescriptEn", "descript", 150},
+                     {.field = "charge", .title = "amount", .width = 80, .text = amount},
+                     {.field = "genDate", .title = "datetime", .width = 125, .text = postedAt},
+                     {.field = "createUser", .title = "user", .width = 60, .text = postedBy},
+                     {.field = "closeFlag", .title = "account_sign", .width = 60, .text = folioFlags},
+                     {"taRemark", "remark", 90}}))
+    , pages(new PageBar(list, pageSize()))
+    , totals(new QLabel)
+{
+    list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    list->setTree(true);
+    pages->fetch = [this](int page, int size, const Reply<Container> &show) {
+        const auto &base = this->stay->masterBase;
+        const auto &ask = this->stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
+                                                  : AccountFacadeService::listAccountByAccntWithPage;
+        ask(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
+            {whileOpen(), [this, show](const Container &answer) {
+                 show(answer);
+                 lines.clear();
+                 for (const auto &row : answer.results) {
+                     auto line = toRecord<AccountTransRmDto>(row);
+                     if (line.rmno.isEmpty())
+                         line.rmno = '#' + line.accnt.toString();
+                     lines.append(line);
+                 }
+                 showRows();
+             }});
+    };
+    Column{Row{curRmBtnBar, allBtnBar, typeBtnBar, stretch}, {list, 1}, pages, totals}.attachTo(this);
+
+    followLanguage(this, [this] {
+        const std::pair<ButtonBar *, const char *> bars[] = {{allBtnBar, "arr_all_eff"},
+                                                             {curRmBtnBar, "nowguesthouse_alllinkbill_arr"},
+                                                             {typeBtnBar, "house_cate_detail_arr"}};
+        for (const auto &[bar, texts] : bars) {
+            const int chosen = std::max(0, bar->selectedIndex());
+            QStringList captions;
+            for (const auto &text : Language::list(texts))
+                captions.append(text.toString());
+            bar->setTexts(captions);
+            bar->setSelectedIndex(chosen);
+        }
+        typeBtnBar->button(ByRoom)->setVisible(curRmBtnBar->selectedIndex() == 1);
+    });
+    connect(allBtnBar, &ButtonBar::changed, this, [this] { pages->restart(); });
+    connect(curRmBtnBar, &ButtonBar::changed, this, [this](int scope) {
+        setScope(scope == 1);
+        pages->restart();
+    });
+    connect(typeBtnBar, &ButtonBar::changed, this, &CheckinInfo::showRows);
+    connect(list, &Grid::rowsSelected, this, &CheckinInfo::select);
+}
+
+void CheckinInfo::opened()
+{
+    stay->selectedStepName = stepName;
+    EventLocator::listen(EventTypes::DATAGRID_REFRESH, whileOpen(), [this](const QList<Num> &ids) {
+        reselected = ids;
+        pages->reload();
+    });
+    chooseView();
+    if (stay->isNew()) {
+        lines.clear();
+        showRows();
+    } else {
+        pages->restart();
+    }
+}
+
+void CheckinInfo::setPageValues()
+{
+    if (openFlag())
+        opened();
+}
+
+void CheckinInfo::chooseView()
+{
+    const auto &base = stay->masterBase;
+    const bool linked = !stay->masterLinkList.isEmpty();
+    const auto own = LocalDBUtil::getSysOptionByCatalogItem("account", "mivo_locate_cur");
+    curRmBtnBar->setVisible(linked);
+    setScope(linked && (own.isEmpty() || own == u"F"));
+    typeBtnBar->setSelectedIndex(linked && curRmBtnBar->selectedIndex() == 1 ? ByRoom : Lines);
+    const bool settled = (base.sta == StaySta::CHECKED_OUT && base.charge == base.pay) ||
+                         base.sta == StaySta::CANCELLED || (linked && base.sta == StaySta::NO_SHOW);
+    allBtnBar->setSelectedIndex(settled ? 0 : 1);
+}
+
+void CheckinInfo::setScope(bool linked)
+{
+    curRmBtnBar->setSelectedIndex(linked);
+    // One room needs no grouping by room.
+    typeBtnBar->button(ByRoom)->setVisible(linked);
+    if (!linked && typeBtnBar->selectedIndex() == ByRoom)
+        typeBtnBar->setSelectedIndex(ByCode);
+}
+
+CheckinInfo::Grouping CheckinInfo::grouping() const { return Grouping(typeBtnBar->selectedIndex()); }
+
+void CheckinInfo::showRows()
+{
+    switch (grouping()) {
+    case ByRoom:
+        list->setRows(folioByRoom(lines));
+        break;
+    case ByCode:
+        list->setRows(folioByCode(lines));
+        break;
+    case Lines:
+        list->setRows(lines);
+    }
+    showTotals(lines);
+}
+
+// Totals follow the selection; a group counts with its lines.
+void CheckinInfo::select()
+{
+    QList<AccountTransRmDto> chosen;
+    for (const auto &row : list->selectedItems()) {
+        const auto id = value(row, "id").toString();
+        for (const auto &line : std::as_const(lines))
+            if (line.id.toString() == id || (id.startsWith("group ") && (id == "group " + line.rmno.toUpper() ||
+                                                                         id == "group " + line.taCode.toUpper())))
+                chosen.append(line);
+    }
+    showTotals(chosen.isEmpty() ? lines : chosen);
+}
+
+void CheckinInfo::showTotals(const QList<AccountTransRmDto> &counted)
+{
+    const auto sum = FolioTotals::of(counted);
+    const auto part = [](const char *caption, const QString &amount, int count) {
+        return Language::text(caption) + ' ' + amount + '(' + QString::number(count) + ')';
+    };
+    totals->setText(QStringList{
+        QString("%1/%2").arg(sum.lines).arg(lines.size()), part("charge_label", sum.charge.toString(), sum.charges),
+        part("pay_label", sum.pay.toString(), sum.payments), part("balance", sum.balance().toString(), sum.lines)}
+                        .join("    "));
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "hotel/folio_summary.h"
+#include "screens/stay/stay_step.h"
+
+class ButtonBar;
+class Grid;
+class PageBar;
+class QLabel;
+
+// The folio of a stay, page by page: its own or those of all linked rooms, all lines or the open ones, line by line or
+// grouped.
+class CheckinInfo : public StayStep
+{
+    Q_OBJECT
+
+public:
+    explicit CheckinInfo(ShownStay &stay);
+
+    void opened() override;
+    void setPageValues() override;
+    void getPageValues() override {}
+
+private:
+    enum Grouping { ByRoom, ByCode, Lines };
+    Grouping grouping() const;
+    void chooseView();
+    void setScope(bool linked);
+    void showRows();
+    void select();
+    void showTotals(const QList<AccountTransRmDto> &counted);
+
+    ButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar;
+    Grid *list;
+    PageBar *pages;
+    QLabel *totals;
+    QList<AccountTransRmDto> lines; // of this page
+    QList<Num> reselected;          // after lines were posted
+};

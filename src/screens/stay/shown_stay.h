@@ -1,0 +1,45 @@
+#pragma once
+
+#include "base/reply.h"
+#include "hotel/stay.h"
+
+#include <QObject>
+
+// The stay or reservation that a screen shows. All its steps edit, and all its summaries read, the one live record;
+// what one step has to tell another goes through here.
+class ShownStay : public QObject
+{
+    Q_OBJECT
+
+public:
+    FMasterDto &operator*() { return *live; }
+    FMasterDto *operator->() { return live.get(); }
+    std::shared_ptr<const FMasterDto> shared() const { return live; }
+    // As it was received; tells what the user has changed.
+    const FMasterDto &loaded() const { return original; }
+
+    // An unsaved record was changed before: it comes from the tray.
+    void replace(const FMasterDto &record, bool unsaved = false);
+    bool isChanged() const;
+    // Steps write into the record when they are left; the summaries then follow.
+    void edited() { Q_EMIT changed(); }
+
+Q_SIGNALS:
+    void replaced();
+    void changed();
+    // A payment or charge was posted.
+    void folioChanged();
+
+    // "F" by nights, "D" by hours, "L" for long; chosen by the user
+    void classChosen(const QString &rsvClass);
+    void roomChosen();
+    // Room, class or arrival changed: what does a night cost now?
+    void rateAsked(const QString &rsvClass, const QString &rmtype, const QDateTime &arr);
+    // The day's rate, or the definition of a day use
+    void rateFound(const QVariant &rate);
+
+private:
+    std::shared_ptr<FMasterDto> live = std::make_shared<FMasterDto>();
+    FMasterDto original;
+    bool unsaved = false;
+};

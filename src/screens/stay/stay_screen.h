@@ -1,0 +1,67 @@
+#pragma once
+
+#include "app/module_area.h"
+#include "screens/stay/stay_step.h"
+
+class QPushButton;
+
+// The frame of the screens in which a stay or a reservation is made and kept: the steps of its form, a summary of each
+// beside it, and what happens to the record on the way in and out.
+//
+// Nothing typed is lost: whoever leaves the screen finds the record in the tray, and closing asks about changes.
+class StayScreen : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    // A stay, a parked one, or nothing for a new one.
+    void dealWithData(const QVariant &data) override;
+    QVariant returnHistroyData() override;
+    void opened() override;
+    void closed() override;
+    void refresh() override;
+    void park() override;
+
+protected:
+    struct Page
+    {
+        StayStep *step;
+        StaySummary *summary = nullptr;
+    };
+    struct Kind
+    {
+        bool isResrv;
+        std::shared_ptr<const FMasterDto> &shared; // where the rest of the program finds the stay
+    };
+
+    explicit StayScreen(const Kind &kind);
+    // Called once, by the constructor of the screen.
+    void setPages(const QList<Page> &pages, const QList<QPushButton *> &buttons);
+
+    virtual FMasterDto newRecord() = 0;
+    virtual void save() = 0;
+    // The step that a record opens on.
+    virtual QString firstStep() const = 0;
+    // After another record came: which buttons and steps there are.
+    virtual void setPageStatus();
+
+    // Takes the place of the shown record: a fresh one, or the server's answer to a save.
+    void show(FMasterDto record);
+    // Has all steps write into the record.
+    void getStepValues();
+    // A stored stay has one place in the tray, however often it was fetched.
+    static Num trayId(const FMasterDto &stay);
+
+    ShownStay stay;
+    StepContainer *steps;
+    QPushButton *saveBtn, *closeBtn;
+
+private:
+    void close();
+    // A new stay opens its steps one after the other, a stored one has them all.
+    void openSteps();
+
+    Kind kind;
+    QList<Page> pages;
+    Latest fetch;
+};

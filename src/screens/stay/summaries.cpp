@@ -1,0 +1,186 @@
+#include "screens/stay/summaries.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/constants.h"
+#include "hotel/folio_service.h"
+#include "hotel/folio_summary.h"
+#include "hotel/rate_kind.h"
+#include "hotel/stay_rates.h"
+#include "ui/label.h"
+#include "ui/texts.h"
+#include "ui/theme.h"
+
+#include <QGridLayout>
+
+namespace {
+
+QGridLayout *summaryTable(QWidget *content)
+{
+    auto *table = new QGridLayout(content);
+    table->setVerticalSpacing(Theme::size(2));
+    table->setColumnStretch(1, 1);
+    return table;
+}
+
+ElidedLabel *caption(const char *textKey)
+{
+    auto *label = new ElidedLabel;
+    setLook(label, "muted");
+    setCaption(label, textKey);
+    return label;
+}
+
+} // namespace
+
+StayLines::StayLines(ShownStay &stay, const QString &stepName, const QString &titleKey, const QList<SummaryLine> &lines)
+    : StaySummary(stay, stepName, titleKey)
+    , lines(lines)
+{
+    auto *table = summaryTable(content());
+    for (const auto &line : lines) {
+        captions.append(caption(line.caption));
+        values.append(new ElidedLabel);
+        const int row = table->rowCount();
+        table->addWidget(captions.last(), row, 0);
+        table->addWidget(values.last(), row, 1);
+    }
+}
+
+void StayLines::setPageValues()
+{
+    for (int i = 0; i < lines.size(); ++i) {
+        const auto text = lines[i].text(*stay);
+        values[i]->setText(text);
+        values[i]->setVisible(!text.isEmpty());
+        captions[i]->setVisible(!text.isEmpty());
+    }
+}
+
+namespace {
+
+QString described(const QString &code, const QString &description)
+{
+    return description.isEmpty() ? code : description;
+}
+
+QString timeOf(const QDateTime &date) { return DateUtils::format(date, "YYYY-MM-DD JJ:NN"); }
+
+} // namespace
+
+StaySummary *roomSummary(ShownStay &stay)
+{
+    return new StayLines(
+        stay, StaticConst::MASTER_STEP1, "live_info_1",
+        {{"guest_type_colon",
+          [](const FMasterDto &stay) {
+              return Language::text(stay.isDayuse()                         ? "hourroom"
+                                    : stay.masterBase.grpAccnt.orZero() > 0 ? "group"
+                                                                            : "trav_guest");
+          }},
+         {"room_type_colon", [](const FMasterDto &stay) { return described(stay.masterBase.rmtype, stay.rmtypeDes); }},
+         {"room_no_colon", [](const FMasterDto &stay) { return stay.masterBase.rmno; }},
+         {"arriving_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.arr); }},
+         {"leaving_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.dep); }},
+         {"inlive_days_colon",
+          [](const FMasterDto &stay) { return stay.isDayuse() ? QString() : QString::number(nightsOf(stay)); }},
+         {"hour_colon", [](const FMasterDto &stay) {
+              return stay.isDayuse()
+                         ? Num(DateUtils::hourDifference(stay.masterBase.arr, stay.masterBase.dep)).toString()
+                         : QString();
+          }}});
+}
+
+StaySummary *guestSummary(ShownStay &stay)
+{
+    QList<SummaryLine> lines;
+    for (int i = 0; i < 5; ++i)
+        lines.append({i == 0 ? "name_colon" : "one_house", [i](const FMasterDto &stay) {
+                          if (i > stay.masterLiveList.size())
+                              return QString();
+                          const auto &guest = i == 0 ? stay.masterGuest : stay.masterLiveList[i - 1].masterGuest;
+                          return QStringList{guest.name, guest.idNo}.join("  ").trimmed();
+                      }});
+    return new StayLines(stay, StaticConst::MASTER_STEP2, "live_user_info_2", lines);
+}
+
+StaySummary *rateSummary(ShownStay &stay)
+{
+    const auto partner = [](char profile) {
+        return [profile](const FMasterDto &stay) {
+            return RateKind::ofCategory(stay.masterBase.ratecodeCategory).profile == profile ? stay.companyDes
+                                                                                             : QString();
+        };
+    };
+    return new StayLines(
+        stay, StaticConst::MASTER_STEP3, "market_sale_3",
+        {{"room_rate_code_colon",
+          [](const FMasterDto &stay) { return described(stay.masterBase.ratecode, stay.ratecodeDes); }},
+         {"house_price_colon", [](const FMasterDto &stay) { return stay.masterBase.realRate.toString(); }},
+         {"cmp_colon", partner('C')},
+         {"form_group_colon", partner('A')},
+         {"agent_colon", partner('S')},
+         {"vip_no_colon",
+          [](const FMasterDto &stay) {
+              return RateKind::ofCategory(stay.masterBase.ratecodeCategory).partner == RateKind::Member
+                         ? stay.masterBase.memberNo
+                         : QString();
+          }},
+         {"market_colon", [](const FMasterDto &stay) { return described(stay.masterBase.market, stay.marketDes); }},
+         {"source_colon", [](const FMasterDto &stay) { return described(stay.masterBase.src, stay.srcDes); }}});
+}
+
+StepReciveMoney::StepReciveMoney(ShownStay &stay)
+    : StaySummary(stay, StaticConst::MASTER_STEP4, "advance_info_4")
+    , linkedTitle(caption("ar_link_colon"))
+{
+    auto *table = summaryTable(content());
+    table->addWidget(linkedTitle, 0, 2);
+    const char *const captions[] = {"pre_pay_colon", "pre_auth_colon", "balance_colon"};
+    for (int row = 0; row < 3; ++row) {
+        table->addWidget(caption(captions[row]), row + 1, 0);
+        for (int column = 0; column < 2; ++column)
+            table->addWidget(figures[column][row] = new ElidedLabel, row + 1, column + 1);
+    }
+    connect(&stay, &ShownStay::folioChanged, this, [this] {
+        asked = Num();
+        setPageValues();
+    });
+}
+
+void StepReciveMoney::setPageValues()
+{
+    const auto id = stay->isNew() ? Num() : stay->masterBase.id;
+    if (asked == id && id.isSet())
+        return;
+    // Figures of another stay never stand beside this one.
+    asked = id;
+    latest.forget();
+    latestLinked.forget();
+    show(0, {});
+    linkedTitle->hide();
+    for (auto *figure : figures[1])
+        figure->hide();
+    if (!id.isSet())
+        return;
+    AccountFacadeService::findPreAccountInfo(id, {this, latest([this](const QString &packed) { show(0, packed); })});
+    if (!stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0)
+        AccountFacadeService::findPreAccountInfoLink(id, {this, latestLinked([this](const QString &packed) {
+                                                              show(1, packed);
+                                                              linkedTitle->show();
+                                                          })});
+}
+
+void StepReciveMoney::show(int column, const QString &packed)
+{
+    const auto sum = FolioSummary::of(packed);
+    const auto counted = [](Money amount, int count) {
+        return shortAmount(amount) + (count ? " (" + QString::number(count) + ')' : QString());
+    };
+    const QString texts[] = {counted(sum.deposit, sum.deposits), counted(sum.preAuth, sum.preAuths),
+                             shortAmount(sum.balance)};
+    for (int row = 0; row < 3; ++row) {
+        figures[column][row]->setText(texts[row]);
+        figures[column][row]->show();
+    }
+}

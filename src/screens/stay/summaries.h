@@ -1,0 +1,51 @@
+#pragma once
+
+#include "screens/stay/stay_step.h"
+
+// A line of a summary: its caption, and what it says of the stay. A line without anything to say takes no room.
+struct SummaryLine
+{
+    const char *caption;
+    std::function<QString(const FMasterDto &stay)> text;
+};
+
+class ElidedLabel;
+
+// What a step holds, read from the stay.
+class StayLines : public StaySummary
+{
+    Q_OBJECT
+
+public:
+    StayLines(ShownStay &stay, const QString &stepName, const QString &titleKey, const QList<SummaryLine> &lines);
+    void setPageValues() override;
+
+private:
+    QList<SummaryLine> lines;
+    QList<QWidget *> captions;
+    QList<ElidedLabel *> values;
+};
+
+// The step's own lines
+StaySummary *roomSummary(ShownStay &stay);
+StaySummary *guestSummary(ShownStay &stay);
+StaySummary *rateSummary(ShownStay &stay);
+
+// What was taken in advance, for the stay and for the rooms linked with it.
+class StepReciveMoney : public StaySummary
+{
+    Q_OBJECT
+
+public:
+    explicit StepReciveMoney(ShownStay &stay);
+    void setPageValues() override;
+
+private:
+    // Of the stay, and of the linked rooms.
+    void show(int column, const QString &packed);
+
+    ElidedLabel *figures[2][3];
+    ElidedLabel *linkedTitle;
+    Num asked;
+    Latest latest, latestLinked;
+};

@@ -1,0 +1,51 @@
+#include "hotel/folio_summary.h"
+
+#include <QTest>
+
+static AccountTransRmDto line(const char *rmno, const char *code, const char *arrange, double amount)
+{
+    AccountTransRmDto line;
+    line.rmno = rmno;
+    line.taCode = code;
+    line.arrangeCode = arrange;
+    (line.isPayment() ? line.pay : line.charge) = amount;
+    return line;
+}
+
+class FolioSummaryTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void readsTheServersText()
+    {
+        const auto sum = FolioSummary::of("500.00,2,300.00,1,-211.1,288.90");
+        QCOMPARE(sum.deposit, Money(500));
+        QCOMPARE(sum.deposits, 2);
+        QCOMPARE(sum.balanceLessPreAuth(), Money(-511.1));
+        QCOMPARE(FolioSummary::of("").balance, Money(0));
+    }
+
+    void largeAmountsLoseTheirCents()
+    {
+        QCOMPARE(shortAmount(999999), "999999.00");
+        QCOMPARE(shortAmount(999999.4), "999999");
+        QCOMPARE(shortAmount(-1234567.6), "-1234568");
+    }
+
+    void addsUpExactlyAndByRoom()
+    {
+        const QList<AccountTransRmDto> lines{line("802", "1001", "1", 0.1), line("801", "1001", "1", 0.2),
+                                             line("801", "9001", "98", 0.3), line("#12", "1002", "", 288)};
+        const auto sum = FolioTotals::of(lines);
+        QCOMPARE(sum.payments, 1);
+        QCOMPARE(sum.balance(), Money(288));
+        const auto rooms = folioByRoom(lines);
+        QCOMPARE(rooms.size(), 3);
+        QCOMPARE(value(rooms[0], "rmno").toString(), "#12");
+        QCOMPARE(value(folioByCode(lines)[0], "children").toList().size(), 2);
+    }
+};
+
+QTEST_APPLESS_MAIN(FolioSummaryTest)
+#include "folio_summary.moc"

@@ -1,0 +1,62 @@
+#include "hotel/stay_time.h"
+
+#include <QTest>
+
+static QDateTime at(const char *text) { return QDateTime::fromString(text, "MM-dd HH:mm").addYears(124); }
+
+class StayTimeTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void departureFollows_data()
+    {
+        QTest::addColumn<QDateTime>("arr");
+        QTest::addColumn<int>("nights");
+        QTest::addColumn<QDateTime>("dep");
+        QTest::addRow("one night keeps the hour") << at("05-01 15:00") << 1 << at("05-02 12:00");
+        QTest::addRow("over a month's end") << at("05-30 15:00") << 3 << at("06-02 12:00");
+        QTest::addRow("nobody leaves before he came") << at("05-01 15:00") << 0 << at("05-01 23:59");
+        QTest::addRow("arrives in the morning") << at("05-01 08:00") << 0 << at("05-01 12:00");
+    }
+    void departureFollows()
+    {
+        QFETCH(QDateTime, arr);
+        QFETCH(int, nights);
+        QFETCH(QDateTime, dep);
+        StayTime stay{arr, at("05-09 12:00")};
+        stay.setNights(nights);
+        QCOMPARE(stay.dep, dep);
+        QCOMPARE(stay.nights(), nights);
+    }
+
+    void arrivalIsNeverInThePast()
+    {
+        const auto now = at("05-03 14:00");
+        StayTime stay{now, at("05-04 12:00")};
+        stay.setArrival(at("05-01 10:00"), now);
+        QCOMPARE(stay.arr, now);
+        stay.setArrival(at("05-06 10:00"), now);
+        QCOMPARE(stay.dep, at("05-07 12:00"));
+    }
+
+    void begunHoursCount()
+    {
+        StayTime stay{at("05-01 10:00"), at("05-01 13:20")};
+        QCOMPARE(stay.hours(), 4);
+        stay.setHours(3);
+        QCOMPARE(stay.dep, at("05-01 13:00"));
+    }
+
+    void hourRoomsHaveOpenTimes()
+    {
+        const QString windows = "08:00-12:00,14:00-18:00";
+        QVERIFY(isOpenAt(windows, {12, 0}));
+        QVERIFY(!isOpenAt(windows, {13, 0}));
+        QVERIFY(isOpenAt(windows, {14, 0}));
+        QVERIFY(isOpenAt("", {3, 0}));
+    }
+};
+
+QTEST_APPLESS_MAIN(StayTimeTest)
+#include "stay_time.moc"
