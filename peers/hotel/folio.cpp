@@ -101,6 +101,10 @@ Methods folioMethods()
         {"fAccountFacade.saveAccount", saveAccount},
         {"fAccountFacade.updateAccountTano", updateAccountTano},
         {"fAccountFacade.listAccountByAccntWithPage", listAccountByAccntWithPage},
+        {"fAccountFacade.listAccountByAccnt",
+         [](Call &call, double stay, bool thisRoom, bool openLines) {
+             return listAccountByAccntWithPage(call, stay, thisRoom, openLines, 0, 0).results;
+         }},
         {"fAccountFacade.listAccountClose", rows("select close_id, max(gen_date) as gen_date from account where accnt "
                                                  "= ?1 and close_id > 0 group by close_id")},
         // The accounts of the linked rooms, twice: to list, and to charge.

@@ -1,6 +1,8 @@
 #include "opening.h"
 
+#include "hotel/folio.h"
 #include "hotel/hotel.h"
+#include "hotel/stay.h"
 #include "hotel/user.h"
 #include "local/code_tables.h"
 
@@ -99,6 +101,8 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
         fill(hotel, tables, extraCodes);
     else
         wakeUp(store);
+    for (const auto *table : types<MasterBase, MasterGuest, MasterStalog, MasterSub, RsvRate, Account>())
+        store.prepare(*table);
     store.runAll(sql("views"));
     store.runAll("commit");
 }

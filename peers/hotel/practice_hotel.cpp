@@ -156,11 +156,17 @@ QVariant PracticeHotel::reply(Call &call, const QByteArray &name, const QString 
             failure("Server.ResourceUnavailable", "The practice hotel has no method " + QString::fromLatin1(name)));
     if (!forStrangers.contains(name) && (!call.session || (call.session->locked && !forLocked.contains(name))))
         return error(refusal(call.say("会话已失效", "The session is lost"), "SESSION_INVALID", false));
+    // A call is done whole or not at all.
+    store.runAll("begin");
     try {
-        return (*method)(call);
+        const auto answer = (*method)(call);
+        store.runAll("commit");
+        return answer;
     } catch (const Refusal &no) {
+        store.runAll("rollback");
         return error(refusal(no.text, no.text, true));
     } catch (const std::exception &exception) {
+        store.runAll("rollback");
         return error(failure("Server.Processing", QString::fromUtf8(exception.what())));
     }
 }

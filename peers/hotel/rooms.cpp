@@ -46,11 +46,25 @@ QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVa
     const auto arrival = value(query, "arr").toDateTime();
     const auto departure = arrival.addDays(qMax(1, value(query, "dateDayCount").toInt()));
     return call.store.objects(
-        "select t.code, t.code as rmtype, t.descript, t.descript_en, t.rate, t.quantity - (select "
+        "select * from (select t.code, t.code as rmtype, t.descript, t.descript_en, t.rate, t.quantity - (select "
         "coalesce(sum(rmnum), 0) from master_base m where m.rmtype = t.code and m.sta in ('I', 'R') and "
         "date(m.arr) < date(?2) and date(m.dep) > date(?1)) - (select count(*) from room_no r where "
-        "r.rmtype = t.code and r.room_sta in ('O', 'S')) as sellable from room_type t where is_halt = 'F'",
+        "r.rmtype = t.code and r.room_sta in ('O', 'S')) + t.over_quan as sellable from room_type t where "
+        "is_halt = 'F') where sellable > 0",
         {arrival, departure});
+}
+
+// The rate codes that hold on the day of arrival; of the companies' own ones those of the company that asks.
+QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
+{
+    return call.store.objects(
+        "select c.id, c.code, c.descript, c.descript_en, c.category, c.packages, c.src, c.market, c.cms_code as "
+        "\"cms_code\" from code_ratecode c where is_halt = 'F' and is_dayuse = 'F' and ?1 between date_begin and "
+        "date_end "
+        "and (c.category <> 'C' or coalesce(?2, '') = '' or c.code = (select code1 from company_type where company_id "
+        "= "
+        "?2)) order by list_order, id",
+        {value(query, "arr"), value(query, "corCode")});
 }
 
 // The free rooms of a type, or of all; "flag" tells vacant clean ones from vacant dirty ones.
@@ -93,10 +107,7 @@ Methods roomMethods()
 
         // For a stay: what can be sold, at which price, and where.
         {"fRoomFacadeService.rateQuery", rateQuery},
-        {"fRoomFacadeService.listByRateQueryDto",
-         rows("select id, code, descript, descript_en, category, packages, src, market, cms_code as \"cms_code\" from "
-              "code_ratecode "
-              "where is_halt = 'F' and is_dayuse = 'F' order by list_order, id")},
+        {"fRoomFacadeService.listByRateQueryDto", listByRateQueryDto},
         {"fRoomFacadeService.findRateCodeDetailByCodeRmtypeDate",
          row("select * from code_ratecode_detail where code = ?3 and date = strftime('%Y-%m-%d 00:00:00', ?4) and "
              "rmtype = ?5")},
@@ -106,6 +117,7 @@ Methods roomMethods()
               "order by date")},
         {"fRoomFacadeService.listByRoomQueryDto", listByRoomQueryDto},
         {"fRoomFacadeService.checkDirtyRooms", cell("select code from room_no where code = ?3 and room_sta = 'D'")},
+        {"fRoomFacadeService.updateRoomSta", change("update room_no set room_sta = ?2 where find_in_set(code, ?1)")},
         {"fRoomFacadeService.transRmtype", cell("select descript from room_type where code = ?3")},
 
         // By the hour.

@@ -1,6 +1,7 @@
 #include "practice_hotel.h"
 
-#include "base/entity.h"
+#include "hotel/stay.h"
+#include "hotel/stay_query.h"
 
 namespace {
 
@@ -88,110 +89,158 @@ QVariantMap statReserve1(Call &call)
     return counts;
 }
 
-// The parts of a stay and the tables that keep them, under the stay's id.
-constexpr std::pair<const char *, const char *> parts[] = {{"masterBase", "master_base"},
-                                                           {"masterGuest", "master_guest"},
-                                                           {"masterStalog", "master_stalog"},
-                                                           {"masterSub", "master_sub"}};
-
-QVariantMap stayOf(Store &store, double id)
+// A stay with those who share the room and, for the one that was asked for, the linked rooms.
+std::optional<FMasterDto> stayOf(Store &store, double id, bool links = true)
 {
-    QVariantMap stay;
-    for (const auto &[part, table] : parts)
-        stay.insert(part, store.objects(QStringLiteral("select * from %1 where id = ?").arg(table), {id}).value(0));
-    if (!stay["masterBase"].isValid())
+    const auto part = [&]<class T>(T &part) { part = store.first<T>("id = ?", {id}).value_or(T()); };
+    FMasterDto stay;
+    part(stay.masterBase);
+    if (stay.isNew())
         return {};
-    QVariantList sharers;
-    for (const auto &sharer :
-         store.rows("select id from master_base where master_id = ? and id <> ? and sta <> 'D'", {id, id}))
-        sharers << stayOf(store, value(sharer, "id").toDouble());
-    stay["masterLiveList"] = sharers;
+    part(stay.masterGuest);
+    part(stay.masterStalog);
+    part(stay.masterSub);
+    stay.liveDayNum = double(stay.masterBase.arr.date().daysTo(stay.masterBase.dep.date()));
+    const auto others = [&](const char *condition, QList<FMasterDto> &list) {
+        for (const auto &other :
+             store.find<MasterBase>(QString::fromLatin1(condition), {id, stay.masterBase.linkId.toDouble()}))
+            list.append(*stayOf(store, other.id.toDouble(), false));
+    };
+    others("master_id = ?1 and id <> ?1 and sta <> 'D'", stay.masterLiveList);
+    if (links)
+        others("link_id = ?2 and ?2 > 0 and master_id = id and id <> ?1", stay.masterLinkList);
     return stay;
 }
 
-QVariant findByMasterId(Call &call, const QVariant &, const QVariant &, double id)
+std::optional<FMasterDto> findByMasterId(Call &call, const QVariant &, const QVariant &, double id)
 {
-    const auto stay = stayOf(call.store, id);
-    return stay.isEmpty() ? QVariant() : stay;
+    return stayOf(call.store, id);
 }
 
-// Writes a stay with its sharers and answers its id. Fields in `common` hold for all of them.
-double keep(Call &call, QVariantMap stay, const QVariantMap &common)
+// The main stay of a room, or one by its id.
+std::optional<FMasterDto> findMasterBaseInHotel(Call &call, const QVariant &, const QVariant &,
+                                                const CRSQueryDto &asked)
 {
-    const auto user = call.session->userCode;
-    auto base = toMap(stay["masterBase"]);
-    const bool isNew = !(value(base, "id").toDouble() > 0);
-    base.insert(common);
-    base.insert({{isNew ? "createUser" : "modifyUser", user},
-                 {isNew ? "createDatetime" : "modifyDatetime", QDateTime::currentDateTime()}});
-    const double id = call.store.put("master_base", base);
-    for (const auto &[part, table] : parts) {
-        auto row = toMap(stay[part]);
-        row["id"] = id;
-        if (qstrcmp(part, "masterBase") != 0)
-            call.store.put(table, row);
+    const auto id = call.store.cell("select id from master_base where (id = ?1 or (rmno = ?2 and master_id = id)) and "
+                                    "?3 in ('', sta)",
+                                    {asked.masterId.toDouble(), asked.rmno, asked.sta});
+    return id.isValid() ? stayOf(call.store, id.toDouble()) : std::nullopt;
+}
+
+// Writes a stay and then its sharers, who are where it is. What is on the folio only the folio changes.
+double keep(Call &call, FMasterDto stay, Num main = {})
+{
+    auto &base = stay.masterBase;
+    (base.isNew() ? base.createUser : base.modifyUser) = call.session->userCode;
+    (base.isNew() ? base.createDatetime : base.modifyDatetime) = QDateTime::currentDateTime();
+    base.hotelGroupId = stay.masterGuest.hotelGroupId = groupId;
+    base.hotelId = stay.masterGuest.hotelId = hotelId;
+    call.store.save(base);
+    const auto id = stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = base.id;
+    call.store.save(stay.masterGuest);
+    call.store.save(stay.masterStalog);
+    call.store.save(stay.masterSub);
+    if (!main.isSet())
+        main = base.masterId > 0 ? base.masterId : id;
+    call.store.run("update master_base set master_id = ?2, (charge, pay) = (select round(total(charge), 2), "
+                   "round(total(pay), 2) from account where accnt = ?1) where id = ?1",
+                   {id.toDouble(), main.toDouble()});
+    for (auto sharer : stay.masterLiveList) {
+        sharer.masterBase.rmno = base.rmno;
+        sharer.masterBase.rmtype = base.rmtype;
+        if (sharer.isNew())
+            sharer.masterBase.sta = base.sta;
+        keep(call, sharer, id);
     }
-    const double main = common.contains("masterId") ? common["masterId"].toDouble() : id;
-    call.store.run("update master_base set master_id = ? where id = ?", {main, id});
-    auto shared = common;
-    for (const auto *field : {"sta", "rmno", "rmtype"})
-        shared[field] = base[field];
-    shared["masterId"] = main;
-    for (const auto &sharer : stay["masterLiveList"].toList())
-        keep(call, toMap(sharer), shared);
-    return id;
+    return id.toDouble();
 }
 
 // A room has one main guest, and none while it is out of use.
-void demandRoom(Call &call, const QString &room, double stay)
+void demandRoom(Call &call, const QString &room, Num stay)
 {
     const auto state = call.store.cell("select room_sta from room_no where code = ?", {room}).toString();
     if (state.isEmpty())
         throw Refusal{call.say("没有这个房间：", "There is no room ") + room};
     if (state == "O" || state == "S")
         throw Refusal{room + call.say(" 房正在维修", " is out of order")};
-    if (call.store.cell("select 1 from master_base where rmno = ? and sta = 'I' and master_id <> ?", {room, stay})
+    if (call.store
+            .cell("select 1 from master_base where rmno = ? and sta = 'I' and master_id <> ?", {room, stay.orZero()})
             .toBool())
         throw Refusal{room + call.say(" 房已有客人入住", " is taken by another guest")};
 }
 
-// The price of each night: as the rate code says, or as agreed for this stay.
-void priceNights(Call &call, double id)
+// The price of each night: as the rate code says, or as agreed for this stay. Nights that are over keep theirs, and so
+// do the others unless they are priced anew.
+void priceNights(Call &call, double id, bool anew, const QList<RsvRate> &agreed = {})
 {
-    call.store.run("delete from rsv_rate where master_id = ?", {id});
+    call.store.run(
+        "delete from rsv_rate where master_id = ?1 and exists (select 1 from master_base m, business_day where "
+        "m.id = ?1 and (rsv_date < date(m.arr) or rsv_date >= date(m.dep) or (?2 and rsv_date >= "
+        "business_day.biz_date)))",
+        {id, anew});
     call.store.run(
         "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate) "
-        "select m.id, m.id, m.rmtype, m.rmno, d.date, m.ratecode, d.rate1, "
-        "iif(m.real_rate = m.nego_rate, d.rate1, m.real_rate) from master_base m join code_ratecode_detail d "
-        "on d.code = m.ratecode and d.rmtype = m.rmtype and d.date >= date(m.arr) and d.date < date(m.dep) "
-        "where m.id = ?",
+        "select m.id, m.id, d.rmtype, m.rmno, d.date, m.ratecode, printf('%.14g', d.rate1), "
+        "printf('%.14g', iif(m.real_rate = m.nego_rate, d.rate1, m.real_rate)) from master_base m "
+        "join code_ratecode_detail d on d.code = m.ratecode and d.date >= date(m.arr) and d.date < date(m.dep) "
+        "and d.rmtype = coalesce(nullif(m.up_rmtype, ''), m.rmtype) where m.id = ?1 "
+        "and not exists (select 1 from rsv_rate where master_id = ?1 and rsv_date = d.date)",
         {id});
+    for (const auto &night : agreed)
+        call.store.run("update rsv_rate set real_rate = ? where master_id = ? and date(rsv_date) = date(?)",
+                       {night.realRate, id, night.rsvDate});
     call.store.run("update master_base set rsv_src_id = id where id = ?", {id});
 }
 
-QVariant saveWalkIn(Call &call, const QVariant &, const QVariant &, const QVariantMap &stay)
+std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVariant &, FMasterDto stay)
 {
-    demandRoom(call, value(stay, "masterBase.rmno").toString(), 0);
-    const auto id = keep(call, stay, {{"sta", "I"}, {"isWalkin", "T"}, {"bizDate", call.hotel.businessDate()}});
-    priceNights(call, id);
+    auto &base = stay.masterBase;
+    // Sent again, because the answer got lost?
+    const auto known = call.store.cell("select id from master_base where serial = ? and rmno = ?",
+                                       {stay.serialVersionUID.toDouble(), base.rmno});
+    if (known.isValid())
+        return stayOf(call.store, known.toDouble());
+    demandRoom(call, base.rmno, {});
+    base.sta = StaySta::IN_HOUSE;
+    base.isWalkin = "T";
+    base.bizDate = call.hotel.businessDate();
+    stay.masterStalog.ciUser = call.session->userCode;
+    stay.masterStalog.ciDatetime = QDateTime::currentDateTime();
+    const auto id = keep(call, stay);
+    call.store.run("update master_base set serial = ? where id = ?", {stay.serialVersionUID.toDouble(), id});
+    priceNights(call, id, true);
     return stayOf(call.store, id);
 }
 
-QVariant updateMaster(Call &call, const QVariant &, const QVariant &, const QVariantMap &stay)
+std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
 {
-    const auto id = value(stay, "masterBase.id").toDouble();
-    const auto known = call.store.rows("select sta, rmno from master_base where id = ?", {id}).value(0);
-    if (!known.isValid())
+    const auto &base = stay.masterBase;
+    const auto before = call.store.first<MasterBase>("id = ?", {base.id.toDouble()});
+    if (!before)
         throw Refusal{call.say("没有这个客人", "There is no such stay")};
-    if (value(known, "sta") == "I")
-        demandRoom(call, value(stay, "masterBase.rmno").toString(), id);
-    keep(call, stay, {});
-    priceNights(call, id);
-    return stayOf(call.store, id);
+    const bool moved = before->rmno != base.rmno && before->sta == StaySta::IN_HOUSE;
+    if (moved) {
+        demandRoom(call, base.rmno, base.masterId);
+        call.store.run("update room_no set room_sta = 'D' where code = ?", {before->rmno});
+    }
+    const auto id = keep(call, stay);
+    priceNights(call, id,
+                before->ratecode != base.ratecode || before->realRate != base.realRate ||
+                    before->rmtype != base.rmtype || before->upRmtype != base.upRmtype,
+                stay.stayRsvRate);
+    auto saved = stayOf(call.store, id);
+    saved->valueMap["rmnoChanged"] = moved;
+    return saved;
+}
+
+// House accounts have no room.
+std::optional<FMasterDto> saveHMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &account)
+{
+    return stayOf(call.store, keep(call, account));
 }
 
 // Reserved stays that have a room move in.
-QVariant checkIn(Call &call, const QVariant &, const QVariant &, double, const QStringList &ids)
+std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &, double, const QStringList &ids)
 {
     for (const auto &id : ids) {
         demandRoom(call, call.store.cell("select rmno from master_base where id = ?", {id}).toString(), id.toDouble());
@@ -199,7 +248,31 @@ QVariant checkIn(Call &call, const QVariant &, const QVariant &, double, const Q
             "update master_base set sta = 'I', master_id = id, rsv_id = 0, arr = now() where id = ? and sta = 'R'",
             {id});
     }
-    return ids.isEmpty() ? QVariant() : stayOf(call.store, ids.first().toDouble());
+    return ids.isEmpty() ? std::nullopt : stayOf(call.store, ids.first().toDouble());
+}
+
+// A check-in by mistake; the room has to be looked after.
+std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVariant &, double id, bool back)
+{
+    if (call.store.cell("select 1 from account where accnt = ? and (charge <> 0 or pay <> 0)", {id}).toBool())
+        throw Refusal{call.say("账户中已有账目，不能取消入住", "There are postings on the folio already")};
+    call.store.run("update room_no set room_sta = 'D' where code = (select rmno from master_base where id = ?)", {id});
+    call.store.run("update master_base set sta = iif(?2, 'R', 'X') where master_id = ?1 and sta = 'I'", {id, back});
+    return stayOf(call.store, id);
+}
+
+std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant &, double id)
+{
+    demandRoom(call, call.store.cell("select rmno from master_base where id = ?", {id}).toString(), id);
+    call.store.run("update master_base set sta = 'I' where id = ? and sta in ('O', 'S', 'T')", {id});
+    return stayOf(call.store, id);
+}
+
+// Takes a sharer out of the room.
+std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVariant &, double id)
+{
+    call.store.run("update master_base set sta = 'D' where id = ? and master_id <> id", {id});
+    return stayOf(call.store, call.store.cell("select master_id from master_base where id = ?", {id}).toDouble());
 }
 
 // What the quick search finds: rooms by number, guests by name, telephone or document.
@@ -219,13 +292,36 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
 
 Methods stayMethods()
 {
+    const auto setFlag = change("update master_base set extra_flag = substr(extra_flag, 1, ?2) || ?1 || "
+                                "substr(extra_flag, ?2 + 2) where id = ?3");
     return {
         {"fMasterFacadeService.statReserve1", statReserve1},
         {"fMasterFacadeService.listReserve1", listReserve1},
         {"fMasterFacadeService.findByMasterId", findByMasterId},
+        {"fMasterFacadeService.findHistoryByMasterId", findByMasterId},
+        {"fMasterFacadeService.findAbstractByMasterId", findByMasterId},
+        {"fMasterFacadeService.findMasterBaseInHotel", findMasterBaseInHotel},
         {"fMasterFacadeService.saveWalkIn", saveWalkIn},
         {"fMasterFacadeService.updateMaster", updateMaster},
+        {"fMasterFacadeService.saveHMaster", saveHMaster},
+        {"fMasterFacadeService.updateHMaster", saveHMaster},
         {"fMasterFacadeService.checkIn", checkIn},
+        {"fMasterFacadeService.cancelCheckIn", cancelCheckIn},
+        {"fMasterFacadeService.reCheckin", reCheckin},
+        {"fMasterFacadeService.deleteMaster", deleteMaster},
+        {"fMasterFacadeService.updatePoliceSendFlag", change("update master_base set is_send = ?2 where id = ?1")},
+        // The call for a deposit was heard.
+        {"fMasterFacadeService.updateAbstractMasterBase",
+         [](Call &call, const QVariant &, const QVariant &, const MasterBase &base) {
+             call.store.run("update master_base set extra_flag = '0' || substr(extra_flag, 2) where id = ?",
+                            {base.id.toDouble()});
+         }},
+        {"fMasterFacadeService.updateMasterExtraFlag", setFlag},
+        {"masterFacadeService.updateMasterExtraFlag", setFlag},
+        {"masterFacadeService.findMasterBaseByMasterBaseId",
+         [](Call &call, const QString &id) { return call.store.first<MasterBase>("id = ?", {id}); }},
+        {"masterGuestFacadeService.updateMasterGuestPicPhoto",
+         change("update master_guest set photo_pic = ?2 where id = ?1")},
         {"fMasterFacadeService.listRsvRate",
          rows("select * from rsv_rate where rsv_src_id = ?3 and rmtype = ?4 and ratecode = ?5 order by rsv_date")},
         {"superSystemFacadeService.findSearchCondition", findSearchCondition},

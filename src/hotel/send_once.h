@@ -4,7 +4,7 @@
 #include "hotel/session.h"
 #include "remote/fault.h"
 
-#include <QSet>
+#include <QHash>
 
 // For what must reach the server once, however often it is sent: a check-in, a payment. When an answer fails to come,
 // or the same is sent again, the server is first asked whether it has it already.
@@ -14,14 +14,17 @@ class SendOnce
 public:
     QString key; // the same for the same thing
     std::function<void(Reply<Answer> done, Reply<Fault> failed)> send;
-    std::function<void(Reply<std::optional<Answer>> found, Reply<Fault> failed)> find;
+    using Find = std::function<void(Reply<std::optional<Answer>> found, Reply<Fault> failed)>;
+    Find find;
 
     void operator()(const Reply<Answer> &done, const Reply<Fault> &failed) const
     {
-        if (sent().contains(key))
-            find({owner(),
-                  [=, *this](const std::optional<Answer> &found) { found ? done(*found) : sendNow(done, failed); }},
-                 failed);
+        // What was changed since then doesn't hide what arrived.
+        if (const auto findEarlier = sent().value(key))
+            findEarlier(
+                {owner(),
+                 [=, *this](const std::optional<Answer> &found) { found ? done(*found) : sendNow(done, failed); }},
+                failed);
         else
             sendNow(done, failed);
     }
@@ -29,7 +32,7 @@ public:
 private:
     void sendNow(const Reply<Answer> &done, const Reply<Fault> &failed) const
     {
-        sent().insert(key);
+        sent().insert(key, find);
         send(done,
              {owner(), [=, *this](const Fault &fault) {
                   if (fault.kind == Fault::Refused || fault.kind == Fault::Business) {
@@ -43,9 +46,9 @@ private:
     }
 
     static const QObject *owner() { return UserManager::whileLoggedIn(); }
-    static QSet<QString> &sent()
+    static QHash<QString, Find> &sent()
     {
-        static QSet<QString> keys;
+        static QHash<QString, Find> keys;
         return keys;
     }
 };

@@ -1,0 +1,230 @@
+#include "practice_hotel.h"
+
+#include "base/date_utils.h"
+#include "hotel/folio_service.h"
+#include "hotel/login_util.h"
+#include "hotel/room_service.h"
+#include "hotel/stay_desk.h"
+#include "hotel/stay_rates.h"
+#include "hotel/stay_service.h"
+#include "remote/http.h"
+#include "remote/remote_conn.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+// A guest without a reservation, from the free rooms to the folio, with the program's own services.
+class WalkInTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+    std::optional<Fault> fault;
+
+    // Runs what takes an answer and a fault, and waits for one of them.
+    template <class Answer, class Ask>
+    Answer wait(Ask ask)
+    {
+        std::optional<Answer> answer;
+        fault.reset();
+        ask(Reply<Answer>{this, [&](const Answer &got) { answer = got; }},
+            Reply<Fault>{this, [&](const Fault &got) { fault = got; }});
+        if (!QTest::qWaitFor([&] { return answer || fault; }, 20000))
+            QTest::qFail("no answer", __FILE__, __LINE__);
+        return answer.value_or(Answer());
+    }
+    FMasterDto save(const FMasterDto &stay)
+    {
+        return wait<FMasterDto>([&](auto done, auto failed) { StayDesk::save(stay, done, failed); });
+    }
+    void trouble(const QString &call, const QString &kind)
+    {
+        bool done = false;
+        Http::postForm(QUrl(hotel->address() + "practice/trouble?call=" + call + "&kind=" + kind), {},
+                       {this, [&](const Http::Answer &) { done = true; }});
+        QTRY_VERIFY(done);
+    }
+    QVariantList freeRooms(const QString &rmtype, const QDateTime &arr, const QDateTime &dep)
+    {
+        RoomQueryDto query;
+        query.staOcc = "V";
+        query.rmtype = rmtype;
+        query.arr = arr;
+        query.dep = dep;
+        return wait<QVariantList>(
+            [&](auto done, auto failed) { FRoomFacadeService::listByRoomQuery({}, {}, query, done, failed); });
+    }
+    FMasterDto somebody(const QString &room, const QString &name)
+    {
+        FMasterDto stay;
+        auto &base = stay.masterBase;
+        base.sta = StaySta::IN_HOUSE;
+        base.rsvClass = StayClass::ORDINARY;
+        base.rmno = room;
+        base.rmtype = hotel->store.cell("select rmtype from room_no where code = ?", {room}).toString();
+        base.arr = QDateTime::currentDateTime();
+        base.dep = QDate::currentDate().addDays(2).startOfDay().addSecs(12 * 3600);
+        base.ratecode = "RACK";
+        base.ratecodeCategory = "R";
+        base.rackRate = base.negoRate = base.realRate = 388;
+        stay.masterGuest.name = name;
+        stay.masterGuest.idCode = "02";
+        stay.masterGuest.idNo = "P77" + room;
+        return stay;
+    }
+    int staysIn(const QString &room)
+    {
+        return hotel->store
+            .cell("select count(*) from master_base where sta = 'I' and master_id = id and rmno = ?", {room})
+            .toInt();
+    }
+    QString freeRoom(const QString &state = "R")
+    {
+        return hotel->store
+            .cell("select code from room_now where occ_sta = 'V' and room_sta = ? order by rmtype <> 'SK', code",
+                  {state})
+            .toString();
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
+        QVERIFY(hotel->listen(0));
+        RemoteConn::url = hotel->address();
+        RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
+        bool inside = false;
+        LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }},
+                              {this, [](const LoginUtil::Failure &failure) { qWarning() << failure.text; }});
+        QTRY_VERIFY(inside);
+    }
+
+    void aGuestWalksIn()
+    {
+        auto stay = somebody(freeRoom(), "Nora O'Neil");
+        const auto room = stay.masterBase.rmno;
+        const auto types = wait<QVariantList>(
+            [&](auto done, auto failed) { FRoomFacadeService::rateQuery({}, {}, rateSearch(stay, {}), done, failed); });
+        QVERIFY(!types.isEmpty());
+        const auto isRoom = [&](const QVariant &row) { return value(row, "code") == room; };
+        auto rooms = freeRooms("SK", stay.masterBase.arr, stay.masterBase.dep);
+        QVERIFY(std::any_of(rooms.begin(), rooms.end(), isRoom));
+
+        const auto price = wait<std::optional<CodeRatecodeDetail>>([&](auto done, auto failed) {
+            FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate({}, "RACK", stay.masterBase.arr, "SK", done, failed);
+        });
+        QVERIFY(price && price->rate1 > Money(0));
+        stay.masterBase.rackRate = stay.masterBase.negoRate = stay.masterBase.realRate = price->rate1;
+        stay.masterLiveList.append(StayDesk::newSharer(stay));
+        stay.masterLiveList.first().masterGuest.name = "何静";
+
+        const auto saved = save(stay);
+        QVERIFY2(saved.isRoomMain(), fault ? qPrintable(fault->faultString) : "");
+        QCOMPARE(saved.masterBase.sta, StaySta::IN_HOUSE);
+        QCOMPARE(saved.liveDayNum, Num(2));
+        QCOMPARE(saved.masterBase.extraFlag, QString(30, '0'));
+        QCOMPARE(saved.masterLiveList.size(), 1);
+        QVERIFY(!saved.masterLiveList.first().isNew());
+        QCOMPARE(saved.masterLiveList.first().masterBase.rmno, room);
+        QVERIFY(!StayDesk::isChanged(saved, saved));
+        rooms = freeRooms("SK", stay.masterBase.arr, stay.masterBase.dep);
+        QVERIFY2(std::none_of(rooms.begin(), rooms.end(), isRoom), "the room is taken");
+
+        const auto nights = wait<QList<RsvRate>>([&](auto done, auto failed) {
+            FMasterFacadeService::listRsvRate({}, saved.masterBase.rsvSrcId, "SK", "RACK", done, failed);
+        });
+        QCOMPARE(nights.size(), 2);
+        QCOMPARE(Money(nights.first().realRate.toDouble()), price->rate1);
+
+        Account deposit;
+        deposit.accnt = saved.masterBase.id;
+        deposit.rmno = room;
+        deposit.taCode = "9000";
+        deposit.arrangeCode = "98";
+        deposit.pay = 500.1;
+        deposit.genDate = QDateTime::currentDateTime();
+        trouble("saveAccount", "cut");
+        const auto post = [&] {
+            return wait<Num>([&](auto done, auto failed) { StayDesk::post(deposit, done, failed); });
+        };
+        const auto line = post();
+        QVERIFY2(line > 0, "the answer got lost, the money didn't");
+        QCOMPARE(post(), line);
+
+        // The hotel's computer starts again.
+        PracticeHotel later(folder.filePath("hotel.db"));
+        QCOMPARE(
+            later.store.cell("select pay from master_base where id = ?", {saved.masterBase.id.toDouble()}).toDouble(),
+            500.1);
+        QCOMPARE(
+            later.store.cell("select count(*) from account where accnt = ?", {saved.masterBase.id.toDouble()}).toInt(),
+            1);
+    }
+
+    void aRoomIsTakenOnce()
+    {
+        const auto room = freeRoom();
+        save(somebody(room, "First"));
+        QVERIFY(!fault);
+        QVERIFY(save(somebody(room, "Second")).isNew());
+        QVERIFY(fault);
+        QCOMPARE(fault->kind, Fault::Business);
+        QCOMPARE(staysIn(room), 1);
+    }
+
+    void aLostAnswerChecksNobodyInTwice_data()
+    {
+        QTest::addColumn<QString>("findFails");
+        QTest::addRow("found at once") << "";
+        QTest::addRow("found at the next save") << "cut";
+    }
+    void aLostAnswerChecksNobodyInTwice()
+    {
+        QFETCH(QString, findFails);
+        const auto stay = somebody(freeRoom(), "Lost");
+        trouble("saveWalkIn", "cut");
+        if (!findFails.isEmpty())
+            trouble("findMasterBaseInHotel", findFails);
+        const auto saved = save(stay);
+        QCOMPARE(saved.isNew(), !findFails.isEmpty());
+        QCOMPARE(bool(fault), !findFails.isEmpty());
+        auto elsewhere = stay;
+        elsewhere.masterBase.rmno = freeRoom();
+        QCOMPARE(save(elsewhere).masterBase.rmno, stay.masterBase.rmno);
+        QCOMPARE(staysIn(stay.masterBase.rmno), 1);
+        QCOMPARE(staysIn(elsewhere.masterBase.rmno), 0);
+    }
+
+    void aDirtyRoomIsNamed()
+    {
+        const auto ask = [&](const QString &room) {
+            return wait<QString>(
+                [&](auto done, auto failed) { FRoomFacadeService::checkDirtyRooms({}, room, done, failed); });
+        };
+        QVERIFY(ask(freeRoom("R")).isNull());
+        const auto dirty = freeRoom("D");
+        QVERIFY(ask(dirty).contains(dirty));
+    }
+
+    void aLaterDepartureAddsNights()
+    {
+        auto stay = save(somebody(freeRoom(), "Longer"));
+        const auto before = stay.masterBase.dep;
+        stay.masterBase.dep = before.addDays(2);
+        stay.stayRsvRate = addedNights(before, stay.masterBase.dep, 250.5);
+        stay = save(stay);
+        QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
+        // Another save leaves the agreed price alone.
+        stay.masterBase.remark = "late breakfast";
+        stay = save(stay);
+        const auto prices = hotel->store.rows("select real_rate from rsv_rate where master_id = ? order by rsv_date",
+                                              {stay.masterBase.id.toDouble()});
+        QCOMPARE(prices.size(), 4);
+        QCOMPARE(value(prices[3], "real_rate").toDouble(), 250.5);
+        QVERIFY(value(prices[0], "real_rate").toDouble() > 300);
+    }
+};
+
+QTEST_GUILESS_MAIN(WalkInTest)
+#include "walk_in.moc"
