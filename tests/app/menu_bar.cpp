@@ -1,3 +1,4 @@
+#include "base/language.h"
 #include "app/menu_bar.h"
 
 #include "app/module_area.h"
