@@ -25,7 +25,7 @@ QWidget *dates()
     auto *price = new NumericTextinput, *nights = new NumericTextinput({.floatFigure = 0});
     price->setValue(1288);
     nights->setValue(2);
-    auto *rate = new ResrvSuggestNumbericTextInput({{"date", "date"}, {"rate", "price"}});
+    auto *rate = new ResrvSuggestNumbericTextInput({{"date", "date", 110}, {"rate", "price"}});
     rate->setValue(488);
     QVariantList rates;
     for (int i = 0; i < 5; ++i)
@@ -71,8 +71,9 @@ QWidget *dates()
                                               br,
                                               "datetime_vy_not_convey_guest_list",
                                               card}),
-               ::card("Amounts", Form{"price", price, br, "day_room_gridColumn_vy_all", nights, br, "house_price_vy_now_inlive", rate, br,
-                                      "datetime_vy_not_convey_guest_list", new DateTimeInput("JJ:NN")})},
+               ::card("Amounts",
+                      Form{"price", price, br, "day_room_gridColumn_vy_all", nights, br, "house_price_vy_now_inlive",
+                           rate, br, "datetime_vy_not_convey_guest_list", new DateTimeInput("JJ:NN")})},
            Row{::card("Month", Column{month, stretch}), ::card("Clock", Column{clock, stretch}),
                ::card("Prices", Column{prices, stretch})},
            Row{::card("90 days", Column{window}), stretch}, stretch}

@@ -73,6 +73,9 @@ void DateTimeInput::focusInEvent(QFocusEvent *event)
 
 void DateTimeInput::mousePressEvent(QMouseEvent *event)
 {
-    if (event->button() == Qt::LeftButton && !isReadOnly())
-        setCursorPosition(dateMask.caretAt(cursorPositionAt(event->pos())));
+    if (event->button() != Qt::LeftButton || isReadOnly())
+        return;
+    // Behind the last digit nothing can be typed.
+    const int place = dateMask.caretAt(cursorPositionAt(event->pos()));
+    setCursorPosition(place < text().size() ? place : dateMask.caretAt(0));
 }

@@ -195,6 +195,20 @@ private Q_SLOTS:
         QTEST(reported + (isRefused(window) ? "r" : ""), "reported");
     }
 
+    void aPressBesideTheDateStartsIt()
+    {
+        QWidget window;
+        DateField field;
+        Column{&field, stretch}.attachTo(&window);
+        window.resize(400, 500);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        auto *text = field.findChild<QLineEdit *>();
+        QTest::mouseClick(text, Qt::LeftButton, {}, {text->width() / 2, text->height() / 2});
+        press("20240506");
+        QCOMPARE(field.text(), "2024-05-06");
+    }
+
     void daysShowWhileNightsAreTyped()
     {
         QWidget window;
