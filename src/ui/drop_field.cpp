@@ -107,7 +107,8 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         auto *key = static_cast<QKeyEvent *>(event);
         const bool open = isDropDownOpen();
         const auto pressed = QKeyCombination(key->modifiers() & ~Qt::KeypadModifier, Qt::Key(key->key()));
-        if (pressed == (open ? policy.closeKey : policy.openKey)) {
+        // Letters of other languages may come without a key of their own.
+        if (pressed.key() != Qt::Key_unknown && pressed == (open ? policy.closeKey : policy.openKey)) {
             open ? closeDropDown() : openDropDown();
             return true;
         }

@@ -64,7 +64,7 @@ void SuggestDataInput::setText(const QString &text)
 void SuggestDataInput::setSelectedItem(const QVariant &row)
 {
     setItems(row.isValid() ? QVariantList{row} : QVariantList());
-    reported = {text(), items};
+    lastGood = reported = {text(), items};
 }
 
 void SuggestDataInput::setItems(const QVariantList &rows)
@@ -78,7 +78,8 @@ void SuggestDataInput::setItems(const QVariantList &rows)
 void SuggestDataInput::show(const QString &text, const QVariantList &rows)
 {
     isTyped = settling = false;
-    lastGood = keyword = text;
+    lastGood = {text, rows};
+    keyword = text;
     edit->setText(text);
     if (edit->hasFocus())
         edit->selectAll();
@@ -91,7 +92,7 @@ void SuggestDataInput::show(const QString &text, const QVariantList &rows)
 
 void SuggestDataInput::report()
 {
-    const std::pair now(text(), items);
+    const Value now(text(), items);
     if (now == reported)
         return;
     reported = now;
@@ -110,7 +111,7 @@ void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
     }
     if (settling)
         settle();
-    else if (!same && !isTyped && !text().isEmpty())
+    else if (!same && !isTyped && !text().isEmpty() && (items.isEmpty() || !source.byText))
         setText(text());
 }
 
@@ -210,6 +211,8 @@ void SuggestDataInput::settle()
 {
     const auto typed = text().trimmed();
     invalid.clear();
+    if (typed == lastGood.first)
+        return show(typed, lastGood.second);
     const auto rows = candidates.find(typed, &invalid);
     if (list.free) {
         invalid.clear();
@@ -228,7 +231,7 @@ void SuggestDataInput::settle()
     else if (list.translate || !rows.isEmpty())
         show(typed, rows);
     else
-        show(lastGood, candidates.find(lastGood, nullptr));
+        show(lastGood.first, lastGood.second);
     if (!unknown.isEmpty() && !list.translate)
         remark(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), unknown));
     report();

@@ -138,15 +138,16 @@ private:
     QTimer pause;
     Latest latest, latestTranslation;
 
-    QString lastGood;                 // comes back after a code that is refused
-    QString keyword;                   // was searched last
-    std::optional<QString> asked{};    // the text of the question that is still out
-    std::optional<QString> answered{}; // the text that the records were given for
+    using Value = std::pair<QString, QVariantList>; // the text and its records
+    Value lastGood;                                 // comes back after a code that is refused
+    QString keyword;                                // was searched last
+    std::optional<QString> asked{};                 // the text of the question that is still out
+    std::optional<QString> answered{};              // the text that the records were given for
     QVariantList items;
     QStringList invalid;
     bool isTyped = false;  // since the value was settled
     bool settling = false; // waits for the records to tell whether the code is good
-    std::pair<QString, QVariantList> reported;
+    Value reported;
 };
 
 // A code of one of the hotel's catalogues.

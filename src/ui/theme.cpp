@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QFile>
+#include <QLineEdit>
 #include <QMetaEnum>
 #include <QPixmapCache>
 #include <QRegularExpression>
@@ -103,15 +104,20 @@ double luminance(const QColor &colour)
     return 0.2126 * part(colour.redF()) + 0.7152 * part(colour.greenF()) + 0.0722 * part(colour.blueF());
 }
 
+void repolish(QWidget *widget)
+{
+    widget->style()->unpolish(widget);
+    widget->style()->polish(widget);
+    widget->updateGeometry();
+    widget->update();
+}
+
 void setMark(QWidget *widget, const char *name, const QVariant &value)
 {
     if (widget->property(name) == value)
         return;
     widget->setProperty(name, value);
-    widget->style()->unpolish(widget);
-    widget->style()->polish(widget);
-    widget->updateGeometry();
-    widget->update();
+    repolish(widget);
 }
 } // namespace
 
@@ -163,6 +169,12 @@ void Theme::apply(QApplication &app)
 
 void setLook(QWidget *widget, const char *look) { setMark(widget, "look", look); }
 
-void setError(QWidget *widget, bool error) { setMark(widget, "error", error); }
+void setError(QWidget *widget, bool error)
+{
+    setMark(widget, "error", error);
+    // A field of several parts shows it on the lines in it.
+    for (auto *line : widget->findChildren<QLineEdit *>())
+        repolish(line);
+}
 
 void setSelected(QWidget *widget, bool selected) { setMark(widget, "selected", selected); }

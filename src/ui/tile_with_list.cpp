@@ -58,6 +58,7 @@ void TileWithList::setMode(int newMode)
     for (auto *button : {addBtn, modifyBtn, delBtn})
         button->setVisible(!isCloseMode && list);
     datagrid->setEnabled(isCloseMode || list);
+    form->setEnabled(!isCloseMode && !list);
     setText(cancelBtn, list ? "back_label" : "cancelLabel");
     if (mode == ADD_MODE) {
         datagrid->clearSelection();

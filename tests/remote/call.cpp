@@ -1,6 +1,7 @@
 #include "base/config.h"
 #include "base/date_utils.h"
 #include "base/entity.h"
+#include "remote/background.h"
 #include "remote/compress.h"
 #include "remote/envelope.h"
 #include "remote/remote.h"
@@ -200,6 +201,22 @@ private Q_SLOTS:
         QCOMPARE(up.size(), 1);
         QCOMPARE(down.size(), 1);
         QCOMPARE(Service::num(), 0);
+    }
+
+    void looksUpInTheBackground()
+    {
+        raw = "no answer";
+        int alerts = 0, failures = 0;
+        const auto count = connect(Service::dispatcher(), &Service::serviceError, this,
+                                   [&](const Fault &, bool alert) { alerts += alert; });
+        {
+            const Background background({this, [&](const Fault &) { ++failures; }});
+            BedFacade::listBeds({2, 9}, {});
+        }
+        QCOMPARE(Service::num(), 0);
+        QTRY_COMPARE(failures, 1);
+        QCOMPARE(alerts, 0);
+        disconnect(count);
     }
 
     void endsWhatALoginAsked()

@@ -1,10 +1,11 @@
 #include "base/language.h"
-#include "remote/service.h"
+#include "ui/grid.h"
 #include "ui/layout.h"
 #include "ui/suggest_data_input.h"
 #include "ui/suggest_lists.h"
+#include "ui/tile_with_list.h"
 
-#include <QLabel>
+#include <QPushButton>
 #include <QTest>
 #include <QToolButton>
 
@@ -29,7 +30,7 @@ QVariantList payments()
 const QVariantList guests{QVariantMap{{"id", 1024}, {"name", "林晓雯"}}, QVariantMap{{"id", 1030}, {"name", "Lin"}}};
 
 // A screen with one code field between two others, and what the field tells.
-struct Screen : QWidget
+struct Screen : OCContainer
 {
     explicit Screen(const CodeList &list, const SuggestSource &source = {})
         : field(new SuggestDataInput(list, source))
@@ -66,6 +67,38 @@ struct Screen : QWidget
     QString told;
 };
 
+// Keeps a list of names in a tile.
+struct Names : TileWithList
+{
+    Names()
+        : TileWithList("one", new Grid({{"name", "name"}}))
+    {
+        Form{"name", name}.attachTo(content());
+    }
+    void opened() override { setDgDataProvider(rows); }
+    void bindingVO() override { name->setText(value(datagrid->selectedItem(), "name").toString()); }
+    void reset() override { name->clear(); }
+    void doOk() override
+    {
+        rows.append(QVariantMap{{"id", rows.size()}, {"name", name->text()}});
+        opened();
+    }
+    // The buttons that can be pressed, by their first letters.
+    QString buttons() const
+    {
+        QString letters;
+        for (const auto *button : {cancelBtn, okBtn, addBtn, modifyBtn, delBtn, otherBtn})
+            if (button->isVisible())
+                letters += button->text().first(1);
+        return letters;
+    }
+    using TileWithList::addBtn, TileWithList::modifyBtn, TileWithList::cancelBtn, TileWithList::okBtn,
+        TileWithList::datagrid;
+
+    QLineEdit *name = new QLineEdit;
+    QVariantList rows;
+};
+
 } // namespace
 
 class CodesTest : public QObject
@@ -95,16 +128,16 @@ private Q_SLOTS:
         rate("untouched", "AB", ">", "AB", "Rack rate", ".");
         rate("untouched, with Enter", "", "\n>", "", "", ".");
         rate("untouched and unknown", "OLD", "\n>", "OLD", "", ".");
-        rate("exact before what comes first", "", "ab\n", "AB", "Rack rate", "!");
+        rate("exact before what comes first", "", "ab\n", "AB", "Rack rate", "!.");
         rate("exact, left with Tab", "", "ab>", "AB", "Rack rate", "!.");
-        rate("beginning of a code", "", "ra2\n", "RA2", "Agent", "!");
-        rate("beginning of a description", "", "rack\n", "AB", "Rack rate", "!");
+        rate("beginning of a code", "", "ra2\n", "RA2", "Agent", "!.");
+        rate("beginning of a description", "", "rack\n", "AB", "Rack rate", "!.");
         rate("a beginning isn't taken by Tab", "AB", "ra>", "AB", "Rack rate", ".");
         rate("unknown, with Enter", "AB", "zz\n>", "AB", "Rack rate", ".");
-        rate("arrows and Enter", "", "vvv^\n", "AB", "Rack rate", "!");
+        rate("arrows and Enter", "", "vvv^\n", "AB", "Rack rate", "!.");
         rate("arrows and Tab take nothing", "AB", "vv>", "AB", "Rack rate", ".");
-        rate("the same again", "AB", "ab\n", "AB", "Rack rate", "");
-        rate("Esc closes, typing opens", "", "!a!b?\n", "AB", "Rack rate", "!");
+        rate("the same again", "AB", "ab\n", "AB", "Rack rate", ".");
+        rate("Esc closes, typing opens", "", "!a!b?\n", "AB", "Rack rate", "!.");
         rate("emptied", "AB", "<>", "", "", "!.");
         rate("shown in the other language", "", "xx>", "XX", "单语", "!.");
         const auto several = [&](const char *name, const char *start, const char *keys, const char *text,
@@ -113,10 +146,10 @@ private Q_SLOTS:
         };
         several("several with a blank", "", "ab, ra2>", "AB,RA2", "Rack rate,Agent", "!.");
         several("several, one unknown", "", "ab,zz>", "ab,zz", "Rack rate", "!.");
-        several("arrows and Space add one", "AB", "v \n", "AB,RA2", "Rack rate,Agent", "!");
-        add("payment in a category", SuggestAdvancedPayMent, payments(), "", "911\n", "9110", "Foreign", "!");
-        add("a category opens", SuggestAdvancedPayMent, payments(), "", "vv\nv\n", "9100", "Domestic", "!");
-        add("a guest by name", SuggestGuestProfie, guests, "", "lin\n", "1024", "林晓雯", "!");
+        several("arrows and Space add one", "AB", "v \n", "AB,RA2", "Rack rate,Agent", "!.");
+        add("payment in a category", SuggestAdvancedPayMent, payments(), "", "911\n", "9110", "Foreign", "!.");
+        add("a category opens", SuggestAdvancedPayMent, payments(), "", "vv\nv\n", "9100", "Domestic", "!.");
+        add("a guest by name", SuggestGuestProfie, guests, "", "lin\n", "1024", "林晓雯", "!.");
         add("a guest by number", SuggestGuestProfie, guests, "", "1030>", "1030", "Lin", "!.");
         add("users match in one language only", SuggestUserList, rates, "", "rack>", "", "", ".");
     }
@@ -167,6 +200,13 @@ private Q_SLOTS:
         QCOMPARE(field->text(), "RA2");
         QCOMPARE(screen.told, ".!!..");
 
+        // What was found once stays, also when the server finds nothing by the code itself.
+        field->setFocus();
+        answers.last()(QVariantList());
+        screen.press("zz>");
+        answers.last()(QVariantList());
+        QCOMPARE(field->translate(), "Agent");
+
         // A pause before the server is asked.
         field->delay = 50;
         asked.clear();
@@ -178,10 +218,7 @@ private Q_SLOTS:
     void aFailedLookUpKeepsTheCode()
     {
         Screen screen(SuggestRsvType, serverList("list_rsvtype_f"));
-        const auto mask = Service::num();
-        screen.press(">7");
-        QCOMPARE(Service::num(), mask);
-        screen.press(">");
+        screen.press(">7>");
         QTRY_COMPARE(screen.told, ".!");
         QCOMPARE(screen.field->text(), "7");
         QVERIFY(!screen.field->isKnown());
@@ -246,7 +283,8 @@ private Q_SLOTS:
         QCOMPARE(shown(contains, "3"), "0301 0302 305A 9001");
         contains.press("v\n");
         QCOMPARE(contains.field->text(), "0301");
-        QVERIFY(contains.field->textInput->hasFocus());
+        QVERIFY(contains.after->hasFocus());
+        contains.field->setFocus();
         contains.press("1208>");
         QCOMPARE(contains.field->text(), "1208");
 
@@ -256,6 +294,45 @@ private Q_SLOTS:
         QCOMPARE(shown(from, "05"), "305A 9001");
         from.press(">");
         QVERIFY(from.after->hasFocus() && !from.field->isDropDownOpen());
+    }
+
+    void refusedByItsScreen()
+    {
+        Screen screen(SuggestRateCode, [] { return rates; });
+        refuseField(screen.field, "rate_code_not_exist");
+        QVERIFY(screen.field->textInput->hasFocus() && screen.field->property("error").toBool());
+        screen.press("a");
+        QVERIFY(!screen.field->property("error").toBool());
+    }
+
+    void tileEditsAList()
+    {
+        Names tile;
+        tile.show();
+        QVERIFY(QTest::qWaitForWindowActive(&tile));
+        tile.openApp();
+        QCOMPARE(tile.buttons(), "CO");
+        QTest::qWait(0); // the form is emptied for the first name
+        tile.name->setText("Kim");
+        tile.okBtn->click();
+        QCOMPARE(tile.Mode(), int(TileWithList::LIST_MODE));
+        QCOMPARE(tile.buttons(), "BAMD");
+        QVERIFY(tile.datagrid->hasFocus() && !tile.name->isEnabled());
+        tile.addBtn->click();
+        QTRY_COMPARE(tile.name->text(), "");
+        QVERIFY(!tile.datagrid->isEnabled());
+        tile.cancelBtn->click();
+        QTRY_COMPARE(tile.name->text(), "Kim");
+        tile.datagrid->clearSelection();
+        tile.modifyBtn->click();
+        QCOMPARE(tile.Mode(), int(TileWithList::LIST_MODE));
+        tile.cancelBtn->click();
+        QVERIFY(!tile.appOpened());
+        tile.isCloseMode = true;
+        tile.openApp();
+        QCOMPARE(tile.buttons(), "B");
+        tile.cancelBtn->click();
+        QVERIFY(!tile.appOpened() && !tile.isCloseMode);
     }
 
     void inputMethodsWorkForNames()
