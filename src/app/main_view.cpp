@@ -9,6 +9,7 @@
 #include "hotel/session.h"
 #include "hotel/shared_state.h"
 #include "local/options.h"
+#include "remote/background.h"
 #include "ui/layout.h"
 #include "ui/popup.h"
 #include "ui/shortcut.h"
@@ -75,6 +76,8 @@ void MainView::opened()
     clock.start();
     reminders.start();
     EventLocator::listen(EventTypes::MARQUEE, whileOpen(), [this](bool show) { marquee->setVisible(show); });
+    // Nobody asked for it: the keys work from the first moment.
+    const Background background({whileOpen(), [](const Fault &) { setBoardStyle({}); }});
     FRoomFacadeService::findRoomStaClass({}, {whileOpen(), setBoardStyle});
     middleContent->openView(StaticConst::CLIENT_HOME);
 }

@@ -212,12 +212,7 @@ public:
         if (changed.isValid())
             connect(field, changed, this, metaObject()->method(metaObject()->indexOfSlot("lift()")));
     }
-    ~Refusal() override
-    {
-        if (field)
-            setError(field, false);
-        delete tip;
-    }
+    ~Refusal() override { delete tip; }
 
     void show() { showTip(tip, field); }
 
@@ -246,7 +241,13 @@ private:
 
 } // namespace
 
-void acceptField(QWidget *field) { delete field->findChild<Refusal *>({}, Qt::FindDirectChildrenOnly); }
+void acceptField(QWidget *field)
+{
+    if (auto *refusal = field->findChild<Refusal *>({}, Qt::FindDirectChildrenOnly)) {
+        setError(field, false);
+        delete refusal;
+    }
+}
 
 bool refuseField(QWidget *field, const QString &reason)
 {

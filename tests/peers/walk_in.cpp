@@ -82,7 +82,8 @@ class WalkInTest : public QObject
     QString freeRoom(const QString &state = "R")
     {
         return hotel->store
-            .cell("select code from room_now where occ_sta = 'V' and room_sta = ? order by rmtype <> 'SK', code",
+            .cell("select code from room_now where occ_sta = 'V' and room_sta = ? and code not in (select rmno from "
+                  "master_base where sta = 'R') order by rmtype <> 'SK', code",
                   {state})
             .toString();
     }
