@@ -144,7 +144,7 @@ void StayDesk::post(const Account &line, const Reply<Num> &posted, const Reply<F
 {
     const auto same = [=](const Account &other) {
         return other.taCode == line.taCode && other.pay == line.pay && other.charge == line.charge &&
-               DateUtils::datetimeEqual(other.genDate, line.genDate);
+               DateUtils::datetimeCompare(other.genDate, line.genDate) == 0;
     };
     SendOnce<Num>{QStringList{"line", line.accnt.toString(), line.taCode, line.pay.toString(), line.charge.toString(),
                               QString::number(line.genDate.toSecsSinceEpoch())}
