@@ -53,5 +53,5 @@ void LoginFacadeService::loginCenter(const QString &userName, const QString &pas
                             success(answer.text());
                         }
                     }},
-                   {.headers = {RemoteConn::languageURLRequestHeader()}});
+                   {.timeout = std::chrono::seconds(30), .headers = {RemoteConn::languageURLRequestHeader()}});
 }

@@ -1,5 +1,6 @@
 #include "hotel/login_util.h"
 
+#include "base/language.h"
 #include "hotel/login_service.h"
 #include "hotel/session.h"
 #include "local/key_value_store.h"
@@ -10,12 +11,13 @@
 
 namespace {
 
+// Not those of tunnels, which have no hardware address.
 QList<QNetworkInterface> networks()
 {
     QList<QNetworkInterface> result;
     for (const auto &network : QNetworkInterface::allInterfaces())
         if (network.flags().testFlags(QNetworkInterface::IsUp | QNetworkInterface::IsRunning) &&
-            !network.flags().testFlag(QNetworkInterface::IsLoopBack))
+            !network.flags().testFlag(QNetworkInterface::IsLoopBack) && !network.hardwareAddress().isEmpty())
             result << network;
     return result;
 }
@@ -24,10 +26,8 @@ QList<QNetworkInterface> networks()
 
 QString MachineManager::getMac()
 {
-    for (const auto &network : networks())
-        if (auto address = network.hardwareAddress().remove(u':'); !address.isEmpty())
-            return address.toUpper();
-    return QStringLiteral("000000000000");
+    const auto all = networks();
+    return all.isEmpty() ? QStringLiteral("000000000000") : all.first().hardwareAddress().remove(u':').toUpper();
 }
 
 QString MachineManager::getIp()
@@ -44,9 +44,9 @@ QString MachineManager::getComputerInfo() { return QHostInfo::localHostName(); }
 
 LoginUtil::Failure LoginUtil::failureOf(const Fault &fault)
 {
-    if (fault.extendedData.value("from").toString() == "VY")
-        return {false, fault.faultCode == "1" ? fault.faultDetail : fault.faultString};
-    return {true, fault.faultString};
+    const bool refused = fault.kind == Fault::Business;
+    const auto &text = refused && fault.faultCode == "1" ? fault.faultDetail : fault.faultString;
+    return {!refused, text.isEmpty() ? BasicLanguage::text("login_failed") : text};
 }
 
 void LoginUtil::startLogin(const Attempt &attempt, Reply<UserDto> success, Reply<Failure> failure)
@@ -69,7 +69,9 @@ void LoginUtil::startLogin(const Attempt &attempt, Reply<UserDto> success, Reply
         request.clientType = LoginConstant::CLIENT_TYPE_MIVO;
         const auto answered = [=](const std::optional<UserDto> &answer) {
             if (!answer || !answer->user) {
-                failed({});
+                Fault refused;
+                refused.kind = Fault::Business;
+                failed(refused);
                 return;
             }
             EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, attempt.hotelCode);

@@ -38,6 +38,7 @@ void SessionLock::unlock(const QString &password, Reply<Result> done)
         }
         finish(right ? Unlocked : WrongPassword);
     };
+    Service::lockTime = {};
     LoginFacadeService::resetSession(heldSession(),
                                      {this,
                                       [=, this](const SessionDto &renewed) {

@@ -453,9 +453,7 @@ bool Reader::composite(int marker, const uchar *start, const Shape &shape, void 
         return false;
     switch (marker) {
     case Date: {
-        const auto milliseconds = real();
-        const auto date =
-            std::abs(milliseconds) < 1e15 ? QDateTime::fromMSecsSinceEpoch(qint64(milliseconds)) : QDateTime();
+        const auto &date = this->date();
         if (shape.kind != RecordField::Date)
             return convertTo(shape.type, target, date);
         *static_cast<QDateTime *>(target) = date;

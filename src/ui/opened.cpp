@@ -53,6 +53,16 @@ bool actsOnEnter(const QWidget *widget)
     return field && (field->*Access::isConnected())(QMetaMethod::fromSignal(&QLineEdit::returnPressed));
 }
 
+// Some may go when others close.
+QList<QPointer<OCContainer>> parts(const OCContainer *whole)
+{
+    QList<QPointer<OCContainer>> parts;
+    for (auto *part : whole->findChildren<OCContainer *>())
+        if (part->window() == whole->window())
+            parts.append(part);
+    return parts;
+}
+
 } // namespace
 
 QObject *OCContainer::whileOpen()
@@ -82,6 +92,11 @@ void OCContainer::setOpen(bool now)
         return;
     open = now;
     KeyTarget::get();
+    // What stands inside leaves first, so that the whole hears what its parts had to say.
+    if (!now)
+        for (const auto &part : parts(this))
+            if (part)
+                part->setOpen(false);
     if (now && !std::exchange(ordered, true))
         tabInLayoutOrder(this);
     guarded([&] { now ? opened() : closed(); });

@@ -1,6 +1,8 @@
 #include "hotel/session.h"
 
 #include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/login_util.h"
 #include "remote/service.h"
 
 #include <QPointer>
@@ -69,6 +71,16 @@ private Q_SLOTS:
         QVERIFY(Service::userText().isEmpty() && Service::session_invalid);
         QCOMPARE(HotelIds().hotel, Num(1));
         QCOMPARE(UserManager::checkAuth("rsv!map"), "0");
+    }
+
+    void aRefusalWithoutWordsIsStillTold()
+    {
+        Fault fault;
+        fault.kind = Fault::Business;
+        const auto failure = LoginUtil::failureOf(fault);
+        QVERIFY(!failure.connection);
+        QCOMPARE(failure.text, BasicLanguage::text("login_failed"));
+        QVERIFY(!failure.text.isEmpty());
     }
 
     void checksRights_data()

@@ -40,6 +40,19 @@ struct GuestStep : Step
     int openings = 0;
 };
 
+struct Part : OCContainer
+{
+    Part(const QString &name, QStringList &log, QWidget *parent)
+        : OCContainer(parent)
+        , name(name)
+        , log(log)
+    {}
+    void opened() override { log << "+" + name; }
+    void closed() override { log << "-" + name; }
+    const QString name;
+    QStringList &log;
+};
+
 } // namespace
 
 class DialogsTest : public QObject
@@ -57,6 +70,16 @@ private Q_SLOTS:
         window->show();
         QVERIFY(QTest::qWaitForWindowActive(window.get()));
         button->setFocus();
+    }
+
+    void partsComeAndLeaveBeforeTheWhole()
+    {
+        QStringList log;
+        Part form("form", log, window.get());
+        Part step("step", log, new QWidget(&form));
+        form.show();
+        form.hide();
+        QCOMPARE(log, QStringList({"+step", "+form", "-step", "-form"}));
     }
 
     void panelStandsBesideItsAnchor_data()
