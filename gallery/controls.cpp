@@ -20,6 +20,7 @@ QWidget *controls()
             answer.results.append(QVariantMap{{"id", 1201 + i}, {"name", QString("Guest %1").arg(i + 1)}});
         show(answer);
     };
+    list->setFixedHeight(Theme::size(32 + 5 * 28 + 2));
     pages->restart();
     pages->goToPage(5);
 
@@ -43,7 +44,7 @@ QWidget *controls()
            card("Fields and choices",
                 Column{Row{new TextInputEx(icon("search"), "guest_name"), new CusNumericStepper(1, 99), room, stretch},
                        Row{some, yes, sex, numbers, stretch}, Row{action, stretch}}),
-           card("Workstation", Row{new ResetCacheButton, new SwitchLanguageButton, stretch})}
+           card("Workstation", Row{new ResetCacheButton, new SwitchLanguageButton, stretch}), stretch}
         .attachTo(page);
     return page;
 }

@@ -79,7 +79,9 @@ QWidget *dialogs()
     auto *panels = new QVBoxLayout;
     for (const char *name : {"guest", "stay"}) {
         auto *panel = new StepPanel(name, name == QLatin1String("guest") ? "name" : "check_in");
-        Column{new TextLabel("name")}.attachTo(panel->content());
+        auto *guest = new TextLabel("name");
+        guest->setText("Grace Lin");
+        Column{guest, stretch}.attachTo(panel->content());
         steps->addPanel(panel);
         panels->addWidget(panel);
     }
@@ -105,7 +107,7 @@ QWidget *dialogs()
                                                            }});
                    }),
             stretch},
-        Row{{card("Steps", Row{{steps, 1}, panels}), 1}},
+        {card("Steps", Row{{steps, 1}, panels}), 1},
         card("Tiles", Column{tiles}),
     }
         .attachTo(page);

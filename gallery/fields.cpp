@@ -20,6 +20,10 @@ QWidget *fields()
     line("", [](QLineEdit *edit) { edit->setText("Grace Lin 林晓雯"); });
     line("empty", [](QLineEdit *) {});
     line("search", [](QLineEdit *edit) { edit->addAction(icon("search"), QLineEdit::TrailingPosition); });
+    line("to empty", [](QLineEdit *edit) {
+        edit->setText("1208");
+        edit->setClearButtonEnabled(true);
+    });
     line("refused", [](QLineEdit *edit) {
         edit->setText("2024-02-31");
         setError(edit, true);

@@ -11,8 +11,8 @@
 namespace {
 struct Callout : QWidget
 {
-    Callout(const char *side, QWidget *anchor)
-        : frame{side, anchor}
+    explicit Callout(const char *side)
+        : frame{side, this}
     {
         auto *save = new QPushButton;
         setText(save, "save");
@@ -53,8 +53,8 @@ QWidget *frames()
     auto *page = new QWidget;
     Column{Row{card("Texts", texts), Column{card("One of several", Row{bar, narrow, off, stretch}),
                                             Row{card("Counts", Row{message, mail, stretch}), selected}, group}},
-           Row{new Callout("left", page), new Callout("right", page), new Callout("top", page)},
-           Row{new Callout("bottom", page), new Callout("none", page)}, stretch}
+           Row{new Callout("left"), new Callout("right"), new Callout("top")},
+           Row{new Callout("bottom"), new Callout("none")}, stretch}
         .attachTo(page);
     return page;
 }

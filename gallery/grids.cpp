@@ -28,6 +28,9 @@ Grid *plain(Density density, int count)
         rows.append(guests[i % guests.size()]);
     grid->setRows(rows);
     grid->selectRow(count > 5 ? 1 : 2);
+    const bool board = density == Density::Board;
+    const int head = board ? Theme::BoardHeader : Theme::HeaderRow, row = board ? Theme::BoardRow : Theme::Row;
+    grid->setMinimumHeight(Theme::size(head + std::min(count, 8) * row) + 4);
     return grid;
 }
 
@@ -42,6 +45,7 @@ Grid *boxes()
     for (auto &row : rows)
         setValue(row, "names", value(row, "name").toString() + (value(row, "vip").isValid() ? ";Kim Min-jun" : ""));
     grid->setRows(rows);
+    grid->setMinimumHeight(Theme::size(200));
     grid->selectRow(1);
     return grid;
 }
@@ -64,8 +68,7 @@ QWidget *grids()
     auto *off = plain(Density::Normal, 3);
     off->setEnabled(false);
     auto *page = new QWidget;
-    Column{
-        {plain(Density::Normal, 40), 4}, {Row{{boxes(), 1}, {tree(), 1}}, 3}, {off, 2}, {plain(Density::Board, 3), 2}}
-        .attachTo(page);
+    Column{{plain(Density::Normal, 40), 1}, Row{{boxes(), 1}, {tree(), 1}}, off, plain(Density::Board, 3)}.attachTo(
+        page);
     return page;
 }

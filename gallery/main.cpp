@@ -27,6 +27,7 @@ QWidget *card(const char *title, QLayout *content)
     setLook(frame, "card");
     auto *caption = new QLabel(title);
     setLook(caption, "title");
+    caption->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     Column{caption, {content, 1}}.attachTo(frame);
     return frame;
 }

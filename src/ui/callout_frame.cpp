@@ -21,11 +21,25 @@ void CalloutFrame::paint(QWidget *panel) const
     const QRectF face = QRectF(panel->rect()).marginsRemoved(strip + QMarginsF(frame, frame, frame, frame));
     QPainterPath outline;
     outline.addRoundedRect(face, Theme::size(Theme::Radius), Theme::size(Theme::Radius));
-    QPainterPath arrow;
-    // The frame runs around the arrow too.
-    const auto inwards = [frame](double before, double after) { return before > 0 ? frame : after > 0 ? -frame : 0; };
-    arrow.addPolygon(triangle.translated(inwards(strip.left(), strip.right()), inwards(strip.top(), strip.bottom())));
-    outline = outline.united(arrow);
+    if (!triangle.isEmpty()) {
+        // The frame runs around the arrow too, which stands beside the round corners.
+        const auto inwards = [frame](double before, double after) {
+            return before > 0 ? frame : after > 0 ? -frame : 0;
+        };
+        const auto slide = [](double start, double length, double first, double last) {
+            return length > 0 ? std::clamp(start, first, std::max(first, last - length)) - start : 0;
+        };
+        const int round = Theme::size(Theme::Radius);
+        const QRectF side = face.adjusted(round, round, -round, -round);
+        const QPointF start = triangle[0], base = triangle[1] - start;
+        const QPointF in(inwards(strip.left(), strip.right()), inwards(strip.top(), strip.bottom()));
+        const auto arrow = triangle.translated(in + QPointF(slide(start.x(), base.x(), side.left(), side.right()),
+                                                            slide(start.y(), base.y(), side.top(), side.bottom())));
+        QPainterPath path;
+        path.addPolygon(QPolygonF{arrow[0] + in, arrow[0], arrow[2], arrow[1], arrow[1] + in});
+        path.closeSubpath();
+        outline = outline.united(path);
+    }
 
     QPainter painter(panel);
     painter.setRenderHint(QPainter::Antialiasing);

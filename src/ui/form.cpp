@@ -10,6 +10,8 @@
 #include <QScrollArea>
 #include <QTimer>
 #include <QWidget>
+#include <climits>
+#include <numeric>
 
 const FormLayout::Measures FormLayout::wide{
     .paddingLeft = 12, .paddingTop = 24, .paddingRight = 12, .horizontalGap = 16, .verticalGap = 15};
@@ -54,19 +56,22 @@ FormLayout::Widths FormLayout::widths(int width) const
 {
     const auto scaled = [](double points) { return Theme::size(points); };
     Widths result;
+    QList<int> whole; // what the captions would need
     for (const auto &pair : pairs) {
         if (!pair.caption)
             continue;
         while (result.captions.size() <= pair.column) {
             result.captions.append(0);
             result.fields.append(0);
+            whole.append(0);
         }
         // Hidden pairs count too, so that nothing jumps when they show.
         const auto hint = [](QLayoutItem *item) {
             return item->widget() ? item->widget()->sizeHint().width() : item->sizeHint().width();
         };
+        whole[pair.column] = std::max(whole[pair.column], hint(pair.caption));
         auto &caption = result.captions[pair.column];
-        caption = std::max(caption, hint(pair.caption));
+        caption = whole[pair.column];
         if (measures.maxHeaderWidth > 0)
             caption = std::min(caption, scaled(measures.maxHeaderWidth));
         if (measures.headerWidth)
@@ -75,13 +80,21 @@ FormLayout::Widths FormLayout::widths(int width) const
         field = std::max(field, hint(pair.field));
     }
     const int columns = int(result.fields.size());
-    if (measures.paddingRight && columns > 0 && width > 0) {
-        int room = width - scaled(measures.paddingLeft) - scaled(*measures.paddingRight) -
-                   (2 * columns - 1) * scaled(measures.horizontalGap);
-        for (const int caption : std::as_const(result.captions))
-            room -= caption;
-        result.fields.fill(std::max(0, room / columns));
+    int room = width - scaled(measures.paddingLeft) - scaled(measures.paddingRight.value_or(measures.paddingLeft)) -
+               (2 * columns - 1) * scaled(measures.horizontalGap) -
+               std::accumulate(result.captions.begin(), result.captions.end(), 0);
+    if (measures.wholeCaptions && !measures.headerWidth) {
+        int spare = width > 0 ? room - std::accumulate(result.fields.begin(), result.fields.end(), 0) : INT_MAX;
+        for (int i = 0; i < columns; ++i) {
+            const int most = std::min(whole[i], 2 * scaled(measures.maxHeaderWidth));
+            const int more = std::clamp(most - result.captions[i], 0, std::max(0, spare));
+            result.captions[i] += more;
+            room -= more;
+            spare -= more;
+        }
     }
+    if (measures.paddingRight && columns > 0 && width > 0)
+        result.fields.fill(std::max(0, room / columns));
     if (measures.bodyWidth)
         result.fields.fill(scaled(*measures.bodyWidth));
     return result;
@@ -171,9 +184,7 @@ QSize TextAreaCanEnter::sizeHint() const { return {Theme::size(200), 4 * fontMet
 
 namespace {
 
-// Lives as long as the field's value stands refused.
-// Above the field, where neither its list nor the field that comes next stands.
-static QLabel *makeTip(const QWidget *field, const QString &text)
+QLabel *makeTip(const QWidget *field, const QString &text)
 {
     auto *tip = new QLabel(text, field->window());
     setLook(tip, "errorTip");
@@ -182,7 +193,8 @@ static QLabel *makeTip(const QWidget *field, const QString &text)
     return tip;
 }
 
-static void showTip(QWidget *tip, const QWidget *field)
+// Above the field, where neither its list nor the field that comes next stands.
+void showTip(QWidget *tip, const QWidget *field)
 {
     tip->adjustSize();
     placePopup(tip, field);
@@ -193,6 +205,7 @@ static void showTip(QWidget *tip, const QWidget *field)
     tip->raise();
 }
 
+// Lives as long as the field's value stands refused.
 class Refusal : public QObject
 {
     Q_OBJECT

@@ -18,6 +18,7 @@ public:
         double horizontalGap = 5;
         double verticalGap = 5;
         double maxHeaderWidth = 100; // 0: no cap
+        bool wholeCaptions = true;   // up to twice the cap, where the fields leave room
         std::optional<double> headerWidth{};
         std::optional<double> bodyWidth{};
     };

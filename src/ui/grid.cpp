@@ -24,6 +24,7 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
     setTabKeyNavigation(false);
     setModel(records);
     setSortingEnabled(true);
+    connect(selectionModel(), &QItemSelectionModel::currentRowChanged, viewport(), qOverload<>(&QWidget::update));
     setColumns(columns);
     connect(this, &Grid::doubleClicked, this, [this](const QModelIndex &cell) {
         if (!(records->flags(cell) & Qt::ItemIsEditable))

@@ -80,14 +80,15 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
     const bool coloured = row != plainRow(0) && row != plainRow(1);
     const bool enabled = given.state & QStyle::State_Enabled;
     const bool selected = given.state & QStyle::State_Selected;
+    const bool several = view->selectionMode() != QAbstractItemView::SingleSelection;
+    const bool current = index.row() == view->currentIndex().row();
 
     QColor fill = row;
     if (!enabled)
         fill = coloured ? mix(row, Theme::colour(Theme::Disabled), 0.6) : Theme::colour(Theme::Disabled);
     else if (selected)
         fill = Theme::colour(Theme::Selection);
-    else if (index.row() == hoveredRow ||
-             (view->selectionMode() == QAbstractItemView::MultiSelection && index.row() == view->currentIndex().row()))
+    else if (index.row() == hoveredRow || (current && view->selectionMode() == QAbstractItemView::MultiSelection))
         fill = coloured ? mix(row, Theme::colour(Theme::Text), 0.08) : Theme::colour(Theme::Hover);
     painter->fillRect(given.rect, fill);
 
@@ -96,6 +97,10 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
         painter->fillRect(QRect(given.rect.topLeft(), QSize(Theme::size(4), given.rect.height())), row);
     const QColor line = Theme::colour(Theme::Line);
     painter->fillRect(QRect(given.rect.bottomLeft(), QSize(given.rect.width(), 1)), line);
+    // Where the keyboard is, unless the selection tells.
+    if (current && view->hasFocus() && (several || !selected))
+        for (const QPoint start : {given.rect.topLeft(), given.rect.bottomLeft()})
+            painter->fillRect(QRect(start, QSize(given.rect.width(), 1)), Theme::colour(Theme::Accent));
     if (density == Density::Board)
         painter->fillRect(QRect(given.rect.topRight(), QSize(1, given.rect.height())), line);
 
@@ -168,7 +173,9 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
     painter->fillRect(rect, Theme::colour(hovered ? Theme::Hover : Theme::Surface));
     painter->fillRect(QRect(rect.bottomLeft(), QSize(rect.width(), 1)), Theme::colour(Theme::Outline));
     const int gap = Theme::size(Theme::Gap);
-    painter->fillRect(QRect(rect.right(), rect.top() + gap, 1, rect.height() - 2 * gap), Theme::colour(Theme::Line));
+    if (visualIndex(section) < count() - 1)
+        painter->fillRect(QRect(rect.right(), rect.top() + gap, 1, rect.height() - 2 * gap),
+                          Theme::colour(Theme::Line));
 
     QRect room = rect.adjusted(gap, 0, -gap, 0);
     if (isSortIndicatorShown() && sortIndicatorSection() == section) {

@@ -1,5 +1,6 @@
 #include "ui/inputs.h"
 
+#include "ui/icon.h"
 #include "ui/layout.h"
 #include "ui/theme.h"
 
@@ -41,21 +42,21 @@ ExtendButton::ExtendButton(const QString &textKey, const QIcon &icon, QWidget *p
     , more(new QToolButton)
 {
     auto *main = new QToolButton;
-    setLook(main, "tile");
+    for (auto *button : {main, more})
+        setLook(button, "tile");
     setText(main, textKey);
     main->setIcon(icon);
+    more->setIcon(::icon("right"));
     connect(main, &QToolButton::clicked, this, &ExtendButton::btnClick);
     connect(more, &QToolButton::clicked, this, &ExtendButton::triClick);
     more->hide();
     Row row{noMargin, main, more};
-    row->setSpacing(0);
+    row->setSpacing(Theme::size(2));
     row.attachTo(this);
 }
 
 void ExtendButton::showMoreButton(const QString &moreTextKey)
 {
     setText(more, moreTextKey);
-    more->setArrowType(Qt::RightArrow);
-    more->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
     more->show();
 }

@@ -11,8 +11,8 @@ class QScrollArea;
 // Layouts that read like the form they make:
 //
 //     Column{
-
-//         {list, 1},                                  // takes the room that is left
+//         Form{"guest_name", name, br, "remark", note},
+//         {list, 1}, // takes the room that is left
 //     }.attachTo(this);
 //
 // A text is the language key of a caption. Tab walks the fields in the order in which they are written.

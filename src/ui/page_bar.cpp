@@ -7,6 +7,7 @@
 
 #include <QLineEdit>
 #include <QPushButton>
+#include <cmath>
 
 PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     : QFrame(parent)
@@ -114,5 +115,6 @@ std::optional<int> typedPage(const QString &text, int totalPage)
 {
     bool isNumber = false;
     const double page = text.toDouble(&isNumber);
-    return isNumber ? std::optional(int(std::clamp(page, 1.0, double(std::max(1, totalPage))))) : std::nullopt;
+    return isNumber && !std::isnan(page) ? std::optional(int(std::clamp(page, 1.0, double(std::max(1, totalPage)))))
+                                         : std::nullopt;
 }

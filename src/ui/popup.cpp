@@ -287,9 +287,7 @@ void Popup::keyPressEvent(QKeyEvent *event)
 DropDown::DropDown(QWidget *field)
     : Popup(field)
     , field(field)
-{
-    setLook(this, "panel");
-}
+{}
 
 void DropDown::open()
 {

@@ -16,6 +16,12 @@ Step::Step(const QString &stepName, const QString &titleKey, QWidget *parent)
     , titleKey(titleKey)
 {}
 
+void Step::setTitle(const QString &textKey)
+{
+    titleKey = textKey;
+    Q_EMIT titleChanged();
+}
+
 StepPanel::StepPanel(const QString &stepName, const QString &titleKey, QWidget *parent)
     : OCPanel(parent)
     , stepName(stepName)
@@ -86,8 +92,10 @@ StepContainer *StepContainer::of(const QWidget *inside)
 void StepContainer::setStepContent(const QList<Step *> &newSteps)
 {
     steps = newSteps;
-    for (auto *step : newSteps)
+    for (auto *step : newSteps) {
         pages->addWidget(scrolling(step));
+        connect(step, &Step::titleChanged, this, &StepContainer::showTitles);
+    }
 }
 
 void StepContainer::addPanel(StepPanel *panel)
@@ -121,24 +129,37 @@ void StepContainer::showStep(Step *next)
     if (!next || next == current || !next->isEnabledTo(this))
         return;
     current = next;
-    const auto index = steps.indexOf(next);
-    const std::pair<QPushButton *, qsizetype> buttons[] = {
-        {previousButton, index - 1}, {currentButton, index}, {nextButton, index + 1}};
-    for (const auto &[button, place] : buttons) {
-        const bool shown = place >= 0 && place < steps.size();
-        if (shown)
-            setText(button, steps[place]->titleKey);
-        button->setVisible(shown);
-    }
+    showTitles();
     for (auto *panel : std::as_const(panels))
         ::setSelected(panel, panel->stepName == next->stepName);
 
-    pages->setCurrentIndex(int(index));
+    pages->setCurrentIndex(int(steps.indexOf(next)));
     if (isVisible() && !next->isAncestorOf(window()->focusWidget())) {
         auto *field = next->focusWidget() ? next->focusWidget() : nextField(next, next);
         (field ? field : this)->setFocus(Qt::TabFocusReason);
     }
     Q_EMIT stepSelected(next->stepName);
+}
+
+// A form that is locked leads nowhere.
+void StepContainer::showTitles()
+{
+    const auto index = steps.indexOf(current);
+    const std::pair<QPushButton *, qsizetype> buttons[] = {
+        {previousButton, index - 1}, {currentButton, index}, {nextButton, index + 1}};
+    for (const auto &[button, place] : buttons) {
+        const bool shown = current && !testAttribute(Qt::WA_ForceDisabled) && place >= 0 && place < steps.size();
+        if (shown)
+            setText(button, steps[place]->title());
+        button->setVisible(shown);
+    }
+}
+
+void StepContainer::changeEvent(QEvent *event)
+{
+    OCContainer::changeEvent(event);
+    if (event->type() == QEvent::EnabledChange)
+        showTitles();
 }
 
 void StepContainer::moveOn()

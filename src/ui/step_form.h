@@ -14,13 +14,21 @@ public:
     explicit Step(const QString &stepName, const QString &titleKey, QWidget *parent = nullptr);
 
     const QString stepName;
-    const QString titleKey;
     bool edited = false; // for the screen
+
+    const QString &title() const { return titleKey; }
+    void setTitle(const QString &textKey);
 
     // Whether what was typed is right; a wrong field is shown with checkFields().
     virtual bool validate() { return true; }
     // Asked before the user goes on to the next step.
     virtual bool closing() { return validate(); }
+
+Q_SIGNALS:
+    void titleChanged();
+
+private:
+    QString titleKey;
 };
 
 // A summary of a step that stands beside the form. A press on it goes to the step.
@@ -76,11 +84,13 @@ Q_SIGNALS:
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
+    void changeEvent(QEvent *event) override;
 
 private:
     Step *step(const QString &name) const;
     void moveOn();
     void showStep(Step *step);
+    void showTitles();
 
     QList<Step *> steps;
     QList<StepPanel *> panels;

@@ -1,5 +1,6 @@
 #include "ui/theme_style.h"
 
+#include "ui/icon.h"
 #include "ui/theme.h"
 
 #include <QPainter>
@@ -78,6 +79,12 @@ int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, cons
     default:
         return QProxyStyle::pixelMetric(metric, option, widget);
     }
+}
+
+QIcon ThemeStyle::standardIcon(StandardPixmap picture, const QStyleOption *option, const QWidget *widget) const
+{
+    // What empties a field.
+    return picture == SP_LineEditClearButton ? icon("close") : QProxyStyle::standardIcon(picture, option, widget);
 }
 
 int ThemeStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,

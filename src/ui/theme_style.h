@@ -10,5 +10,6 @@ public:
     ThemeStyle();
     void drawPrimitive(PrimitiveElement, const QStyleOption *, QPainter *, const QWidget *) const override;
     int pixelMetric(PixelMetric, const QStyleOption *, const QWidget *) const override;
+    QIcon standardIcon(StandardPixmap, const QStyleOption *, const QWidget *) const override;
     int styleHint(StyleHint, const QStyleOption *, const QWidget *, QStyleHintReturn *) const override;
 };

@@ -152,6 +152,17 @@ void Tile::keyPressEvent(QKeyEvent *event)
         QFrame::keyPressEvent(event);
 }
 
+// While it is disabled, an open tile shows its face.
+void Tile::changeEvent(QEvent *event)
+{
+    QFrame::changeEvent(event);
+    if (event->type() != QEvent::EnabledChange || !isOpen)
+        return;
+    const bool usable = !testAttribute(Qt::WA_ForceDisabled);
+    face->setHidden(usable);
+    form->setVisible(usable);
+}
+
 namespace {
 
 int gap() { return Theme::size(10); }

@@ -51,6 +51,7 @@ protected:
     virtual void pressed();
     bool focusNextPrevChild(bool next) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void changeEvent(QEvent *event) override;
 
 private:
     bool isOpen = false;

@@ -39,7 +39,7 @@ private Q_SLOTS:
         QCOMPARE(typedPage("12", 10), 10);
         QCOMPARE(typedPage("0", 10), 1);
         QCOMPARE(typedPage("3.7", 10), 3);
-        QVERIFY(!typedPage("", 10) && !typedPage("x", 10));
+        QVERIFY(!typedPage("", 10) && !typedPage("x", 10) && !typedPage("nan", 10));
     }
 
     void lateAnswersAreDropped()

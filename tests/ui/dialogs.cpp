@@ -225,6 +225,18 @@ private Q_SLOTS:
         QCOMPARE(one->field->text(), "Li");
         QCOMPARE(one->openings, 1);
         QCOMPARE(two->openings, 2);
+
+        const auto titles = [form] {
+            QStringList shown;
+            for (const auto *button : form->findChildren<QPushButton *>())
+                if (button->isVisible())
+                    shown << button->text();
+            return shown;
+        };
+        two->setTitle("Stay");
+        QCOMPARE(titles(), QStringList({"one", "Stay", "three"}));
+        static_cast<QWidget *>(form)->setEnabled(false);
+        QVERIFY2(titles().isEmpty(), "a locked form leads nowhere");
     }
 
     void tilesOpenInPlace()
@@ -247,6 +259,11 @@ private Q_SLOTS:
         QVERIFY(field->hasFocus());
         QCoreApplication::sendPostedEvents();
         QCOMPARE(tile->geometry(), board->rect());
+        tile->setEnabled(false);
+        QVERIFY(!field->isVisible());
+        tile->setEnabled(true);
+        QVERIFY(field->isVisible());
+        field->setFocus();
         press(Qt::Key_Escape);
         QVERIFY(!tile->appOpened());
     }

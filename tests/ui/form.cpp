@@ -41,13 +41,24 @@ private Q_SLOTS:
         const std::initializer_list<LayoutItem> items{
             header(new Box(60, 20)), new Box(150, 22), br, header(caption), field, br, header(new Box(1, 1)), hidden};
         hidden->hide();
-        (wide ? static_cast<Form>(WideForm(items)) : Form(items)).attachTo(&form);
+        const auto layout = wide ? static_cast<Form>(WideForm(items)) : Form(items);
+        layout->measures.wholeCaptions = false;
+        layout.attachTo(&form);
         form.resize(500, 300);
         form.show();
         QTEST(caption->geometry(), "caption");
         QTEST(field->geometry(), "field");
         QFETCH(int, height);
         QCOMPARE(form.layout()->heightForWidth(500), height);
+
+        // A caption beyond the cap is shown whole where the fields leave room.
+        layout->measures.wholeCaptions = true;
+        layout->invalidate();
+        layout->activate();
+        QCOMPARE(caption->width(), 120);
+        QVERIFY(field->width() >= 200);
+        form.resize(330, 300);
+        QCOMPARE(caption->width(), wide ? 100 : 115);
     }
 
     void tabWalksAsWritten()
