@@ -116,8 +116,8 @@ void setSelectedUrl(const QString &address, bool training)
     const QString line = fullAddress(address), context = line + LoadConfig::varoContext + (training ? "1" : "");
     RemoteConn::url = line;
     RemoteConn::setEndpoint(context + "/messagebroker/amf");
-    RemoteConn::messageEndpoint = line + LoadConfig::varoContext + "/messagebroker/amfpolling";
-    RemoteConn::fileServiceURL = line + LoadConfig::varoContext + '/' + LoadConfig::varoFileService;
+    RemoteConn::messageEndpoint = context + "/messagebroker/amfpolling";
+    RemoteConn::fileServiceURL = context + '/' + LoadConfig::varoFileService;
 }
 
 QStringList lineNames(const RegisterHotel &hotel)
