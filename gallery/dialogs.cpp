@@ -57,7 +57,7 @@ struct WakeUp : Tile
     WakeUp()
         : Tile("wakeup", icon("clock"), 'W')
     {
-        Form{"wakeup_time", new QLineEdit, br, "remark", new QLineEdit}.attachTo(content());
+        Form{"datetime", new QLineEdit, br, "remark", new QLineEdit}.attachTo(content());
     }
 };
 

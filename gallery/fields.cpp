@@ -50,9 +50,12 @@ QWidget *fields()
     fixed->setFixedHeight(Theme::size(60));
     auto *progress = new QProgressBar;
     progress->setValue(40);
+    auto *busy = new QProgressBar;
+    busy->setRange(0, 0);
 
     auto *page = new QWidget;
-    Column{card("Fields", table), card("Longer texts", Row{text, fixed}), card("Progress", Column{progress}), stretch}
+    Column{card("Fields", table), card("Longer texts", Row{text, fixed}), card("Progress", Column{progress, busy}),
+           stretch}
         .attachTo(page);
     return page;
 }

@@ -61,8 +61,11 @@ private:
 void setCount(QWidget *button, double count)
 {
     auto *badge = button->findChild<Badge *>(QString(), Qt::FindDirectChildrenOnly);
-    if (!badge)
+    if (!badge) {
         badge = new Badge(button);
+        if (!button->property("look").isValid())
+            setLook(button, "counted");
+    }
     badge->show(countText(count));
 }
 

@@ -74,10 +74,8 @@ QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const RecordMod
     for (const auto &row : rows) {
         sheet += "<row>";
         for (const int i : columns) {
-            const auto &column = grid.columns[i];
-            const auto content = column.text ? QVariant() : value(row, column.field);
             const auto text = grid.text(row, i);
-            const bool number = isNumber(content) && !text.isEmpty();
+            const bool number = isNumber(grid.content(row, i)) && !text.isEmpty();
             sheet += number ? "<c><v>" + text + "</v></c>" : textCell(text);
         }
         sheet += "</row>";
@@ -113,7 +111,9 @@ QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const RecordMod
 
 void FileExportUtil::exportXls(const QVariantList &rows, Grid *grid)
 {
-    const QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+    QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+    if (!documents.exists())
+        documents = QDir::home();
     const auto name = DateUtils::format(DateUtils::localTime(), "YYYYMMDD-JJNNSS") + ".xlsx";
     auto *dialog = new QFileDialog(grid, Language::text("output_to_micro_excel"), documents.filePath(name), "*.xlsx");
     dialog->setAttribute(Qt::WA_DeleteOnClose);

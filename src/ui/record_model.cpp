@@ -270,17 +270,21 @@ bool RecordModel::toggle(const QModelIndex &cell)
     return true;
 }
 
-QString RecordModel::text(const QVariant &row, int number) const
+QVariant RecordModel::content(const QVariant &row, int column) const
 {
-    const auto &column = columns[number];
-    if (column.text)
-        return column.text(row);
-    const auto content = localValue(row, column.field);
-    if (content.typeId() == QMetaType::QDateTime)
-        return DateUtils::format(content.toDateTime(), column.format.isEmpty() ? DateUtils::dateformat : column.format);
-    if (content.typeId() == QMetaType::Double)
-        return Num(content.toDouble()).toString();
-    return content.toString();
+    return columns[column].text ? columns[column].text(row) : localValue(row, columns[column].field);
+}
+
+QString RecordModel::text(const QVariant &row, int column) const
+{
+    const auto shown = content(row, column);
+    if (shown.typeId() == QMetaType::QDateTime) {
+        const auto &format = columns[column].format;
+        return DateUtils::format(shown.toDateTime(), format.isEmpty() ? DateUtils::dateformat : format);
+    }
+    if (shown.typeId() == QMetaType::Double)
+        return Num(shown.toDouble()).toString();
+    return shown.toString();
 }
 
 // A column of numbers stands right, its caption too; the first rows tell.
@@ -290,10 +294,10 @@ bool RecordModel::isNumberColumn(int column) const
     if (known != numbers.constEnd())
         return *known;
     bool number = false;
-    for (size_t row = 0; row < std::min<size_t>(shown.size(), 20) && !columns[column].text; ++row) {
-        const auto content = localValue(shown[row]->row, columns[column].field);
-        number = ::isNumber(content);
-        if (content.isValid() && !content.isNull())
+    for (size_t row = 0; row < std::min<size_t>(shown.size(), 20); ++row) {
+        const auto value = content(shown[row]->row, column);
+        number = ::isNumber(value);
+        if (value.isValid() && !value.isNull())
             break;
     }
     if (!shown.empty())
@@ -379,12 +383,12 @@ void RecordModel::sortNodes(Nodes &nodes) const
     std::vector<Key> keys;
     keys.reserve(nodes.size());
     for (auto &node : nodes) {
-        const auto content = columns[column].text ? QVariant() : localValue(node->row, columns[column].field);
+        const auto value = content(node->row, column);
         Key key{0, {}, std::move(node)};
-        if (content.typeId() == QMetaType::QDateTime)
-            key.number = content.toDateTime().isValid() ? double(content.toDateTime().toMSecsSinceEpoch()) : -1e18;
-        else if (::isNumber(content))
-            key.number = std::isnan(content.toDouble()) ? -1e300 : content.toDouble();
+        if (value.typeId() == QMetaType::QDateTime)
+            key.number = value.toDateTime().isValid() ? double(value.toDateTime().toMSecsSinceEpoch()) : -1e18;
+        else if (::isNumber(value))
+            key.number = std::isnan(value.toDouble()) ? -1e300 : value.toDouble();
         else
             key.text = collator.sortKey(text(key.node->row, column));
         keys.push_back(std::move(key));

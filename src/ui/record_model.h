@@ -25,7 +25,8 @@ struct GridColumn
     int width = 80;     // points on a window of 1024 by 768
     Kind kind = Text;
     QString format{}; // of a date
-    std::function<QString(const QVariant &row)> text{};
+    // Shown in place of the field: a text, or a number.
+    std::function<QVariant(const QVariant &row)> text{};
     std::function<QIcon(const QVariant &row)> icon{};
     // Makes the field that changes a cell.
     std::function<QWidget *(QWidget *parent, const QVariant &row)> editor{};
@@ -76,6 +77,7 @@ public:
     // Presses the box of a cell; false where there is none.
     bool toggle(const QModelIndex &cell);
 
+    QVariant content(const QVariant &row, int column) const;
     QString text(const QVariant &row, int column) const;
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(shown.size()); }

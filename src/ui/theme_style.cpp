@@ -3,12 +3,47 @@
 #include "ui/icon.h"
 #include "ui/theme.h"
 
+#include <QLineEdit>
 #include <QPainter>
 #include <QStyleOption>
 
 ThemeStyle::ThemeStyle()
     : QProxyStyle("Fusion")
 {}
+
+// A text that is longer than its field and can't be changed shows its start.
+static void showStart(QLineEdit *field)
+{
+    if (field->isReadOnly() || !field->isEnabled())
+        field->setCursorPosition(0);
+}
+
+void ThemeStyle::polish(QWidget *widget)
+{
+    QProxyStyle::polish(widget);
+    if (auto *field = qobject_cast<QLineEdit *>(widget)) {
+        field->installEventFilter(this);
+        disconnect(field, nullptr, this, nullptr);
+        connect(field, &QLineEdit::textChanged, this, [field] { showStart(field); });
+        showStart(field);
+    }
+}
+
+void ThemeStyle::unpolish(QWidget *widget)
+{
+    if (auto *field = qobject_cast<QLineEdit *>(widget)) {
+        field->removeEventFilter(this);
+        disconnect(field, nullptr, this, nullptr);
+    }
+    QProxyStyle::unpolish(widget);
+}
+
+bool ThemeStyle::eventFilter(QObject *field, QEvent *event)
+{
+    if (event->type() == QEvent::ReadOnlyChange || event->type() == QEvent::EnabledChange)
+        showStart(static_cast<QLineEdit *>(field));
+    return false;
+}
 
 void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
                                const QWidget *widget) const
@@ -95,6 +130,7 @@ int ThemeStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWid
     case SH_ItemView_ActivateItemOnSingleClick:
     case SH_EtchDisabledText:
     case SH_UnderlineShortcut:
+    case SH_DialogButtonBox_ButtonsHaveIcons:
         return 0;
     case SH_DialogButtonLayout:
         return 0; // OK, Yes, No, Cancel, as in Windows

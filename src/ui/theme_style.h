@@ -8,8 +8,15 @@ class ThemeStyle : public QProxyStyle
 {
 public:
     ThemeStyle();
+    void polish(QWidget *widget) override;
+    void unpolish(QWidget *widget) override;
+    using QProxyStyle::polish;
+    using QProxyStyle::unpolish;
     void drawPrimitive(PrimitiveElement, const QStyleOption *, QPainter *, const QWidget *) const override;
     int pixelMetric(PixelMetric, const QStyleOption *, const QWidget *) const override;
     QIcon standardIcon(StandardPixmap, const QStyleOption *, const QWidget *) const override;
     int styleHint(StyleHint, const QStyleOption *, const QWidget *, QStyleHintReturn *) const override;
+
+protected:
+    bool eventFilter(QObject *field, QEvent *event) override;
 };

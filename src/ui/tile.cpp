@@ -111,8 +111,10 @@ void Tile::openApp()
     form->show();
     raise();
     updateGeometry();
+    // The focus of the face went anywhere, unless opened() chooses a field.
+    const auto *strayed = window()->focusWidget();
     guarded([this] { opened(); });
-    if (!form->isAncestorOf(window()->focusWidget()))
+    if (window()->focusWidget() == strayed)
         if (auto *first = nextField(form, form))
             first->setFocus(Qt::TabFocusReason);
     Q_EMIT tileOpened();

@@ -8,6 +8,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
+#include <QToolButton>
 
 namespace {
 
@@ -266,6 +267,8 @@ private Q_SLOTS:
         field->setFocus();
         press(Qt::Key_Escape);
         QVERIFY(!tile->appOpened());
+        QTest::mouseClick(tile->findChild<QToolButton *>(), Qt::LeftButton);
+        QVERIFY(tile->appOpened() && field->hasFocus());
     }
 
 private:

@@ -104,14 +104,18 @@ private Q_SLOTS:
     void sortsByWhatTheValuesAre()
     {
         QFETCH(QVariantList, values);
-        Grid grid({{"v", "v"}});
-        QVariantList rows;
-        for (const auto &value : values)
-            rows.prepend(QVariantMap{{"v", value}});
-        grid.setRows(rows);
-        grid.sortByColumn(0, Qt::AscendingOrder);
-        for (int row = 0; row < values.size(); ++row)
-            QCOMPARE(value(grid.model()->row(row), "v"), values[row]);
+        GridColumn computed{{}, "v"};
+        computed.text = [](const QVariant &row) { return value(row, "v"); };
+        for (const auto &column : {GridColumn{"v", "v"}, computed}) {
+            Grid grid({column});
+            QVariantList rows;
+            for (const auto &value : values)
+                rows.prepend(QVariantMap{{"v", value}});
+            grid.setRows(rows);
+            grid.sortByColumn(0, Qt::AscendingOrder);
+            for (int row = 0; row < values.size(); ++row)
+                QCOMPARE(value(grid.model()->row(row), "v"), values[row]);
+        }
     }
 
     void opensAndClosesBranches_data()

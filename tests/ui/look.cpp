@@ -36,6 +36,7 @@ private Q_SLOTS:
     void calloutArrows();
     void counts();
     void aDarkDesktopChangesNothing();
+    void lockedTextsShowTheirStart();
 };
 
 void LookTest::colours_data()
@@ -192,6 +193,18 @@ void LookTest::aDarkDesktopChangesNothing()
     QCOMPARE(edit.palette().color(QPalette::Text), Theme::colour(Theme::Text));
     QWidget window;
     QCOMPARE(window.palette().color(QPalette::Window), Theme::colour(Theme::Window));
+}
+
+void LookTest::lockedTextsShowTheirStart()
+{
+    QLineEdit address;
+    address.ensurePolished();
+    address.setText("12 Harbour Road");
+    QCOMPARE(address.cursorPosition(), 15);
+    address.setReadOnly(true);
+    QCOMPARE(address.cursorPosition(), 0);
+    address.setText("14 Harbour Road");
+    QCOMPARE(address.cursorPosition(), 0);
 }
 
 QTEST_MAIN(LookTest)

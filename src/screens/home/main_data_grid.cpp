@@ -47,12 +47,13 @@ QString contact(const QVariant &row)
     return parts.join(" / ");
 }
 
-QString balance(const QVariant &row)
+QVariant balance(const QVariant &row)
 {
-    return (Money(value(row, "charge").toDouble()) - Money(value(row, "pay").toDouble())).toString();
+    return QVariant::fromValue(Money(value(row, "charge").toDouble()) - Money(value(row, "pay").toDouble()));
 }
 
-GridColumn computed(const QString &title, int width, QString (*text)(const QVariant &row), const QByteArray &field = {})
+template <class Text>
+GridColumn computed(const QString &title, int width, Text (*text)(const QVariant &row), const QByteArray &field = {})
 {
     GridColumn column{field, title, width};
     column.text = text;
