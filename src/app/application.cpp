@@ -8,6 +8,7 @@
 #include "base/reply.h"
 #include "hotel/constants.h"
 #include "hotel/event_types.h"
+#include "hotel/my_sin.h"
 #include "hotel/session.h"
 #include "hotel/shared_state.h"
 #include "local/key_value_store.h"
@@ -17,6 +18,7 @@
 #include "ui/popup.h"
 #include "ui/the_alert.h"
 #include "ui/theme.h"
+#include "ui/web_page.h"
 
 #include <QApplication>
 #include <QLoggingCategory>
@@ -53,6 +55,10 @@ ApplicationWindow::ApplicationWindow(Maker login, Maker main)
     EventLocator::listen(EventTypes::SWITCH_WINDOW, this, [this](const QString &command) { switchWindow(command); });
     EventLocator::listen(EventTypes::MINSIZE_WINDOW, this, [this] { showMinimized(); });
     switchTo(Login);
+    MySin::erase({this, [this](const MySin::Notice &notice) {
+                      TheAlert::show(notice.descript, notice.title, TheAlert::YES, nullptr,
+                                     {this, [page = notice.url](TheAlert::Button) { openWebPage(page); }});
+                  }});
 }
 
 // What a field reports when it loses the focus must reach a screen that is still whole.

@@ -4,6 +4,11 @@
 #include "app/rights.h"
 #include "base/language.h"
 #include "base/reply.h"
+#include "hotel/constants.h"
+#include "hotel/shared_state.h"
+#include "hotel/stay.h"
+
+using namespace StaticConst;
 
 namespace {
 
@@ -19,6 +24,18 @@ void HistroyClient::setRefreshEnable(bool enable)
         return;
     canRefresh = enable;
     Q_EMIT refreshEnableChanged();
+}
+
+QString HistroyClient::memberUse() const
+{
+    const auto isAt = [](const std::shared_ptr<const FMasterDto> &stay, const QStringList &steps) {
+        return stay && steps.contains(stay->selectedStepName);
+    };
+    if (isAt(StaticVar::masterClientData, {MASTER_STEP2}))
+        return QStringLiteral("use");
+    const bool pays = isAt(StaticVar::masterClientData, {MASTER_STEP4, MASTER_STEP6}) ||
+                      isAt(StaticVar::resrvDto, {"resrvStep4", "resrvStep6"});
+    return pays ? QStringLiteral("account") : QStringLiteral("list");
 }
 
 MiddleContent *HistroyClient::container() const
@@ -96,9 +113,11 @@ void MiddleContent::enter(const QString &key, const QVariant &data)
         building.show();
     }
     auto *next = client(key);
-    guarded([&] { next->dealWithData(data); });
     current = next;
-    setCurrentWidget(next);
+    guarded([&] { next->dealWithData(data); });
+    // What it was opened with may have sent the user on to another screen.
+    if (current == next)
+        setCurrentWidget(next);
     Q_EMIT moved();
 }
 

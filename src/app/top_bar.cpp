@@ -87,7 +87,8 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     connect(resetCache, &ResetCacheButton::logoutAsked, this, [this] { logout(tray); });
     connect(area, &MiddleContent::moved, this, &TopContent::showWay);
 
-    shortcut(this, Qt::Key_F1, [this] { search->setFocus(Qt::ShortcutFocusReason); });
+    if (windows.quickSearch)
+        shortcut(this, Qt::Key_F1, [this] { search->setFocus(Qt::ShortcutFocusReason); });
     shortcut(this, Qt::Key_F5, [area] { area->refresh(); });
     shortcut(tray, Qt::Key_F8);
     shortcut(leave, Qt::Key_F12);

@@ -1,5 +1,8 @@
 #include "app/module_area.h"
 
+#include "hotel/shared_state.h"
+#include "hotel/stay.h"
+
 #include <QTest>
 
 namespace {
@@ -14,7 +17,14 @@ struct Probe : HistroyClient
     int openings = 0;
 };
 
-const QList<Screen> screens{{"a", make<Probe>}, {"b", make<Probe>}, {"c", make<Probe>}, {"unbuilt"}};
+// Sends the user on to another screen.
+struct Signpost : HistroyClient
+{
+    void dealWithData(const QVariant &data) override { Views::openClient("a", data); }
+};
+
+const QList<Screen> screens{
+    {"a", make<Probe>}, {"b", make<Probe>}, {"c", make<Probe>}, {"signpost", make<Signpost>}, {"unbuilt"}};
 
 } // namespace
 
@@ -62,10 +72,33 @@ private Q_SLOTS:
         QCOMPARE(shown->openings, 2);
         QCOMPARE(shown->page, 2);
 
+        area.openView("b");
+        area.openView("signpost", 5);
+        QCOMPARE(area.currentKey(), "a");
+        QVERIFY(area.currentClient() == shown && shown->isVisible());
+        QCOMPARE(shown->page, 5);
+
         area.unloadClient();
         QVERIFY(!area.currentClient() && !area.canBackward());
         area.openView("a");
         QCOMPARE(area.currentKey(), "a");
+    }
+
+    void aFoundMemberIsForTheStepOfTheShownStay()
+    {
+        const std::tuple<std::shared_ptr<const FMasterDto> &, QString, QString> cases[] = {
+            {StaticVar::masterClientData, "masterStep2", "use"},
+            {StaticVar::masterClientData, "masterStep3", "list"},
+            {StaticVar::masterClientData, "masterStep6", "account"},
+            {StaticVar::resrvDto, "resrvStep4", "account"},
+        };
+        for (const auto &[shared, step, use] : cases) {
+            FMasterDto stay;
+            stay.selectedStepName = step;
+            shared = std::make_shared<FMasterDto>(stay);
+            QCOMPARE(Probe().memberUse(), use);
+            shared = nullptr;
+        }
     }
 };
 

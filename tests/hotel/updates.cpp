@@ -1,5 +1,7 @@
 #include "../remote/tiny_server.h"
+#include "base/config.h"
 #include "hotel/hotel_resource_util.h"
+#include "hotel/my_sin.h"
 #include "hotel/session.h"
 #include "hotel/update_chain.h"
 #include "hotel/version_util.h"
@@ -133,6 +135,29 @@ private Q_SLOTS:
         QCOMPARE(cancelled.size(), 1);
         QVERIFY(!without.available);
         QCOMPARE(server.requests, before);
+    }
+
+    void theMakerTellsOfOtherVersions()
+    {
+        const auto says = [](const QByteArray &answer) {
+            TinyServer maker;
+            maker.answer = [&](const QByteArray &head, const QByteArray &) {
+                return TinyServer::page(head.startsWith("GET /update/mivo/" MIVO_VERSION "/version.json ") ? answer
+                                                                                                           : "");
+            };
+            LoadConfig::makerURL = maker.url({});
+            std::optional<QString> heard;
+            const auto hear = [&](const MySin::Notice &notice) { heard = notice.descript + '>' + notice.url; };
+            MySin::erase({&maker, hear}, {&maker, hear});
+            (void)QTest::qWaitFor([&] { return heard.has_value(); }, 1000);
+            return heard.value_or("nothing");
+        };
+        QVERIFY(says(R"({"appVersion":"9.1","profileVersion":"1","navigateURL":"https://m.example","descript":"Faster"})")
+                    .endsWith("9.1\nFaster>https://m.example"));
+        QCOMPARE(says(R"({"appVersion":")" MIVO_VERSION R"(","profileVersion":"2022","navigateURL":"x"})"), "nothing");
+        QVERIFY(says(R"({"appVersion":")" MIVO_VERSION R"(","profileVersion":"2023","navigateURL":"x"})")
+                    .endsWith("2023\n>x"));
+        QVERIFY(says(R"({"appVersion":"9.1"})").startsWith(R"({"appVersion":"9.1"}>http://)"));
     }
 
     void hotelTexts()

@@ -1,0 +1,65 @@
+#include "journey.h"
+
+class MainWindowJourney : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void screensOpenByKeyAndMenu()
+    {
+        Journey journey("main-window");
+        logIn(journey, "lin");
+        journey.key("Ctrl+W");
+        QVERIFY(journey.shows("1. Stay"));
+        journey.key("Esc");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.click("Forward"));
+        QVERIFY(journey.shows("1. Stay"));
+        journey.picture("forward");
+        QVERIFY(journey.click("Back"));
+        QVERIFY(journey.click("Check-in")); // in the menu
+        QVERIFY(journey.shows("1. Stay"));
+        QVERIFY(journey.click("Home"));
+        QVERIFY(journey.shows("R10108"));
+    }
+
+    void aMissingRightIsNamed()
+    {
+        Journey journey("missing-right");
+        logIn(journey, "chen");
+        journey.key("Ctrl+W");
+        QVERIFY(journey.shows("You have no right to: Reception - recept!fit!ciCheck In"));
+        journey.picture("message");
+        journey.type("\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(!journey.texts().contains("1. Stay"));
+    }
+
+    void workGoesOnWhenTheServerIsBack()
+    {
+        Journey journey("server-lost");
+        logIn(journey, "lin");
+        journey.stopHotel();
+        journey.key("F5");
+        QVERIFY(journey.shows("The hotel's server can't be reached. Check the network and try again."));
+        journey.picture("message");
+        journey.type("\n");
+        journey.startHotel();
+        journey.key("F5");
+        QVERIFY(journey.shows("Enter your password to unlock."));
+        journey.type("mivo\n");
+        QTRY_VERIFY(!journey.texts().contains("Enter your password to unlock."));
+        journey.key("Ctrl+W");
+        QVERIFY(journey.shows("1. Stay"));
+    }
+
+private:
+    static void logIn(Journey &journey, const QString &user)
+    {
+        journey.type(user + "\tmivo\n");
+        QVERIFY(journey.shows("R10108")); // the day's first arrival
+    }
+};
+
+QTEST_GUILESS_MAIN(MainWindowJourney)
+#include "main_window.moc"
