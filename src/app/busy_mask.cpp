@@ -36,10 +36,13 @@ public:
     bool on = false;
 
 protected:
-    bool eventFilter(QObject *, QEvent *event) override
+    bool eventFilter(QObject *object, QEvent *event) override
     {
         switch (event->type()) {
         case QEvent::KeyPress:
+            // New ones come in through the window. The one that asked the server is still on its way up from its field,
+            // where an Enter goes on to the next one.
+            return object->isWindowType();
         case QEvent::ShortcutOverride:
         case QEvent::Shortcut:
         case QEvent::InputMethod:

@@ -14,6 +14,10 @@ class ErrorMsgWnd : public AbstractWnd
 public:
     static void show(const QString &title, const QString &faultString, const QString &faultDetail);
 
+protected:
+    // Enter closes, and leaves the details as they are.
+    void focusStart() override { defaultButton()->setFocus(Qt::PopupFocusReason); }
+
 private:
     ErrorMsgWnd();
 

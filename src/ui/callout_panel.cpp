@@ -30,7 +30,11 @@ CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
     Row title{{titleDisplay, 1}, topCloseButton};
     title->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(Theme::Gap), Theme::size(Theme::Gap), 0);
     title.attachTo(titleBar);
-    Column all{noMargin, titleBar, {body, 1}, Row{stretch, closeButton}};
+    auto *end = new QWidget;
+    Row last{stretch, closeButton};
+    last->setContentsMargins(Theme::size(2 * Theme::Gap), 0, Theme::size(2 * Theme::Gap), Theme::size(2 * Theme::Gap));
+    last.attachTo(end);
+    Column all{noMargin, titleBar, {body, 1}, end};
     all->setSpacing(0);
     all.attachTo(this);
     setContentsMargins(frame.margins());
@@ -45,7 +49,7 @@ void CalloutPanel::showTopCloseButton(bool show) { topCloseButton->setVisible(sh
 
 void CalloutPanel::showCloseButton(bool show)
 {
-    closeButton->setVisible(show);
+    closeButton->parentWidget()->setVisible(show);
     setDefaultButton(show ? closeButton : nullptr);
 }
 

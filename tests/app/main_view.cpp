@@ -10,11 +10,13 @@
 #include "hotel/constants.h"
 #include "hotel/event_types.h"
 #include "hotel/login_util.h"
+#include "hotel/rights_service.h"
 #include "hotel/session.h"
 #include "hotel/shared_state.h"
 #include "local/storage.h"
 #include "remote/http.h"
 #include "remote/remote_conn.h"
+#include "ui/layout.h"
 #include "ui/popup.h"
 
 #include <QLabel>
@@ -170,6 +172,24 @@ private Q_SLOTS:
         press(Qt::Key_Return);
         QTRY_VERIFY(!FullScreenMask::hasMask());
         QVERIFY(!says(Language::text("server_slow")));
+    }
+
+    void anEnterThatAsksTheServerStillGoesOn()
+    {
+        OCContainer form;
+        auto *code = new QLineEdit, *next = new QLineEdit;
+        Column{code, next}.attachTo(&form);
+        connect(code, &QLineEdit::editingFinished, &form,
+                [] { UserAuthTempFacadeService::findUserAuthByCode("x", {}); });
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        code->setFocus();
+        QTest::keyClick(form.windowHandle(), Qt::Key_Return);
+        QVERIFY(FullScreenMask::hasMask());
+        QVERIFY(next->hasFocus());
+        QTest::keyClick(form.windowHandle(), Qt::Key_A);
+        QCOMPARE(next->text(), "");
+        QTRY_VERIFY(!FullScreenMask::hasMask());
     }
 
     void logoutKeepsUnsavedWork()

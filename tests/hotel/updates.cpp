@@ -7,6 +7,8 @@
 #include "hotel/version_util.h"
 #include "local/storage.h"
 
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QTemporaryDir>
 
 // Answers at once, as the test says.
@@ -139,25 +141,25 @@ private Q_SLOTS:
 
     void theMakerTellsOfOtherVersions()
     {
-        const auto says = [](const QByteArray &answer) {
+        const auto says = [](const QString &program, const QString &profile, const QString &page) {
+            const QJsonObject versions{
+                {"appVersion", program}, {"profileVersion", profile}, {"navigateURL", page}, {"descript", "Faster"}};
             TinyServer maker;
             maker.answer = [&](const QByteArray &head, const QByteArray &) {
-                return TinyServer::page(head.startsWith("GET /update/mivo/" MIVO_VERSION "/version.json ") ? answer
-                                                                                                           : "");
+                const bool right = head.startsWith("GET /update/mivo/" MIVO_VERSION "/version.json ");
+                return TinyServer::page(right ? QJsonDocument(versions).toJson() : "");
             };
             LoadConfig::makerURL = maker.url({});
-            std::optional<QString> heard;
-            const auto hear = [&](const MySin::Notice &notice) { heard = notice.descript + '>' + notice.url; };
-            MySin::erase({&maker, hear}, {&maker, hear});
-            (void)QTest::qWaitFor([&] { return heard.has_value(); }, 1000);
-            return heard.value_or("nothing");
+            QString heard = "nothing";
+            MySin::erase({&maker, [&](const MySin::Notice &notice) { heard = notice.descript + '>' + notice.url; }},
+                         {&maker, [&](const MySin::Notice &) { heard = "failed"; }});
+            (void)QTest::qWaitFor([&] { return heard != "nothing"; }, 1000);
+            return heard;
         };
-        QVERIFY(says(R"({"appVersion":"9.1","profileVersion":"1","navigateURL":"https://m.example","descript":"Faster"})")
-                    .endsWith("9.1\nFaster>https://m.example"));
-        QCOMPARE(says(R"({"appVersion":")" MIVO_VERSION R"(","profileVersion":"2022","navigateURL":"x"})"), "nothing");
-        QVERIFY(says(R"({"appVersion":")" MIVO_VERSION R"(","profileVersion":"2023","navigateURL":"x"})")
-                    .endsWith("2023\n>x"));
-        QVERIFY(says(R"({"appVersion":"9.1"})").startsWith(R"({"appVersion":"9.1"}>http://)"));
+        QVERIFY(says("9.1", "1", "https://m.example").endsWith("9.1\nFaster>https://m.example"));
+        QVERIFY(says(MIVO_VERSION, "2023", "x").endsWith("2023\nFaster>x"));
+        QCOMPARE(says(MIVO_VERSION, "2022", "x"), "nothing");
+        QCOMPARE(says("9.1", "1", ""), "failed");
     }
 
     void hotelTexts()

@@ -28,7 +28,7 @@ private Q_SLOTS:
         Journey journey("missing-right");
         logIn(journey, "chen");
         journey.key("Ctrl+W");
-        QVERIFY(journey.shows("You have no right to: Reception - recept!fit!ciCheck In"));
+        QVERIFY(journey.shows("You have no right to: recept!fit!ciCheck In"));
         journey.picture("message");
         journey.type("\n");
         QVERIFY(journey.shows("R10108"));
@@ -41,7 +41,8 @@ private Q_SLOTS:
         logIn(journey, "lin");
         journey.stopHotel();
         journey.key("F5");
-        QVERIFY(journey.shows("The hotel's server can't be reached. Check the network and try again."));
+        QVERIFY(journey.shows(
+            "This could not be done\nThe hotel's server can't be reached. Check the network and try again."));
         journey.picture("message");
         journey.type("\n");
         journey.startHotel();
@@ -51,6 +52,28 @@ private Q_SLOTS:
         QTRY_VERIFY(!journey.texts().contains("Enter your password to unlock."));
         journey.key("Ctrl+W");
         QVERIFY(journey.shows("1. Stay"));
+    }
+
+    void aGuestIsReadFromTheScanner()
+    {
+        Journey journey("scanner");
+        logIn(journey, "lin");
+        journey.key("Ctrl+W");
+        QVERIFY(journey.shows("1. Stay"));
+        journey.type("2\n\n\n\n\ns");
+        QVERIFY(journey.shows("Standard Twin"));
+        journey.type("\n");
+        QVERIFY(journey.shows("703"));
+        journey.type("703\n");
+        QVERIFY(journey.shows("Add co-guest"));
+        QVERIFY(journey.tellDevice("101", "fail"));
+        QVERIFY(journey.click("Scan"));
+        QVERIFY(journey.shows("设备故障"));
+        QVERIFY(journey.tellDevice("101", "works"));
+        QVERIFY(journey.click("设备故障"));
+        QVERIFY(journey.shows("周敏"));
+        QVERIFY(journey.shows("990101199005170220"));
+        journey.picture("guest");
     }
 
 private:

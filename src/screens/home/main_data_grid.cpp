@@ -240,9 +240,8 @@ void MainDataGrid::fill()
             pages[i].grid->setRows(rows);
     }
     const auto &arrivals = pages[DueIn].rows;
-    lastDayTips->setVisible(currentList == DueIn && arrivals &&
-                            lastDayRooms(rowsOf(DueIn, *arrivals, days), days) > 0);
-    lastDayTips->setText(LanguageUtil::getMessage(
-        Language::text(hasLastDay ? "home_last_day_shown" : "home_last_day_hidden"),
-        DateUtils::formatDate(DateUtils::bizDate.value())));
+    lastDayTips->setVisible(currentList == DueIn && arrivals && lastDayRooms(rowsOf(DueIn, *arrivals, days), days) > 0);
+    lastDayTips->setText(
+        LanguageUtil::getMessage(Language::text(hasLastDay ? "home_last_day_shown" : "home_last_day_hidden"),
+                                 DateUtils::formatDate(DateUtils::bizDate.value())));
 }
