@@ -20,7 +20,7 @@ QWidget *controls()
             answer.results.append(QVariantMap{{"id", 1201 + i}, {"name", QString("Guest %1").arg(i + 1)}});
         show(answer);
     };
-    list->setFixedHeight(Theme::size(32 + 5 * 28 + 2));
+    list->setFixedHeight(Theme::size(32 + 5 * 28) + 4);
     pages->restart();
     pages->goToPage(5);
 

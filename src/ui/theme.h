@@ -14,12 +14,12 @@ Q_NAMESPACE
 
 // Each value is the colour itself, 0xRRGGBB.
 enum Colour {
-    Accent = 0x2F6FDB, // the one primary action, links, focus, the selected step or page
-    AccentHover = 0x2861C2,
-    AccentPressed = 0x2153A8,
+    Accent = 0x2B69D2, // the one primary action, links, focus, the selected step or page
+    AccentHover = 0x2459B3,
+    AccentPressed = 0x1E4C9A,
     OnAccent = 0xFFFFFF,
     Text = 0x1F2933,
-    TextMuted = 0x5F6B7A, // captions, hints, icons at rest
+    TextMuted = 0x566271, // captions, hints, icons at rest
     TextDisabled = 0x7F8994,
     Window = 0xF1F4F8,
     Backdrop = 0x22395C, // behind the login form
@@ -33,7 +33,7 @@ enum Colour {
     Border = 0x7F8994,  // around what can be filled in
     Outline = 0xC3CBD5, // around buttons and cards
     Line = 0xD5DAE0,    // between things
-    Green = 0x4B7F22,   // chosen, done, connected
+    Green = 0x467820,   // chosen, done, connected
     GreenPale = 0xE6F2DA,
     Error = 0xC62828,
     ErrorPale = 0xFDECEA,

@@ -52,8 +52,9 @@ void LookTest::colours_data()
         }
     };
     rows(4.5, {Text}, {Window, Surface, RowAlternate, Hover, Selection, Track, ErrorPale, WarningPale, GreenPale});
-    rows(4.5, {TextMuted}, {Window, Surface, RowAlternate, Hover});
-    rows(4.5, {Accent, Green, Error, Warning}, {Surface});
+    rows(4.5, {TextMuted}, {Window, Surface, RowAlternate, Hover, Selection, Track});
+    rows(4.5, {Accent, Green, Error, Warning}, {Window, Surface, Hover});
+    rows(4.5, {AccentPressed}, {Selection});
     rows(4.5, {Error}, {ErrorPale});
     rows(4.5, {Warning}, {WarningPale});
     rows(4.5, {OnAccent}, {Accent, AccentHover, AccentPressed, Green, Error, Text});
