@@ -37,7 +37,10 @@ Methods rightsMethods()
 {
     return {
         {"userAuthTempFacadeService.findUserAuthByCode", row("select * from user_auth where code = ?1")},
-        {"userAuthTempFacadeService.findUserAuthByCodes", rows("select * from user_auth where find_in_set(code, ?1)")},
+        // With the groups that they belong to.
+        {"userAuthTempFacadeService.findUserAuthByCodes",
+         rows("select * from user_auth where find_in_set(code, ?1) or code in "
+              "(select parent_code from user_auth where find_in_set(code, ?1))")},
         {"userAuthTempFacadeService.saveUserAuthTemp", saveUserAuthTemp},
         {"superUserRatePrivilegeFacadeService.discounted", discounted},
         {"superUserRatePrivilegeFacadeService.findUserRatePrivilegeByUserId",

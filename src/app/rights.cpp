@@ -4,11 +4,10 @@
 #include "hotel/session.h"
 #include "ui/dialog.h"
 #include "ui/form.h"
+#include "ui/suggest_data_input.h"
 #include "ui/the_alert.h"
-#include "ui/theme.h"
 
 #include <QCheckBox>
-#include <QCompleter>
 #include <QLabel>
 #include <QLineEdit>
 
@@ -57,8 +56,7 @@ public:
         , concerning(concerning)
         , granted(std::move(granted))
         , refused(std::move(refused))
-        , supervisor(new QLineEdit)
-        , supervisorName(new QLabel)
+        , supervisor(new SuggestDataInput({}, serverList("list_user_f")))
         , password(new QLineEdit)
         , isGive(new QCheckBox)
     {
@@ -66,29 +64,16 @@ public:
         auto *guests = new QLabel(texts(concerning.guestNames).join(u','));
         guests->setToolTip(guests->text());
         guests->setVisible(concerning.accounts.isValid());
-        setLook(supervisorName, "muted");
         password->setEchoMode(QLineEdit::Password);
         setText(isGive, "supervisor_password");
         const bool optional = right.authFlag.startsWith(u'2');
         isGive->setChecked(true);
         isGive->setEnabled(optional);
         connect(isGive, &QCheckBox::toggled, password, &QWidget::setEnabled);
-        connect(supervisor, &QLineEdit::textChanged, this, &SupervisorWnd::showName);
-        Column{Form{"supervisor_right", rightName, br, "guest_name", guests, br, "supervisor_code", supervisor, br, "",
-                    supervisorName, br, "basic:password", password, br, "", isGive},
+        Column{Form{"supervisor_right", rightName, br, "guest_name", guests, br, "supervisor_code", supervisor, br,
+                    "basic:password", password, br, "", isGive},
                okCancel([this] { grant(); })}
             .attachTo(content());
-        UserAuthTempFacadeService::listUsers({}, "list_user_f", {},
-                                             {this, [this](const QVariantList &rows) {
-                                                  users = rows;
-                                                  QStringList codes;
-                                                  for (const auto &row : rows)
-                                                      codes << value(row, "code").toString();
-                                                  auto *completer = new QCompleter(codes, supervisor);
-                                                  completer->setCaseSensitivity(Qt::CaseInsensitive);
-                                                  supervisor->setCompleter(completer);
-                                                  showName();
-                                              }});
     }
 
     ~SupervisorWnd() override { answer(refused); }
@@ -109,38 +94,27 @@ private:
             outcome();
     }
 
-    void showName()
-    {
-        const auto code = supervisor->text().trimmed();
-        const auto user = std::find_if(users.begin(), users.end(), [&](const QVariant &row) {
-            return value(row, "code").toString().compare(code, Qt::CaseInsensitive) == 0;
-        });
-        supervisorName->setText(user == users.end() ? QString() : value(*user, "descript").toString());
-    }
-
     void grant()
     {
         const bool withPassword = isGive->isChecked();
         if (!checkFields(
-                {{supervisor, !supervisorName->text().isEmpty(), "basic:username_required"},
+                {{supervisor, !supervisor->text().isEmpty() && supervisor->isKnown(), "basic:username_required"},
                  {password, !withPassword || !password->text().trimmed().isEmpty(), "basic:password_required"}}))
             return;
         UserAuthTempFacadeService::saveUserAuthTemp(right.code, concerning.accounts, concerning.guestNames,
-                                                    supervisor->text().trimmed(), password->text(),
-                                                    withPassword ? "T" : "F", {this, [this] {
-                                                                                   answer(granted);
-                                                                                   close(false);
-                                                                                   deleteLater();
-                                                                               }});
+                                                    supervisor->text(), password->text(), withPassword ? "T" : "F",
+                                                    {this, [this] {
+                                                         answer(granted);
+                                                         close(false);
+                                                         deleteLater();
+                                                     }});
     }
 
     UserAuth right;
     CheckUserAuth::Concerning concerning;
     Reply<> granted, refused;
     bool answered = false;
-    QVariantList users;
-    QLineEdit *supervisor;
-    QLabel *supervisorName;
+    SuggestDataInput *supervisor;
     QLineEdit *password;
     QCheckBox *isGive;
 };

@@ -12,9 +12,6 @@ inline constexpr Remote<QList<UserAuth>(QString keys)> findUserAuthByCodes{desti
 inline constexpr Remote<void(QString key, QVariant accounts, QVariant guestNames, QString supervisor, QString password,
                              QString isGive)>
     saveUserAuthTemp{destination, "saveUserAuthTemp"};
-// Everybody's code and name, for a dialog that is being typed into already.
-inline constexpr Remote<QVariantList(HotelIds, QString list, QString condition)> listUsers{"superFCommonFacadeService",
-                                                                                           "listBySyslistMeta", NoMask};
 inline constexpr Remote<QVariantList(QString, QString)> listUserAuthTemp{destination, "listUserAuthTemp"};
 inline constexpr Remote<void(UserAuthTemp)> updateUserAuthTemp{destination, "updateUserAuthTemp"};
 } // namespace UserAuthTempFacadeService

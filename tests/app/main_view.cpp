@@ -18,6 +18,7 @@
 #include "remote/remote_conn.h"
 #include "ui/layout.h"
 #include "ui/popup.h"
+#include "ui/translate_input.h"
 
 #include <QLabel>
 #include <QLineEdit>
@@ -145,8 +146,8 @@ private Q_SLOTS:
             QTRY_VERIFY(qobject_cast<QLineEdit *>(view->focusWidget()));
             QTRY_VERIFY(!FullScreenMask::hasMask());
             type("zhou");
-            QTRY_VERIFY(says("周岚"));
             press(Qt::Key_Tab);
+            QTRY_COMPARE(view->findChild<TranslateInput *>()->translate(), "Zhou Lan");
             type(password);
             press(Qt::Key_Return);
             QTRY_VERIFY(!FullScreenMask::hasMask());
