@@ -3,6 +3,7 @@
 #include "app/busy_mask.h"
 #include "app/desk_devices.h"
 #include "app/faults.h"
+#include "app/logout.h"
 #include "base/config.h"
 #include "base/log.h"
 #include "base/reply.h"
@@ -21,6 +22,7 @@
 #include "ui/web_page.h"
 
 #include <QApplication>
+#include <QCloseEvent>
 #include <QLoggingCategory>
 #include <QScreen>
 
@@ -52,6 +54,9 @@ ApplicationWindow::ApplicationWindow(Maker login, Maker main)
     const auto room = screen()->availableSize();
     const QSize design(1024, 768);
     resize(design.scaled(room, Qt::KeepAspectRatio).boundedTo(design * Theme::scale()));
+    // The title bar takes room too: nothing may stand below the screen.
+    if (height() > room.height() * 0.95)
+        setWindowState(Qt::WindowMaximized);
     EventLocator::listen(EventTypes::SWITCH_WINDOW, this, [this](const QString &command) { switchWindow(command); });
     EventLocator::listen(EventTypes::MINSIZE_WINDOW, this, [this] { showMinimized(); });
     switchTo(Login);
@@ -66,6 +71,14 @@ ApplicationWindow::~ApplicationWindow()
 {
     if (auto *field = focusWidget())
         field->clearFocus();
+}
+
+void ApplicationWindow::closeEvent(QCloseEvent *event)
+{
+    if (UserManager::getUserCode().isEmpty())
+        return;
+    event->ignore();
+    closeProgram();
 }
 
 void ApplicationWindow::switchTo(int state)

@@ -17,6 +17,9 @@ public:
     // Readies everything that a view needs; answers what is wrong with the configuration, or an empty text.
     static QString prepare();
 
+protected:
+    void closeEvent(QCloseEvent *event) override;
+
 private:
     void switchTo(int state);
     void switchWindow(const QString &command);

@@ -3,10 +3,18 @@
 #include "app/module_area.h"
 #include "app/rights.h"
 #include "base/config.h"
+#include "hotel/query_text.h"
 #include "hotel/session.h"
 #include "local/options.h"
+#include "ui/web_page.h"
 
 using namespace StaticConst;
+
+static QString marketingPage()
+{
+    const QString hotel = "g=" + UserManager::getHotelGroupCode() + "&h=" + UserManager::getHotelCode();
+    return LoadConfig::platformURL + "fwhl/index.html?" + EncodeAndDecode::encode(hotel);
+}
 
 const QList<Command> &commands()
 {
@@ -55,6 +63,7 @@ const QList<Command> &commands()
         {More, CLIENT_SALESCHANNEL, "saleschannel", "network", "channel"},
         {More, CLIENT_PACKAGES, "dax_packages_blend", "breakfast", "package", {}, {}, true},
         {More, {CLIENT_INTERNETSALE, LoadConfig::makerURL + "websales"}, "net_sale", "online"},
+        {More, QLatin1String(), "net_marketing", "online", {}, {}, {}, false, marketingPage},
         {More, CLIENT_MKT_HOTEL, "simple_m_active", "star"},
         {More, CLIENT_SELF, "self_service", "device"},
         {More, CLIENT_CARD_LIST, "card_list", "member", "member!seeCardList"},
@@ -85,12 +94,18 @@ bool Command::isVisible() const
            (!option || LocalDBUtil::getSysOptionByCatalogItem("house", option) == "T");
 }
 
-bool Command::isEnabled(Way way) const { return Views::hasClient(target(way)); }
+bool Command::isEnabled(Way way) const
+{
+    return page ? !LoadConfig::platformURL.isEmpty() : Views::hasClient(target(way));
+}
 
 bool Command::run(Way way) const
 {
     if (!right.isEmpty() && !UserManager::checkAuthAndAlert(right))
         return false;
-    Views::openClient(target(way), opens.data);
+    if (page)
+        openWebPage(page());
+    else
+        Views::openClient(target(way), opens.data);
     return true;
 }

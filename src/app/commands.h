@@ -31,6 +31,7 @@ struct Command
     QKeySequence keys{};
     const char *option = nullptr; // the menu shows it only where this one of the catalog "house" is "T"
     bool hidesWithoutRight = false;
+    QString (*page)() = nullptr; // opens this web page in place of a screen
 
     // Whether the menu has a button for it, now that user and options are known.
     bool isVisible() const;

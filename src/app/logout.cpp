@@ -8,7 +8,17 @@
 #include "hotel/workstation_service.h"
 #include "ui/the_alert.h"
 
+#include <QTimer>
+
 namespace {
+
+// Answers whether anything in the tray isn't saved.
+bool parkWork()
+{
+    if (auto *area = Views::middleContent(); area && area->currentClient())
+        guarded([&] { area->currentClient()->park(); });
+    return windows.holdsUnsavedWork && windows.holdsUnsavedWork();
+}
 
 void leave()
 {
@@ -20,9 +30,7 @@ void leave()
 
 void logout(QWidget *trayButton)
 {
-    if (auto *area = Views::middleContent(); area && area->currentClient())
-        guarded([&] { area->currentClient()->park(); });
-    if (!windows.holdsUnsavedWork || !windows.holdsUnsavedWork())
+    if (!parkWork())
         return leave();
     // Esc answers neither: the user stays.
     TheAlert::show(Language::text("tray_login_out_check"), Language::warningAlert(), TheAlert::OK | TheAlert::YES,
@@ -35,4 +43,20 @@ void logout(QWidget *trayButton)
                             windows.tray(button);
                     }},
                    {.okLabel = Language::text("deal_with"), .yesLabel = Language::text("logout")});
+}
+
+void closeProgram()
+{
+    static QPointer<TheAlert> question;
+    if (question)
+        return;
+    auto text = Language::text("system_not_check_out_program");
+    if (parkWork())
+        text += u'\n' + Language::text("tray_kept");
+    const auto end = [] {
+        WorkStationStatusFacadeService::exitWorkStation();
+        // Time for the news to leave.
+        QTimer::singleShot(200, [] { EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT); });
+    };
+    question = TheAlert::ask(text, {UserManager::whileLoggedIn(), end});
 }

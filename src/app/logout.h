@@ -5,3 +5,7 @@ class QWidget;
 // What the user means by leaving: parks the work of the shown screen, asks about work that isn't saved, tells the
 // server and goes back to the login form. The tray opens beside its button.
 void logout(QWidget *trayButton = nullptr);
+
+// Ends the program from within a login, once the user has confirmed it. Work that isn't saved waits in the tray for the
+// next one.
+void closeProgram();

@@ -2,6 +2,7 @@
 
 #include "base/config.h"
 #include "hotel/shared_state.h"
+#include "local/database.h"
 #include "local/key_value_store.h"
 #include "local/login_manager.h"
 #include "remote/http.h"
@@ -79,13 +80,20 @@ QString fullAddress(const QString &address)
            (address.endsWith(u'/') ? QString() : QStringLiteral("/"));
 }
 
-void getUrlSpeed(const QString &addresses, Reply<QList<server_url>> done)
+static void measure(const QList<server_url> &lines, Reply<QList<server_url>> done)
 {
     const auto test = std::make_shared<SpeedTest>();
-    for (const auto &address : addresses.split(u','))
-        test->lines << server_url{{}, {}, {}, fullAddress(address), "", {}, {}, 0};
+    test->lines = lines;
     test->done = std::move(done);
     test->probe();
+}
+
+void getUrlSpeed(const QString &addresses, Reply<QList<server_url>> done)
+{
+    QList<server_url> lines;
+    for (const auto &address : addresses.split(u','))
+        lines << server_url{{}, {}, {}, fullAddress(address), "", {}, {}, 0};
+    measure(lines, std::move(done));
 }
 
 void getFastSpeedUrl(const QString &addresses, bool hotelPrior, Reply<QString, double> done)
@@ -118,6 +126,90 @@ void setSelectedUrl(const QString &address, bool training)
     RemoteConn::setEndpoint(context + "/messagebroker/amf");
     RemoteConn::messageEndpoint = context + "/messagebroker/amfpolling";
     RemoteConn::fileServiceURL = context + '/' + LoadConfig::varoFileService;
+}
+
+static Database &table()
+{
+    auto &database = Database::of<server_url>();
+    database.loadClass<server_url>();
+    return database;
+}
+
+static void useFastest(const QString &code)
+{
+    if (const auto line = getFastUrl(code))
+        setSelectedUrl(*line, true);
+    else
+        clearSelectedUrl(code);
+}
+
+QList<server_url> getAllUrlItems(const QString &code)
+{
+    return table().select<server_url>("WHERE code = ? ORDER BY speed DESC", {code});
+}
+
+std::optional<server_url> getFastUrl(const QString &code)
+{
+    const auto lines = getAllUrlItems(code);
+    const bool any = !lines.isEmpty() && lines.first().speed.orZero() >= LoadConfig::defaultMinSpeed;
+    return any ? std::optional(lines.first()) : std::nullopt;
+}
+
+std::optional<server_url> getSelectedUrl(const QString &code)
+{
+    const auto lines = table().select<server_url>("WHERE code = ? AND isSelected = 'T' ORDER BY id", {code});
+    return lines.isEmpty() ? std::nullopt : std::optional(lines.first());
+}
+
+void setSelectedUrl(const server_url &line, bool store)
+{
+    if (store)
+        table().execute("UPDATE server_url SET isSelected = CASE id WHEN ? THEN 'T' ELSE 'F' END WHERE code = ?",
+                        {line.id.toDouble(), line.code});
+    setSelectedUrl(line.url);
+}
+
+void clearSelectedUrl(const QString &code)
+{
+    table().execute("UPDATE server_url SET isSelected = 'F' WHERE code = ?", {code});
+    RemoteConn::url = RemoteConn::messageEndpoint = QString();
+    RemoteConn::fileServiceURL = QString();
+    RemoteConn::setEndpoint({});
+}
+
+void saveUrls(const QString &code, QList<server_url> lines, Reply<> done)
+{
+    for (auto &line : lines)
+        line.code = code;
+    testUrls(lines, {Service::dispatcher(), [code, done] {
+                         useFastest(code);
+                         done();
+                     }});
+}
+
+void testUrls(QList<server_url> lines, Reply<> done)
+{
+    for (auto &line : lines) {
+        line.url = fullAddress(line.url.trimmed());
+        line.speed = 0;
+    }
+    measure(lines, {Service::dispatcher(), [done](QList<server_url> tested) {
+                        for (auto &line : tested)
+                            table().saveOrUpdate(line);
+                        done();
+                    }});
+}
+
+void deleteUrl(const server_url &line)
+{
+    table().remove(line);
+    if (line.isSelected == "T")
+        useFastest(line.code);
+}
+
+void deleteSysUrl(const QString &code)
+{
+    table().execute("DELETE FROM server_url WHERE code = ? AND isSys = 'T'", {code});
 }
 
 QStringList lineNames(const RegisterHotel &hotel)

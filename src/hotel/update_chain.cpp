@@ -1,5 +1,7 @@
 #include "hotel/update_chain.h"
 
+#include "hotel/constants.h"
+#include "hotel/event_types.h"
 #include "hotel/hotel_resource_util.h"
 #include "hotel/session.h"
 #include "hotel/shared_state.h"
@@ -31,12 +33,16 @@ UpdateChain::UpdateChain(std::array<UpdateStep *, End> all)
         });
         const auto done = [this] {
             loaded = true;
-            if (current == Installer)
-                enter(Resting); // the installer has the word
-            else if (current == HotelTexts)
+            if (current == Installer) {
+                enter(Resting);
+                // The installer has the word.
+                QTimer::singleShot(200, this,
+                                   [] { EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT); });
+            } else if (current == HotelTexts) {
                 QTimer::singleShot(3000, this, &UpdateChain::next); // long enough to be read
-            else
+            } else {
                 next();
+            }
         };
         when(&UpdateStep::updateResult, done);
         when(&UpdateStep::updateFault, [this, done] { current == Installer ? enter(Failed) : done(); });

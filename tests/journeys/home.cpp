@@ -39,17 +39,16 @@ private Q_SLOTS:
     void offersToSynchroniseAgain()
     {
         Journey journey("home-without-codes");
-        QNetworkAccessManager network;
-        network.post(QNetworkRequest(QUrl(QStringLiteral("http://127.0.0.1:%1/practice/trouble?kind=refuse&call="
-                                                         "listCompressedCache")
-                                              .arg(journey.port))),
-                     QByteArray());
-        QTest::qWait(200);
+        journey.tellHotel("trouble?kind=refuse&call=listCompressedCache");
         journey.type("lin\tmivo\n");
         QVERIFY(journey.shows("Try again"));
         QVERIFY(journey.shows("The hotel's codes and settings could not be brought up to date"));
         journey.picture("failed");
+        // Nor does a session that is lost meanwhile keep the day's work away.
+        journey.tellHotel("lose-sessions");
         QVERIFY(journey.click("Try again"));
+        QVERIFY(journey.shows("Enter your password to unlock."));
+        journey.type("mivo\n");
         QVERIFY(journey.shows("R10108"));
     }
 };

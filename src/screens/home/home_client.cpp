@@ -90,6 +90,11 @@ HomeClient::HomeClient()
         mainDataGrid->hide();
         mainDataGrid->destroy();
     });
+    // What it missed while the session was lost.
+    EventLocator::listen(EventTypes::CLIENT_SESSION_RENEWED, this, [this] {
+        if (isVisible())
+            opened();
+    });
     Column{new MivoMenuBar, {mainDataGrid, 1}, {notice, 1}}.attachTo(this);
 }
 

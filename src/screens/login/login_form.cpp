@@ -89,6 +89,7 @@ LoginForm::LoginForm()
            Row{switchHotel, registerHotel, switchLine, stretch}}
         .attachTo(this);
     followLanguage(this, [this] {
+        showHotel();
         const int shift = cashier->currentIndex();
         cashier->clear();
         for (const auto &entry : StaticVar::cashiers())
@@ -103,7 +104,7 @@ void LoginForm::opened()
     UserManager::clearUserManager();
     const auto &given = LoginManager::getInstance();
     hotel = currentHotel();
-    hotelName->setText(hotel ? hotel->descript : BasicLanguage::text("register_first"));
+    showHotel();
     switchLine->setVisible(hotel && !hotel->url.isEmpty());
     presetShift();
     userCode->setText(given.isAuto ? given.username : getItem(LAST_USER));
@@ -121,6 +122,8 @@ void LoginForm::closed()
     password->clear();
     showButtons();
 }
+
+void LoginForm::showHotel() { hotelName->setText(hotel ? hotel->descript : BasicLanguage::text("register_first")); }
 
 void LoginForm::presetShift()
 {

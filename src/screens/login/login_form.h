@@ -23,6 +23,7 @@ public:
     void doLoginClick(bool training);
 
 private:
+    void showHotel();
     void presetShift();
     void findLine();
     void testLines(bool hotelPrior);

@@ -1,6 +1,7 @@
 #include "screens/login/login_view.h"
 
 #include "hotel/constants.h"
+#include "hotel/update_chain.h"
 #include "hotel/version_util.h"
 #include "local/login_manager.h"
 #include "local/resource_util.h"
@@ -38,6 +39,10 @@ public:
         setLook(version, "bright");
         if (!VersionUtil::getInstance().system)
             setTip(version, "basic:updated_by_system");
+        connect(&UpdateChain::getInstance(), &UpdateChain::checkOver, this, [this] {
+            drawn = {};
+            update();
+        });
         Column all{name, stretch, version};
         const int margin = Theme::size(3 * Theme::Gap);
         all->setContentsMargins(margin, margin, margin, margin - Theme::size(Theme::Gap));

@@ -48,7 +48,7 @@ RegisterView::RegisterView()
         column.attachTo(page);
         forms->addWidget(page);
     };
-    form({"basic:serial", serial, stretch});
+    form({serial, stretch});
     form({"basic:hotel_code", hotelCode, "basic:hotel_descript", hotelDes, "basic:connect_url", hotelUrl, stretch});
     Column{noMargin,
            Row{{title, 1}, languagePicker()},

@@ -36,6 +36,7 @@ SwitchLineView::SwitchLineView()
 
 void SwitchLineView::opened()
 {
+    unsetCursor(); // a test may have been left behind
     hotel = currentHotel();
     QVariantList rows;
     if (hotel) {

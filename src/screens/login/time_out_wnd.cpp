@@ -1,15 +1,13 @@
 #include "screens/login/time_out_wnd.h"
 
-#include "app/module_area.h"
+#include "app/logout.h"
+#include "base/language.h"
 #include "base/log.h"
-#include "hotel/constants.h"
 #include "hotel/event_types.h"
 #include "hotel/session.h"
 #include "hotel/update_chain.h"
 #include "hotel/version_util.h"
-#include "hotel/workstation_service.h"
 #include "ui/layout.h"
-#include "ui/the_alert.h"
 #include "ui/theme.h"
 
 #include <QLabel>
@@ -33,7 +31,7 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     setDefaultButton(okButton);
     connect(password, &QLineEdit::returnPressed, this, &TimeOutWnd::unlock);
     connect(okButton, &QPushButton::clicked, this, &TimeOutWnd::unlock);
-    connect(closeButton, &QPushButton::clicked, this, &TimeOutWnd::closeProgram);
+    connect(closeButton, &QPushButton::clicked, this, &closeProgram);
     Column{user, message, password, Row{stretch, okButton, closeButton}}.attachTo(content());
 }
 
@@ -76,6 +74,7 @@ void TimeOutWnd::answered(SessionLock::Result result)
     if (result == SessionLock::Unlocked) {
         password->clear();
         close(false);
+        EventLocator::dispatchEvent(EventTypes::CLIENT_SESSION_RENEWED);
         LogUtil::clean();
         if (VersionUtil::getInstance().system)
             UpdateChain::getInstance().checkVersion(true);
@@ -92,16 +91,4 @@ void TimeOutWnd::answered(SessionLock::Result result)
     okButton->setVisible(left > 0);
     password->setFocus();
     password->selectAll();
-}
-
-void TimeOutWnd::closeProgram()
-{
-    TheAlert::ask(Language::text("system_not_check_out_program"),
-                  {this, [] {
-                       if (auto *area = Views::middleContent())
-                           if (auto *client = area->currentClient())
-                               guarded([&] { client->park(); });
-                       WorkStationStatusFacadeService::exitWorkStation();
-                       EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT);
-                   }});
 }

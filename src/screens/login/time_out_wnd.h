@@ -27,7 +27,6 @@ protected:
 private:
     void unlock();
     void answered(SessionLock::Result result);
-    void closeProgram();
 
     SessionLock session;
     QLabel *user, *message;
