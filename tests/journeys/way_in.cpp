@@ -90,6 +90,25 @@ private Q_SLOTS:
         QVERIFY(!journey.texts().contains("Screen lock"));
     }
 
+    void whatWasHalfTypedIsStillThere()
+    {
+        Journey journey("lock-over-work");
+        QVERIFY(journey.shows("User name"));
+        journey.type("lin\nmivo\n");
+        QVERIFY(journey.shows("Anna Lindqvist"));
+        journey.key("Ctrl+W");
+        QVERIFY(journey.shows("Room type"));
+        journey.type("3\t\t\t\t\tDK");
+        journey.tellHotel("lose-sessions");
+        journey.type("\t"); // the field asks the hotel
+        QVERIFY(journey.shows("Enter your password to unlock."));
+        journey.type("mivo\n");
+        QTRY_VERIFY(!journey.texts().contains("Screen lock"));
+        journey.picture("unlocked");
+        for (const auto *typed : {"3", "DK"})
+            QVERIFY2(journey.texts().contains(typed), typed);
+    }
+
     void threeWrongPasswordsLeaveOnlyTheWayOut()
     {
         Journey journey("wrong-passwords");
