@@ -63,7 +63,6 @@ public:
         auto *rightName = new QLabel(described(right));
         auto *guests = new QLabel(texts(concerning.guestNames).join(u','));
         guests->setToolTip(guests->text());
-        guests->setVisible(concerning.accounts.isValid());
         password->setEchoMode(QLineEdit::Password);
         setText(isGive, "supervisor_password");
         const bool optional = right.authFlag.startsWith(u'2');
@@ -74,6 +73,7 @@ public:
                     "basic:password", password, br, "", isGive},
                okCancel([this] { grant(); })}
             .attachTo(content());
+        guests->setVisible(concerning.accounts.isValid());
     }
 
     ~SupervisorWnd() override { answer(refused); }

@@ -58,14 +58,7 @@ private Q_SLOTS:
     {
         Journey journey("scanner");
         logIn(journey, "lin");
-        journey.key("Ctrl+W");
-        QVERIFY(journey.shows("1. Stay"));
-        journey.type("2\n\n\n\n\ns");
-        QVERIFY(journey.shows("Standard Twin"));
-        journey.type("\n");
-        QVERIFY(journey.shows("703"));
-        journey.type("703\n");
-        QVERIFY(journey.shows("Add co-guest"));
+        chooseRoom(journey);
         QVERIFY(journey.tellDevice("101", "fail"));
         QVERIFY(journey.click("Scan"));
         QVERIFY(journey.shows("设备故障"));
@@ -76,11 +69,45 @@ private Q_SLOTS:
         journey.picture("guest");
     }
 
+    void halfTypedWorkOutlivesTheLogout()
+    {
+        Journey journey("unsaved");
+        logIn(journey, "lin");
+        chooseRoom(journey);
+        journey.type("李四\n");
+        journey.key("F12");
+        QVERIFY(journey.shows("There are unsaved records. Handle them first?"));
+        journey.type("\n"); // to see what it is
+        QVERIFY(journey.shows("Not saved"));
+        journey.picture("tray");
+        journey.key("Esc");
+        journey.key("F12");
+        QVERIFY(journey.shows("There are unsaved records. Handle them first?"));
+        journey.type("\t\n"); // log out all the same
+        QVERIFY(journey.shows("1.0.0"));
+        logIn(journey, "lin");
+        journey.key("F8");
+        QVERIFY(journey.click("703"));
+        QVERIFY(journey.shows("李四"));
+    }
+
 private:
     static void logIn(Journey &journey, const QString &user)
     {
         journey.type(user + "\tmivo\n");
         QVERIFY(journey.shows("R10108")); // the day's first arrival
+    }
+    // A new stay, up to the guest.
+    static void chooseRoom(Journey &journey)
+    {
+        journey.key("Ctrl+W");
+        QVERIFY(journey.shows("1. Stay"));
+        journey.type("2\n\n\n\n\ns");
+        QVERIFY(journey.shows("Standard Twin"));
+        journey.type("\n");
+        QVERIFY(journey.shows("703"));
+        journey.type("703\n");
+        QVERIFY(journey.shows("Add co-guest"));
     }
 };
 

@@ -60,10 +60,7 @@ public:
         setLook(notSaved, "error");
         unsaved->setFont(Theme::font(Theme::Figure, true));
         setLook(unsaved, "error");
-        for (auto *mark : {unsaved, notSaved})
-            mark->setHidden(item.isSaved);
         auto *roomLine = line(room.isEmpty() ? room : room + u' ' + textOf(stay, {"masterBase.rmtype"}));
-        roomLine->setHidden(item.isResrv);
 
         Column lines{Row{noMargin, {title, 1}, roomLine, unsaved, notSaved, spacing(Theme::IconButton)},
                      Form{"tray_guest_name", line(textOf(stay, {"masterGuest.name"})), "tray_guest_arr",
@@ -72,6 +69,9 @@ public:
                           line(day("masterBase.dep"))}};
         lines->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(6), Theme::size(6), Theme::size(6));
         setContent(lines);
+        for (auto *mark : {unsaved, notSaved})
+            mark->setHidden(item.isSaved);
+        roomLine->setHidden(item.isResrv);
 
         discard = new QToolButton(this);
         discard->setIcon(::icon("close"));
