@@ -82,6 +82,7 @@ void registerValueConverters()
         QMetaType::registerConverter<qint64, Num>([](qint64 i) { return Num(double(i)); });
         QMetaType::registerConverter<double, Money>([](double d) { return Money(d); });
         QMetaType::registerConverter<int, Money>([](int i) { return Money::ofCents(qint64(i) * 100); });
+        QMetaType::registerConverter<qint64, Money>([](qint64 i) { return Money::ofCents(i * 100); });
         return true;
     }();
     Q_UNUSED(once)

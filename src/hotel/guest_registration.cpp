@@ -79,7 +79,7 @@ void takeScan(MasterGuest &guest, const ScannedGuest &scan)
     guest.photoPic = Num();
 }
 
-void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer)
+void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Reply<> &sent)
 {
     const auto &person = guest.masterGuest;
     const auto &stay = guest.masterBase;
@@ -101,9 +101,10 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
     report.dep = time(stay.dep);
     report.rmno = stay.rmno;
     PoliceReports::queue()->add(report, {UserManager::whileLoggedIn(),
-                                         [id = stay.id, isSent = QString(flag == CHECK_OUT ? "F" : "T"), updateServer] {
+                                         [id = stay.id, isSent = QString(flag == CHECK_OUT ? "F" : "T"), updateServer, sent] {
                                              if (updateServer)
                                                  FMasterFacadeService::updatePoliceSendFlag(id, isSent);
+                                             sent();
                                          }});
 }
 

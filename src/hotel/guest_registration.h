@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/reply.h"
 #include "device/scan.h"
 #include "hotel/stay.h"
 
@@ -19,8 +20,8 @@ void prepareData(FMasterDto &stay);
 // Fills a guest from a scanned document.
 void takeScan(MasterGuest &guest, const ScannedGuest &scan);
 
-// Tells the police's own machine. The guest counts as reported once the report has left.
-void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer);
+// Tells the police's own machine. The guest counts as reported once the report has left; `sent` hears of that.
+void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Reply<> &sent = {});
 
 // What a guest lacks, in the order in which it is asked for.
 struct GuestFault

@@ -16,5 +16,5 @@ inline constexpr Remote<QVariantMap(QString idNo)> findGuestProfileByIdNo{destin
 namespace InterfacePoliceFacadeService {
 inline constexpr auto destination = "interfacePoliceFacadeService";
 inline constexpr Remote<void(QString point, QString stay, HotelIds)> saveInterfacePoliceByBizPoint{
-    destination, "saveInterfacePoliceByBizPoint"};
+    destination, "saveInterfacePoliceByBizPoint", NoMask};
 } // namespace InterfacePoliceFacadeService

@@ -16,14 +16,22 @@ public:
     std::function<void(Reply<Answer> done, Reply<Fault> failed)> send;
     using Find = std::function<void(Reply<std::optional<Answer>> found, Reply<Fault> failed)>;
     Find find;
+    // What may have been changed since it was sent first is brought to what arrived then.
+    std::function<void(Answer arrived, Reply<Answer> done, Reply<Fault> failed)> change = {};
 
     void operator()(const Reply<Answer> &done, const Reply<Fault> &failed) const
     {
-        // What was changed since then doesn't hide what arrived.
         if (const auto findEarlier = sent().value(key))
             findEarlier(
                 {owner(),
-                 [=, *this](const std::optional<Answer> &found) { found ? done(*found) : sendNow(done, failed); }},
+                 [=, *this](const std::optional<Answer> &found) {
+                     if (!found)
+                         sendNow(done, failed);
+                     else if (change)
+                         change(*found, done, failed);
+                     else
+                         done(*found);
+                 }},
                 failed);
         else
             sendNow(done, failed);

@@ -49,6 +49,45 @@ bool sameDocument(const FMasterDto &a, const FMasterDto &b)
 // The main guest, then those who share the room.
 QList<FMasterDto> guestsOf(const FMasterDto &stay) { return QList<FMasterDto>{stay} + stay.masterLiveList; }
 
+bool isSamePerson(const FMasterDto &a, const FMasterDto &b)
+{
+    return a.masterGuest.name == b.masterGuest.name && sameDocument(a, b);
+}
+
+// The hotel has these guests already: what was typed goes into their stays, and makes no others.
+void saveOnto(FMasterDto there, FMasterDto stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    const auto meet = [](FMasterDto &guest, const FMasterDto &known) {
+        auto &base = guest.masterBase;
+        const auto &kept = known.masterBase;
+        base.id = kept.id;
+        base.masterId = kept.masterId;
+        base.rsvSrcId = kept.rsvSrcId;
+        base.bizDate = kept.bizDate;
+        base.extraFlag = kept.extraFlag;
+        guest.masterGuest.id = known.masterGuest.id;
+        guest.masterSub.id = known.masterSub.id;
+        guest.masterStalog = known.masterStalog;
+    };
+    if (stay.isNew())
+        meet(stay, there);
+    auto &unmet = there.masterLiveList;
+    const auto isHere = [&](const FMasterDto &known) { return StayDesk::guestOf(stay, known.masterBase.id); };
+    unmet.removeIf(isHere);
+    // By name and document, and who is left over got another name since.
+    for (const bool byName : {true, false})
+        for (auto &sharer : stay.masterLiveList) {
+            const auto same = std::find_if(unmet.begin(), unmet.end(), [&](const FMasterDto &known) {
+                return !byName || isSamePerson(known, sharer);
+            });
+            if (!sharer.isNew() || same == unmet.end())
+                continue;
+            meet(sharer, *same);
+            unmet.erase(same);
+        }
+    FMasterFacadeService::updateMaster({}, stay, saved, failed);
+}
+
 SendOnce<FMasterDto> checkIn(const FMasterDto &stay)
 {
     return {"stay " + stay.serialVersionUID.toString(),
@@ -59,17 +98,52 @@ SendOnce<FMasterDto> checkIn(const FMasterDto &stay)
                 CRSQueryDto room;
                 room.rmno = stay.masterBase.rmno;
                 room.sta = StaySta::IN_HOUSE;
-                FMasterFacadeService::findMasterBaseInHotel({}, room,
-                                                            {UserManager::whileLoggedIn(),
-                                                             [=](const std::optional<FMasterDto> &there) {
-                                                                 const bool isIt =
-                                                                     there &&
-                                                                     there->masterGuest.name == stay.masterGuest.name &&
-                                                                     sameDocument(*there, stay);
-                                                                 found(isIt ? there : std::nullopt);
-                                                             }},
-                                                            failed);
+                FMasterFacadeService::findMasterBaseInHotel(
+                    {}, room,
+                    {UserManager::whileLoggedIn(),
+                     [=](const std::optional<FMasterDto> &there) {
+                         found(there && isSamePerson(*there, stay) ? there : std::nullopt);
+                     }},
+                    failed);
+            },
+            [=](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+                saveOnto(there, stay, done, failed);
             }};
+}
+
+// Changes may be sent again, those who come to share the room may not.
+void update(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    QList<FMasterDto> newcomers;
+    QString key = QStringLiteral("sharers");
+    for (const auto &sharer : stay.masterLiveList)
+        if (sharer.isNew()) {
+            newcomers.append(sharer);
+            key += ' ' + sharer.serialVersionUID.toString();
+        }
+    const auto send = [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+        FMasterFacadeService::updateMaster({}, stay, done, failed);
+    };
+    if (newcomers.isEmpty())
+        return send(saved, failed);
+    SendOnce<FMasterDto>{
+        key, send,
+        [=](const Reply<std::optional<FMasterDto>> &found, const Reply<Fault> &failed) {
+            FMasterFacadeService::findByMasterId(
+                {}, stay.masterBase.id,
+                {UserManager::whileLoggedIn(),
+                 [=](const std::optional<FMasterDto> &there) {
+                     const auto isThere = [&](const FMasterDto &sharer) {
+                         return std::any_of(there->masterLiveList.begin(), there->masterLiveList.end(),
+                                            [&](const FMasterDto &other) { return isSamePerson(other, sharer); });
+                     };
+                     found(there && std::all_of(newcomers.begin(), newcomers.end(), isThere) ? there : std::nullopt);
+                 }},
+                failed);
+        },
+        [=](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+            saveOnto(there, stay, done, failed);
+        }}(saved, failed);
 }
 
 void saveReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
@@ -105,6 +179,15 @@ bool StayDesk::isChanged(const FMasterDto &stay, const FMasterDto &loaded)
                        loaded.masterLiveList.end(), sameGuestData);
 }
 
+FMasterDto *StayDesk::guestOf(FMasterDto &stay, Num id)
+{
+    if (!id.isSet() || stay.masterBase.id == id)
+        return id.isSet() ? &stay : nullptr;
+    const auto found = std::find_if(stay.masterLiveList.begin(), stay.masterLiveList.end(),
+                                    [id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
+    return found == stay.masterLiveList.end() ? nullptr : &*found;
+}
+
 QLatin1String StayDesk::screenOf(const FMasterDto &stay)
 {
     return stay.isReservation() ? StaticConst::CLIENT_RESRV : StaticConst::CLIENT_MASTER;
@@ -137,7 +220,7 @@ void StayDesk::save(const FMasterDto &stay, const Reply<FMasterDto> &saved, cons
     else if (stay.isNew())
         checkIn(stay)(saved, failed);
     else
-        FMasterFacadeService::updateMaster({}, stay, saved, failed);
+        update(stay, saved, failed);
 }
 
 void StayDesk::post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed)
@@ -196,6 +279,24 @@ FMasterDto StayDesk::newSharer(const FMasterDto &main)
     guest.country = first.country;
     guest.language = first.language;
     return sharer;
+}
+
+QList<StayDesk::LinkedRoom> StayDesk::linkedRooms(const FMasterDto &stay)
+{
+    QList<LinkedRoom> rooms;
+    if (stay.isNew() || stay.masterLinkList.isEmpty())
+        return rooms;
+    for (const auto &other : stay.masterLinkList + QList<FMasterDto>{stay}) {
+        const auto &base = other.masterBase;
+        const bool isThere = std::any_of(rooms.begin(), rooms.end(),
+                                         [&](const LinkedRoom &room) { return room.id == base.masterId; });
+        if (!isThere && !other.isReservation())
+            rooms.append({base.rmno, base.sta, base.masterId});
+    }
+    std::sort(rooms.begin(), rooms.end(), [](const LinkedRoom &a, const LinkedRoom &b) {
+        return std::tie(a.sta, a.rmno) < std::tie(b.sta, b.rmno);
+    });
+    return rooms;
 }
 
 StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterDto &saved, const QString &categoryFlag,

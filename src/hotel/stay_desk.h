@@ -14,19 +14,30 @@ bool isReadOnly(const FMasterDto &stay);
 // whether an empty text is missing.
 bool isChanged(const FMasterDto &stay, const FMasterDto &loaded);
 
+// The stay itself or one who shares its room.
+FMasterDto *guestOf(FMasterDto &stay, Num id);
+
 // StaticConst::CLIENT_RESRV or CLIENT_MASTER
 QLatin1String screenOf(const FMasterDto &stay);
 // The whole stay, marked when it comes from history; nothing when there is none.
 void load(Num id, bool history, const Reply<std::optional<FMasterDto>> &loaded, const Reply<Fault> &failed = {});
 
-// Checks a walk-in in, or saves whatever else the stay is; answers it as it stands then. A stay is checked in once,
-// even when an answer gets lost.
+// Checks a walk-in in, or saves whatever else the stay is; answers it as it stands then. Nobody is checked in twice,
+// even when an answer gets lost; what was typed since then is saved all the same.
 void save(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 // Posts a payment or a charge and answers the line's id. After a failure the same line may be sent again.
 void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed);
 
 // Somebody else in the same room: same days, room and rates, no identity, nothing on the folio.
 FMasterDto newSharer(const FMasterDto &main);
+
+// The rooms that are linked with that of a stay, this one among them, those in house first; none for a single room.
+struct LinkedRoom
+{
+    QString rmno, sta;
+    Num id; // of the room's main stay
+};
+QList<LinkedRoom> linkedRooms(const FMasterDto &stay);
 
 // What a save leaves to do.
 struct FollowUps

@@ -123,6 +123,7 @@ private Q_SLOTS:
         const auto saved = save(stay);
         QVERIFY2(saved.isRoomMain(), fault ? qPrintable(fault->faultString) : "");
         QCOMPARE(saved.masterBase.sta, StaySta::IN_HOUSE);
+        QCOMPARE(saved.masterBase.realRate, price->rate1);
         QCOMPARE(saved.liveDayNum, Num(2));
         QCOMPARE(saved.masterBase.extraFlag, QString(30, '0'));
         QCOMPARE(saved.masterLiveList.size(), 1);
@@ -192,9 +193,26 @@ private Q_SLOTS:
         QCOMPARE(bool(fault), !findFails.isEmpty());
         auto elsewhere = stay;
         elsewhere.masterBase.rmno = freeRoom();
-        QCOMPARE(save(elsewhere).masterBase.rmno, stay.masterBase.rmno);
-        QCOMPARE(staysIn(stay.masterBase.rmno), 1);
-        QCOMPARE(staysIn(elsewhere.masterBase.rmno), 0);
+        // What was typed since then counts.
+        QCOMPARE(save(elsewhere).masterBase.rmno, elsewhere.masterBase.rmno);
+        QCOMPARE(staysIn(stay.masterBase.rmno), 0);
+        QCOMPARE(staysIn(elsewhere.masterBase.rmno), 1);
+    }
+
+    void aLostAnswerAddsNobodyTwice()
+    {
+        auto stay = save(somebody(freeRoom(), "Host"));
+        stay.masterLiveList.append(StayDesk::newSharer(stay));
+        stay.masterLiveList.first().masterGuest.name = "Co-guest";
+        trouble("updateMaster", "cut");
+        trouble("findByMasterId", "cut");
+        QVERIFY(save(stay).isNew());
+        stay.masterGuest.mobile = "13900001111";
+        stay.masterLiveList.first().masterGuest.name = "Corrected";
+        const auto saved = save(stay);
+        QCOMPARE(saved.masterGuest.mobile, stay.masterGuest.mobile);
+        QCOMPARE(saved.masterLiveList.size(), 1);
+        QCOMPARE(saved.masterLiveList.first().masterGuest.name, "Corrected");
     }
 
     void aDirtyRoomIsNamed()

@@ -12,6 +12,7 @@
 #include "hotel/stay_locks.h"
 #include "hotel/stay_service.h"
 #include "local/code_lists.h"
+#include "local/code_texts.h"
 #include "local/options.h"
 #include "screens/checkin/same_id_panel.h"
 #include "ui/date_field.h"
@@ -136,9 +137,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
         const auto idNo = value(nameinput->selectedItem(), "idNo").toString();
         if (const auto *document = documentOf(idNo); document && document->name == nameinput->text())
             return taken(*document);
-        NameSplitUtil::splitName(nameinput->text(), {this, lookUp([this](const TextInputEvent &name) {
-                                                         name2->setText(name.name2().left(60));
-                                                     })});
+        splitName();
     });
     // A country brings its language, unless one was chosen.
     connect(countryInput, &DropField::changed, this, [this] {
@@ -152,8 +151,6 @@ FMasterDto &MasterStepContainer2::guestAt(int index) { return index == 0 ? *stay
 
 void MasterStepContainer2::setPageValues()
 {
-    lookUp.forget();
-    oldIdNo.clear();
     sexes = SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows;
     sexinput->setRows(sexes);
     showGuests();
@@ -173,7 +170,8 @@ void MasterStepContainer2::showGuests()
 
 void MasterStepContainer2::show(int index)
 {
-    lookUp.forget();
+    profile.forget();
+    latinName.forget();
     shown = index;
     btnbar->setSelectedIndex(index);
     const auto &person = guest().masterGuest;
@@ -194,6 +192,7 @@ void MasterStepContainer2::show(int index)
     for (int i = 0; i < sexes.size(); ++i)
         if (value(sexes[i], "code").toString() == person.sex)
             sexinput->setSelectedIndex(i);
+    shownSex = sexinput->selectedIndex();
     birth->setSelectedDate(person.birth);
     oldIdNo = person.idNo;
 }
@@ -218,8 +217,10 @@ void MasterStepContainer2::getPageValues()
     take(person.email, emailinput->text());
     take(person.plateNo, plateNo->text());
     take(person.interest, preferFront->text());
-    take(guest().masterBase.memberNo, vipnoinput->text());
-    if (!sexes.isEmpty() && (!person.sex.isEmpty() || guest().isNew()))
+    // The rate may belong to another card, chosen there.
+    if (vipnoinput->isModified())
+        take(guest().masterBase.memberNo, vipnoinput->text());
+    if (guest().isNew() || sexinput->selectedIndex() != shownSex)
         take(person.sex, value(sexes.value(sexinput->selectedIndex()), "code").toString());
     if (birth->selectedDate().date() != person.birth.date())
         person.birth = birth->selectedDate();
@@ -230,6 +231,7 @@ void MasterStepContainer2::opened()
     stay->selectedStepName = stepName;
     lock();
     askedToScan = false;
+    photosDue.clear();
     scanner = new DeviceChannel(
         IntSocketUtil::SCAN, whileOpen(), [this](const DeviceReply &reply) { scannerSaid(reply); },
         [this](const QString &error) { setScanner(error); });
@@ -237,12 +239,6 @@ void MasterStepContainer2::opened()
     if (LocalDBUtil::getSysOptionByCatalogItem("walkin", "auto_check_interface_status") != u"F")
         scanner->send(IntSocketUtil::scanIdCard());
     nameinput->setFocus(Qt::TabFocusReason);
-}
-
-void MasterStepContainer2::closed()
-{
-    lookUp.forget();
-    StayStep::closed();
 }
 
 void MasterStepContainer2::lock()
@@ -262,6 +258,8 @@ void MasterStepContainer2::lock()
 
 void MasterStepContainer2::addGuest()
 {
+    if (StayLocks(*stay).all)
+        return;
     if (stay->masterLiveList.size() >= MasterUtil::mostSharers) {
         TheAlert::show(Language::text("one_house_beyong_man_num"));
         return;
@@ -285,19 +283,17 @@ void MasterStepContainer2::removeGuest()
     const auto remove = [this, index = shown] {
         const auto gone = guestAt(index);
         if (!gone.isNew()) {
-            // The hotel answers the room's stay as it is now; what else was typed waits for the question's yes.
             FMasterFacadeService::deleteMaster({}, gone.masterBase.id, {this, [this, gone](const FMasterDto &left) {
-                                                                            if (isOn("interface", "send_to_police"))
-                                                                                MasterUtil::sendDataToPolice(
-                                                                                    gone, MasterUtil::CHECK_OUT, false);
-                                                                            stay.replace(left);
+                                                                            removed(gone, left);
                                                                         }});
             return;
         }
         if (index == 0) {
             // The next one takes the main guest's place.
-            stay->masterGuest = stay->masterLiveList.first().masterGuest;
-            stay->masterBase.memberNo = stay->masterLiveList.first().masterBase.memberNo;
+            const auto &next = stay->masterLiveList.first();
+            stay->masterGuest = next.masterGuest;
+            stay->masterBase.memberNo = next.masterBase.memberNo;
+            stay->masterBase.innerCardId = next.masterBase.innerCardId;
         }
         stay->masterLiveList.removeAt(qMax(0, index - 1));
         showGuests();
@@ -308,16 +304,36 @@ void MasterStepContainer2::removeGuest()
                   {whileOpen(), remove});
 }
 
+void MasterStepContainer2::removed(const FMasterDto &gone, const FMasterDto &left)
+{
+    if (isOn("interface", "send_to_police"))
+        MasterUtil::sendDataToPolice(gone, MasterUtil::CHECK_OUT, false);
+    if (stay->masterBase.id != left.masterBase.id)
+        return;
+    getPageValues();
+    if (!stay.isChanged())
+        return stay.replace(left);
+    // What else was typed stays.
+    shown = 0;
+    stay.learn([id = gone.masterBase.id](FMasterDto &stay) {
+        stay.masterLiveList.removeIf([id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
+    });
+    showGuests();
+    show(0);
+}
+
 const ScannedGuest *MasterStepContainer2::documentOf(const QString &idNo) const
 {
     const auto found = documents.constFind(idNo);
     return idNo.isEmpty() || found == documents.cend() ? nullptr : &*found;
 }
 
-void MasterStepContainer2::clearInfo()
+void MasterStepContainer2::forgetDocuments(const FMasterDto &saved)
 {
-    documents.clear();
-    refusedIdNo.clear();
+    for (const auto &guest : QList<FMasterDto>{saved} + saved.masterLiveList) {
+        documents.remove(guest.masterGuest.idNo);
+        refusedIdNo.remove(guest.masterGuest.idNo);
+    }
 }
 
 void MasterStepContainer2::setScanner(const QString &error)
@@ -328,8 +344,11 @@ void MasterStepContainer2::setScanner(const QString &error)
 
 void MasterStepContainer2::scannerSaid(const DeviceReply &reply)
 {
-    if (!reply.isSuccess())
+    if (!reply.isSuccess()) {
+        // It may have been a photo, and the next one must not be taken for it.
+        photosDue.clear();
         return setScanner(reply.rest());
+    }
     setScanner({});
     if (const auto photo = MasterUtil::scannedPhoto(reply); !photo.isEmpty()) {
         // Photos come in the order in which they were asked for.
@@ -352,13 +371,23 @@ void MasterStepContainer2::taken(const ScannedGuest &document)
     getPageValues();
     MasterUtil::takeScan(guest().masterGuest, document);
     show(shown);
-    NameSplitUtil::splitName(
-        document.name, {this, lookUp([this](const TextInputEvent &name) { name2->setText(name.name2().left(60)); })});
+    splitName();
     if (scanner && !document.idNo.isEmpty()) {
         photosDue.append(document.idNo);
         scanner->send(IntSocketUtil::scanIdCardPic(document.idNo));
     }
-    askSameId();
+    checkIdNo(false);
+}
+
+// The Latin name that goes with the name.
+void MasterStepContainer2::splitName()
+{
+    latinName.forget();
+    if (nameinput->text().isEmpty())
+        return name2->clear();
+    NameSplitUtil::splitName(nameinput->text(), {this, latinName([this](const TextInputEvent &name) {
+                                                     name2->setText(name.name2().left(60));
+                                                 })});
 }
 
 void MasterStepContainer2::idNoTyped()
@@ -367,58 +396,84 @@ void MasterStepContainer2::idNoTyped()
     if (idNo == oldIdNo)
         return;
     oldIdNo = idNo;
-    auto &person = guest().masterGuest;
-    person.profileId = 0;
     getPageValues();
-    if (idNo.isEmpty())
+    auto &person = guest().masterGuest;
+    if (idNo.isEmpty()) {
+        person.profileId = 0;
         return;
+    }
     if (const auto born = MasterUtil::birthOf(person); born.isValid())
         birth->setSelectedDate(born.startOfDay());
+    checkIdNo(true);
+}
+
+void MasterStepContainer2::checkIdNo(bool typed)
+{
+    const auto &person = guest().masterGuest;
+    const auto idNo = person.idNo;
+    if (idNo.isEmpty())
+        return;
     if (stay->masterBase.sta == StaySta::IN_HOUSE && isOn("system", "cn_id_check") && MasterUtil::hasNationalId(person))
         GuestInfoFacadeService::validateIdCardNo(idNo, {this, [this, idNo](const QVariantMap &holder) {
                                                             if (holder.isEmpty() && idNoInput->text().trimmed() == idNo)
                                                                 refuseField(idNoInput, "card_no_exception");
                                                         }});
-    askProfile();
+    GuestInfoFacadeService::findGuestProfileByIdNo(
+        idNo, {this, profile([this, typed, idNo](const QVariantMap &answer) {
+                   const auto known = answer.value("gstDto");
+                   if (known.isValid())
+                       return takeProfile(known, typed);
+                   if (typed)
+                       GuestInfoFacadeService::validateIdCardNo(
+                           idNo, {this, profile([this](const QVariantMap &holder) { takeHolder(holder); })});
+               })});
     askSameId();
 }
 
-// What the hotel knows of the number fills what is still empty.
-void MasterStepContainer2::askProfile()
+// What the hotel knows of a guest fills what is still empty. A document that was read tells more than the profile.
+void MasterStepContainer2::takeProfile(const QVariant &known, bool typed)
 {
-    const auto idNo = idNoInput->text().trimmed();
-    const auto fill = [this, idNo](const QVariantMap &answer) {
-        if (idNoInput->text().trimmed() != idNo)
-            return;
-        const auto profile = answer.value("gstDto");
-        const auto black = value(profile, "guestBlack");
-        if (black.isValid() || value(profile, "guestType.sysCat").toString() == u"B")
-            TheAlert::show(Language::text("note_guest_in_blacklist"));
-        const std::pair<SuggestDataInput *, const char *> codes[] = {{nameinput, "guestBase.name"},
-                                                                     {countryInput, "guestBase.nation"},
-                                                                     {race, "guestBase.race"},
-                                                                     {language, "guestBase.language"}};
-        for (const auto &[field, name] : codes)
-            if (field->text().isEmpty())
-                field->setText(value(profile, name).toString());
-        const std::pair<QLineEdit *, const char *> texts[] = {{name2, "guestBase.name2"},
-                                                              {phoneinput, "guestLinkBase.mobile"},
-                                                              {emailinput, "guestLinkBase.email"},
-                                                              {preferFront, "guestPrefer.preferFront"}};
-        for (const auto &[field, name] : texts)
-            if (field->text().isEmpty())
-                field->setText(value(profile, name).toString());
-        if (!birth->selectedDate().isValid())
-            birth->setSelectedDate(value(profile, "guestBase.birth").toDateTime());
-    };
-    GuestInfoFacadeService::findGuestProfileByIdNo(idNo, {this, lookUp(fill)});
+    const auto text = [&](const char *field) { return value(known, field).toString(); };
+    const auto listed = text("guestBlack.blackType");
+    if (!listed.isEmpty() || text("guestType.sysCat") == u"B") {
+        const auto reason = MivoUtil::codeBaseCodeToDescript("black_class", listed);
+        TheAlert::show(Language::text("note_guest_in_blacklist") + (reason.isEmpty() ? reason : '[' + reason + ']'));
+    }
+    const std::pair<SuggestDataInput *, const char *> codes[] = {{nameinput, "guestBase.name"},
+                                                                 {idCodeInput, "guestBase.idCode"},
+                                                                 {race, "guestBase.race"},
+                                                                 {language, "guestBase.language"}};
+    for (const auto &[field, name] : codes)
+        if (field->text().isEmpty())
+            field->setText(text(name));
+    const std::pair<QLineEdit *, const char *> texts[] = {{name2, "guestBase.name2"},
+                                                          {phoneinput, "guestLinkBase.mobile"},
+                                                          {emailinput, "guestLinkBase.email"},
+                                                          {preferFront, "guestPrefer.preferFront"}};
+    for (const auto &[field, name] : texts)
+        if (field->text().isEmpty())
+            field->setText(text(name));
+    if (typed)
+        takeHolder({{"sex", text("guestBase.sex")}, {"birth", value(known, "guestBase.birth")}});
+}
+
+// What the number itself says.
+void MasterStepContainer2::takeHolder(const QVariantMap &holder)
+{
+    for (int i = 0; i < sexes.size(); ++i)
+        if (value(sexes[i], "code") == holder.value("sex"))
+            sexinput->setSelectedIndex(i);
+    if (addressinput->text().isEmpty())
+        addressinput->setText(holder.value("divisionDescript").toString());
+    if (!birth->selectedDate().isValid())
+        birth->setSelectedDate(holder.value("birth").toDateTime());
 }
 
 void MasterStepContainer2::askSameId()
 {
     const auto &who = guest();
     const auto idNo = who.masterGuest.idNo;
-    if (!who.isNew() && idNo == stay.loaded().masterGuest.idNo)
+    if (isKnown(who))
         return;
     refusedIdNo.remove(idNo);
     MasterIdNoLiving::check(who.isNew() ? Num() : who.masterBase.id, idNo,
@@ -434,13 +489,23 @@ void MasterStepContainer2::askSameId()
                              }});
 }
 
+// Whether the guest had this number before.
+bool MasterStepContainer2::isKnown(const FMasterDto &who) const
+{
+    auto before = stay.loaded();
+    const auto *known = who.isNew() ? nullptr : StayDesk::guestOf(before, who.masterBase.id);
+    return known && known->masterGuest.idNo == who.masterGuest.idNo;
+}
+
 bool MasterStepContainer2::validate()
 {
     QWidget *const fields[] = {nullptr, nameinput, idCodeInput, idNoInput, phoneinput, emailinput, vipnoinput};
     for (int i = 0; i <= stay->masterLiveList.size(); ++i) {
         auto fault = MasterUtil::faultOf(guestAt(i));
-        if (!fault.field && refusedIdNo.contains(guestAt(i).masterGuest.idNo))
+        if (!fault.field && refusedIdNo.contains(guestAt(i).masterGuest.idNo) && !isKnown(guestAt(i))) {
             fault = {MasterUtil::GuestFault::IdNo, "no_one_ucard_to_more_house"};
+            oldIdNo.clear(); // it may be free by now
+        }
         if (!fault.field)
             continue;
         if (i != shown)

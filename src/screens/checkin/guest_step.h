@@ -24,7 +24,6 @@ public:
     explicit MasterStepContainer2(ShownStay &stay);
 
     void opened() override;
-    void closed() override;
     void setPageValues() override;
     void getPageValues() override;
     bool validate() override;
@@ -32,8 +31,8 @@ public:
     void addGuest();
     // The document that a guest was read from, with its photo once that has come.
     const ScannedGuest *documentOf(const QString &idNo) const;
-    // The stay is saved: the documents are where they belong.
-    void clearInfo();
+    // The stay is saved: the documents of its guests are where they belong.
+    void forgetDocuments(const FMasterDto &saved);
 
 private:
     FMasterDto &guest() { return guestAt(shown); }
@@ -41,12 +40,17 @@ private:
     void show(int index);
     void showGuests();
     void removeGuest();
+    void removed(const FMasterDto &gone, const FMasterDto &left);
     void taken(const ScannedGuest &document);
     void scannerSaid(const DeviceReply &reply);
     void setScanner(const QString &error);
+    void splitName();
     void idNoTyped();
+    void checkIdNo(bool typed);
+    void takeProfile(const QVariant &known, bool typed);
+    void takeHolder(const QVariantMap &holder);
     void askSameId();
-    void askProfile();
+    bool isKnown(const FMasterDto &who) const;
     void lock();
 
     ButtonBar *btnbar;
@@ -56,6 +60,7 @@ private:
     QLineEdit *name2, *idNoInput, *addressinput, *phoneinput, *emailinput, *vipnoinput, *preferFront, *plateNo;
     SexButtonBar *sexinput;
     QVariantList sexes;
+    int shownSex = 0;
     DateField *birth;
 
     int shown = 0;
@@ -65,5 +70,5 @@ private:
     QPointer<DeviceChannel> scanner;
     QStringList photosDue;
     bool askedToScan = false; // the first answer after the step opened only offers what lies there
-    Latest lookUp;
+    Latest latinName, profile;
 };

@@ -2,12 +2,14 @@
 
 #include "app/tray.h"
 #include "base/date_utils.h"
+#include "device/police_reports.h"
 #include "hotel/constants.h"
 #include "hotel/event_types.h"
 #include "hotel/file_service.h"
 #include "hotel/guest_registration.h"
 #include "hotel/guest_service.h"
 #include "hotel/interface_service.h"
+#include "hotel/message_service.h"
 #include "hotel/new_stay_defaults.h"
 #include "hotel/rate_kind.h"
 #include "hotel/room_service.h"
@@ -24,14 +26,33 @@
 #include "screens/stay/folio_step.h"
 #include "screens/stay/summaries.h"
 #include "ui/code_list.h"
+#include "ui/fault_message.h"
 #include "ui/shortcut.h"
-#include "ui/the_alert.h"
+
+#include <QTimer>
 
 namespace {
 
 bool isOn(const char *catalog, const char *item)
 {
     return LocalDBUtil::getSysOptionByCatalogItem(catalog, item) == u"T";
+}
+
+// Through the server's queue. While that can't be reached the report waits here.
+void tellPolice(const QString &point, Num stay, bool again = false)
+{
+    auto *login = UserManager::whileLoggedIn();
+    InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(
+        point, stay.toString(), {}, {}, {login, [=](const Fault &fault) {
+                                             if (fault.kind == Fault::Refused || fault.kind == Fault::Business)
+                                                 return MivoUtil::showFaultMessage(fault);
+                                             if (!again)
+                                                 TheAlert::show(faultText(fault) + u'\n' +
+                                                                LanguageUtil::getMessage(
+                                                                    Language::text("police_reports_wait"), 1));
+                                             QTimer::singleShot(PoliceReports::retryAfter, login,
+                                                                [=] { tellPolice(point, stay, true); });
+                                         }});
 }
 
 } // namespace
@@ -45,6 +66,7 @@ FMasterClient::FMasterClient()
               {guestStep, guestSummary(stay)},
               {rateStep, rateSummary(stay)},
               {new AdvanceReceipt(stay), new StepReciveMoney(stay)},
+              {nullptr, otherSummary(stay)},
               {new CheckinInfo(stay)}},
              {closeBtn, saveBtn});
     connect(rateStep, &MasterStepContainer3::completed, this, [this] {
@@ -55,13 +77,33 @@ FMasterClient::FMasterClient()
         steps->setSelected(StaticConst::MASTER_STEP2);
         guestStep->addGuest();
     });
-    EventLocator::listen(EventTypes::MASTER_REFRESH, this, [this](const QString &step) {
-        if (!openFlag())
-            return;
-        if (!step.isEmpty())
-            stay->selectedStepName = step;
+    shortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->setSelected(StaticConst::MASTER_STEP6); });
+}
+
+void FMasterClient::opened()
+{
+    EventLocator::listen(EventTypes::MASTER_REFRESH, whileOpen(), [this](const QString &step) {
+        steps->setSelected(step);
         refresh();
     });
+    StayScreen::opened();
+    showAlerts();
+}
+
+// What the web channel of an order has to tell.
+void FMasterClient::showAlerts()
+{
+    const auto &order = stay->masterSub;
+    if (order.webClass.isEmpty())
+        return;
+    AlertsFacadeService::showAlerts("MASTER", order.id.toString(), "MOP",
+                                    {whileOpen(), [](const QList<Alerts> &alerts) {
+                                         QStringList remarks;
+                                         for (const auto &alert : alerts)
+                                             remarks.append(alert.remark);
+                                         if (!remarks.isEmpty())
+                                             TheAlert::show(remarks.join(u'\n'));
+                                     }});
 }
 
 FMasterDto FMasterClient::newRecord()
@@ -75,7 +117,8 @@ FMasterDto FMasterClient::newRecord()
 
 QString FMasterClient::firstStep() const
 {
-    const auto &wanted = stay.shared()->selectedStepName;
+    // Steps that open on the way write themselves into the live record.
+    const auto &wanted = stay.loaded().selectedStepName;
     for (const auto *step : steps->stepContent())
         if (step->stepName == wanted)
             return wanted;
@@ -120,12 +163,15 @@ void FMasterClient::askForRoom(bool goingOn)
 
 void FMasterClient::send(bool goingOn)
 {
-    const auto &before = stay.loaded().masterBase;
-    auto &base = stay->masterBase;
-    if (!stay->isNew() && base.dep.date() > before.dep.date())
-        stay->stayRsvRate = addedNights(before.dep, base.dep, base.realRate);
+    const auto before = stay.loaded();
+    const auto &base = stay->masterBase;
+    const auto oldDeparture = before.masterBase.dep;
+    const bool extended = !stay->isNew() && base.rsvClass != StayClass::HOUSE_ACCOUNT &&
+                          base.dep.date() > oldDeparture.date();
+    stay->stayRsvRate = extended ? addedNights(oldDeparture, base.dep, base.realRate) : QList<RsvRate>();
 
-    // The answer may come when the screen shows something else; the parked copy must not be checked in again.
+    // The answer may come when the screen shows something else: the parked copy must not be checked in again, and the
+    // police wait for their report.
     auto *login = UserManager::whileLoggedIn();
     const auto serial = stay->serialVersionUID;
     const auto parked = trayId(*stay);
@@ -136,29 +182,31 @@ void FMasterClient::send(bool goingOn)
                     [=](const FMasterDto &answer) {
                         TrayManager::getInstance().removeTray(parked);
                         StaticVar::updatedByMe.insert(answer.masterBase.id.toId());
-                        if (isShown())
-                            self->saved(answer, goingOn);
+                        if (self)
+                            self->saved(before, answer, goingOn, isShown());
                     }},
                    {login, [=](const Fault &fault) {
-                        if (isShown())
-                            self->stay->stayRsvRate.clear();
-                        TheAlert::show(fault.faultString);
+                        MivoUtil::showFaultMessage(fault);
+                        // Another room may do.
+                        if (goingOn && fault.kind == Fault::Business && isShown())
+                            self->steps->setSelected(StaticConst::MASTER_STEP1);
                     }});
 }
 
-void FMasterClient::saved(const FMasterDto &answer, bool goingOn)
+void FMasterClient::saved(const FMasterDto &before, const FMasterDto &answer, bool goingOn, bool isShown)
 {
-    const auto before = stay.loaded();
     const auto flag = QString(QLatin1Char(RateKind::ofCategory(answer.masterBase.ratecodeCategory).flag));
     const auto todo = StayDesk::followUps(before, answer, flag, DateUtils::serverTime().date());
-    auto record = answer;
-    if (todo.checkedIn || todo.deposit || goingOn)
-        record.selectedStepName = StaticConst::MASTER_STEP4;
-    else if (record.selectedStepName.isEmpty())
-        record.selectedStepName = steps->selectedStepName();
-    show(record);
+    if (isShown) {
+        auto record = answer;
+        if (todo.checkedIn || todo.deposit || goingOn)
+            record.selectedStepName = StaticConst::MASTER_STEP4;
+        else if (record.selectedStepName.isEmpty())
+            record.selectedStepName = steps->selectedStepName();
+        show(record);
+    }
     followUp(todo, answer);
-    guestStep->clearInfo();
+    guestStep->forgetDocuments(answer);
 }
 
 void FMasterClient::followUp(const StayDesk::FollowUps &todo, const FMasterDto &answer)
@@ -169,7 +217,10 @@ void FMasterClient::followUp(const StayDesk::FollowUps &todo, const FMasterDto &
         report(guest);
     if (isOn("interface", "send_to_police"))
         for (const auto &guest : todo.newcomers)
-            MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, true);
+            MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, true,
+                                         {this, [this, id = guest.masterBase.id] {
+                                              stay.learn(id, [](FMasterDto &guest) { guest.masterBase.isSend = "T"; });
+                                          }});
     keepDocument(answer);
     if (todo.deposit)
         FMasterFacadeService::updateAbstractMasterBase({base.hotelGroupId, base.hotelId}, base, "F");
@@ -198,9 +249,7 @@ void FMasterClient::followUp(const StayDesk::FollowUps &todo, const FMasterDto &
 void FMasterClient::report(const StayDesk::FollowUps::Report &report)
 {
     const auto id = report.guest.masterBase.id;
-    const auto send = [point = report.point, id] {
-        InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(point, id.toString(), {});
-    };
+    const auto send = [point = report.point, id] { tellPolice(point, id); };
     const auto *document = guestStep->documentOf(report.guest.masterGuest.idNo);
     if (!document || document->pic.isEmpty())
         return send();
@@ -212,11 +261,17 @@ void FMasterClient::report(const StayDesk::FollowUps::Report &report)
     auto *login = UserManager::whileLoggedIn();
     FileUtil::saveUploadFileForSingleByteArray(
         document->pic, file,
-        {.done =
-             {login,
-              [=](Num photo) {
-                  MasterGuestFacadeService::updateMasterGuestPicPhoto(id.toString(), photo.toString(), {login, send});
-              }},
+        {.done = {login,
+                  [=, self = QPointer(this)](Num photo) {
+                      // The next save would take it away again.
+                      if (self)
+                          self->stay.learn(id, [photo](FMasterDto &guest) { guest.masterGuest.photoPic = photo; });
+                      MasterGuestFacadeService::updateMasterGuestPicPhoto(id.toString(), photo.toString(),
+                                                                          {login, send}, {login, [send](const Fault &fault) {
+                                                                              send();
+                                                                              MivoUtil::showFaultMessage(fault);
+                                                                          }});
+                  }},
          .failed = {login, [send](const QString &why) {
                         send();
                         TheAlert::show(LanguageUtil::getMessage(Language::text("photo_not_kept"), why));

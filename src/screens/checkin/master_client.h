@@ -13,6 +13,7 @@ class FMasterClient : public StayScreen
 
 public:
     FMasterClient();
+    void opened() override;
 
 protected:
     FMasterDto newRecord() override;
@@ -24,10 +25,11 @@ private:
     void save(bool goingOn);
     void askForRoom(bool goingOn);
     void send(bool goingOn);
-    void saved(const FMasterDto &answer, bool goingOn);
+    void saved(const FMasterDto &before, const FMasterDto &answer, bool goingOn, bool isShown);
     void followUp(const StayDesk::FollowUps &todo, const FMasterDto &answer);
     void report(const StayDesk::FollowUps::Report &report);
     void keepDocument(const FMasterDto &answer);
+    void showAlerts();
 
     MasterStepContainer2 *guestStep;
     MasterStepContainer3 *rateStep;

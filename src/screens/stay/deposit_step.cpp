@@ -8,10 +8,10 @@
 #include "local/code_lists.h"
 #include "local/pay_ways.h"
 #include "ui/amount_inputs.h"
+#include "ui/fault_message.h"
 #include "ui/form.h"
 #include "ui/layout.h"
 #include "ui/suggest_lists.h"
-#include "ui/the_alert.h"
 #include "ui/theme.h"
 
 #include <QLabel>
@@ -42,6 +42,15 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
 
 void AdvanceReceipt::setPageValues()
 {
+    // What is typed waits while the same stay is saved or loaded again.
+    if (const auto id = stay->isNew() ? Num() : stay->masterBase.id; id != begunFor) {
+        begunFor = id;
+        clear();
+    }
+}
+
+void AdvanceReceipt::clear()
+{
     monTI->setValue(0);
     codeTransactionInput->setText(LocalDBUtil::getRMBWayItem("In"));
     bank->setText({});
@@ -55,6 +64,7 @@ void AdvanceReceipt::setPageValues()
 void AdvanceReceipt::opened()
 {
     stay->selectedStepName = stepName;
+    taken->clear();
     const auto &sta = stay->masterBase.sta;
     const bool open = !stay->isNew() && !stay->isHistory() && sta != StaySta::CHECKED_OUT && sta != StaySta::CANCELLED;
     for (QWidget *field : {static_cast<QWidget *>(monTI), static_cast<QWidget *>(codeTransactionInput),
@@ -101,14 +111,16 @@ void AdvanceReceipt::take()
     StayDesk::post(line,
                    {this,
                     [this, line](Num id) {
-                        setPageValues();
                         takeBtn->setEnabled(true);
+                        if (stay->masterBase.id != line.accnt)
+                            return;
+                        clear();
                         taken->setText(LanguageUtil::getMessage(Language::text("deposit_taken"), line.pay.toString()));
                         EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {id});
                         Q_EMIT stay.folioChanged();
                     }},
                    {this, [this](const Fault &fault) {
                         takeBtn->setEnabled(true);
-                        TheAlert::show(fault.faultString);
+                        MivoUtil::showFaultMessage(fault);
                     }});
 }

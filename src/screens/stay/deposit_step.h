@@ -24,11 +24,13 @@ private:
     QVariant way() const;
     void showWay();
     void take();
+    void clear();
 
     NumericTextinput *monTI;
     SuggestDataInput *codeTransactionInput, *bank;
     QLineEdit *cardNumText, *remarkText;
     QPushButton *takeBtn;
     QLabel *taken;
+    Num begunFor = -1;
     QDateTime begun; // one entry is one payment, however often it is sent
 };

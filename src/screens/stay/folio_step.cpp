@@ -69,7 +69,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         const auto &ask = this->stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
                                                   : AccountFacadeService::listAccountByAccntWithPage;
         ask(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
-            {whileOpen(), [this, show](const Container &answer) {
+            {whileOpen(), latest([this, show](const Container &answer) {
                  show(answer);
                  lines.clear();
                  for (const auto &row : answer.results) {
@@ -79,7 +79,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
                      lines.append(line);
                  }
                  showRows();
-             }});
+             })});
     };
     Column{Row{curRmBtnBar, allBtnBar, typeBtnBar, stretch}, {list, 1}, pages, totals}.attachTo(this);
 
@@ -112,9 +112,12 @@ void CheckinInfo::opened()
     EventLocator::listen(EventTypes::DATAGRID_REFRESH, whileOpen(), [this](const QList<Num> &ids) {
         reselected = ids;
         pages->reload();
+        Q_EMIT this->stay.folioChanged();
     });
     chooseView();
+    reselected.clear();
     if (stay->isNew()) {
+        latest.forget();
         lines.clear();
         showRows();
     } else {
@@ -163,8 +166,21 @@ void CheckinInfo::showRows()
         break;
     case Lines:
         list->setRows(lines);
+        selectAgain();
     }
-    showTotals(lines);
+    select();
+}
+
+// The lines that were just posted or changed.
+void CheckinInfo::selectAgain()
+{
+    if (reselected.isEmpty())
+        return;
+    list->clearSelection();
+    for (const auto &line : std::as_const(lines))
+        if (reselected.contains(line.id))
+            list->selectionModel()->select(list->model()->index(list->model()->find(QVariant::fromValue(line)), 0),
+                                           QItemSelectionModel::Select | QItemSelectionModel::Rows);
 }
 
 // Totals follow the selection; a group counts with its lines.

@@ -28,6 +28,7 @@ private:
     void setScope(bool linked);
     void showRows();
     void select();
+    void selectAgain();
     void showTotals(const QList<AccountTransRmDto> &counted);
 
     ButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar;
@@ -35,5 +36,6 @@ private:
     PageBar *pages;
     QLabel *totals;
     QList<AccountTransRmDto> lines; // of this page
+    Latest latest;
     QList<Num> reselected;          // after lines were posted
 };

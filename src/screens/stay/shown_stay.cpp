@@ -1,13 +1,30 @@
 #include "screens/stay/shown_stay.h"
 
 #include "hotel/stay_desk.h"
+#include "hotel/stay_text.h"
 
 void ShownStay::replace(const FMasterDto &record, bool unsavedBefore)
 {
     live = std::make_shared<FMasterDto>(record);
-    original = record;
+    MivoUtil::translatePageValues(*live);
+    original = *live;
     unsaved = unsavedBefore;
     Q_EMIT replaced();
+}
+
+void ShownStay::learn(const std::function<void(FMasterDto &)> &change)
+{
+    change(*live);
+    change(original);
+    Q_EMIT changed();
+}
+
+void ShownStay::learn(Num guest, const std::function<void(FMasterDto &)> &change)
+{
+    learn([&](FMasterDto &stay) {
+        if (auto *found = StayDesk::guestOf(stay, guest))
+            change(*found);
+    });
 }
 
 bool ShownStay::isChanged() const { return unsaved || StayDesk::isChanged(*live, original); }

@@ -24,6 +24,11 @@ public:
     // Steps write into the record when they are left; the summaries then follow.
     void edited() { Q_EMIT changed(); }
 
+    // The hotel changed something by itself: no change of the user's, and no reason to take back what was typed.
+    void learn(const std::function<void(FMasterDto &stay)> &change);
+    // The same for the stay's guest or one who shares the room.
+    void learn(Num guest, const std::function<void(FMasterDto &guest)> &change);
+
 Q_SIGNALS:
     void replaced();
     void changed();

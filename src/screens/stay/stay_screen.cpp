@@ -1,8 +1,6 @@
 #include "screens/stay/stay_screen.h"
 
-#include "app/tray.h"
 #include "hotel/stay_desk.h"
-#include "hotel/stay_text.h"
 #include "ui/layout.h"
 #include "ui/shortcut.h"
 #include "ui/the_alert.h"
@@ -24,6 +22,14 @@ QString trayLabel(const FMasterDto &stay)
     if (!stay.masterGuest.name.isEmpty())
         return stay.masterGuest.name;
     return Language::text("add_label") + QString::number(newIndex++);
+}
+
+const TrayData *parkedWork(Num id)
+{
+    const auto &items = TrayManager::getInstance().trayStack();
+    const auto found =
+        std::find_if(items.begin(), items.end(), [id](const TrayData &item) { return id.isSet() && item.id == id; });
+    return found == items.end() ? nullptr : &*found;
 }
 
 } // namespace
@@ -59,11 +65,13 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
     auto *summaries = new QWidget;
     auto *column = new QVBoxLayout(summaries);
     column->setContentsMargins(0, 0, 0, 0);
-    int number = 0;
     for (const auto &page : allPages) {
-        content.append(page.step);
-        shortcut(this, QKeySequence(Qt::ALT | Qt::Key(Qt::Key_1 + number++)),
-                 [this, name = page.step->stepName] { steps->setSelected(name); });
+        if (page.step) {
+            content.append(page.step);
+            const int number = page.step->stepName.back().digitValue();
+            shortcut(this, QKeySequence(Qt::ALT | Qt::Key(Qt::Key_0 + number)),
+                     [this, name = page.step->stepName] { steps->setSelected(name); });
+        }
         if (page.summary) {
             steps->addPanel(page.summary);
             column->addWidget(page.summary);
@@ -81,8 +89,10 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
     Column{Row{{steps, 1}, side}, bar}.attachTo(this);
 
     connect(&stay, &ShownStay::replaced, this, [this] {
+        kind.shared = stay.shared();
         for (const auto &page : std::as_const(pages)) {
-            page.step->setPageValues();
+            if (page.step)
+                page.step->setPageValues();
             if (page.summary)
                 page.summary->setPageValues();
         }
@@ -97,20 +107,26 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
 void StayScreen::dealWithData(const QVariant &data)
 {
     bool unsaved = false;
+    outdated = false;
     auto record = *stay;
     if (!data.isValid()) {
         record = newRecord();
     } else if (data.metaType() == QMetaType::fromType<TrayData>()) {
-        const auto item = data.value<TrayData>();
+        // The way back leads to what has become of it since: it may be changed, saved or thrown away.
+        auto item = data.value<TrayData>();
+        const auto *parked = parkedWork(item.id);
+        if (parked)
+            item = *parked;
         record = toRecord<FMasterDto>(item.data);
         record.selectedStepName = item.currentStep;
-        unsaved = !item.isSaved && !record.isNew();
+        unsaved = parked && !item.isSaved && !record.isNew();
+        outdated = !parked && !record.isNew();
+        if (!parked && record.isNew())
+            record = newRecord();
     } else {
         record = toRecord<FMasterDto>(data);
     }
-    MivoUtil::translatePageValues(record);
     stay.replace(record, unsaved);
-    kind.shared = stay.shared();
 }
 
 void StayScreen::opened()
@@ -120,18 +136,43 @@ void StayScreen::opened()
     setPageStatus();
     openSteps();
     steps->setSelected(firstStep());
-    if (!stay->isNew())
+    if (outdated)
+        return load();
+    if (stay->isNew())
+        return;
+    if (const auto *parked = parkedWork(trayId(*stay)); parked && !parked->isSaved && !stay.isChanged())
+        offerUnsaved(*parked);
+    else
         park();
+}
+
+void StayScreen::offerUnsaved(const TrayData &parked)
+{
+    TheAlert::show(Language::text("stay_unsaved_found"), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                   {whileOpen(), [this, parked](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES) {
+                            dealWithData(QVariant::fromValue(parked));
+                            setPageStatus();
+                        } else if (pressed == TheAlert::NO) {
+                            TrayManager::getInstance().removeTray(parked.id);
+                            park();
+                        }
+                    }},
+                   {.defaultButtonFlag = TheAlert::YES});
 }
 
 void StayScreen::openSteps()
 {
     // A parked one goes back to where it was left.
-    const auto reached = [this](const Page &page) { return page.step->stepName == stay->selectedStepName; };
-    const auto last = std::find_if(pages.begin(), pages.end(), reached);
-    const auto open = last == pages.end() ? 0 : last - pages.begin();
-    for (qsizetype i = 0; i < pages.size(); ++i)
-        steps->setEnabled(pages[i].step->stepName, !stay->isNew() || i <= open);
+    const auto &all = steps->stepContent();
+    const auto reached = [this](const Step *step) { return step->stepName == stay.loaded().selectedStepName; };
+    const auto last = std::find_if(all.begin(), all.end(), reached);
+    const auto open = last == all.end() ? 0 : last - all.begin();
+    for (qsizetype i = 0; i < all.size(); ++i)
+        steps->setEnabled(all[i]->stepName, !stay->isNew() || i <= open);
+    for (const auto &page : std::as_const(pages))
+        if (!page.step)
+            page.summary->setEnabled(!stay->isNew());
 }
 
 void StayScreen::closed()
@@ -148,6 +189,8 @@ void StayScreen::park()
     // Who only looked at an empty form leaves nothing behind.
     if (StayDesk::isReadOnly(*stay) || (stay->isNew() && !changed && !stay->isTray))
         return;
+    if (const auto *parked = parkedWork(trayId(*stay)); parked && !parked->isSaved && !changed && !stay->isNew())
+        return;
     stay->isTray = true;
     stay->selectedStepName = steps->selectedStepName();
     TrayData item;
@@ -163,29 +206,50 @@ void StayScreen::park()
 QVariant StayScreen::returnHistroyData()
 {
     park();
-    const auto &items = TrayManager::getInstance().trayStack();
-    const auto parked =
-        std::find_if(items.begin(), items.end(), [&](const TrayData &item) { return item.id == trayId(*stay); });
-    return parked == items.end() ? QVariant::fromValue(*stay) : QVariant::fromValue(*parked);
+    const auto *parked = StayDesk::isReadOnly(*stay) ? nullptr : parkedWork(trayId(*stay));
+    return parked ? QVariant::fromValue(*parked) : QVariant::fromValue(*stay);
 }
 
 void StayScreen::refresh()
 {
     saveBtn->setEnabled(true);
     park();
-    if (!stay->isNew())
-        StayDesk::load(stay->masterBase.id, stay->isHistory(),
-                       {whileOpen(), fetch([this](const std::optional<FMasterDto> &record) {
-                            if (record)
-                                show(*record);
-                        })});
+    if (stay->isNew())
+        return;
+    if (StayDesk::isReadOnly(*stay) || !stay.isChanged())
+        return load();
+    TheAlert::show(Language::text("content_modify_not_save"), Language::infoAlert(),
+                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                   {whileOpen(),
+                    [this](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES) {
+                            save();
+                        } else if (pressed == TheAlert::NO) {
+                            TrayManager::getInstance().removeTray(trayId(*stay));
+                            load();
+                        }
+                    }},
+                   {.defaultButtonFlag = TheAlert::YES,
+                    .cancelLabel = Language::text("cancelLabel"),
+                    .yesLabel = Language::text("save"),
+                    .noLabel = Language::text("tray_give_up")});
 }
 
-void StayScreen::show(FMasterDto record)
+void StayScreen::load()
 {
-    MivoUtil::translatePageValues(record);
+    const auto step = stay->selectedStepName;
+    StayDesk::load(stay->masterBase.id, stay->isHistory(),
+                   {whileOpen(), fetch([this, step](std::optional<FMasterDto> record) {
+                        if (!record)
+                            return;
+                        record->selectedStepName = step;
+                        show(*record);
+                    })});
+}
+
+void StayScreen::show(const FMasterDto &record)
+{
     stay.replace(record);
-    kind.shared = stay.shared();
     setPageStatus();
     openSteps();
     steps->setSelected(firstStep());
@@ -197,7 +261,8 @@ void StayScreen::getStepValues()
     if (StayDesk::isReadOnly(*stay))
         return;
     for (const auto &page : std::as_const(pages))
-        page.step->getPageValues();
+        if (page.step)
+            page.step->getPageValues();
 }
 
 void StayScreen::setPageStatus() { saveBtn->setVisible(!StayDesk::isReadOnly(*stay)); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/module_area.h"
+#include "app/tray.h"
 #include "screens/stay/stay_step.h"
 
 class QPushButton;
@@ -25,7 +26,7 @@ public:
 protected:
     struct Page
     {
-        StayStep *step;
+        StayStep *step; // none where there is only something to know
         StaySummary *summary = nullptr;
     };
     struct Kind
@@ -46,7 +47,7 @@ protected:
     virtual void setPageStatus();
 
     // Takes the place of the shown record: a fresh one, or the server's answer to a save.
-    void show(FMasterDto record);
+    void show(const FMasterDto &record);
     // Has all steps write into the record.
     void getStepValues();
     // A stored stay has one place in the tray, however often it was fetched.
@@ -58,10 +59,15 @@ protected:
 
 private:
     void close();
+    // Once more from the server, without what was typed.
+    void load();
+    // Offers what was typed earlier and never saved.
+    void offerUnsaved(const TrayData &parked);
     // A new stay opens its steps one after the other, a stored one has them all.
     void openSteps();
 
     Kind kind;
+    bool outdated = false; // shown as it once was
     QList<Page> pages;
     Latest fetch;
 };

@@ -7,6 +7,9 @@
 #include "hotel/folio_summary.h"
 #include "hotel/rate_kind.h"
 #include "hotel/stay_rates.h"
+#include "hotel/stay_service.h"
+#include "hotel/stay_text.h"
+#include "ui/code_list.h"
 #include "ui/label.h"
 #include "ui/texts.h"
 #include "ui/theme.h"
@@ -104,19 +107,62 @@ StaySummary *guestSummary(ShownStay &stay)
     return new StayLines(stay, StaticConst::MASTER_STEP2, "live_user_info_2", lines);
 }
 
+namespace {
+
+auto partner(char profile)
+{
+    return [profile](const FMasterDto &stay) {
+        return RateKind::ofCategory(stay.masterBase.ratecodeCategory).profile == profile ? stay.companyDes : QString();
+    };
+}
+
+// A market activity may set tonight's price apart from that of the stay.
+class RateSummary : public StayLines
+{
+public:
+    RateSummary(ShownStay &stay, const QList<SummaryLine> &lines, std::shared_ptr<Money> tonight)
+        : StayLines(stay, StaticConst::MASTER_STEP3, "market_sale_3", lines)
+        , tonight(std::move(tonight))
+    {
+        connect(&stay, &ShownStay::replaced, this, &RateSummary::askTonight);
+    }
+
+private:
+    void askTonight()
+    {
+        *tonight = Money();
+        latest.forget();
+        const auto &base = stay->masterBase;
+        if (stay->isNew() || base.mktactCode.isEmpty())
+            return;
+        FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode,
+                                          {this, latest([this](const QList<RsvRate> &nights) {
+                                               const auto rate =
+                                                   MivoUtil::getRealRateByMarketActivity(SuggestDatas(nights).rows);
+                                               if (rate.hasMarketActivity)
+                                                   *tonight = rate.realRate;
+                                               setPageValues();
+                                           })});
+    }
+
+    std::shared_ptr<Money> tonight;
+    Latest latest;
+};
+
+} // namespace
+
 StaySummary *rateSummary(ShownStay &stay)
 {
-    const auto partner = [](char profile) {
-        return [profile](const FMasterDto &stay) {
-            return RateKind::ofCategory(stay.masterBase.ratecodeCategory).profile == profile ? stay.companyDes
-                                                                                             : QString();
-        };
-    };
-    return new StayLines(
-        stay, StaticConst::MASTER_STEP3, "market_sale_3",
-        {{"room_rate_code_colon",
+    const auto tonight = std::make_shared<Money>();
+    return new RateSummary(
+        stay,
+        {{"room_rate_type", [](const FMasterDto &stay) { return stay.ratecodeCateDes; }},
+         {"room_rate_code_colon",
           [](const FMasterDto &stay) { return described(stay.masterBase.ratecode, stay.ratecodeDes); }},
-         {"house_price_colon", [](const FMasterDto &stay) { return stay.masterBase.realRate.toString(); }},
+         {"house_price_colon",
+          [tonight](const FMasterDto &stay) {
+              return (tonight->isSet() ? *tonight : stay.masterBase.realRate).toString();
+          }},
          {"cmp_colon", partner('C')},
          {"form_group_colon", partner('A')},
          {"agent_colon", partner('S')},
@@ -127,7 +173,10 @@ StaySummary *rateSummary(ShownStay &stay)
                          : QString();
           }},
          {"market_colon", [](const FMasterDto &stay) { return described(stay.masterBase.market, stay.marketDes); }},
-         {"source_colon", [](const FMasterDto &stay) { return described(stay.masterBase.src, stay.srcDes); }}});
+         {"source_colon", [](const FMasterDto &stay) { return described(stay.masterBase.src, stay.srcDes); }},
+         {"res_type_colon", [](const FMasterDto &stay) { return stay.rsvTypeDes; }},
+         {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }}},
+        tonight);
 }
 
 StepReciveMoney::StepReciveMoney(ShownStay &stay)
@@ -142,33 +191,40 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay)
         for (int column = 0; column < 2; ++column)
             table->addWidget(figures[column][row] = new ElidedLabel, row + 1, column + 1);
     }
-    connect(&stay, &ShownStay::folioChanged, this, [this] {
-        asked = Num();
-        setPageValues();
-    });
+    const auto reload = [this] {
+        if (shownFor.isSet() && shownFor == this->stay->masterBase.id)
+            ask();
+    };
+    connect(&stay, &ShownStay::folioChanged, this, reload);
+    connect(&stay, &ShownStay::replaced, this, reload);
 }
 
 void StepReciveMoney::setPageValues()
 {
     const auto id = stay->isNew() ? Num() : stay->masterBase.id;
-    if (asked == id && id.isSet())
+    if (shownFor == id)
         return;
     // Figures of another stay never stand beside this one.
-    asked = id;
+    shownFor = id;
     latest.forget();
     latestLinked.forget();
     show(0, {});
     linkedTitle->hide();
     for (auto *figure : figures[1])
         figure->hide();
-    if (!id.isSet())
-        return;
-    AccountFacadeService::findPreAccountInfo(id, {this, latest([this](const QString &packed) { show(0, packed); })});
+    if (id.isSet())
+        ask();
+}
+
+void StepReciveMoney::ask()
+{
+    AccountFacadeService::findPreAccountInfo(shownFor,
+                                             {this, latest([this](const QString &packed) { show(0, packed); })});
     if (!stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0)
-        AccountFacadeService::findPreAccountInfoLink(id, {this, latestLinked([this](const QString &packed) {
-                                                              show(1, packed);
-                                                              linkedTitle->show();
-                                                          })});
+        AccountFacadeService::findPreAccountInfoLink(shownFor, {this, latestLinked([this](const QString &packed) {
+                                                                    show(1, packed);
+                                                                    linkedTitle->show();
+                                                                })});
 }
 
 void StepReciveMoney::show(int column, const QString &packed)

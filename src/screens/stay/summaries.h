@@ -30,6 +30,7 @@ private:
 StaySummary *roomSummary(ShownStay &stay);
 StaySummary *guestSummary(ShownStay &stay);
 StaySummary *rateSummary(ShownStay &stay);
+StaySummary *otherSummary(ShownStay &stay);
 
 // What was taken in advance, for the stay and for the rooms linked with it.
 class StepReciveMoney : public StaySummary
@@ -41,11 +42,12 @@ public:
     void setPageValues() override;
 
 private:
+    void ask();
     // Of the stay, and of the linked rooms.
     void show(int column, const QString &packed);
 
     ElidedLabel *figures[2][3];
     ElidedLabel *linkedTitle;
-    Num asked;
+    Num shownFor = -1;
     Latest latest, latestLinked;
 };

@@ -1,0 +1,113 @@
+#include "app/module_area.h"
+#include "base/language.h"
+#include "hotel/constants.h"
+#include "hotel/stay_desk.h"
+#include "local/code_texts.h"
+#include "screens/stay/summaries.h"
+#include "ui/texts.h"
+#include "ui/theme.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QPushButton>
+
+namespace {
+
+QString coupons(const QString &flags)
+{
+    return flags.size() == 30 && flags[21] != u'0' ? QString(flags[21]) : QString();
+}
+
+SummaryLine told(const char *caption, const char *what)
+{
+    return {caption, [what](const FMasterDto &stay) { return stay.valueMap.value(what).toString(); }};
+}
+
+QList<SummaryLine> otherLines()
+{
+    return {{"res_no_colon",
+             [](const FMasterDto &stay) {
+                 const auto &base = stay.masterBase;
+                 return !base.crsNo.isEmpty() ? base.crsNo : base.rsvId.orZero() != 0 ? base.rsvNo : QString();
+             }},
+            {"secrecy_colon",
+             [](const FMasterDto &stay) {
+                 return stay.isNew() ? QString()
+                                     : MivoUtil::codeBaseCodeToDescript("secret", stay.masterBase.isSecret);
+             }},
+            {"vip_lev_colon",
+             [](const FMasterDto &stay) {
+                 return stay.isNew() ? QString() : MivoUtil::codeBaseCodeToDescript("vip", stay.masterGuest.vip);
+             }},
+            {"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }},
+            told("leave_message_colon", "message"),
+            told("wakeup_colon", "wakeup"),
+            told("rent_colon", "rent"),
+            told("cyc_recieve_cost_colon", "fixedCharge"),
+            {"packrate_colon", [](const FMasterDto &stay) { return stay.masterBase.packages; }},
+            {"e_coupons_colon", [](const FMasterDto &stay) { return coupons(stay.masterBase.extraFlag); }}};
+}
+
+// Also the rooms that are linked with this one; a press on one shows its stay.
+class OtherSummary : public StayLines
+{
+public:
+    explicit OtherSummary(ShownStay &stay)
+        : StayLines(stay, StaticConst::MASTER_STEP5, "other_info_5", otherLines())
+        , caption(new QLabel)
+        , rooms(new QVBoxLayout)
+    {
+        setLook(caption, "muted");
+        rooms->setSpacing(0);
+        auto *table = static_cast<QGridLayout *>(content()->layout());
+        const int row = table->rowCount();
+        table->addWidget(caption, row, 0, 1, 2);
+        table->addLayout(rooms, row + 1, 0, 1, 2);
+        connect(&stay, &ShownStay::replaced, this, &OtherSummary::showRooms);
+        followLanguage(this, [this] { showRooms(); });
+    }
+
+private:
+    void showRooms()
+    {
+        while (auto *item = rooms->takeAt(0)) {
+            item->widget()->deleteLater();
+            delete item;
+        }
+        const auto linked = StayDesk::linkedRooms(*stay);
+        caption->setHidden(linked.isEmpty());
+        const auto inHouse = std::count_if(linked.begin(), linked.end(),
+                                           [](const StayDesk::LinkedRoom &room) { return room.sta == StaySta::IN_HOUSE; });
+        caption->setText(QStringLiteral("%1 %2/%3%4%5")
+                             .arg(Language::text("on_live"))
+                             .arg(inHouse)
+                             .arg(Language::text("join_house"))
+                             .arg(stay->masterBase.rsvNo.isEmpty() ? u' ' : u'*')
+                             .arg(linked.size()));
+        for (const auto &room : linked) {
+            auto *button = new QPushButton(room.rmno + ' ' + room.sta);
+            setLook(button, "link");
+            button->setEnabled(room.id != stay->masterBase.masterId);
+            connect(button, &QPushButton::clicked, this, [this, id = room.id] { open(id); });
+            rooms->addWidget(button, 0, Qt::AlignLeft);
+        }
+    }
+
+    // What was typed here is parked then.
+    void open(Num id)
+    {
+        StayDesk::load(id, stay->isHistory(), {this, latest([](const std::optional<FMasterDto> &other) {
+                                                   if (other)
+                                                       Views::openClient(StayDesk::screenOf(*other),
+                                                                         QVariant::fromValue(*other));
+                                               })});
+    }
+
+    QLabel *caption;
+    QVBoxLayout *rooms;
+    Latest latest;
+};
+
+} // namespace
+
+StaySummary *otherSummary(ShownStay &stay) { return new OtherSummary(stay); }
