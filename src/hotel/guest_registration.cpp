@@ -100,12 +100,13 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
     report.arr = time(stay.arr);
     report.dep = time(stay.dep);
     report.rmno = stay.rmno;
-    PoliceReports::queue()->add(report, {UserManager::whileLoggedIn(),
-                                         [id = stay.id, isSent = QString(flag == CHECK_OUT ? "F" : "T"), updateServer, sent] {
-                                             if (updateServer)
-                                                 FMasterFacadeService::updatePoliceSendFlag(id, isSent);
-                                             sent();
-                                         }});
+    PoliceReports::queue()->add(report,
+                                {UserManager::whileLoggedIn(),
+                                 [id = stay.id, isSent = QString(flag == CHECK_OUT ? "F" : "T"), updateServer, sent] {
+                                     if (updateServer)
+                                         FMasterFacadeService::updatePoliceSendFlag(id, isSent);
+                                     sent();
+                                 }});
 }
 
 GuestFault faultOf(const FMasterDto &stay)

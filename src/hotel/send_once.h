@@ -22,17 +22,16 @@ public:
     void operator()(const Reply<Answer> &done, const Reply<Fault> &failed) const
     {
         if (const auto findEarlier = sent().value(key))
-            findEarlier(
-                {owner(),
-                 [=, *this](const std::optional<Answer> &found) {
-                     if (!found)
-                         sendNow(done, failed);
-                     else if (change)
-                         change(*found, done, failed);
-                     else
-                         done(*found);
-                 }},
-                failed);
+            findEarlier({owner(),
+                         [=, *this](const std::optional<Answer> &found) {
+                             if (!found)
+                                 sendNow(done, failed);
+                             else if (change)
+                                 change(*found, done, failed);
+                             else
+                                 done(*found);
+                         }},
+                        failed);
         else
             sendNow(done, failed);
     }

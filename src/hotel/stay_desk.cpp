@@ -288,8 +288,8 @@ QList<StayDesk::LinkedRoom> StayDesk::linkedRooms(const FMasterDto &stay)
         return rooms;
     for (const auto &other : stay.masterLinkList + QList<FMasterDto>{stay}) {
         const auto &base = other.masterBase;
-        const bool isThere = std::any_of(rooms.begin(), rooms.end(),
-                                         [&](const LinkedRoom &room) { return room.id == base.masterId; });
+        const bool isThere =
+            std::any_of(rooms.begin(), rooms.end(), [&](const LinkedRoom &room) { return room.id == base.masterId; });
         if (!isThere && !other.isReservation())
             rooms.append({base.rmno, base.sta, base.masterId});
     }

@@ -283,9 +283,8 @@ void MasterStepContainer2::removeGuest()
     const auto remove = [this, index = shown] {
         const auto gone = guestAt(index);
         if (!gone.isNew()) {
-            FMasterFacadeService::deleteMaster({}, gone.masterBase.id, {this, [this, gone](const FMasterDto &left) {
-                                                                            removed(gone, left);
-                                                                        }});
+            FMasterFacadeService::deleteMaster({}, gone.masterBase.id,
+                                               {this, [this, gone](const FMasterDto &left) { removed(gone, left); }});
             return;
         }
         if (index == 0) {

@@ -43,16 +43,15 @@ void tellPolice(const QString &point, Num stay, bool again = false)
 {
     auto *login = UserManager::whileLoggedIn();
     InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(
-        point, stay.toString(), {}, {}, {login, [=](const Fault &fault) {
-                                             if (fault.kind == Fault::Refused || fault.kind == Fault::Business)
-                                                 return MivoUtil::showFaultMessage(fault);
-                                             if (!again)
-                                                 TheAlert::show(faultText(fault) + u'\n' +
-                                                                LanguageUtil::getMessage(
-                                                                    Language::text("police_reports_wait"), 1));
-                                             QTimer::singleShot(PoliceReports::retryAfter, login,
-                                                                [=] { tellPolice(point, stay, true); });
-                                         }});
+        point, stay.toString(), {}, {},
+        {login, [=](const Fault &fault) {
+             if (fault.kind == Fault::Refused || fault.kind == Fault::Business)
+                 return MivoUtil::showFaultMessage(fault);
+             if (!again)
+                 TheAlert::show(faultText(fault) + u'\n' +
+                                LanguageUtil::getMessage(Language::text("police_reports_wait"), 1));
+             QTimer::singleShot(PoliceReports::retryAfter, login, [=] { tellPolice(point, stay, true); });
+         }});
 }
 
 } // namespace
@@ -166,8 +165,8 @@ void FMasterClient::send(bool goingOn)
     const auto before = stay.loaded();
     const auto &base = stay->masterBase;
     const auto oldDeparture = before.masterBase.dep;
-    const bool extended = !stay->isNew() && base.rsvClass != StayClass::HOUSE_ACCOUNT &&
-                          base.dep.date() > oldDeparture.date();
+    const bool extended =
+        !stay->isNew() && base.rsvClass != StayClass::HOUSE_ACCOUNT && base.dep.date() > oldDeparture.date();
     stay->stayRsvRate = extended ? addedNights(oldDeparture, base.dep, base.realRate) : QList<RsvRate>();
 
     // The answer may come when the screen shows something else: the parked copy must not be checked in again, and the
@@ -266,11 +265,11 @@ void FMasterClient::report(const StayDesk::FollowUps::Report &report)
                       // The next save would take it away again.
                       if (self)
                           self->stay.learn(id, [photo](FMasterDto &guest) { guest.masterGuest.photoPic = photo; });
-                      MasterGuestFacadeService::updateMasterGuestPicPhoto(id.toString(), photo.toString(),
-                                                                          {login, send}, {login, [send](const Fault &fault) {
-                                                                              send();
-                                                                              MivoUtil::showFaultMessage(fault);
-                                                                          }});
+                      MasterGuestFacadeService::updateMasterGuestPicPhoto(
+                          id.toString(), photo.toString(), {login, send}, {login, [send](const Fault &fault) {
+                                                                               send();
+                                                                               MivoUtil::showFaultMessage(fault);
+                                                                           }});
                   }},
          .failed = {login, [send](const QString &why) {
                         send();

@@ -32,8 +32,7 @@ QList<SummaryLine> otherLines()
              }},
             {"secrecy_colon",
              [](const FMasterDto &stay) {
-                 return stay.isNew() ? QString()
-                                     : MivoUtil::codeBaseCodeToDescript("secret", stay.masterBase.isSecret);
+                 return stay.isNew() ? QString() : MivoUtil::codeBaseCodeToDescript("secret", stay.masterBase.isSecret);
              }},
             {"vip_lev_colon",
              [](const FMasterDto &stay) {
@@ -76,8 +75,9 @@ private:
         }
         const auto linked = StayDesk::linkedRooms(*stay);
         caption->setHidden(linked.isEmpty());
-        const auto inHouse = std::count_if(linked.begin(), linked.end(),
-                                           [](const StayDesk::LinkedRoom &room) { return room.sta == StaySta::IN_HOUSE; });
+        const auto inHouse = std::count_if(linked.begin(), linked.end(), [](const StayDesk::LinkedRoom &room) {
+            return room.sta == StaySta::IN_HOUSE;
+        });
         caption->setText(QStringLiteral("%1 %2/%3%4%5")
                              .arg(Language::text("on_live"))
                              .arg(inHouse)

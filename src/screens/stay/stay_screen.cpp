@@ -149,7 +149,8 @@ void StayScreen::opened()
 void StayScreen::offerUnsaved(const TrayData &parked)
 {
     TheAlert::show(Language::text("stay_unsaved_found"), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-                   {whileOpen(), [this, parked](TheAlert::Button pressed) {
+                   {whileOpen(),
+                    [this, parked](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES) {
                             dealWithData(QVariant::fromValue(parked));
                             setPageStatus();
