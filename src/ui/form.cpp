@@ -84,7 +84,9 @@ FormLayout::Widths FormLayout::widths(int width) const
                (2 * columns - 1) * scaled(measures.horizontalGap) -
                std::accumulate(result.captions.begin(), result.captions.end(), 0);
     if (measures.wholeCaptions && !measures.headerWidth) {
-        int spare = width > 0 ? room - std::accumulate(result.fields.begin(), result.fields.end(), 0) : INT_MAX;
+        // The fields share the room evenly, so the widest of them says how much they need.
+        const int widest = columns > 0 ? *std::max_element(result.fields.begin(), result.fields.end()) : 0;
+        int spare = width > 0 ? room - columns * widest : INT_MAX;
         for (int i = 0; i < columns; ++i) {
             const int most = std::min(whole[i], 2 * scaled(measures.maxHeaderWidth));
             const int more = std::clamp(most - result.captions[i], 0, std::max(0, spare));
