@@ -107,6 +107,12 @@ private Q_SLOTS:
         journey.picture("unlocked");
         for (const auto *typed : {"3", "DK"})
             QVERIFY2(journey.texts().contains(typed), typed);
+        // Left for something else, it waits in the tray.
+        QVERIFY(QTest::qWaitFor([&] { return journey.key("Esc"), journey.texts().contains("Anna Lindqvist"); }, 15000));
+        journey.key("F8");
+        QVERIFY(journey.shows("Not saved"));
+        journey.type("\n");
+        QVERIFY(journey.shows("DK"));
     }
 
     void threeWrongPasswordsLeaveOnlyTheWayOut()

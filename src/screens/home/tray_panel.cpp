@@ -139,8 +139,18 @@ void TrayPanel::opened()
     showCards();
 }
 
+// On the latest work, so that Enter goes on with it.
+void TrayPanel::focusStart()
+{
+    if (cards->isEmpty())
+        CalloutPanel::focusStart();
+    else
+        cards->itemAt(0)->widget()->setFocus(Qt::PopupFocusReason);
+}
+
 void TrayPanel::showCards()
 {
+    const bool hadFocus = list->isAncestorOf(focusWidget());
     while (auto *item = cards->takeAt(0)) {
         item->widget()->hide();
         item->widget()->deleteLater();
@@ -154,10 +164,13 @@ void TrayPanel::showCards()
             TrayManager::resume(item);
         });
         cards->addWidget(card);
+        card->show(); // it may get the focus at once
     }
     empty->setVisible(items.isEmpty());
     const int most = 3; // the others scroll
     area->setFixedHeight(Theme::size(items.isEmpty() ? 60 : 128 * std::min(most, int(items.size()))));
+    if (hadFocus)
+        focusStart();
 }
 
 #include "tray_panel.moc"

@@ -15,6 +15,9 @@ public:
     explicit TrayPanel(QWidget *owner = nullptr);
     void opened() override;
 
+protected:
+    void focusStart() override;
+
 private:
     void showCards();
 
