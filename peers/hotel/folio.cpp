@@ -8,7 +8,7 @@ namespace {
 const auto summary = cell(
     "select printf('%.2f,%d,%.2f,%d,%.2f,%.2f', total(pay), count(nullif(pay, 0)), (select total(amount - amount_use) "
     "from accredit where accnt = ?1 and tag = 'R'), (select count(*) from accredit where accnt = ?1 and tag = 'R'), "
-    "total(pay) - total(charge), total(charge)) from account where accnt = ?1");
+    "total(charge) - total(pay), total(charge)) from account where accnt = ?1");
 
 double post(Call &call, QVariantMap line)
 {

@@ -73,6 +73,27 @@ private Q_SLOTS:
         QTEST(StayDesk::isChanged(stay, shared()), "changed");
     }
 
+    void linkedRoomsAreNamedOnce()
+    {
+        auto stay = shared();
+        QVERIFY(StayDesk::linkedRooms(stay).isEmpty());
+        const auto link = [&](double id, double main, const char *room, const char *sta) {
+            FMasterDto other;
+            other.masterBase.id = id;
+            other.masterBase.masterId = main;
+            other.masterBase.rmno = room;
+            other.masterBase.sta = sta;
+            stay.masterLinkList.append(other);
+        };
+        link(20, 20, "210", "O");
+        link(30, 30, "305", "I");
+        link(31, 30, "305", "I"); // shares it
+        QStringList rooms;
+        for (const auto &room : StayDesk::linkedRooms(stay))
+            rooms.append(room.rmno + ' ' + room.sta);
+        QCOMPARE(rooms, (QStringList{"301 I", "305 I", "210 O"}));
+    }
+
     void aSharerHasTheRoomAndNothingOfTheGuest()
     {
         const auto sharer = StayDesk::newSharer(inHouse());

@@ -212,7 +212,7 @@ private Q_SLOTS:
         row("fRoomFacadeService.selectCodeRateRmtypeIndex", {2, 9, 0}, "names", "标准大床房");
         row("fRoomFacadeService.findHouseStatus", {{}, today, 2, 9}, "value1", "60");
         row("fRoomFacadeService.findRoomStaClass", {2, 9}, "width", 80);
-        row("fAccountFacade.findPreAccountInfo", {10002}, "", "500.00,1,0.00,0,-490.00,990.00");
+        row("fAccountFacade.findPreAccountInfo", {10002}, "", "500.00,1,0.00,0,490.00,990.00");
         row("accountCashierLogFacadeService.findOpenCashierStatus", {2, 9, "LIN"}, "", true);
         row("fAlarmClockFacadeService.findAlarmClockEffective", {2, 9, ""}, "header", "叫醒");
         row("messageLocatorFacadeService.auditMessageNotConvey", {2, 9}, "sta", "I");
@@ -265,7 +265,7 @@ private Q_SLOTS:
 
         QVERIFY(ask("fAccountFacade.saveAccount", {QVariantMap{{"accnt", id}, {"taCode", "9000"}, {"pay", 500.5}}})
                     .toInt() > 0);
-        QCOMPARE(ask("fAccountFacade.findPreAccountInfo", {id}), "500.50,1,0.00,0,500.50,0.00");
+        QCOMPARE(ask("fAccountFacade.findPreAccountInfo", {id}), "500.50,1,0.00,0,-500.50,0.00");
         QCOMPARE(value(ask("fAccountFacade.listAccountByAccntWithPage", {id, true, true, 0, 100}), "totalRows"), 1);
 
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '-2 days')");

@@ -54,6 +54,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     , countryInput(new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }))
     , language(codes("language"))
     , race(codes("race"))
+    , amenities(codes("amenities"))
     , name2(new QLineEdit)
     , idNoInput(new QLineEdit)
     , addressinput(new QLineEdit)
@@ -117,7 +118,10 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
                     "lang_colon",
                     language,
                     "interest_fav_colon",
-                    preferFront},
+                    preferFront,
+                    br,
+                    "guest_house_fix_colon",
+                    amenities},
            stretch}
         .attachTo(this);
 
@@ -179,7 +183,8 @@ void MasterStepContainer2::show(int index)
                                                             {idCodeInput, person.idCode},
                                                             {countryInput, person.nation},
                                                             {language, person.language},
-                                                            {race, person.race}};
+                                                            {race, person.race},
+                                                            {amenities, guest().masterBase.amenities}};
     for (const auto &[field, code] : codes)
         field->setText(code);
     const std::pair<QLineEdit *, QString> texts[] = {
@@ -217,6 +222,7 @@ void MasterStepContainer2::getPageValues()
     take(person.email, emailinput->text());
     take(person.plateNo, plateNo->text());
     take(person.interest, preferFront->text());
+    take(guest().masterBase.amenities, amenities->text());
     // The rate may belong to another card, chosen there.
     if (vipnoinput->isModified())
         take(guest().masterBase.memberNo, vipnoinput->text());
@@ -441,7 +447,8 @@ void MasterStepContainer2::takeProfile(const QVariant &known, bool typed)
     const std::pair<SuggestDataInput *, const char *> codes[] = {{nameinput, "guestBase.name"},
                                                                  {idCodeInput, "guestBase.idCode"},
                                                                  {race, "guestBase.race"},
-                                                                 {language, "guestBase.language"}};
+                                                                 {language, "guestBase.language"},
+                                                                 {amenities, "guestPrefer.amenity"}};
     for (const auto &[field, name] : codes)
         if (field->text().isEmpty())
             field->setText(text(name));

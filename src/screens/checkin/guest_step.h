@@ -56,7 +56,7 @@ private:
     ButtonBar *btnbar;
     QPushButton *addBtn, *subBtn;
     QToolButton *warnBtn;
-    SuggestDataInput *nameinput, *idCodeInput, *countryInput, *language, *race;
+    SuggestDataInput *nameinput, *idCodeInput, *countryInput, *language, *race, *amenities;
     QLineEdit *name2, *idNoInput, *addressinput, *phoneinput, *emailinput, *vipnoinput, *preferFront, *plateNo;
     SexButtonBar *sexinput;
     QVariantList sexes;
