@@ -41,6 +41,7 @@ struct PoliceReport
 {
     QString flag; // "checkin" or "checkout"
     QString masterId, name, sex, race, birth, idCode, idNo, division, street, arr, dep, rmno;
+    bool operator==(const PoliceReport &) const = default;
 };
 
 namespace IntSocketUtil {

@@ -29,6 +29,11 @@ bool PoliceReports::add(const PoliceReport &report, const Reply<> &sent)
 {
     if (!IntSocketUtil::checkOrders(IntSocketUtil::policeInfo(report).fields))
         return false;
+    // A stay that is saved again asks for the same report once more while that still waits.
+    const auto last = std::find_if(reports.rbegin(), reports.rend(),
+                                   [&](const Waiting &other) { return other.report.masterId == report.masterId; });
+    if (last != reports.rend() && last->report == report)
+        return true;
     reports.enqueue({report, sent});
     if (!retry.isActive())
         next();

@@ -245,11 +245,11 @@ private Q_SLOTS:
         connect(queue, &PoliceReports::refused, this,
                 [&](const PoliceReport &report, const QString &error) { refused += report.name + error; });
         const auto report = [&](const QString &name) {
-            PoliceReport report{"checkin", "10001", name, "1", "HA", "", "01", "1", "", "", "", "", "0301"};
+            PoliceReport report{"checkin", "100" + name, name, "1", "HA", "", "01", "1", "", "", "", "", "0301"};
             return queue->add(report, {this, [&sent, name] { sent += name; }});
         };
         devices->tell(POLICE, "off");
-        QVERIFY(report("a") && report("b") && !report("|"));
+        QVERIFY(report("a") && report("b") && report("a") && !report("|"));
         QTRY_VERIFY(devices->received.size() >= 3);
         QCOMPARE(errors, QStringList{"服务未开启"});
         QCOMPARE(queue->waiting(), 2);

@@ -179,12 +179,9 @@ void MasterStepContainer2::show(int index)
     shown = index;
     btnbar->setSelectedIndex(index);
     const auto &person = guest().masterGuest;
-    const std::pair<SuggestDataInput *, QString> codes[] = {{nameinput, person.name},
-                                                            {idCodeInput, person.idCode},
-                                                            {countryInput, person.nation},
-                                                            {language, person.language},
-                                                            {race, person.race},
-                                                            {amenities, guest().masterBase.amenities}};
+    const std::pair<SuggestDataInput *, QString> codes[] = {
+        {nameinput, person.name},    {idCodeInput, person.idCode}, {countryInput, person.nation},
+        {language, person.language}, {race, person.race},          {amenities, guest().masterBase.amenities}};
     for (const auto &[field, code] : codes)
         field->setText(code);
     const std::pair<QLineEdit *, QString> texts[] = {
@@ -325,6 +322,7 @@ void MasterStepContainer2::removed(const FMasterDto &gone, const FMasterDto &lef
     });
     showGuests();
     show(0);
+    nameinput->setFocus();
 }
 
 const ScannedGuest *MasterStepContainer2::documentOf(const QString &idNo) const
