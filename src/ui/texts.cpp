@@ -27,12 +27,15 @@ void setText(QObject *widget, const QString &key)
 
 void setCaption(QObject *label, const QString &key)
 {
-    followLanguage(label, [=] {
-        auto text = Language::text(key).trimmed();
+    const bool follows = label->property("key_caption").isValid();
+    label->setProperty("key_caption", key);
+    const auto show = [=] {
+        auto text = Language::text(label->property("key_caption").toString()).trimmed();
         while (text.endsWith(u':') || text.endsWith(u'：'))
             text.chop(1);
         label->setProperty("text", text);
-    });
+    };
+    follows ? show() : followLanguage(label, show);
 }
 
 void setPlaceholder(QObject *field, const QString &key) { setTextProperty(field, "placeholderText", key); }

@@ -119,6 +119,13 @@ private Q_SLOTS:
         QTEST(Money(amount).toString(), "text");
     }
 
+    void takesWholeNumbersOfADatabase()
+    {
+        const auto bed = toRecord<Bed>(QVariantMap{{"id", qint64(7)}, {"price", qint64(388)}});
+        QCOMPARE(bed.id, Num(7));
+        QCOMPARE(bed.price, Money(388));
+    }
+
     void numbersCanBeUnset()
     {
         QCOMPARE(Num(), Num());

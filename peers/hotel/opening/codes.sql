@@ -20,6 +20,7 @@ insert into code_base(parent_code, code, descript, descript_en, code_category) v
 ('src_code', 'SAL', '销售部', 'Sales Office', 'D');
 
 insert into code_base(parent_code, code, descript, descript_en) values
+('promotion', 'LAKE', '湖畔特惠', 'Lakeside Special'), ('promotion', 'BIRD', '早鸟', 'Early Bird'),
 ('channel', 'FO', '前台', 'Front Desk'), ('channel', 'PHO', '电话', 'Telephone'), ('channel', 'WEB', '官网', 'Website'),
 ('channel', 'OTA', '网络渠道', 'Online Channel'), ('channel', 'SAL', '销售', 'Sales'),
 ('sex', '1', '男', 'Male'), ('sex', '2', '女', 'Female'), ('sex', '0', '未知', 'Unknown'),

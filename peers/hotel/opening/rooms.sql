@@ -69,7 +69,7 @@ insert into sales_man(code, name, name_en) values ('S01', '何静', 'He Jing'), 
 create table company_base(id integer primary key, hotel_group_id default 2, hotel_id default 9, name text, name2 text,
     strict text default '*', is_visible text default 'T', phone text default '', link_man text default '');
 create table company_type(id integer primary key, hotel_group_id default 2, hotel_id default 9, company_id integer,
-    sys_cat text, sta text default 'I', saleman text, code1 text, code3 text, market text, src text, valid_begin text,
+    sys_cat text, sta text default 'I', manual_no text default '', saleman text, code1 text, code3 text, market text, src text, valid_begin text,
     valid_end text, create_datetime text);
 insert into company_base(id, name, name2, phone, link_man) values
 (1, '青禾软件', 'Green Grain Software', '000-5550201', '马晨'), (2, '北岸机械', 'North Shore Machinery', '000-5550202', '高原'),

@@ -46,7 +46,7 @@ QString companyCondition(const RateKind &kind, const QString &typed)
     if (option("reserve", "company_type_filter_date") == u"T")
         condition += " AND (a.valid_begin IS NULL OR a.valid_begin <= now()) AND (a.valid_end IS NULL OR a.valid_end "
                      ">= now())";
-    return condition + MivoUtil::companyIsGroupSearchFilterSql();
+    return condition + " AND (" + MivoUtil::companyIsGroupSearchFilterSql() + ')';
 }
 
 constexpr CodeList SuggestPayer{.key = "id",
@@ -155,7 +155,8 @@ void MasterStepContainer3::setPageValues()
 {
     const auto &base = stay->masterBase;
     rateCodeCategoryInput->setText(base.ratecodeCategory);
-    companyInput->setValue(companyOf(*stay, kind()));
+    const auto company = companyOf(*stay, kind());
+    companyInput->setText(company > 0 ? Num(company).toString() : QString());
     companyInput->textInput->setTranslate(stay->companyDes);
     vipnoInput->setText(base.memberNo);
     promotionInput->setText(base.promotion);
@@ -197,7 +198,7 @@ void MasterStepContainer3::showKind()
     promotionInput->setVisible(rate.partner == RateKind::Promotion);
     partnerCaption->setVisible(rate.partner != RateKind::Nobody);
     if (rate.partner != RateKind::Nobody)
-        setText(partnerCaption, rate.caption);
+        setCaption(partnerCaption, rate.caption);
     todayprice->setVisible(rate.price != RateKind::Free);
     showReason();
     lock();
@@ -273,7 +274,7 @@ void MasterStepContainer3::categoryChanged()
     rateCodeInput->setSuggestDatas({});
     market->setSuggestDatas(MivoUtil::filterMarketCode(rateCodeCategoryInput->text()));
     companyInput->setSuggestDatas({});
-    companyInput->setValue(0);
+    companyInput->setText({});
     if (const auto usual = option("reserve", "default_market_" + letter); !usual.isEmpty())
         market->setText(usual);
     if (const auto usual = option("reserve", "default_channel_" + letter); !usual.isEmpty())
@@ -282,6 +283,10 @@ void MasterStepContainer3::categoryChanged()
         showPrice(0, {});
     getPageValues();
     showKind();
+    // Who pays comes next, before the rates that they may have.
+    QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
+    if (auto *next = partners[rate.partner])
+        QMetaObject::invokeMethod(next, [next] { next->setFocus(Qt::TabFocusReason); }, Qt::QueuedConnection);
 }
 
 void MasterStepContainer3::rateChosen()

@@ -25,9 +25,6 @@ constexpr const char *classCodes[] = {"F", "D", "L"};
 
 constexpr CodeList SuggestSellable{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"sellable", "sellable", 80}, {"rate", "price", 80}}}};
-constexpr CodeList SuggestSellableByHour{
-    .key = "rmtype", .columns = {{{"rmtype", "code", 90}, SuggestLists::descript, {"sellable", "sellable", 80}}}};
-
 QString option(const char *catalog, const char *item) { return LocalDBUtil::getSysOptionByCatalogItem(catalog, item); }
 
 // Each room type once, whatever rate codes it has.
@@ -38,7 +35,11 @@ QVariantList eachRmtype(const QList<RoomTypeHourDto> &rows)
     for (const auto &row : rows)
         if (!row.rmtype.trimmed().isEmpty() && !seen.contains(row.rmtype)) {
             seen.insert(row.rmtype);
-            types.append(QVariant::fromValue(row));
+            types.append(QVariantMap{{"code", row.rmtype},
+                                     {"descript", row.descript},
+                                     {"descriptEn", row.descriptEn},
+                                     {"sellable", row.sellable},
+                                     {"rate", row.baseRate.orZero()}});
         }
     return types;
 }
@@ -82,6 +83,7 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay)
     Column{rbgRsvClass,
            WideForm{"inlive_days_colon",
                     livedayNum,
+                    br,
                     "hour_colon",
                     dayuseHours,
                     br,

@@ -127,15 +127,22 @@ void StayScreen::dealWithData(const QVariant &data)
         record = toRecord<FMasterDto>(data);
     }
     stay.replace(record, unsaved);
+    // Before it is seen: the step that was left last must not open once more.
+    begin();
+}
+
+void StayScreen::begin()
+{
+    kind.shared = stay.shared();
+    setPageStatus();
+    openSteps();
+    steps->setSelected(firstStep());
 }
 
 void StayScreen::opened()
 {
     kind.shared = stay.shared();
     saveBtn->setEnabled(true);
-    setPageStatus();
-    openSteps();
-    steps->setSelected(firstStep());
     if (outdated)
         return load();
     if (stay->isNew())
@@ -251,9 +258,7 @@ void StayScreen::load()
 void StayScreen::show(const FMasterDto &record)
 {
     stay.replace(record);
-    setPageStatus();
-    openSteps();
-    steps->setSelected(firstStep());
+    begin();
 }
 
 void StayScreen::getStepValues()

@@ -63,6 +63,8 @@ private:
     void load();
     // Offers what was typed earlier and never saved.
     void offerUnsaved(const TrayData &parked);
+    // Shows the record that came.
+    void begin();
     // A new stay opens its steps one after the other, a stored one has them all.
     void openSteps();
 
