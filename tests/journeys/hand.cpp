@@ -61,7 +61,28 @@ void click(QWidget *widget, QPoint position, Qt::MouseButton button = Qt::LeftBu
     QTest::mouseClick(widget->window()->windowHandle(), button, {}, widget->mapTo(widget->window(), position));
 }
 
-// "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "texts", "picture" FILE
+// The text left of the field that has the focus.
+QString captionOfFocus()
+{
+    const auto *field = QApplication::focusWidget();
+    if (!field)
+        return {};
+    const auto at = field->mapToGlobal(QPoint(0, field->height() / 2));
+    QString caption;
+    int nearest = 400;
+    for (auto *widget : visibleWidgets())
+        if (auto *label = qobject_cast<QLabel *>(widget)) {
+            const QRect area(label->mapToGlobal(QPoint()), label->size());
+            if (area.top() <= at.y() && area.bottom() >= at.y() && area.right() <= at.x() &&
+                at.x() - area.right() < nearest) {
+                nearest = at.x() - area.right();
+                caption = label->text();
+            }
+        }
+    return caption;
+}
+
+// "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "field", "texts", "picture" FILE
 QJsonValue carryOut(const QString &what, const QString &argument)
 {
     auto *window = QGuiApplication::focusWindow();
@@ -73,6 +94,8 @@ QJsonValue carryOut(const QString &what, const QString &argument)
                     all << text;
         return all;
     }
+    if (what == "field")
+        return captionOfFocus();
     if (what == "shows")
         return find(argument) != nullptr;
     if (what == "picture")

@@ -99,6 +99,19 @@ public:
             part == "\t" ? key("Tab") : part == "\n" ? key("Return") : void(order("type", part));
     }
     void key(const QString &keys) { order("key", keys); }
+    // Presses Tab until the field with this caption has the focus.
+    bool goTo(const QString &caption)
+    {
+        for (int i = 0; i < 30; ++i) {
+            if (order("field").toString() == caption)
+                return true;
+            key("Tab");
+            QTest::qWait(50);
+        }
+        qWarning() << "no field" << caption << "on" << texts();
+        picture("missing");
+        return false;
+    }
     QStringList texts() { return order("texts").toVariant().toStringList(); }
     // Left in the build folder for whoever wants to see what the user saw.
     void picture(const QString &step)
