@@ -39,6 +39,7 @@ Methods guestMethods()
         // The police's own machine is not played: reports wait here for whoever asks.
         {"interfacePoliceFacadeService.saveInterfacePoliceByBizPoint",
          change("insert into police_report(bizpoint, accnt, create_datetime) values (?1, ?2, now())")},
+        {"interfacePictureFacadeService.saveOrUpdateInterfacePicture", change("select 1")},
 
         {"superCompanyProfileFacadeService.copyGroupToHotel", change("select 1")},
         {"superMarketActivityFacadeService.listMarketActivityCodeInput", rows("select 1 where 0")},

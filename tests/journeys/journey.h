@@ -99,6 +99,15 @@ public:
             part == "\t" ? key("Tab") : part == "\n" ? key("Return") : void(order("type", part));
     }
     void key(const QString &keys) { order("key", keys); }
+    // What the program says in the language of the journey; without the colon of a caption.
+    QString text(const QString &key) const
+    {
+        QFile file("assets/language/" + language + ".xml");
+        if (!file.open(QFile::ReadOnly))
+            qFatal("journeys start in the folder of the sources");
+        const QRegularExpression element('<' + key + "(?: [^>]*)?>([^<]*)</");
+        return element.match(QString::fromUtf8(file.readAll())).captured(1).trimmed().remove(QRegularExpression("[:：]$"));
+    }
     // Presses Tab until the field with this caption has the focus.
     bool goTo(const QString &caption)
     {

@@ -5,58 +5,143 @@ class WalkInJourney : public QObject
 {
     Q_OBJECT
 
+    // Two nights in a clean room of a type, which the list of rooms describes in these words.
     static bool room(Journey &journey, const QString &rmtype, const QString &listed)
     {
         journey.key("Ctrl+W");
-        if (!journey.goTo("Days"))
+        if (!journey.goTo(journey.text("inlive_days_colon")))
             return false;
         journey.type("2\t");
-        if (!journey.goTo("Room type"))
+        if (!journey.goTo(journey.text("room_type_colon")))
             return false;
         journey.type(rmtype);
-        if (!journey.shows("Sellable"))
+        if (!journey.shows(journey.text("sellable")))
             return false;
         journey.type("\t");
         if (!journey.shows(listed))
             return false;
         journey.key("Down");
         journey.type("\n");
-        return journey.goTo("Name");
+        return journey.goTo(journey.text("name_colon"));
     }
     static bool guest(Journey &journey, const QString &name, const QString &document)
     {
         journey.type(name + '\t');
-        if (!journey.goTo("ID type"))
+        if (!journey.goTo(journey.text("card_no_type_colon")))
             return false;
         journey.type("02\t" + document + '\t');
-        return journey.goTo("Rate-code category");
+        return true;
     }
-    // The last Tab checks the guest in.
-    static bool goesOn(Journey &journey) { return journey.goTo("Amount") && journey.shows("Take deposit"); }
+    // The last Tab of the rates checks the guest in.
+    static bool checkedIn(Journey &journey)
+    {
+        return journey.goTo(journey.text("money_colon")) && journey.shows(journey.text("deposit_take"));
+    }
+    static bool deposit(Journey &journey, const QString &amount)
+    {
+        journey.type(amount + "\n\n");
+        return journey.shows(journey.text("deposit_taken").replace("{0}", amount));
+    }
 
 private Q_SLOTS:
     void aGuestWalksIn_data()
     {
-        QTest::addColumn<QString>("language");
-        QTest::addRow("zh_CN") << "zh_CN";
-        QTest::addRow("en_US") << "en_US";
+        QTest::addColumn<QString>("listed");
+        QTest::addRow("zh_CN") << "标准双床房";
+        QTest::addRow("en_US") << "Std Twin";
     }
+    // One is read from an identity card, the other typed.
     void aGuestWalksIn()
     {
-        Journey journey("walk-in", "en_US");
+        const QString language = QTest::currentDataTag();
+        Journey journey("walk-in-" + language, language);
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QFETCH(QString, listed);
+        QVERIFY(room(journey, "ST", listed));
+        journey.key("F1");
+        QVERIFY(journey.shows("990101199005170220"));
+        journey.key("Down");
+        journey.type("\n");
+        QVERIFY(journey.shows("1990-05-17"));
+        journey.picture("guest");
+        journey.key("Alt+A");
+        QVERIFY(guest(journey, "Nora O'Neil", "P7001234"));
+        journey.picture("sharer");
+        QVERIFY(journey.goTo(journey.text("room_rate_type")));
+        journey.picture("rate");
+        QVERIFY(checkedIn(journey));
+        QVERIFY(deposit(journey, "500.00"));
+        journey.picture("deposit");
+        journey.key("Alt+5");
+        QVERIFY(journey.shows("9000"));
+        journey.picture("folio");
+    }
+
+    void eachRateHasItsPrice()
+    {
+        Journey journey("rates");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        struct Kind
+        {
+            QString category, partner, partnerCode, ratecode, rmtype, room, price;
+        };
+        const Kind kinds[] = {{"C", "cmp_colon", "2", "", "ST", "Std Twin", "330.00"},
+                              {"A", "agent_colon", "5", "", "SK", "Std King", "349.00"},
+                              {"P", "salespro_code_colon", "LAKE", "PROMO", "SU", "Suite", "666.00"},
+                              {"O", "", "", "FREE", "ST", "Std Twin", ""}};
+        int number = 0;
+        for (const auto &kind : kinds) {
+            QVERIFY(room(journey, kind.rmtype, kind.room));
+            QVERIFY(guest(journey, "Guest " + kind.category, "P800" + QString::number(++number)));
+            QVERIFY(journey.goTo(journey.text("room_rate_type")));
+            journey.type(kind.category + '\t');
+            if (!kind.partner.isEmpty()) {
+                QVERIFY(journey.goTo(journey.text(kind.partner)));
+                journey.type(kind.partnerCode);
+                QTest::qWait(500);
+                journey.type("\n");
+            }
+            if (!kind.ratecode.isEmpty()) {
+                QVERIFY(journey.goTo(journey.text("room_rate_code_colon")));
+                journey.type(kind.ratecode + '\t');
+            }
+            QVERIFY(kind.price.isEmpty() || journey.shows(kind.price));
+            journey.picture(kind.category);
+            QVERIFY(checkedIn(journey));
+            journey.key("Escape");
+            QVERIFY(journey.shows("R10108"));
+        }
+    }
+
+    void theServerDiesAndNothingIsLost()
+    {
+        Journey journey("dying-server");
         journey.type("lin\tmivo\n");
         QVERIFY(journey.shows("R10108"));
         QVERIFY(room(journey, "ST", "Std Twin"));
-        journey.picture("guest");
         QVERIFY(guest(journey, "Nora O'Neil", "P7001234"));
-        journey.picture("rate");
-        QVERIFY(goesOn(journey));
-        journey.type("500\n");
+        QVERIFY(journey.goTo(journey.text("room_rate_type")));
+
+        // The hotel has the guest, and the program doesn't hear of it.
+        journey.tellHotel("trouble?call=saveWalkIn&kind=cut");
+        QVERIFY(checkedIn(journey));
+        journey.stopHotel();
+        journey.type("500\n\n");
+        QVERIFY(journey.shows("OK"));
+        journey.picture("no-answer");
+        journey.type("\n");
+        journey.startHotel();
+        journey.type("\n"); // the hotel's computer knows nobody any more
+        QVERIFY(journey.shows("Enter your password to unlock."));
+        journey.type("mivo\n");
+        QTRY_VERIFY_WITH_TIMEOUT(!journey.texts().contains("Enter your password to unlock."), 15000);
+        journey.picture("unlocked");
+        journey.click("Take deposit");
         QVERIFY(journey.shows("Deposit of 500.00 taken"));
-        journey.picture("deposit");
         journey.key("Alt+5");
-        QVERIFY(journey.shows("Cash"));
-        journey.picture("folio");
+        QVERIFY(journey.shows("1/1"));
     }
 };
 

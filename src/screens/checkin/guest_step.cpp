@@ -66,12 +66,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     , sexinput(new SexButtonBar)
     , birth(new DateField)
 {
-    nameinput = new SuggestDataInput(SuggestScanNamePanel, [this] {
-        QVariantList offered;
-        for (const auto &document : std::as_const(documents))
-            offered.append(QVariantMap{{"name", document.name}, {"idNo", document.idNo}});
-        return SuggestDatas(offered);
-    });
+    nameinput = new SuggestDataInput(SuggestScanNamePanel);
     nameinput->showWhenFocusIn = false;
     setText(addBtn, "add_one_house");
     setTip(subBtn, "delete_label");
@@ -362,6 +357,10 @@ void MasterStepContainer2::scannerSaid(const DeviceReply &reply)
     const auto guests = MasterUtil::restrutScanData(reply);
     for (const auto &scanned : guests)
         documents.insert(scanned.idNo, scanned);
+    QVariantList offered;
+    for (const auto &document : std::as_const(documents))
+        offered.append(QVariantMap{{"name", document.name}, {"idNo", document.idNo}});
+    nameinput->setSuggestDatas(offered);
     if (askedToScan && !guests.isEmpty())
         taken(guests.first());
     askedToScan = true;
