@@ -18,6 +18,7 @@
 #include "hotel/stay_rates.h"
 #include "hotel/stay_service.h"
 #include "local/options.h"
+#include "remote/background.h"
 #include "screens/checkin/guest_step.h"
 #include "screens/checkin/rate_step.h"
 #include "screens/checkin/room_step.h"
@@ -38,10 +39,17 @@ bool isOn(const char *catalog, const char *item)
     return LocalDBUtil::getSysOptionByCatalogItem(catalog, item) == u"T";
 }
 
+// For calls that nobody waits for: keys that are typed meanwhile count.
+Background quietly()
+{
+    return Background({UserManager::whileLoggedIn(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+}
+
 // Through the server's queue. While that can't be reached the report waits here.
 void tellPolice(const QString &point, Num stay, bool again = false)
 {
     auto *login = UserManager::whileLoggedIn();
+    const auto background = quietly();
     InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(
         point, stay.toString(), {}, {},
         {login, [=](const Fault &fault) {
@@ -210,6 +218,8 @@ void FMasterClient::saved(const FMasterDto &before, const FMasterDto &answer, bo
 
 void FMasterClient::followUp(const StayDesk::FollowUps &todo, const FMasterDto &answer)
 {
+    // The deposit is being typed already.
+    const auto background = quietly();
     const auto &base = answer.masterBase;
     auto *login = UserManager::whileLoggedIn();
     for (const auto &guest : todo.police)

@@ -10,6 +10,7 @@
 #include "hotel/stay_service.h"
 #include "hotel/stay_text.h"
 #include "ui/code_list.h"
+#include "remote/background.h"
 #include "ui/label.h"
 #include "ui/texts.h"
 #include "ui/theme.h"
@@ -218,6 +219,7 @@ void StepReciveMoney::setPageValues()
 
 void StepReciveMoney::ask()
 {
+    const Background background({this, [](const Fault &) {}});
     AccountFacadeService::findPreAccountInfo(shownFor,
                                              {this, latest([this](const QString &packed) { show(0, packed); })});
     if (!stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0)
