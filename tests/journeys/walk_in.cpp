@@ -35,7 +35,10 @@ class WalkInJourney : public QObject
     // The last Tab of the rates checks the guest in.
     static bool checkedIn(Journey &journey)
     {
-        return journey.goTo(journey.text("money_colon")) && journey.shows(journey.text("deposit_take"));
+        if (!journey.goTo(journey.text("commission_code_colon")))
+            return false;
+        journey.key("Tab");
+        return journey.shows(journey.text("deposit_take")) && journey.goTo(journey.text("money_colon"));
     }
     static bool deposit(Journey &journey, const QString &amount)
     {
@@ -73,7 +76,7 @@ private Q_SLOTS:
         QVERIFY(checkedIn(journey));
         QVERIFY(deposit(journey, "500.00"));
         journey.picture("deposit");
-        journey.key("Alt+5");
+        journey.key("Alt+6");
         QVERIFY(journey.shows("9000"));
         journey.picture("folio");
     }
@@ -140,7 +143,7 @@ private Q_SLOTS:
         journey.picture("unlocked");
         journey.click("Take deposit");
         QVERIFY(journey.shows("Deposit of 500.00 taken"));
-        journey.key("Alt+5");
+        journey.key("Alt+6");
         QVERIFY(journey.shows("1/1"));
     }
 };

@@ -275,6 +275,7 @@ void FMasterClient::report(const StayDesk::FollowUps::Report &report)
                       // The next save would take it away again.
                       if (self)
                           self->stay.learn(id, [photo](FMasterDto &guest) { guest.masterGuest.photoPic = photo; });
+                      const auto background = quietly();
                       MasterGuestFacadeService::updateMasterGuestPicPhoto(
                           id.toString(), photo.toString(), {login, send}, {login, [send](const Fault &fault) {
                                                                                send();

@@ -16,7 +16,9 @@
 #include "local/code_lists.h"
 #include "local/options.h"
 #include "local/transaction_codes.h"
+#include "remote/background.h"
 #include "ui/amount_inputs.h"
+#include "ui/fault_message.h"
 #include "ui/form.h"
 #include "ui/label.h"
 #include "ui/layout.h"
@@ -309,6 +311,8 @@ void MasterStepContainer3::askPrice(const QString &rsvClass, const QString &rmty
         return;
     if (kind().price == RateKind::Free)
         return showPrice(0, {});
+    // The next fields are being typed already.
+    const Background background({this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
     const auto found = [this](const auto &rate, Money amount) {
         rate ? showPrice(amount, QVariant::fromValue(*rate))
              : void(TheAlert::show(Language::text("house_price_no_define")));
