@@ -130,6 +130,7 @@ private Q_SLOTS:
         // The hotel has the guest, and the program doesn't hear of it.
         journey.tellHotel("trouble?call=saveWalkIn&kind=cut");
         QVERIFY(checkedIn(journey));
+        QTest::qWait(1500); // what follows a check-in has reached the hotel
         journey.stopHotel();
         journey.type("500\n\n");
         QVERIFY(journey.shows("OK"));
