@@ -227,7 +227,7 @@ void MasterStepContainer3::getPageValues()
     if (!stay->isDayuse())
         base.ratecodeCategory = rateCodeCategoryInput->text();
     stay->ratecodeCateDes = rateCodeCategoryInput->translate();
-    if (rate.partner == RateKind::Member)
+    if (rate.partner == RateKind::Member && vipnoInput->isModified())
         base.memberNo = vipnoInput->text();
     if (rate.partner != RateKind::Company)
         setCompany(*stay, 0, 0);

@@ -228,7 +228,8 @@ void MasterStepContainer1::getPageValues()
     base.rmtype = rmtypeInput->text();
     base.rmno = rmnoInput->text();
     base.upRmtype = upRmtypeInput->text();
-    stay->rmtypeDes = rmtypeInput->translate();
+    if (const auto described = rmtypeInput->translate(); !described.isEmpty() || base.rmtype.isEmpty())
+        stay->rmtypeDes = described;
     if (!roomChgReason->isHidden())
         base.upReason = roomChgReason->text();
 }
