@@ -1,0 +1,44 @@
+#include "journey.h"
+
+#include "store.h"
+
+class CodesJourney : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    // The program runs on; the next login brings what the office changed.
+    void aRenamedRoomTypeIsOfferedByItsNewName()
+    {
+        Journey journey("codes");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(offers(journey, "Standard Twin"));
+        journey.key("Esc"); // the list
+        journey.key("F12");
+        QVERIFY(journey.shows("There are unsaved records. Handle them first?"));
+        journey.type("\t\n"); // log out all the same
+        QVERIFY(journey.shows("1.0.0"));
+
+        Store books(journey.folder.filePath("hotel.db"));
+        books.run("update room_type set descript_en = 'Garden Twin' where code = 'ST'");
+
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(offers(journey, "Garden Twin"));
+        journey.picture("renamed");
+    }
+
+private:
+    static bool offers(Journey &journey, const QString &roomType)
+    {
+        journey.key("Ctrl+W");
+        if (!journey.goTo(journey.text("room_type_colon")))
+            return false;
+        journey.type("s");
+        return journey.shows(roomType);
+    }
+};
+
+QTEST_GUILESS_MAIN(CodesJourney)
+#include "codes.moc"
