@@ -151,7 +151,9 @@ PracticeDevices::Fields PracticeDevices::encodeDoorCard(const Fields &fields)
                     'C' + number,    fields.value(10), 'M' + number};
         if (what == "10")
             return Fields{"SUCCESS", "10"} + doorCard;
-        const auto replaced = before.isEmpty() ? Fields{} : Fields{before[6], before[1], before[2], "已覆盖原卡"};
+        Fields replaced;
+        if (!before.isEmpty())
+            replaced = {before[6], before[1], before[2], "已覆盖原卡"};
         return Fields{"SUCCESS", "40"} + doorCard.first(4) + replaced;
     }
     if (before.isEmpty())

@@ -145,7 +145,7 @@ private Q_SLOTS:
         journey.click("Take deposit");
         QVERIFY(journey.shows("Deposit of 500.00 taken"));
         journey.key("Alt+6");
-        QVERIFY(journey.shows("1/1"));
+        QVERIFY(journey.shows("1/1    Charge 0.00(0)    Payment 500.00(1)    Balance -500.00(1)"));
     }
 };
 

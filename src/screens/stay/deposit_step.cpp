@@ -107,6 +107,8 @@ void AdvanceReceipt::take()
     line.taRemark = remarkText->text();
     line.cardNo = cardNumText->isHidden() ? QString() : cardNumText->text();
     line.acceptBank = bank->isHidden() ? QString("") : bank->text();
+    if (takeBtn->hasFocus())
+        monTI->setFocus(); // switched off, it would hand the focus on to the next step
     takeBtn->setEnabled(false);
     StayDesk::post(line,
                    {this,
