@@ -65,21 +65,21 @@ NumericTextinput::NumericTextinput(const AmountForm &form, QWidget *parent)
 }
 
 double NumericTextinput::value() const { return numberOf(text()); }
-void NumericTextinput::setValue(double value) { show(textOf(value)); }
+void NumericTextinput::setValue(double value) { setText(textOf(value)); }
 
-void NumericTextinput::show(const QString &text)
+void NumericTextinput::setText(const QString &text)
 {
     const QString formatted = formatAmount(text, amountForm);
     if (formatted == this->text())
         return;
     shown = formatted; // what the program sets is no change to check
-    setText(formatted);
+    QLineEdit::setText(formatted);
 }
 
 void NumericTextinput::setForm(const AmountForm &form)
 {
     amountForm = form;
-    show(text());
+    setText(text());
 }
 
 QVariant NumericTextinput::inputMethodQuery(Qt::InputMethodQuery query) const
@@ -100,7 +100,7 @@ void NumericTextinput::focusInEvent(QFocusEvent *event)
 void NumericTextinput::focusOutEvent(QFocusEvent *event)
 {
     if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
-        show(text());
+        setText(text());
     QLineEdit::focusOutEvent(event);
 }
 

@@ -21,6 +21,8 @@ public:
     // Zero while the field is empty; not a number for a text such as "-".
     double value() const;
     void setValue(double value);
+    // Shows the number that the text begins with.
+    void setText(const QString &text);
     const AmountForm &form() const { return amountForm; }
     void setForm(const AmountForm &form);
 
@@ -35,7 +37,6 @@ protected:
 
 private:
     class Check;
-    void show(const QString &text);
 
     AmountForm amountForm;
     QString shown; // before the change that is being checked

@@ -70,12 +70,27 @@ void MaskedField::setFormatString(const QString &format)
     setSelectedDate(date);
 }
 
+void MaskedField::setLabelFunction(const std::function<QString(const QDateTime &date)> &function)
+{
+    const auto date = selectedDate();
+    labelFunction = function;
+    setSelectedDate(date);
+}
+
+// What follows from a typed date, such as the nights, shows with the panel.
+void MaskedField::opening()
+{
+    if (selectedDate().isValid())
+        settle();
+    showInPanel(selectedDate());
+}
+
 bool MaskedField::keyPress(QKeyEvent *event)
 {
     // Enter may start what the dialog is for, which needs the date.
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         return !settle();
-    if (!isDropDownOpen() || (event->modifiers() & ~Qt::KeypadModifier))
+    if (!isDropDownOpen() || (event->modifiers() & (Qt::AltModifier | Qt::MetaModifier)))
         return false;
     const auto chosen = pressInPanel(event->key());
     if (chosen && *chosen != selectedDate())
@@ -83,8 +98,8 @@ bool MaskedField::keyPress(QKeyEvent *event)
     return chosen.has_value();
 }
 
-DayField::DayField(QWidget *parent)
-    : MaskedField("YYYY-MM-DD", {.icon = "calendar"}, parent)
+DayField::DayField(QWidget *parent, DropPolicy::Button button)
+    : MaskedField("YYYY-MM-DD", {.icon = "calendar", .button = button}, parent)
 {}
 
 QWidget *DayField::makePanel()
@@ -120,9 +135,19 @@ QDateTime DateField::stringToDate(const QDateTime &base, const QString &text, co
 QString DateField::dateToString(const QDateTime &date, const QString &format) { return DateMask(format).write(date); }
 
 RangeDateField::RangeDateField(QWidget *parent)
-    : DayField(parent)
+    : DayField(parent, DropPolicy::Opens)
 {
     autoSetFocus = false;
+}
+
+DayPad *RangeDateField::makePad()
+{
+    auto *days = new RangeDatePad;
+    connect(days, &DayPad::picked, this, [this](QDate day) {
+        if (selectedDate() == day.startOfDay())
+            Q_EMIT changed();
+    });
+    return days;
 }
 
 void RangeDateField::opening()

@@ -26,7 +26,7 @@ public:
     void setFormatString(const QString &format);
 
     // In place of the format, for fields that write or read in another way.
-    std::function<QString(const QDateTime &date)> labelFunction;
+    void setLabelFunction(const std::function<QString(const QDateTime &date)> &function);
     std::function<QDateTime(const QDateTime &base, const QString &text, const QString &format)> parseFunction;
 
 Q_SIGNALS:
@@ -36,7 +36,7 @@ protected:
     MaskedField(const QString &format, const DropPolicy &policy, QWidget *parent);
 
     bool keyPress(QKeyEvent *event) override;
-    void opening() override { showInPanel(selectedDate()); }
+    void opening() override;
     void left() override { settle(); }
 
     // The panel shows the value; nothing is reported.
@@ -50,6 +50,7 @@ private:
     bool settle();
 
     DateTimeInput *const input;
+    std::function<QString(const QDateTime &date)> labelFunction;
     QDateTime value;
     bool edited = false;
 };
@@ -60,7 +61,7 @@ class DayField : public MaskedField
     Q_OBJECT
 
 protected:
-    explicit DayField(QWidget *parent);
+    explicit DayField(QWidget *parent, DropPolicy::Button button = DropPolicy::Toggles);
     virtual DayPad *makePad() = 0;
     DayPad *pad = nullptr;
 
@@ -93,7 +94,7 @@ protected:
     DayPad *makePad() override { return new DatePad(this); }
 };
 
-// With a list of the next days.
+// With a list of the next days. A day that is picked once more is reported again.
 class RangeDateField : public DayField
 {
     Q_OBJECT
@@ -105,7 +106,7 @@ public:
     int days = 90;
 
 protected:
-    DayPad *makePad() override { return new RangeDatePad; }
+    DayPad *makePad() override;
     void opening() override;
 };
 

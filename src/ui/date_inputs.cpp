@@ -65,6 +65,16 @@ bool LightDateInput::keyPress(QKeyEvent *event)
     return true;
 }
 
+DoubleDateField::DoubleDateField(QWidget *parent)
+    : DateField(parent)
+{
+    showWhenFocusIn = autoSetFocus = false;
+    parseFunction = [this](const QDateTime &base, const QString &text, const QString &format) {
+        const auto date = stringToDate(base, text, format);
+        return selectableRange.contains(date.date()) ? date : QDateTime();
+    };
+}
+
 DateTimeField::DateTimeField(QWidget *parent)
     : QWidget(parent)
     , ddf(new DoubleDateField)

@@ -35,17 +35,13 @@ private:
     RangeDatePad *pad = nullptr;
 };
 
-// The date half of a DateTimeField.
+// The date half of a DateTimeField. Other days than the selectableRange can't be typed either.
 class DoubleDateField : public DateField
 {
     Q_OBJECT
 
 public:
-    explicit DoubleDateField(QWidget *parent = nullptr)
-        : DateField(parent)
-    {
-        showWhenFocusIn = autoSetFocus = false;
-    }
+    explicit DoubleDateField(QWidget *parent = nullptr);
 };
 
 // A date and a time beside it with one value. Emptying one half brings its old value back; only the program empties

@@ -16,8 +16,6 @@ constexpr struct
     {u'N', 2, "formatString- incorrect format，must be two N"},
     {u'S', 2, "formatString - incorrect format， must be two S"},
 };
-constexpr QChar blank = u'_';
-bool isDigit(QChar c) { return c >= u'0' && c <= u'9'; }
 } // namespace
 
 DateMask::DateMask(const QString &format)
@@ -36,18 +34,11 @@ DateMask::DateMask(const QString &format)
             return;
         }
     }
+    for (int i = 0; i < format.size(); ++i)
+        masks.append(segmentAt(i) ? MaskPlace{.accepts = EditMaskInput::isDigit} : MaskPlace{format[i]});
 }
 
 bool DateMask::has(DateParts::Part part) const { return letters.contains(groups[part].letter); }
-
-QString DateMask::masked(const QString &text) const
-{
-    QString result = letters;
-    for (const auto &[part, start, size] : segments)
-        for (int i = start; i < start + size; ++i)
-            result[i] = i < text.size() && isDigit(text[i]) ? text[i] : blank;
-    return result;
-}
 
 QString DateMask::write(const QDateTime &date) const { return DateUtils::format(date, letters); }
 
@@ -83,13 +74,6 @@ QDateTime DateMask::read(const QString &text, const QDateTime &base) const
     return day.isValid() ? momentAt(day, time) : QDateTime();
 }
 
-int DateMask::caretAt(int position, int direction) const
-{
-    while (position >= 0 && position < letters.size() && !segmentAt(position))
-        position += direction;
-    return position < 0 ? caretAt(0) : std::min(position, int(letters.size()));
-}
-
 const DateMask::Segment *DateMask::segmentAt(int position) const
 {
     for (const auto &segment : segments)
@@ -102,7 +86,7 @@ int DateMask::number(const QString &text, DateParts::Part part) const
 {
     for (const auto &segment : segments)
         if (segment.part == part)
-            return text.mid(segment.start, segment.size).replace(blank, u'0').toInt();
+            return text.mid(segment.start, segment.size).replace(defaultCharacter, u'0').toInt();
     return 0;
 }
 
@@ -151,14 +135,14 @@ TypedText DateMask::digit(TypedText now, int digit) const
     const auto [least, most] = limits(now.text, segment->part);
     const bool first = now.caret == segment->start;
     const QChar other = now.text[first ? now.caret + 1 : now.caret - 1];
-    const int otherDigit = isDigit(other) ? other.digitValue() : 0;
+    const int otherDigit = EditMaskInput::isDigit(other) ? other.digitValue() : 0;
     const int value = first ? digit * 10 + otherDigit : otherDigit * 10 + digit;
     if (segment->part == DateParts::Year || (first && value <= most)) {
         write();
         return now;
     }
     if (first && digit == most / 10) {
-        now.text[now.caret + 1] = blank;
+        now.text[now.caret + 1] = defaultCharacter;
         write();
         return now;
     }
@@ -194,38 +178,14 @@ TypedText DateMask::step(TypedText now, int by) const
 
 TypedText DateMask::press(const TypedText &now, int key) const
 {
-    const auto emptied = [&](int place) {
-        QString text = now.text;
-        if (segmentAt(place))
-            text[place] = blank;
-        return text;
-    };
     if (key >= Qt::Key_0 && key <= Qt::Key_9)
         return digit(now, key - Qt::Key_0);
-    switch (key) {
-    case Qt::Key_Up:
-        return step(now, 1);
-    case Qt::Key_Down:
-        return step(now, -1);
-    case Qt::Key_Left:
-        return {now.text, caretAt(now.caret - 1, -1)};
-    case Qt::Key_Right:
-        return {now.text, caretAt(now.caret + 1)};
-    case Qt::Key_Home:
-        return {now.text, caretAt(0)};
-    case Qt::Key_End:
-        return {now.text, int(letters.size())};
-    case Qt::Key_Delete:
-        return {emptied(now.caret), caretAt(now.caret + 1)};
-    case Qt::Key_Backspace: {
-        if (now.caret <= 0)
-            return now;
-        const int place = caretAt(now.caret - 1, -1);
-        return {emptied(place), place};
-    }
-    default:
-        return now;
-    }
+    if (key == Qt::Key_Up || key == Qt::Key_Down)
+        return step(now, key == Qt::Key_Up ? 1 : -1);
+    auto next = TextEditManager::press(now, key);
+    if (key == Qt::Key_Backspace && next != now)
+        next.text = TextEditManager::press(next, Qt::Key_Delete).text;
+    return next;
 }
 
 QDateTime toTheMinute(const QDateTime &date)

@@ -1,21 +1,13 @@
 #pragma once
 
 #include "base/date_parts.h"
+#include "ui/edit_mask_input.h"
 
 #include <QDateTime>
-#include <QList>
-
-// A text and the place of the caret in it.
-struct TypedText
-{
-    QString text;
-    int caret = 0;
-    friend bool operator==(const TypedText &, const TypedText &) = default;
-};
 
 // A date or time of a fixed form, such as "YYYY-MM-DD" or "JJ:NN": each letter stands for a digit, everything else for
 // itself. The letters are YYYY, MM, DD, JJ for the hour, NN for the minute and SS.
-class DateMask
+class DateMask : public TextEditManager
 {
 public:
     explicit DateMask(const QString &format = {});
@@ -25,8 +17,6 @@ public:
     const QString &fault() const { return problem; }
     bool has(DateParts::Part part) const;
 
-    // The text with only digits in the places of digits, "_" where there is none.
-    QString masked(const QString &text) const;
     QString empty() const { return masked({}); }
 
     QString write(const QDateTime &date) const;
@@ -36,8 +26,6 @@ public:
     // What a key (Qt::Key) makes of the text. Digits overwrite, and none is taken that the part can't hold; Up and Down
     // step the part under the caret; Backspace and Delete leave blanks.
     TypedText press(const TypedText &now, int key) const;
-    // The nearest place where something can be typed.
-    int caretAt(int position, int direction = 1) const;
 
 private:
     struct Segment

@@ -5,19 +5,27 @@
 #include "ui/icon.h"
 #include "ui/layout.h"
 
+#include <QGuiApplication>
 #include <QLabel>
 #include <QToolButton>
 
 namespace {
 
 int columnOf(QDate date, int firstDayOfWeek) { return (date.dayOfWeek() + 7 - firstDayOfWeek) % 7; }
-const DatePadRules plainRules;
 
 QDate firstOf(QDate date) { return {date.year(), date.month(), 1}; }
 
 bool inAny(const QList<DateRange> &ranges, QDate date)
 {
     return std::any_of(ranges.begin(), ranges.end(), [date](const DateRange &range) { return range.contains(date); });
+}
+
+QString titleOf(QDate month, const DatePadRules &rules)
+{
+    const QString name = rules.monthNames.value(month.month() - 1, QString::number(month.month()));
+    if (rules.monthNames.isEmpty() && rules.yearSymbol.isEmpty() && rules.monthSymbol.isEmpty())
+        return QLocale().toString(month, Language::text("calendar_title"));
+    return QString::number(month.year()) + rules.yearSymbol + ' ' + name + rules.monthSymbol;
 }
 
 } // namespace
@@ -39,7 +47,7 @@ QList<DayCell> monthCells(QDate month, const DatePadRules &rules, QDate selected
         cells.append({.text = QString::number(date.day()),
                       .date = date,
                       .enabled = shown && rules.offers(date),
-                      .selected = shown && (date == selected || inAny(rules.selectedRanges, date)),
+                      .selected = date == selected || inAny(rules.selectedRanges, date),
                       .today = rules.showToday && date == QDate::currentDate()});
     }
     return cells;
@@ -64,12 +72,14 @@ QList<DayCell> windowCells(QDate start, int days, QDate selected)
     return cells;
 }
 
-QStringList weekdayHeads(int firstDayOfWeek)
+QStringList weekdayHeads(int firstDayOfWeek, const QStringList &dayNames)
 {
     QStringList heads;
     const QDate sunday(2024, 5, 5);
-    for (int i = 0; i < 7; ++i)
-        heads.append(DateUtils::format(sunday.addDays(firstDayOfWeek + i).startOfDay(), "EEE"));
+    for (int i = 0; i < 7; ++i) {
+        const int day = (firstDayOfWeek + i) % 7;
+        heads.append(dayNames.value(day, DateUtils::format(sunday.addDays(day).startOfDay(), "EEE")));
+    }
     return heads;
 }
 
@@ -78,7 +88,7 @@ DayPad::DayPad(QWidget *parent)
     , grid(new DayGrid)
 {
     connect(grid, &DayGrid::pressed, this, [this](int cell) {
-        selected = grid->cells()[cell].date;
+        choose(grid->cells()[cell].date);
         refresh();
         Q_EMIT picked(selected);
     });
@@ -105,16 +115,16 @@ bool DayPad::press(int key)
     if (days.isEmpty())
         return true;
     if (!days.contains(selected))
-        selected = days.contains(QDate::currentDate()) ? QDate::currentDate() : days.first();
+        choose(days.contains(QDate::currentDate()) ? QDate::currentDate() : days.first());
     else if (const QDate next = selected.addDays(steps[key]); days.contains(next))
-        selected = next;
+        choose(next);
     refresh();
     return true;
 }
 
-DatePad::DatePad(const DatePadRules *rules, QWidget *parent)
+DatePad::DatePad(DatePadRules *rules, QWidget *parent)
     : DayPad(parent)
-    , rules(rules ? rules : &plainRules)
+    , rules(rules ? rules : &own)
     , title(new QLabel)
 {
     const auto arrow = [this](const char *picture, int months) {
@@ -141,10 +151,23 @@ void DatePad::reveal(QDate date)
     month = QDate(std::clamp(shown.year(), rules->minYear, rules->maxYear), shown.month(), 1);
 }
 
+void DatePad::choose(QDate date)
+{
+    const auto keys = QGuiApplication::keyboardModifiers();
+    auto &ranges = rules->selectedRanges;
+    if (rules->allowMultipleSelection && (keys & Qt::ShiftModifier) && selected.isValid())
+        ranges.append({std::min(selected, date), std::max(selected, date)});
+    else if (rules->allowMultipleSelection && rules->allowDisjointSelection && (keys & Qt::ControlModifier))
+        ranges.append({date, date});
+    else if (rules->allowMultipleSelection)
+        ranges = {{date, date}};
+    DayPad::choose(date);
+}
+
 QList<DayCell> DatePad::makeCells() const
 {
-    title->setText(QLocale().toString(month, Language::text("calendar_title")));
-    grid->setHeads(weekdayHeads(rules->firstDayOfWeek));
+    title->setText(titleOf(month, *rules));
+    grid->setHeads(weekdayHeads(rules->firstDayOfWeek, rules->dayNames));
     return monthCells(month, *rules, selected);
 }
 

@@ -19,12 +19,17 @@ struct DatePadRules
 {
     DateRange selectableRange{};
     QList<DateRange> disabledRanges{};
-    QList<int> disabledDays{};          // 0 is Sunday
-    QList<DateRange> selectedRanges{};  // marked beside the chosen day
-    int firstDayOfWeek = 0;             // Sunday
-    int minYear = 1900, maxYear = 2100; // to turn to
+    QList<int> disabledDays{};           // 0 is Sunday
+    QList<DateRange> selectedRanges{};   // marked beside the chosen day
+    bool allowMultipleSelection = false; // Shift adds the days up to the next choice to those ranges
+    bool allowDisjointSelection = false; // and Ctrl adds one day
+    int firstDayOfWeek = 0;              // Sunday
+    int minYear = 1900, maxYear = 2100;  // to turn to
     bool showToday = true;
     bool yearNavigationEnabled = false; // turns by years too, with buttons and the keys - and +
+    // In place of those of the language; Sunday and January come first.
+    QStringList dayNames{}, monthNames{};
+    QString yearSymbol{}, monthSymbol{};
 
     bool offers(QDate date) const;
 };
@@ -33,7 +38,7 @@ struct DatePadRules
 QList<DayCell> monthCells(QDate month, const DatePadRules &rules = {}, QDate selected = {});
 // So many days in a row, the first one below its weekday; a month begins with its name.
 QList<DayCell> windowCells(QDate start, int days, QDate selected = {});
-QStringList weekdayHeads(int firstDayOfWeek = 0);
+QStringList weekdayHeads(int firstDayOfWeek = 0, const QStringList &dayNames = {});
 
 // The days under a date field. The focus stays in the field, which hands on the keys.
 class DayPad : public QWidget
@@ -53,6 +58,7 @@ protected:
     explicit DayPad(QWidget *parent);
     virtual QList<DayCell> makeCells() const = 0;
     virtual void reveal(QDate) {}
+    virtual void choose(QDate date) { selected = date; } // by the user
     void refresh();
 
     DayGrid *grid;
@@ -65,7 +71,7 @@ class DatePad : public DayPad
     Q_OBJECT
 
 public:
-    explicit DatePad(const DatePadRules *rules = nullptr, QWidget *parent = nullptr);
+    explicit DatePad(DatePadRules *rules = nullptr, QWidget *parent = nullptr);
     QDate displayedMonth() const { return month; }
     // As far as there is something to pick.
     void turn(int months);
@@ -74,9 +80,11 @@ public:
 protected:
     QList<DayCell> makeCells() const override;
     void reveal(QDate date) override;
+    void choose(QDate date) override;
 
 private:
-    const DatePadRules *const rules;
+    DatePadRules own;
+    DatePadRules *const rules;
     QDate month;
     QLabel *title;
 };
@@ -89,6 +97,7 @@ class RangeDatePad : public DayPad
 public:
     explicit RangeDatePad(QWidget *parent = nullptr);
     void setWindow(QDate start, int days);
+    QDate endDate() const { return start.addDays(days - 1); }
 
 protected:
     QList<DayCell> makeCells() const override { return windowCells(start, days, selected); }

@@ -1,6 +1,7 @@
 #include "base/date_utils.h"
 #include "ui/amount_inputs.h"
 #include "ui/date_inputs.h"
+#include "ui/edit_mask_input.h"
 #include "ui/grid.h"
 #include "ui/layout.h"
 
@@ -78,9 +79,19 @@ private Q_SLOTS:
         date("PR", "2024-06-01", "2024-06-01 00:00", "c");
         date("LLLLLLL", "2024-05-01", "2024-05-01 00:00", "ccccc");
         date("XRRRRUT", "2024-06-06", "2024-06-06 14:30", "c");
-        date("XUO", "2025-05-06", "2025-05-06 14:30", "");
+        date("XUO", "2025-05-06", "2025-05-06 14:30", "c");
         date("20240229H2023T", "____-__-__", "", "cr"); // no such day
         date("BBBBBBBBBBT", "2024-05-06", "2024-05-06 14:30", "");
+
+        const auto label = add(
+            "own text",
+            [] {
+                auto *field = new DateField;
+                field->setLabelFunction([](const QDateTime &date) { return DateUtils::format(date, "YYYY"); });
+                return field;
+            },
+            may);
+        label("T", "2024-__-__", "2024-05-06 14:30", "");
 
         const auto stamp = add(
             "time stamp",
@@ -132,6 +143,17 @@ private Q_SLOTS:
         both("20240507T0800T", "2024-05-07 08:00", "2024-05-07 08:00", "cc");
         both("2024050BT", "2024-05-06 14:30", "2024-05-06 14:30", "r");
 
+        const auto stay = add(
+            "days of a stay",
+            [] {
+                auto *field = new DateTimeField;
+                field->ddf->selectableRange = {{2024, 5, 1}, {2024, 5, 10}};
+                return field;
+            },
+            may);
+        stay("20240510T", "2024-05-10 14:30", "2024-05-10 14:30", "c");
+        stay("20240511T", "2024-05-06 14:30", "2024-05-06 14:30", "r");
+
         const auto option = add(
             "option", [] { return new CDateInput(true); }, may);
         option("20240507T", "2024-05-07", "2024-05-07 14:30", "c");
@@ -159,6 +181,30 @@ private Q_SLOTS:
             488.0);
         money("T", "488.00", "488", "");
         money("DE5.5T", "5.50", "5.5", "c");
+
+        static constexpr CodeList companies{.key = "id"};
+        const auto company = add(
+            "company",
+            [] {
+                return new SuggestDataInputNumber(companies, [] {
+                    return QVariantList{QVariantMap{{"id", 1024}}, QVariantMap{{"id", 1030}}};
+                });
+            },
+            "1024");
+        company("T", "1024", "1024", "");
+        company("1030T", "1030", "1030", "c");
+        company("9T", "1024", "1024", "r");
+
+        const auto isLetter = [](QChar character) { return character.isLetter(); };
+        const auto plate = add(
+            "number plate",
+            [=] {
+                return new EditMaskInput({{.accepts = isLetter}, {u'-'}, {.accepts = EditMaskInput::isDigit}});
+            },
+            "a-1");
+        plate("b2T", "b-2", "b-2", "");
+        plate("2b3R9", "b-3", "b-3", "");
+        plate("RLBUT", "a-1", "a-1", "");
     }
     void keys()
     {
@@ -207,6 +253,28 @@ private Q_SLOTS:
         QTest::mouseClick(text, Qt::LeftButton, {}, {text->width() / 2, text->height() / 2});
         press("20240506");
         QCOMPARE(field.text(), "2024-05-06");
+    }
+
+    void severalDaysArePicked()
+    {
+        DatePadRules rules{.allowMultipleSelection = true, .allowDisjointSelection = true};
+        DatePad pad(&rules);
+        pad.setSelectedDate({2024, 5, 1});
+        pad.show();
+        auto *grid = pad.findChild<DayGrid *>();
+        const auto marked = [&](int day, Qt::KeyboardModifiers keys = {}) {
+            int count = 0, place = 0;
+            while (grid->cells()[place].date != QDate(2024, 5, day))
+                ++place;
+            QTest::mouseClick(grid, Qt::LeftButton, keys, grid->cellRect(place).center());
+            for (const auto &cell : grid->cells())
+                count += cell.selected;
+            return count;
+        };
+        QCOMPARE(marked(20), 1);
+        QCOMPARE(marked(12, Qt::ShiftModifier), 9);
+        QCOMPARE(marked(31, Qt::ControlModifier), 10);
+        QCOMPARE(marked(2), 1);
     }
 
     void daysShowWhileNightsAreTyped()

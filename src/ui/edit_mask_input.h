@@ -1,0 +1,64 @@
+#pragma once
+
+#include <QLineEdit>
+
+// A text and the place of the caret in it.
+struct TypedText
+{
+    QString text;
+    int caret = 0;
+    friend bool operator==(const TypedText &, const TypedText &) = default;
+};
+
+// What stands at one place of a text: always the same character, or one that passes the test.
+struct MaskPlace
+{
+    QChar literal{};
+    std::function<bool(QChar)> accepts{};
+};
+
+// What keys make of a text that keeps its form. The caret passes over the literals, and typing overwrites.
+struct TextEditManager
+{
+    QList<MaskPlace> masks{}; // without any the text is free
+    QChar defaultCharacter = u'_';
+
+    // The text with only what may stand at each place.
+    QString masked(const QString &text) const;
+    bool accepts(int place, QChar character) const;
+    // The nearest place where something can be typed.
+    int caretAt(int position, int direction = 1) const;
+    TypedText press(const TypedText &now, int key, const QString &typed = {}) const;
+};
+
+// A text of a fixed form, in which nothing is selected, dragged or pasted. Input methods stay off.
+//     EditMaskInput({{.accepts = isLetter}, {u'-'}, {.accepts = EditMaskInput::isDigit}})    // _-_, A-1
+class EditMaskInput : public QLineEdit
+{
+    Q_OBJECT
+
+public:
+    explicit EditMaskInput(const QList<MaskPlace> &masks = {}, QWidget *parent = nullptr);
+    static bool isDigit(QChar character) { return character >= u'0' && character <= u'9'; }
+
+    void setMasks(const QList<MaskPlace> &masks);
+    void setDefaultCharacter(QChar character);
+    // Takes the characters that may stand where they are.
+    void setText(const QString &text);
+
+    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
+
+protected:
+    virtual TypedText press(const TypedText &now, const QKeyEvent &key) const;
+
+    void keyPressEvent(QKeyEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
+    // A press places the caret.
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *) override {}
+    void mouseReleaseEvent(QMouseEvent *) override {}
+    void mouseDoubleClickEvent(QMouseEvent *event) override { mousePressEvent(event); }
+
+private:
+    TextEditManager editManager;
+};
