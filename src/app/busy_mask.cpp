@@ -2,6 +2,7 @@
 
 #include "app/progress_view.h"
 #include "base/language.h"
+#include "hotel/session.h"
 #include "remote/service.h"
 
 #include <QApplication>
@@ -38,6 +39,9 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
+        // Only the lock can be reached, and it takes the password while calls of the lost session are still out.
+        if (UserManager::isLocked())
+            return false;
         switch (event->type()) {
         case QEvent::KeyPress:
             // New ones come in through the window. The one that asked the server is still on its way up from its field,

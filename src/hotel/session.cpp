@@ -88,6 +88,8 @@ void clearUserManager()
     Service::session_invalid = true;
 }
 
+bool isLocked() { return held.user && Service::session_invalid; }
+
 void setBizDate(const QDateTime &date, const QString &text)
 {
     DateUtils::bizDate = held.bizDate = date;

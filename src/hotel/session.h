@@ -26,6 +26,8 @@ void logIn(const UserDto &answer);
 void setCashier(int shift);
 // Ends the login and what belongs to it.
 void clearUserManager();
+// The server has forgotten the user, who has to give the password again.
+bool isLocked();
 
 // The business date, here and in what every call tells the server.
 void setBizDate(const QDateTime &date, const QString &text);

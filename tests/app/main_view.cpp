@@ -190,6 +190,9 @@ private Q_SLOTS:
         QVERIFY(next->hasFocus());
         QTest::keyClick(form.windowHandle(), Qt::Key_A);
         QCOMPARE(next->text(), "");
+        Service::session_invalid = true;
+        QTest::keyClick(form.windowHandle(), Qt::Key_A);
+        QVERIFY2(next->text() == "a", "the lock takes a password at once");
         QTRY_VERIFY(!FullScreenMask::hasMask());
     }
 

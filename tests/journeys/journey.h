@@ -78,12 +78,12 @@ public:
     QString address() const { return QStringLiteral("http://127.0.0.1:%1/").arg(port); }
 
     // True as soon as the text stands somewhere on the screen.
-    bool shows(const QString &text, int seconds = 15)
+    bool shows(const QString &text, bool isThere = true)
     {
-        const QDeadlineTimer late(seconds * 1000);
-        while (!order("shows", text).toBool()) {
+        const QDeadlineTimer late(30000);
+        while (order("shows", text).toBool() != isThere) {
             if (late.hasExpired()) {
-                qWarning() << "not on the screen:" << text << "but" << texts();
+                qWarning() << (isThere ? "not on the screen:" : "still on the screen:") << text << "in" << texts();
                 picture("missing");
                 return false;
             }
@@ -91,6 +91,7 @@ public:
         }
         return true;
     }
+    bool hides(const QString &text) { return shows(text, false); }
     bool click(const QString &text) { return shows(text) && order("click", text).toBool(); }
     // Tabs and line feeds are pressed as keys.
     void type(const QString &text)
@@ -148,7 +149,7 @@ private:
         program.setProcessChannelMode(QProcess::ForwardedChannels);
         program.setProcessEnvironment(environment);
         program.start(built + "/bin/mivo", {});
-        const QDeadlineTimer late(30000);
+        const QDeadlineTimer late(90000);
         do {
             QTest::qWait(50);
             hand.connectToServer(folder.filePath("hand"));

@@ -49,7 +49,7 @@ private Q_SLOTS:
         journey.key("F5");
         QVERIFY(journey.shows("Enter your password to unlock."));
         journey.type("mivo\n");
-        QTRY_VERIFY(!journey.texts().contains("Enter your password to unlock."));
+        QVERIFY(journey.hides("Enter your password to unlock."));
         journey.key("Ctrl+W");
         QVERIFY(journey.shows("1. Stay"));
     }

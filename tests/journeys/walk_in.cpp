@@ -140,7 +140,7 @@ private Q_SLOTS:
         journey.type("\n"); // the hotel's computer knows nobody any more
         QVERIFY(journey.shows("Enter your password to unlock."));
         journey.type("mivo\n");
-        QTRY_VERIFY_WITH_TIMEOUT(!journey.texts().contains("Enter your password to unlock."), 15000);
+        QVERIFY(journey.hides("Enter your password to unlock."));
         journey.picture("unlocked");
         journey.click("Take deposit");
         QVERIFY(journey.shows("Deposit of 500.00 taken"));

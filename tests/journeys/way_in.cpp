@@ -82,7 +82,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("Wrong password. Tries left:\u00a02."));
         journey.key("Esc");
         journey.type("mivo\n");
-        QTRY_VERIFY(!journey.texts().contains("Screen lock"));
+        QVERIFY(journey.hides("Screen lock"));
         QVERIFY(journey.texts().contains("Anna Lindqvist"));
         journey.picture("unlocked");
         journey.key("F5");
@@ -103,7 +103,7 @@ private Q_SLOTS:
         journey.type("\t"); // the field asks the hotel
         QVERIFY(journey.shows("Enter your password to unlock."));
         journey.type("mivo\n");
-        QTRY_VERIFY(!journey.texts().contains("Screen lock"));
+        QVERIFY(journey.hides("Screen lock"));
         journey.picture("unlocked");
         for (const auto *typed : {"3", "DK"})
             QVERIFY2(journey.texts().contains(typed), typed);
