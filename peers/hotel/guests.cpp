@@ -35,7 +35,6 @@ Methods guestMethods()
          cell("select iif(count(*) > 1, 'YES', 'NO') from master_guest where id_no = (select id_no from master_guest "
               "where id = ?1) "
               "and id_no <> ''")},
-        {"memberFacadeService.listByMemberQueryDto", rows("select 1 where 0")},
         // The police's own machine is not played: reports wait here for whoever asks.
         {"interfacePoliceFacadeService.saveInterfacePoliceByBizPoint",
          change("insert into police_report(bizpoint, accnt, create_datetime) values (?1, ?2, now())")},

@@ -106,6 +106,7 @@ using Methods = QHash<QByteArray, Method>;
 Methods loginMethods();
 Methods codeMethods();
 Methods guestMethods();
+Methods memberMethods();
 Methods listMethods();
 Methods messageMethods();
 Methods rightsMethods();

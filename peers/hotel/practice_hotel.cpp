@@ -56,7 +56,7 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
 {
     openBooks(*this, extraCodes);
     for (const auto &area : {loginMethods(), codeMethods(), listMethods(), messageMethods(), rightsMethods(),
-                             stayMethods(), roomMethods(), folioMethods(), guestMethods()})
+                             stayMethods(), roomMethods(), folioMethods(), guestMethods(), memberMethods()})
         methods.insert(area);
 }
 

@@ -1,6 +1,22 @@
 #include "hotel/company_search.h"
 
+#include "hotel/sql.h"
 #include "local/options.h"
+
+QString MivoUtil::companyCondition(const QString &kinds, const QString &typed, bool isGroupSearch)
+{
+    QStringList conditions;
+    if (!kinds.isEmpty())
+        conditions += sqlText(u"a.sys_cat IN (?)", {QVariant(kinds.split(QString(), Qt::SkipEmptyParts))});
+    if (!typed.isEmpty() && typed != u"0")
+        conditions += sqlText(u"(b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?)",
+                              {typed, '%' + typed + '%', '%' + typed + '%'});
+    if (LocalDBUtil::getSysOptionByCatalogItem("reserve", "company_type_filter_date") == u"T")
+        conditions += "(a.valid_begin IS NULL OR a.valid_begin <= now()) AND (a.valid_end IS NULL OR a.valid_end >= "
+                      "now())";
+    conditions += '(' + companyIsGroupSearchFilterSql(isGroupSearch) + ')';
+    return conditions.join(QLatin1String(" AND "));
+}
 
 QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)
 {

@@ -4,6 +4,10 @@
 
 namespace MivoUtil {
 
+// The condition for profiles of some kinds, such as "AC", that a typed id, number or name goes with. Without kinds any
+// will do.
+QString companyCondition(const QString &kinds, const QString &typed, bool isGroupSearch);
+
 // What every search for companies, travel agents and booking centres adds to its condition: the profiles that this
 // hotel may see, or those of the hotel group.
 QString companyIsGroupSearchFilterSql(bool isGroupSearch = false);

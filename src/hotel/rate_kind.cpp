@@ -8,9 +8,9 @@ const RateKind &RateKind::of(const QString &flag)
 {
     static constexpr RateKind kinds[] = {
         {'1', 'r'},
-        {'2', 'g', Company, "form_group_colon", 'A'},
-        {'3', 'c', Company, "cmp_colon", 'C'},
-        {'4', 'a', Company, "agent_colon", 'S'},
+        {'2', 'g', Company, "form_group_colon", 'A', PerNight, "CS"},
+        {'3', 'c', Company, "cmp_colon", 'C', PerNight, "A"},
+        {'4', 'a', Company, "agent_colon", 'S', PerNight, "A"},
         {'5', 'm', Member, "vip_no_colon"},
         {'6', 'p', Promotion, "salespro_code_colon"},
         {'7', 'l'},

@@ -17,6 +17,7 @@ struct RateKind
     const char *caption = ""; // of the partner
     char profile = 0;         // kind of company profiles: C company, A agent, S source
     Price price = PerNight;
+    const char *wider = ""; // kinds of profiles that the user may have searched as well
 
     static const RateKind &of(const QString &flag);
     // By the code of the category.

@@ -115,6 +115,16 @@ void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
         setText(text());
 }
 
+void SuggestDataInput::forgetSuggestDatas()
+{
+    latest.forget();
+    asked.reset();
+    answered.reset();
+    candidates = Candidates(list);
+    if (grid)
+        grid->setSuggestDatas(candidates);
+}
+
 void SuggestDataInput::ask()
 {
     pause.stop();

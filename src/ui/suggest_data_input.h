@@ -94,6 +94,8 @@ public:
     bool isKnown() const { return text().isEmpty() || !items.isEmpty() || !translate().isEmpty(); }
 
     void setSuggestDatas(const SuggestDatas &rows);
+    // What the list depends on has changed: it is asked for again when it is needed.
+    void forgetSuggestDatas();
     QVariantList suggestDatas() const { return candidates.rows(); }
 
     QVariant selectedItem() const { return items.value(0); }
@@ -120,9 +122,10 @@ protected:
     bool keyPress(QKeyEvent *key) override;
     void left() override;
     void emptied() override;
+    // Once more, for a list that depends on more than the text.
+    void ask();
 
 private:
-    void ask();
     void findRows();
     bool hasRows() const;
     void take();

@@ -43,6 +43,7 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 ('reserve', 'allow_live_maxhouse_num', '20', 'MIVO', '最多预订房数', 'Most rooms of a block'),
 ('reserve', 'allow_dirty_checkin', 'T', 'MIVO', '允许脏房入住', 'Allow dirty rooms'),
 ('reserve', 'resrveSimple', 'F', 'MIVO', '使用单页表单', 'One-page forms'),
+('reserve', 'use_daily_rsv_rate', 'T', 'MIVO', '按日修改房价', 'Rates by night'),
 ('reserve', 'mobile_mode_f', 'F', 'MIVO', '手机号必填', 'Mobile number needed'),
 ('reserve', 'auto_make_doorcard', 'F', 'MIVO', '自动提示制卡', 'Offer a door card'),
 ('ratecode', 'MVC', 'MEMB', 'MIVO', '会员房价码', 'Member rate code'),

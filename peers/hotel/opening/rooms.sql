@@ -35,6 +35,7 @@ insert into code_ratecode(code, category, descript, descript_en, market, src, pa
 ('RACK', 'R', '门市价', 'Rack Rate', 'WLK', 'WI', '', 1), ('RACKB', 'R', '门市价含早', 'Rack Rate with Breakfast', 'WLK', 'WI', 'BF1', 1.1),
 ('GROUP', 'G', '团队价', 'Group Rate', 'TOU', 'AGT', '', 0.7), ('CORP', 'C', '协议价', 'Company Rate', 'COR', 'SAL', 'BF1', 0.85),
 ('AGENT', 'A', '中介价', 'Agent Rate', 'OTA', 'AGT', '', 0.9), ('MEMB', 'M', '会员价', 'Member Rate', 'MEM', 'WEB', 'BF1', 0.88),
+('MEMBB', 'M', '会员价含双早', 'Member Rate with Breakfasts', 'MEM', 'WEB', 'BF2', 0.95),
 ('PROMO', 'P', '湖畔特惠', 'Lakeside Special', 'WLK', 'WEB', '', 0.75), ('LONG', 'L', '长包价', 'Long-stay Rate', 'LON', 'SAL', '', 0.6),
 ('FREE', 'O', '免费房', 'Complimentary', 'FRE', 'SAL', '', 0), ('DAY', 'T', '钟点房', 'Day Use', 'DAY', 'WI', '', 0.35);
 update code_ratecode set is_dayuse = 'T' where category = 'T';

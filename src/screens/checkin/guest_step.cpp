@@ -143,6 +143,10 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
         if (guest().isNew() && language->text().isEmpty())
             language->setText(value(countryInput->selectedItem(), "language").toString());
     });
+    connect(&stay, &ShownStay::cardChosen, this, [this](const QString &cardNo) {
+        if (shown == 0)
+            vipnoinput->setText(cardNo);
+    });
     followLanguage(this, [this] { showGuests(); });
 }
 

@@ -15,6 +15,7 @@
 #include "hotel/room_service.h"
 #include "hotel/session.h"
 #include "hotel/shared_state.h"
+#include "hotel/stay_query.h"
 #include "hotel/stay_rates.h"
 #include "hotel/stay_service.h"
 #include "local/options.h"
@@ -93,6 +94,11 @@ void FMasterClient::opened()
         steps->setSelected(step);
         refresh();
     });
+    EventLocator::listen(EventTypes::VIP_WALKIN, whileOpen(), [this](const VipGuestInfoDto &member, bool isSelf) {
+        getStepValues();
+        rateStep->vipWalkin(member, isSelf);
+    });
+    EventLocator::listen(EventTypes::VIP_WALKOUT, whileOpen(), [this] { rateStep->vipWalkOut(); });
     StayScreen::opened();
     showAlerts();
 }

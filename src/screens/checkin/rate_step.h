@@ -1,21 +1,24 @@
 #pragma once
 
+#include "hotel/member.h"
 #include "hotel/rate.h"
 #include "hotel/stay_rates.h"
 #include "screens/stay/stay_step.h"
 
-#include <QLineEdit>
-
+class CompanyInput;
 class ElidedLabel;
+class QLineEdit;
+class QPushButton;
 class ResrvSuggestNumbericTextInput;
 class SuggestDataInput;
-class SuggestDataInputNumber;
 struct RateKind;
+struct VipGuestInfoDto;
 
 // What a night costs, who pays for it, and where the guest comes from.
 //
 // The category of the rate code decides which fields there are; what it asks for stands in the table of
-// hotel/rate_kind.h.
+// hotel/rate_kind.h. The rules of the fields are in three files: rate_step.cpp has the form, rate_choice.cpp what a
+// choice of rate or payer brings, member_rate.cpp what a member's card does.
 class MasterStepContainer3 : public StayStep
 {
     Q_OBJECT
@@ -31,31 +34,56 @@ public:
     // Whether the user may give this price; the answer may need the server.
     void confirm(const Reply<> &allowed) override;
 
+    // The guest turned out to be a member, or uses a member's card, or doesn't any more.
+    void vipWalkin(const VipGuestInfoDto &member, bool isSelf);
+    void vipWalkOut();
+
 Q_SIGNALS:
     // The user goes on, and everything that a stay needs is there.
     void completed();
 
 private:
+    void makeFields();
     const RateKind &kind() const;
     RatePartner partner() const;
+    SuggestDataInput *rateField() const;
+    void showKind();
+    void showReason();
+    void lock();
+
     void chooseClass(const QString &rsvClass);
     void categoryChanged();
-    void showKind();
+    void beginKind();
     void rateChosen();
+    void takeRateDefaults();
     void askPrice(const QString &rsvClass, const QString &rmtype);
     void showPrice(Money price, const QVariant &rate);
     void companyChosen();
-    void showReason();
     void showNights();
-    void lock();
+    void showTonight(const QList<RsvRate> &nights);
+    void editNights();
 
-    ElidedLabel *partnerCaption;
+    void findMember();
+    void takeCard(const QString &cardNo, bool isSelf);
+    void takeGrants(const CardGrants &grants);
+    void takeRatecode(const QString &code);
+    void askCard();
+
+    ElidedLabel *partnerCaption, *showInfoBody, *realRateT, *priceRemark, *agencyOrderNo, *vyRsvNo;
     SuggestDataInput *rateCodeCategoryInput, *rateCodeInput, *coderateHour, *promotionInput;
-    SuggestDataInputNumber *companyInput;
+    CompanyInput *companyInput;
     QLineEdit *vipnoInput;
     ResrvSuggestNumbericTextInput *todayprice;
-    SuggestDataInput *descReasonInput, *packages, *market, *src, *channel, *rsvTypeTi, *salesManInput, *cmscodeInput;
+    QWidget *nightsBox;
+    QPushButton *editRsvRateBtn;
+    SuggestDataInput *descReasonInput, *packages, *market, *src, *channel, *rsvTypeTi, *salesManInput, *cmscodeInput,
+        *marketActivityInput, *codeTransactionInput;
 
     Money acceptedPrice;
-    Latest price;
+    QString preVIPCardNo;     // was found last
+    QString cardPackages;     // come with the card, whatever the rate code has
+    bool fixedByCard = false; // the card allows one rate code
+    bool defaultsDue = false; // the rate code's own market and packages are still to come
+    QList<RsvRate> nights;    // of a stored stay
+    Latest price, card, nightly;
 };

@@ -122,6 +122,7 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay)
         connect(field, &DropField::changed, this, &MasterStepContainer1::departureChanged);
     connect(rmtypeInput, &DropField::changed, this, &MasterStepContainer1::rmtypeChanged);
     connect(rmnoInput, &DropField::changed, this, &MasterStepContainer1::rmnoChanged);
+    connect(&stay, &ShownStay::departureTimeGranted, this, &MasterStepContainer1::setDepartureTime);
     connect(&stay, &ShownStay::rateFound, this, [this](const QVariant &rate) {
         const auto least = value(rate, "baseHour").toInt();
         if (byHour() && least > dayuseHours->value())

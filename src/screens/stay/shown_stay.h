@@ -42,6 +42,9 @@ Q_SIGNALS:
     void rateAsked(const QString &rsvClass, const QString &rmtype, const QDateTime &arr);
     // The day's rate, or the definition of a day use
     void rateFound(const QVariant &rate);
+    // What the rate goes by: a member's card, which may allow to leave later
+    void cardChosen(const QString &cardNo);
+    void departureTimeGranted(QTime time);
 
 private:
     std::shared_ptr<FMasterDto> live = std::make_shared<FMasterDto>();

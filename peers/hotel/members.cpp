@@ -1,0 +1,44 @@
+#include "method.h"
+
+#include "hotel/member.h"
+
+namespace {
+
+std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QString &cardNo)
+{
+    const auto rows = call.store.objects("select * from member_card c join member m on m.id = c.member_id where "
+                                         "c.card_no = ?",
+                                         {cardNo});
+    if (rows.isEmpty())
+        return {};
+    MemberWithCardDto found;
+    found.memberInfoDto.memberBase = toRecord<MemberBase>(rows.first());
+    auto &card = found.cardInfoDto;
+    card.cardBase = toRecord<CardBase>(rows.first());
+    for (const auto &extra :
+         call.store.objects("select * from card_level_extra where level = ?", {value(rows.first(), "level")}))
+        card.listCardLevelExtra.append(toRecord<CardLevelExtra>(extra));
+    return found;
+}
+
+} // namespace
+
+Methods memberMethods()
+{
+    return {
+        {"cardFacadeService.findPersonWithCardByCardNo", findPersonWithCardByCardNo},
+        {"cardFacadeService.findCardExtraByTypeAndLevelByCardId",
+         cell("select group_concat(e.extra_item_value) from card_level_extra e join member_card c on c.level = e.level "
+              "where c.inner_card_no = ?2 and e.extra_item = ?3 and (?4 = 'T' or e.is_only_self = 'F')")},
+        {"cardFacadeService.getExtraItemByCardId",
+         cell("select group_concat(e.extra_item_value) from card_level_extra e join member_card c on c.level = e.level "
+              "where c.inner_card_no = ?1 and e.extra_item = ?2 and (?3 = 'T' or e.is_only_self = 'F')")},
+        {"memberFacadeService.listByMemberQueryDto",
+         [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
+             return call.store.objects(
+                 "select m.*, c.inner_card_no, c.card_no, c.ratecode as rate_code, c.salesman, c.level as card_level "
+                 "from member_card c join member m on m.id = c.member_id where c.card_no = ?1 or m.id_no = ?2",
+                 {value(query, "cardNo"), value(query, "idNo")});
+         }},
+    };
+}

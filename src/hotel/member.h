@@ -1,0 +1,71 @@
+#pragma once
+
+#include "base/entity.h"
+#include "base/reply.h"
+#include "local/fields.h"
+
+// Members, their cards, and what the level of a card grants.
+
+struct MemberQueryDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , cardNo, idNo)
+};
+
+struct MemberBase : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, , name, name2, idCode, idNo, sex, nation)
+};
+
+struct MemberInfoDto : BaseDto
+{
+    Q_GADGET
+    FIELD(MemberBase, memberBase)
+};
+
+struct CardBase : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, , cardNo, innerCardNo, sta, salesman, ratecode)
+};
+
+struct CardLevelExtra : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, , extraItem, extraItemValue, isOnlySelf)
+};
+
+struct CardInfoDto : BaseDto
+{
+    Q_GADGET
+    FIELD(CardBase, cardBase)
+    FIELD(QList<CardLevelExtra>, listCardLevelExtra)
+
+    // All values of an item such as "RateCode", separated by ",".
+    QString getExtraMutilValue(const QString &item) const;
+};
+
+struct MemberWithCardDto : BaseDto
+{
+    Q_GADGET
+    FIELD(MemberInfoDto, memberInfoDto)
+    FIELD(CardInfoDto, cardInfoDto)
+};
+
+// What a card brings to a stay. Others than its holder may get less.
+struct CardGrants
+{
+    QStringList ratecodes;
+    QTime checkOutTime, keepReserveTime;
+    QStringList packages; // known to the hotel
+
+    // Only a new stay takes more than the rate codes.
+    static void ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<CardGrants> &answer);
+};
+
+namespace MivoUtil {
+// Why a card of the member search can't be used at this moment; empty when it can.
+QString cardFault(const QVariant &card, const QDateTime &now);
+} // namespace MivoUtil

@@ -1,0 +1,167 @@
+#include "base/date_utils.h"
+#include "hotel/constants.h"
+#include "hotel/member_service.h"
+#include "hotel/rate_categories.h"
+#include "hotel/rate_kind.h"
+#include "hotel/room_service.h"
+#include "local/options.h"
+#include "screens/checkin/rate_step.h"
+#include "screens/member/list_member_query_wnd.h"
+#include "screens/stay/rate_code_select_view.h"
+#include "ui/label.h"
+#include "ui/suggest_data_input.h"
+#include "ui/the_alert.h"
+
+namespace {
+
+// Its rate was agreed with somebody else.
+bool hasAgreedRate(const FMasterDto &stay)
+{
+    const auto &base = stay.masterBase;
+    return !stay.isNew() && (!base.crsNo.trimmed().isEmpty() || base.companyId.orZero() > 0 ||
+                             base.sourceId.orZero() > 0 || base.agentId.orZero() > 0);
+}
+
+bool onlyAllowedRate(const QStringList &ratecodes)
+{
+    return ratecodes.size() == 1 && LocalDBUtil::getSysOptionByCatalogItem("reserve", "vip_rateCode_f") == u"T";
+}
+
+} // namespace
+
+void MasterStepContainer3::findMember()
+{
+    const auto typed = vipnoInput->text().trimmed();
+    if (typed.isEmpty() || typed == preVIPCardNo)
+        return;
+    ListMemberQueryWnd::open(typed, {this, [this](const QString &action, const QVariant &found) {
+                                         const auto sta = value(found, "sta").toString();
+                                         if (action == u"close")
+                                             return vipnoInput->setText(preVIPCardNo);
+                                         if (sta == u"I" || sta == u"Y")
+                                             return takeCard(value(found, "card_no").toString(), action == u"self");
+                                         vipnoInput->clear();
+                                         vipnoInput->setFocus();
+                                         TheAlert::show(Language::text("card_unavailable"));
+                                     }});
+}
+
+void MasterStepContainer3::takeCard(const QString &cardNo, bool isSelf)
+{
+    vipnoInput->setText(cardNo);
+    stay->masterBase.memberNo = preVIPCardNo = cardNo;
+    Q_EMIT stay.cardChosen(cardNo);
+    CardFacadeService::findPersonWithCardByCardNo(
+        cardNo, "F", {this, card([this, isSelf](const std::optional<MemberWithCardDto> &member) {
+                          if (!member)
+                              return;
+                          const auto &base = member->cardInfoDto.cardBase;
+                          stay->masterBase.innerCardId = base.innerCardNo.toDouble();
+                          showInfoBody->setText(member->memberInfoDto.memberBase.name);
+                          if (!base.salesman.isEmpty())
+                              salesManInput->setText(base.salesman);
+                          showKind();
+                          CardGrants::ask(base.innerCardNo.toDouble(), isSelf, stay->isNew(),
+                                          {this, card([this, own = base.ratecode](CardGrants grants) {
+                                               if (!own.isEmpty())
+                                                   grants.ratecodes = {own};
+                                               takeGrants(grants);
+                                               fixedByCard = fixedByCard || !own.isEmpty();
+                                               lock();
+                                           })});
+                      })});
+}
+
+void MasterStepContainer3::takeGrants(const CardGrants &grants)
+{
+    if (stay->isNew()) {
+        if (grants.checkOutTime.isValid()) {
+            stay->masterBase.dep.setTime(grants.checkOutTime);
+            Q_EMIT stay.departureTimeGranted(grants.checkOutTime);
+        }
+        if (grants.keepReserveTime.isValid())
+            stay->masterBase.cutoffDate = QDateTime(DateUtils::serverTime().date(), grants.keepReserveTime);
+        cardPackages = grants.packages.join(u',');
+    }
+    fixedByCard = onlyAllowedRate(grants.ratecodes);
+    lock();
+    const auto &codes = grants.ratecodes;
+    if (codes.size() > 1)
+        return RateCodeSelectView::choose(codes.join(u','), {this, [this](const QString &code) {
+                                                                 if (!code.isEmpty())
+                                                                     takeRatecode(code);
+                                                             }});
+    const auto usual = LocalDBUtil::getSysOptionByCatalogItem("ratecode", "MVC");
+    if (const auto code = codes.value(0, usual); !code.isEmpty())
+        takeRatecode(code);
+}
+
+// Of a stay that has its card already.
+void MasterStepContainer3::askCard()
+{
+    if (kind().partner != RateKind::Member || preVIPCardNo.isEmpty() || !showInfoBody->text().isEmpty())
+        return;
+    CardFacadeService::findPersonWithCardByCardNo(
+        preVIPCardNo, "F",
+        {this, card([this](const std::optional<MemberWithCardDto> &member) {
+             if (!member)
+                 return;
+             showInfoBody->setText(member->memberInfoDto.memberBase.name);
+             if (!stay->isNew())
+                 fixedByCard = onlyAllowedRate(
+                     member->cardInfoDto.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts));
+             showKind();
+         })});
+}
+
+void MasterStepContainer3::vipWalkin(const VipGuestInfoDto &member, bool isSelf)
+{
+    const auto &base = stay->masterBase;
+    if (stay->isDayuse()) {
+        const auto use = [this](const QString &code) {
+            FRoomFacadeService::rateQueryHourRoom({}, {this, card([this, code](const QList<RoomTypeHourDto> &offers) {
+                                                           for (const auto &offer : offers)
+                                                               if (offer.rateCode == code &&
+                                                                   offer.rmtype == stay->masterBase.rmtype)
+                                                                   return takeRatecode(code);
+                                                       })});
+        };
+        if (member.innerCardNo.isEmpty())
+            return use(LocalDBUtil::getSysOptionByCatalogItem("ratecode", "DU-MVC"));
+        return CardFacadeService::getExtraItemByCardId(member.innerCardNo, "HRateCode", isSelf ? "T" : "F",
+                                                       {this, card(use)});
+    }
+    if (hasAgreedRate(*stay)) {
+        preVIPCardNo = member.cardNo;
+        vipnoInput->setText(member.cardNo);
+        return showInfoBody->setText(member.name);
+    }
+    if (base.rsvClass != StayClass::ORDINARY || RateKind::ofCategory(base.ratecodeCategory).flag == '7')
+        return;
+    const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
+    if (!category)
+        return;
+    rateCodeCategoryInput->setText(category->code);
+    beginKind();
+    takeCard(member.cardNo, isSelf);
+}
+
+// The rate of any guest again.
+void MasterStepContainer3::vipWalkOut()
+{
+    if (hasAgreedRate(*stay) || kind().partner != RateKind::Member)
+        return;
+    const auto usual = [](const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("walkin", item); };
+    vipnoInput->clear();
+    preVIPCardNo.clear();
+    showInfoBody->clear();
+    if (const auto category = usual("rate_code_category"); !category.isEmpty())
+        rateCodeCategoryInput->setText(category);
+    beginKind();
+    const std::pair<SuggestDataInput *, const char *> fields[] = {
+        {market, "default_market"}, {src, "default_src"}, {channel, "default_channel"}};
+    for (const auto &[field, item] : fields)
+        if (const auto code = usual(item); !code.isEmpty())
+            field->setText(code);
+    takeRatecode(usual("default_code_rate"));
+}

@@ -1,0 +1,249 @@
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/constants.h"
+#include "hotel/event_types.h"
+#include "hotel/market_codes.h"
+#include "hotel/rate_categories.h"
+#include "hotel/rights_service.h"
+#include "hotel/room_service.h"
+#include "hotel/sales_service.h"
+#include "hotel/session.h"
+#include "hotel/stay_locks.h"
+#include "hotel/stay_service.h"
+#include "hotel/stay_text.h"
+#include "local/options.h"
+#include "remote/background.h"
+#include "screens/checkin/rate_step.h"
+#include "screens/stay/company_input.h"
+#include "screens/stay/daily_rates.h"
+#include "ui/fault_message.h"
+#include "ui/label.h"
+
+namespace {
+
+QString option(const char *catalog, const QString &item)
+{
+    return LocalDBUtil::getSysOptionByCatalogItem(catalog, item);
+}
+
+} // namespace
+
+// The room step has put the usual category of the class into the record.
+void MasterStepContainer3::chooseClass(const QString &rsvClass)
+{
+    auto &category = stay->masterBase.ratecodeCategory;
+    if (rsvClass == u"D" && RateKind::ofCategory(category).price != RateKind::PerHour) {
+        category = option("walkin", "rate_code_category_9");
+        if (category.isEmpty())
+            TheAlert::show(Language::text("hour_category_missing"));
+    }
+    rateCodeCategoryInput->setText(category);
+    const auto standard = rsvClass == u"D"   ? option("ratecode", "DU-RACK")
+                          : rsvClass == u"L" ? option("walkin", "default_ratecode_l")
+                                             : option("walkin", "default_code_rate");
+    beginKind();
+    if (!standard.isEmpty())
+        takeRatecode(standard);
+}
+
+void MasterStepContainer3::categoryChanged()
+{
+    beginKind();
+    // Who pays comes next, before the rates that they may have.
+    QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
+    if (auto *next = partners[kind().partner])
+        QMetaObject::invokeMethod(
+            next, [next] { next->setFocus(Qt::TabFocusReason); }, Qt::QueuedConnection);
+}
+
+// Only a choice of the user brings the defaults of the new kind; a stay that is loaded keeps its own.
+void MasterStepContainer3::beginKind()
+{
+    const auto &rate = kind();
+    const auto letter = QString(QLatin1Char(rate.option));
+    fixedByCard = defaultsDue = false;
+    cardPackages.clear();
+    for (auto *code : {rateCodeInput, coderateHour}) {
+        code->forgetSuggestDatas();
+        code->setText({});
+    }
+    market->setSuggestDatas(MivoUtil::filterMarketCode(rateCodeCategoryInput->text()));
+    companyInput->forgetSuggestDatas();
+    companyInput->setText({});
+    if (const auto usual = option("reserve", "default_market_" + letter); !usual.isEmpty())
+        market->setText(usual);
+    if (const auto usual = option("reserve", "default_channel_" + letter); !usual.isEmpty())
+        channel->setText(usual);
+    if (rate.price == RateKind::Free)
+        showPrice(0, {});
+    getPageValues();
+    showKind();
+    stay.edited();
+}
+
+void MasterStepContainer3::rateChosen()
+{
+    marketActivityInput->setText({});
+    defaultsDue = true;
+    takeRateDefaults();
+    getPageValues();
+    askPrice(stay->masterBase.rsvClass, pricedRmtype(*stay));
+}
+
+// A code that the program sets gets its row when the list has come.
+void MasterStepContainer3::takeRateDefaults()
+{
+    const auto row = rateField()->selectedItem();
+    if (!defaultsDue || !row.isValid())
+        return;
+    defaultsDue = false;
+    const auto text = [&](const char *name) { return value(row, name).toString(); };
+    // What was agreed with the company goes first.
+    const auto agreed = [&](const char *ofCompany, const char *ofRate) {
+        const auto code =
+            companyInput->isHidden() ? QString() : value(companyInput->selectedItem(), ofCompany).toString();
+        return code.isEmpty() ? text(ofRate) : code;
+    };
+    packages->setText(cardPackages.isEmpty() ? text("packages") : cardPackages);
+    const std::pair<SuggestDataInput *, QString> defaults[] = {
+        {market, agreed("market", "market")}, {src, text("src")}, {cmscodeInput, agreed("code3", "cms_code")}};
+    for (const auto &[field, code] : defaults)
+        if (!code.isEmpty())
+            field->setText(code);
+}
+
+void MasterStepContainer3::takeRatecode(const QString &code)
+{
+    rateField()->setText(code);
+    rateChosen();
+}
+
+void MasterStepContainer3::companyChosen()
+{
+    const auto company = companyInput->selectedItem();
+    const auto text = [&](const char *name) { return value(company, name).toString(); };
+    rateCodeInput->forgetSuggestDatas();
+    const std::pair<SuggestDataInput *, const char *> defaults[] = {{src, "src"}, {salesManInput, "saleman"}};
+    for (const auto &[field, name] : defaults)
+        if (const auto code = text(name); !code.isEmpty())
+            field->setText(code);
+    if (companyInput->isGroupCompany()) {
+        const Background background({this, [](const Fault &) {}});
+        CompanyProfileFacadeService::copyGroupToHotel({}, value(company, "companyId").toDouble());
+    }
+    if (!company.isValid())
+        cmscodeInput->setText({});
+    // Another kind of company has no rates of this category.
+    if (company.isValid() && companyInput->profile() != kind().profile)
+        return getPageValues();
+    takeRatecode(text("code1").section(u',', 0, 0));
+    for (const auto &[field, name] : {std::pair(market, "market"), std::pair(cmscodeInput, "code3")})
+        if (const auto code = text(name); !code.isEmpty())
+            field->setText(code);
+}
+
+void MasterStepContainer3::askPrice(const QString &rsvClass, const QString &rmtype)
+{
+    const bool byHour = rsvClass == u"D";
+    const auto code = (byHour ? coderateHour : rateCodeInput)->text();
+    if (code.isEmpty() || rmtype.isEmpty())
+        return;
+    if (kind().price == RateKind::Free)
+        return showPrice(0, {});
+    // The next fields are being typed already.
+    const Background background({this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+    const auto found = [this](const auto &rate, Money amount) {
+        rate ? showPrice(amount, QVariant::fromValue(*rate))
+             : void(TheAlert::show(Language::text("house_price_no_define")));
+    };
+    if (byHour)
+        FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
+            {}, rmtype, code, {this, price([found](const std::optional<RoomDayuseDefine> &rate) {
+                                   found(rate, rate ? rate->baseRate : Money());
+                               })});
+    else
+        FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
+            {}, code, DateUtils::serverTime(), rmtype,
+            {this, price([found](const std::optional<CodeRatecodeDetail> &rate) {
+                 found(rate, rate ? rate->rate1 : Money());
+             })});
+}
+
+void MasterStepContainer3::showPrice(Money amount, const QVariant &rate)
+{
+    auto &base = stay->masterBase;
+    base.rackRate = base.negoRate = base.realRate = acceptedPrice = amount;
+    todayprice->setValue(amount.toDouble());
+    showReason();
+    stay.edited();
+    if (rate.isValid())
+        Q_EMIT stay.rateFound(rate);
+}
+
+void MasterStepContainer3::confirm(const Reply<> &allowed)
+{
+    const Money typed = todayprice->value();
+    if (todayprice->isHidden() || typed == acceptedPrice)
+        return allowed();
+    UserRatePrivilegeFacadeService::discounted({}, pricedRmtype(*stay), rateField()->text(), {}, typed,
+                                               {this, price([this, typed, allowed](bool may) {
+                                                    if (may) {
+                                                        acceptedPrice = typed;
+                                                        showReason();
+                                                        allowed();
+                                                        return;
+                                                    }
+                                                    todayprice->setValue(acceptedPrice.toDouble());
+                                                    showReason();
+                                                    TheAlert::show(Language::text("price_not_allow_beyond"));
+                                                })});
+}
+
+// What each night costs, below the price of today.
+void MasterStepContainer3::showNights()
+{
+    const auto &base = stay->masterBase;
+    const auto show = [this](const auto &rows) { todayprice->setSuggestDatas(SuggestDatas(rows).rows); };
+    const Background background({this, [](const Fault &) {}});
+    if (stay->isDayuse() || nightsOf(*stay) == 0)
+        show(QVariantList());
+    else if (stay->isNew())
+        FRoomFacadeService::findCodeRatecodeDetailByCodeAndDateAndRmtypes(
+            rateCodeInput->text(), base.arr, base.dep, pricedRmtype(*stay), {}, {this, nightly(show)});
+    else
+        FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, rateCodeInput->text(),
+                                          {this, nightly([this, show](const QList<RsvRate> &rows) {
+                                               show(rows);
+                                               showTonight(rows);
+                                           })});
+}
+
+// Nights may cost more or less than today's price, and a market activity may change that of tonight.
+void MasterStepContainer3::showTonight(const QList<RsvRate> &rows)
+{
+    nights = rows;
+    nights.removeIf([](const RsvRate &row) { return !row.type.isEmpty() && row.type != u"RMFEE"; });
+    priceRemark->setVisible(std::adjacent_find(nights.begin(), nights.end(), [](const auto &one, const auto &next) {
+                                return one.realRate.toDouble() != next.realRate.toDouble();
+                            }) != nights.end());
+    MivoUtil::ActivityRate tonight;
+    if (!stay->isNew() && !stay->masterBase.mktactCode.isEmpty())
+        tonight = MivoUtil::getRealRateByMarketActivity(SuggestDatas(rows).rows);
+    realRateT->setText(tonight.realRate.toString());
+    realRateT->setVisible(tonight.hasMarketActivity);
+}
+
+void MasterStepContainer3::editNights()
+{
+    const auto &base = stay->masterBase;
+    if (nights.isEmpty())
+        return;
+    const bool mayChange = !StayLocks(*stay).rate && UserManager::checkAuth("recept!chgrate") == u"1";
+    ResrvEditRsvRateCalloutPanel *panel = nullptr;
+    if (RateKind::ofCategory(base.ratecodeCategory).flag == '7')
+        panel = new EditRsvRateForLBF(*stay, nights, mayChange);
+    else
+        panel = new ResrvEditRsvRateCalloutPanel(*stay, nights, mayChange);
+    panel->open(nullptr, true,
+                {this, [] { EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, StaticConst::MASTER_STEP3); }});
+}

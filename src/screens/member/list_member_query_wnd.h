@@ -1,0 +1,39 @@
+#pragma once
+
+#include "ui/dialog.h"
+
+#include <QVariant>
+
+class Grid;
+class QLabel;
+class QLineEdit;
+
+// Finds the card of a member for whoever asks. There is one such window at a time.
+class ListMemberQueryWnd : public AbstractWnd
+{
+    Q_OBJECT
+
+public:
+    // "self" for a guest who holds the card, "notSelf" for another guest, "close" without a card.
+    using Picked = Reply<QString, QVariant>;
+
+    // Searches at once for a text that is given.
+    static ListMemberQueryWnd *open(const QString &searchStr, Picked picked);
+
+protected:
+    void closeRequested() override { close(); }
+    void focusStart() override;
+
+private:
+    ListMemberQueryWnd();
+    void search();
+    void use(const QString &action);
+    void finish(const QString &action, const QVariant &card = {});
+
+    QLineEdit *searchInput;
+    Grid *memberList;
+    QLabel *note;
+    QPushButton *selfBtn, *notSelfBtn;
+    Picked picked;
+    Latest latest;
+};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "hotel/rate_kind.h"
+#include "ui/amount_inputs.h"
+
+class QCheckBox;
+class QLabel;
+
+// The company, travel agent or booking centre that a stay is sold to. Boxes above the list have other kinds of profiles
+// searched, or those of the hotel group, until it closes; beside it stands what is known of the highlighted one.
+class CompanyInput : public SuggestDataInputNumber
+{
+    Q_OBJECT
+
+public:
+    explicit CompanyInput(std::function<const RateKind &()> kind);
+    ~CompanyInput() override;
+
+    char profile() const;
+    // Whether the chosen one was found among those of the group.
+    bool isGroupCompany() const;
+
+private:
+    static const CodeList &list();
+    QWidget *makeBoxes();
+    void showBoxes();
+    void resetBoxes();
+    void search(const QString &typed, const SuggestAnswer &answer);
+    void showDetail();
+
+    std::function<const RateKind &()> kind;
+    QList<QCheckBox *> include; // by kind of profile
+    QCheckBox *isGroupSearchBtn = nullptr;
+    QPointer<QLabel> detail;
+};

@@ -1,0 +1,93 @@
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/company_search.h"
+#include "hotel/member.h"
+#include "local/storage.h"
+#include "remote/service.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+// For whom a stay is priced: a company or a member.
+class RatePartners : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        setStorageFolder(folder.path());
+        Service::hotelIds = [] { return HotelIds(2, 9); };
+    }
+
+    void companies_data()
+    {
+        QTest::addColumn<QString>("kinds");
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("begins");
+        QTest::addRow("one kind") << "C"
+                                  << ""
+                                  << "a.sys_cat IN ('C') AND ( 1=1";
+        QTest::addRow("wider") << "AS"
+                               << "0"
+                               << "a.sys_cat IN ('A','S') AND ( 1=1";
+        QTest::addRow("any kind") << ""
+                                  << "O'Neil"
+                                  << "(b.id = 'O''Neil' OR b.name LIKE '%O''Neil%' OR a.manual_no LIKE '%O''Neil%') "
+                                     "AND (";
+    }
+    void companies()
+    {
+        QFETCH(QString, kinds);
+        QFETCH(QString, typed);
+        QFETCH(QString, begins);
+        const auto condition = MivoUtil::companyCondition(kinds, typed, false);
+        QVERIFY2(condition.startsWith(begins), qPrintable(condition));
+        QVERIFY(condition.contains("a.hotel_id = 9"));
+        QVERIFY(MivoUtil::companyCondition(kinds, typed, true).contains("a.hotel_id = 0"));
+    }
+
+    void cards_data()
+    {
+        QTest::addColumn<QString>("sta");
+        QTest::addColumn<int>("begins");
+        QTest::addColumn<int>("ends");
+        QTest::addColumn<QString>("fault");
+        QTest::addRow("valid") << "I" << -10 << 10 << "";
+        QTest::addRow("first day") << "I" << 0 << 10 << "";
+        QTest::addRow("last day") << "Y" << -10 << 0 << "";
+        QTest::addRow("lost") << "L" << -10 << 10 << "card_no_used";
+        QTest::addRow("stopped") << "O" << -10 << 10 << "card_no_used";
+        QTest::addRow("expired") << "I" << -10 << -1 << "list_mem_has_end";
+        QTest::addRow("not yet") << "I" << 1 << 10 << "card_not_yet_valid";
+    }
+    void cards()
+    {
+        QFETCH(QString, sta);
+        QFETCH(int, begins);
+        QFETCH(int, ends);
+        QFETCH(QString, fault);
+        const QDateTime now(QDate(2026, 12, 23), QTime(15, 0));
+        const auto day = [&](int days) { return now.date().addDays(days).startOfDay(); };
+        const QVariantMap card{{"card_no", "V1"}, {"sta", sta}, {"date_begin", day(begins)}, {"date_end", day(ends)}};
+        const auto expected = fault.isEmpty() ? QString()
+                                              : LanguageUtil::getMessage(Language::text(fault), QString("V1"),
+                                                                         DateUtils::formatDate(day(begins)));
+        QCOMPARE(MivoUtil::cardFault(card, now), expected);
+    }
+
+    void aLevelGrantsSeveralValues()
+    {
+        CardInfoDto card;
+        for (const auto &[item, granted] : {std::pair("ratecode", "MEMB"), std::pair("Package", "BF1"),
+                                            std::pair("RateCode", ""), std::pair("RateCode", "GOLD,SPA")})
+            card.listCardLevelExtra.append(
+                toRecord<CardLevelExtra>(QVariantMap{{"extraItem", item}, {"extraItemValue", granted}}));
+        QCOMPARE(card.getExtraMutilValue("RateCode"), "MEMB,GOLD,SPA");
+    }
+};
+
+QTEST_GUILESS_MAIN(RatePartners)
+#include "rate_partners.moc"

@@ -1,0 +1,57 @@
+#include "journey.h"
+
+// A guest who walks in has a member's card.
+class MembersJourney : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void aMemberWalksIn_data()
+    {
+        QTest::addColumn<QString>("rate");
+        QTest::addRow("zh_CN") << "会员价含双早";
+        QTest::addRow("en_US") << "Member Rate with Breakfasts";
+    }
+    // The card allows two rate codes and to leave later.
+    void aMemberWalksIn()
+    {
+        const QString language = QTest::currentDataTag();
+        Journey journey("member-" + language, language);
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.key("Ctrl+W");
+        QVERIFY(journey.goTo(journey.text("room_type_colon")));
+        journey.type("ST");
+        QVERIFY(journey.shows(journey.text("sellable")));
+        journey.type("\t");
+        QTest::qWait(500);
+        journey.key("Down");
+        journey.type("\n");
+        QVERIFY(journey.goTo(journey.text("name_colon")));
+        journey.type("Cheng Li\t");
+        QVERIFY(journey.goTo(journey.text("card_no_type_colon")));
+        journey.type("02\tP9001\t");
+        QVERIFY(journey.goTo(journey.text("room_rate_type")));
+        journey.type("M\t");
+        QVERIFY(journey.goTo(journey.text("vip_no_colon")));
+        journey.type("13900020002\t");
+        QVERIFY(journey.shows("V80002"));
+        journey.picture("cards");
+        journey.type("\n");
+        QFETCH(QString, rate);
+        QVERIFY(journey.shows(rate));
+        journey.picture("rates");
+        journey.type("MEMBB\n\n");
+        QVERIFY(journey.shows("BF2,PKG"));
+        journey.picture("rate");
+        QVERIFY(journey.goTo(journey.text("commission_code_colon")));
+        journey.key("Tab");
+        QVERIFY(journey.shows(journey.text("deposit_take")));
+        journey.key("Alt+1");
+        QVERIFY(journey.shows("16:00"));
+        journey.picture("stay");
+    }
+};
+
+QTEST_GUILESS_MAIN(MembersJourney)
+#include "members.moc"
