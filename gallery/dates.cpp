@@ -32,7 +32,12 @@ QWidget *dates()
         rates.append(QVariantMap{{"date", DateUtils::formatDate(today.addDays(i))}, {"rate", 488.0 + 20 * i}});
     rate->setSuggestDatas(rates);
 
-    auto *month = new DatePad;
+    const auto isLetter = [](QChar character) { return character.isLetter(); };
+    auto *plate = new EditMaskInput(QList<MaskPlace>{{.accepts = isLetter}, {.accepts = isLetter}, {u'-'}} +
+                                    QList<MaskPlace>(5, {.accepts = EditMaskInput::isDigit}));
+
+    static DatePadRules several{.allowMultipleSelection = true, .allowDisjointSelection = true};
+    auto *month = new DatePad(&several);
     month->setSelectedDate(today.date().addDays(1));
     auto *window = new RangeDatePad;
     window->setSelectedDate(today.date().addDays(3));
@@ -71,9 +76,9 @@ QWidget *dates()
                                               br,
                                               "datetime_vy_not_convey_guest_list",
                                               card}),
-               ::card("Amounts",
-                      Form{"price", price, br, "day_room_gridColumn_vy_all", nights, br, "house_price_vy_now_inlive",
-                           rate, br, "datetime_vy_not_convey_guest_list", new DateTimeInput("JJ:NN")})},
+               ::card("Amounts", Form{"price", price, br, "day_room_gridColumn_vy_all", nights, br,
+                                      "house_price_vy_now_inlive", rate, br, "datetime_vy_not_convey_guest_list",
+                                      new DateTimeInput("JJ:NN"), br, "plate_no", plate})},
            Row{::card("Month", Column{month, stretch}), ::card("Clock", Column{clock, stretch}),
                ::card("Prices", Column{prices, stretch})},
            Row{::card("90 days", Column{window}), stretch}, stretch}

@@ -123,6 +123,12 @@ void ResrvSuggestNumbericTextInput::setValue(double value)
     reported = text();
 }
 
+void ResrvSuggestNumbericTextInput::setForm(const AmountForm &form)
+{
+    input->setForm(form);
+    reported = formatAmount(reported, form);
+}
+
 void ResrvSuggestNumbericTextInput::left()
 {
     const QString now = formatAmount(text(), input->form());

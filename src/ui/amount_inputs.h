@@ -59,7 +59,7 @@ public:
 
     double value() const { return input->value(); }
     void setValue(double value);
-    void setForm(const AmountForm &form) { input->setForm(form); }
+    void setForm(const AmountForm &form);
     void setSuggestDatas(const QVariantList &rows);
 
 Q_SIGNALS:

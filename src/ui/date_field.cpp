@@ -15,16 +15,20 @@ MaskedField::MaskedField(const QString &format, const DropPolicy &policy, QWidge
     connect(input, &QLineEdit::textEdited, this, [this] {
         edited = true;
         acceptField(this);
-        if (const auto typed = selectedDate(); typed.isValid() && isDropDownOpen())
-            showInPanel(typed);
+        if (isDropDownOpen())
+            showInPanel(selectedDate());
     });
+}
+
+QDateTime MaskedField::typed() const
+{
+    return parseFunction ? parseFunction(value, text(), formatString()) : input->mask().read(text(), value);
 }
 
 QDateTime MaskedField::selectedDate() const
 {
-    if (!edited)
-        return value;
-    return parseFunction ? parseFunction(value, text(), formatString()) : input->mask().read(text(), value);
+    const auto date = edited ? typed() : value;
+    return date.isValid() || input->isBlank() ? date : value;
 }
 
 void MaskedField::setSelectedDate(const QDateTime &date)
@@ -53,9 +57,9 @@ bool MaskedField::settle()
 {
     if (!edited)
         return true;
-    const auto typed = selectedDate();
-    const bool readable = typed.isValid() || input->isBlank();
-    take(typed);
+    const auto date = typed();
+    const bool readable = date.isValid() || input->isBlank();
+    take(date);
     if (!readable)
         remark(this, Language::text("Invalid_date_validate"));
     return readable;
@@ -80,9 +84,24 @@ void MaskedField::setLabelFunction(const std::function<QString(const QDateTime &
 // What follows from a typed date, such as the nights, shows with the panel.
 void MaskedField::opening()
 {
-    if (selectedDate().isValid())
+    if (edited && typed().isValid())
         settle();
     showInPanel(selectedDate());
+}
+
+bool MaskedField::eventFilter(QObject *object, QEvent *event)
+{
+    if (object == edit && event->type() == QEvent::ShortcutOverride) {
+        // A shortcut may save the date while it is being typed.
+        const auto *key = static_cast<QKeyEvent *>(event);
+        const bool command = key->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+        const bool function = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
+        if ((function || (command && key->key() < Qt::Key_Escape)) && !settle()) {
+            event->accept();
+            return true;
+        }
+    }
+    return DropField::eventFilter(object, event);
 }
 
 bool MaskedField::keyPress(QKeyEvent *event)

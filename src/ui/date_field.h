@@ -10,14 +10,14 @@ class TimeChooser;
 // What the fields for dates and times have in common: a value that is typed into a mask or picked below.
 //
 // The value changes when the user typed something else or picked something, which changed() reports once, or when the
-// program sets it. A text that is no date leaves the field empty and marked.
+// program sets it. A text that is no date leaves the field empty, which it says.
 class MaskedField : public DropField
 {
     Q_OBJECT
     Q_PROPERTY(QDateTime selectedDate READ selectedDate WRITE setSelectedDate NOTIFY selectedDateChanged USER true)
 
 public:
-    // What stands in the field, also while it is being typed; none as long as it is no date.
+    // What stands in the field, also while it is being typed; as long as that is no date, the one before it.
     QDateTime selectedDate() const;
     // Keeps the minute, and the second where the format shows it.
     void setSelectedDate(const QDateTime &date);
@@ -35,6 +35,7 @@ Q_SIGNALS:
 protected:
     MaskedField(const QString &format, const DropPolicy &policy, QWidget *parent);
 
+    bool eventFilter(QObject *object, QEvent *event) override;
     bool keyPress(QKeyEvent *event) override;
     void opening() override;
     void left() override { settle(); }
@@ -47,6 +48,8 @@ protected:
     void take(const QDateTime &date);
 
 private:
+    QDateTime typed() const;
+    // Takes what was typed. False when it was no date, and the field is empty now.
     bool settle();
 
     DateTimeInput *const input;

@@ -148,7 +148,15 @@ DatePad::DatePad(DatePadRules *rules, QWidget *parent)
 void DatePad::reveal(QDate date)
 {
     const QDate shown = date.isValid() ? date : QDate::currentDate();
-    month = QDate(std::clamp(shown.year(), rules->minYear, rules->maxYear), shown.month(), 1);
+    const QDate next(std::clamp(shown.year(), rules->minYear, rules->maxYear), shown.month(), 1);
+    if (std::exchange(month, next) != next)
+        Q_EMIT changeCalendar();
+}
+
+void DatePad::setDisplayedMonth(QDate newMonth)
+{
+    reveal(newMonth);
+    refresh();
 }
 
 void DatePad::choose(QDate date)
@@ -178,8 +186,7 @@ void DatePad::turn(int months)
     const bool before = first.isValid() && next.addMonths(1) <= first, after = last.isValid() && next > last;
     if (next.year() < rules->minYear || next.year() > rules->maxYear || (months < 0 ? before : after))
         return;
-    month = next;
-    refresh();
+    setDisplayedMonth(next);
 }
 
 bool DatePad::press(int key)

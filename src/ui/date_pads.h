@@ -73,9 +73,14 @@ class DatePad : public DayPad
 public:
     explicit DatePad(DatePadRules *rules = nullptr, QWidget *parent = nullptr);
     QDate displayedMonth() const { return month; }
+    // A month of the years that are offered.
+    void setDisplayedMonth(QDate newMonth);
     // As far as there is something to pick.
     void turn(int months);
     bool press(int key) override;
+
+Q_SIGNALS:
+    void changeCalendar(); // another month shows
 
 protected:
     QList<DayCell> makeCells() const override;

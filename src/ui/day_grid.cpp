@@ -87,10 +87,10 @@ void DayGrid::paintEvent(QPaintEvent *)
         painter.drawRoundedRect(face, radius, radius);
 
         painter.setFont(Theme::font(cell.price.isEmpty() ? Theme::Body : Theme::Secondary, cell.bold));
-        painter.setPen(Theme::colour(cell.selected              ? Theme::OnAccent
-                                     : !cell.enabled            ? Theme::TextDisabled
-                                     : cell.bold && !cell.today ? Theme::Accent
-                                                                : Theme::Text));
+        painter.setPen(Theme::colour(cell.selected                   ? Theme::OnAccent
+                                     : !cell.enabled || !isEnabled() ? Theme::TextDisabled
+                                     : cell.bold && !cell.today      ? Theme::Accent
+                                                                     : Theme::Text));
         if (cell.price.isEmpty()) {
             painter.drawText(face, Qt::AlignCenter, cell.text);
             continue;

@@ -4,6 +4,7 @@
 #include "ui/edit_mask_input.h"
 #include "ui/grid.h"
 #include "ui/layout.h"
+#include "ui/shortcut.h"
 
 #include <QMetaProperty>
 #include <QTest>
@@ -14,13 +15,22 @@ class TypedFieldsTest : public QObject
 {
     Q_OBJECT
 
-    // Capitals are keys: Tab, Up, Down, Left, Right, Page Down, Home, Backspace, Enter, and X for Esc, O for Ctrl+Down.
+    // Capitals are keys: Tab, Up, Down, Left, Right, Page Down, Home, Backspace, Enter, X for Esc, O for Ctrl+Down, and
+    // S for Alt+S, which saves.
     static void press(const QString &keys)
     {
-        static const QHash<QChar, QKeyCombination> named{
-            {'T', Qt::Key_Tab},      {'U', Qt::Key_Up},     {'D', Qt::Key_Down},           {'L', Qt::Key_Left},
-            {'R', Qt::Key_Right},    {'E', Qt::Key_Return}, {'X', Qt::Key_Escape},         {'B', Qt::Key_Backspace},
-            {'P', Qt::Key_PageDown}, {'H', Qt::Key_Home},   {'O', Qt::CTRL | Qt::Key_Down}};
+        static const QHash<QChar, QKeyCombination> named{{'T', Qt::Key_Tab},
+                                                         {'U', Qt::Key_Up},
+                                                         {'D', Qt::Key_Down},
+                                                         {'L', Qt::Key_Left},
+                                                         {'R', Qt::Key_Right},
+                                                         {'E', Qt::Key_Return},
+                                                         {'X', Qt::Key_Escape},
+                                                         {'B', Qt::Key_Backspace},
+                                                         {'P', Qt::Key_PageDown},
+                                                         {'H', Qt::Key_Home},
+                                                         {'O', Qt::CTRL | Qt::Key_Down},
+                                                         {'S', Qt::ALT | Qt::Key_S}};
         for (const QChar key : keys) {
             if (const auto name = named.constFind(key); name != named.cend())
                 QTest::keyClick(QApplication::focusWidget(), name->key(), name->keyboardModifiers());
@@ -51,7 +61,7 @@ private Q_SLOTS:
         QTest::addColumn<QString>("keys");
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("result");
-        QTest::addColumn<QString>("reported"); // c: changed by the user; r: a text was refused
+        QTest::addColumn<QString>("reported"); // c: changed by the user; s: saved; r: a text was refused
 
         const QVariant none = QDateTime(), may = QDateTime({2024, 5, 6}, {14, 30});
         const auto add = [](const char *name, auto make, const QVariant &value) {
@@ -67,6 +77,7 @@ private Q_SLOTS:
         empty("20240506T", "2024-05-06", "2024-05-06 00:00", "c");
         empty("2024T", "____-__-__", "", "r");
         empty("2024E", "____-__-__", "", "r");
+        empty("2024S", "____-__-__", "", "r");
         empty("20240506", "2024-05-06", "2024-05-06 00:00", "");
         const auto date = add(
             "date", [] { return new DateField; }, may);
@@ -81,6 +92,8 @@ private Q_SLOTS:
         date("XRRRRUT", "2024-06-06", "2024-06-06 14:30", "c");
         date("XUO", "2025-05-06", "2025-05-06 14:30", "c");
         date("20240229H2023T", "____-__-__", "", "cr"); // no such day
+        date("20240507S", "2024-05-07", "2024-05-07 14:30", "cs");
+        date("XRB", "_024-05-06", "2024-05-06 14:30", "");
         date("BBBBBBBBBBT", "2024-05-06", "2024-05-06 14:30", "");
 
         const auto label = add(
@@ -228,6 +241,7 @@ private Q_SLOTS:
             connect(both, &DateTimeField::changed, [&] { reported += 'c'; });
         else if (auto *option = qobject_cast<CDateInput *>(field))
             connect(option, &CDateInput::changed, [&] { reported += 'c'; });
+        shortcut(&window, Qt::ALT | Qt::Key_S, [&] { reported += 's'; });
         before.setFocus();
         press('T' + keys);
 
