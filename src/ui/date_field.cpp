@@ -11,6 +11,7 @@
 MaskedField::MaskedField(const QString &format, const DropPolicy &policy, QWidget *parent)
     : DropField(new DateTimeInput(format), policy, parent)
     , input(static_cast<DateTimeInput *>(edit))
+    , usualFormat(format)
 {
     connect(input, &QLineEdit::textEdited, this, [this] {
         edited = true;
@@ -53,12 +54,14 @@ void MaskedField::take(const QDateTime &date)
         Q_EMIT changed();
 }
 
-bool MaskedField::settle()
+bool MaskedField::settle(bool leaving)
 {
     if (!edited)
         return true;
     const auto date = typed();
     const bool readable = date.isValid() || input->isBlank();
+    if (!readable && !leaving)
+        return refuseField(this, "Invalid_date_validate");
     take(date);
     if (!readable)
         remark(this, Language::text("Invalid_date_validate"));
@@ -70,7 +73,7 @@ QString MaskedField::formatString() const { return input->mask().format(); }
 void MaskedField::setFormatString(const QString &format)
 {
     const auto date = selectedDate();
-    input->setFormatString(format);
+    input->setFormatString(format.isEmpty() ? usualFormat : format);
     setSelectedDate(date);
 }
 
@@ -85,7 +88,7 @@ void MaskedField::setLabelFunction(const std::function<QString(const QDateTime &
 void MaskedField::opening()
 {
     if (edited && typed().isValid())
-        settle();
+        settle(false);
     showInPanel(selectedDate());
 }
 
@@ -94,9 +97,9 @@ bool MaskedField::eventFilter(QObject *object, QEvent *event)
     if (object == edit && event->type() == QEvent::ShortcutOverride) {
         // A shortcut may save the date while it is being typed.
         const auto *key = static_cast<QKeyEvent *>(event);
-        const bool command = key->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+        const bool command = (key->modifiers() & Qt::AltModifier) && key->key() < Qt::Key_Escape;
         const bool function = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
-        if ((function || (command && key->key() < Qt::Key_Escape)) && !settle()) {
+        if ((function || command) && !settle(false)) {
             event->accept();
             return true;
         }
@@ -108,7 +111,7 @@ bool MaskedField::keyPress(QKeyEvent *event)
 {
     // Enter may start what the dialog is for, which needs the date.
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        return !settle();
+        return !settle(false);
     if (!isDropDownOpen() || (event->modifiers() & (Qt::AltModifier | Qt::MetaModifier)))
         return false;
     const auto chosen = pressInPanel(event->key());

@@ -38,7 +38,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
     bool keyPress(QKeyEvent *event) override;
     void opening() override;
-    void left() override { settle(); }
+    void left() override { settle(true); }
 
     // The panel shows the value; nothing is reported.
     virtual void showInPanel(const QDateTime &date) = 0;
@@ -49,10 +49,11 @@ protected:
 
 private:
     QDateTime typed() const;
-    // Takes what was typed. False when it was no date, and the field is empty now.
-    bool settle();
+    // Takes what was typed. False when that is no date, which stays only until the field is left.
+    bool settle(bool leaving);
 
     DateTimeInput *const input;
+    const QString usualFormat;
     std::function<QString(const QDateTime &date)> labelFunction;
     QDateTime value;
     bool edited = false;

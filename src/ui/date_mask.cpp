@@ -9,7 +9,7 @@ constexpr struct
     int size;
     const char *fault;
 } groups[DateParts::Count] = {
-    {u'Y', 4, "formatString- incorrect format，must be four Y"},
+    {u'Y', 4, "formatString- incorrect format， must be four Y"},
     {u'M', 2, "formatString- incorrect format，must be two M"},
     {u'D', 2, "formatString- incorrect format，must be two D"},
     {u'J', 2, "formatString- incorrect format， must be two J"},
