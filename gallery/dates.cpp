@@ -36,7 +36,9 @@ QWidget *dates()
     auto *plate = new EditMaskInput(QList<MaskPlace>{{.accepts = isLetter}, {.accepts = isLetter}, {u'-'}} +
                                     QList<MaskPlace>(5, {.accepts = EditMaskInput::isDigit}));
 
-    static DatePadRules several{.allowMultipleSelection = true, .allowDisjointSelection = true};
+    static DatePadRules several{.selectedRanges = {{today.date().addDays(4), today.date().addDays(6)}},
+                                .allowMultipleSelection = true,
+                                .allowDisjointSelection = true};
     auto *month = new DatePad(&several);
     month->setSelectedDate(today.date().addDays(1));
     auto *window = new RangeDatePad;

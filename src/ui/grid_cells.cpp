@@ -7,6 +7,8 @@
 #include <QAbstractTextDocumentLayout>
 #include <QApplication>
 #include <QHelpEvent>
+#include <QLineEdit>
+#include <QMetaProperty>
 #include <QPainter>
 #include <QScreen>
 #include <QTableView>
@@ -27,6 +29,8 @@ struct MessageBody : QTextDocument
     }
     QVariant loadResource(int, const QUrl &) override { return {}; }
 };
+
+QVariant valueOf(const QWidget *editor) { return editor->metaObject()->userProperty().read(editor); }
 
 // Names one a line, each as far as it fits.
 QString lines(QString names, const QFontMetrics &metrics, int width)
@@ -155,6 +159,21 @@ QWidget *GridCells::createEditor(QWidget *parent, const QStyleOptionViewItem &, 
             QCoreApplication::sendEvent(field, &leaves);
         });
     return editor;
+}
+
+void GridCells::setEditorData(QWidget *editor, const QModelIndex &index) const
+{
+    GridDelegate::setEditorData(editor, index);
+    editor->setProperty("shown", valueOf(editor));
+}
+
+void GridCells::setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const
+{
+    const auto value = valueOf(editor);
+    const auto *line = qobject_cast<QLineEdit *>(editor);
+    const bool edited = value != editor->property("shown") || (line && line->isModified());
+    if (edited && !(value.typeId() == QMetaType::Double && std::isnan(value.toDouble())))
+        GridDelegate::setModelData(editor, model, index);
 }
 
 QString GridCells::linkAt(const QRect &cell, const QModelIndex &index, QPoint point) const

@@ -332,6 +332,13 @@ private Q_SLOTS:
         QCOMPARE(type(1, "20240509E"), "2024-05-09 14:30");
         QCOMPARE(type(1, "20240510T"), "2024-05-10 14:30");
         QCOMPARE(type(1, "20240511XX"), "2024-05-10 14:30");
+        // Merely opening a cell writes nothing, and nor does what is no number.
+        grid.setRows({QVariantMap{{"price", 3.456}}});
+        QCOMPARE(type(0, "E"), "3.456");
+        QCOMPARE(type(0, "-T"), "3.456");
+        grid.setRows({QVariantMap{{"price", {}}}});
+        QCOMPARE(type(0, "T"), "");
+        QCOMPARE(type(0, "0E"), "0");
     }
 
     void amountsStayExact_data()
