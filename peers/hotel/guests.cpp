@@ -1,5 +1,7 @@
 #include "practice_hotel.h"
 
+#include "hotel/guest.h"
+
 namespace {
 
 // Birth and sex from the number of a mainland identity card; nothing when its last digit doesn't fit.
@@ -17,19 +19,60 @@ QVariant validateIdCardNo(Call &, const QString &number)
     return QVariantMap{{"birth", birth.startOfDay()}, {"sex", number[16].digitValue() % 2 ? "1" : "2"}};
 }
 
+// Only the names that are practised with.
+QVariantMap splitName(Call &, const QString &name, bool)
+{
+    static const QHash<QChar, QString> latin{
+        {u'王', "Wang"},  {u'李', "Li"},   {u'张', "Zhang"}, {u'刘', "Liu"}, {u'杨', "Yang"}, {u'赵', "Zhao"},
+        {u'黄', "Huang"}, {u'徐', "Xu"},   {u'孙', "Sun"},   {u'胡', "Hu"},  {u'郭', "Guo"},  {u'小', "Xiao"},
+        {u'雨', "Yu"},    {u'建', "Jian"}, {u'国', "Guo"},   {u'思', "Si"},  {u'远', "Yuan"}, {u'佳', "Jia"},
+        {u'怡', "Yi"},    {u'明', "Ming"}, {u'秋', "Qiu"},   {u'月', "Yue"}, {u'子', "Zi"},   {u'轩', "Xuan"},
+        {u'周', "Zhou"},  {u'敏', "Min"},  {u'郑', "Zheng"}, {u'伟', "Wei"}, {u'林', "Lin"},  {u'晓', "Xiao"}};
+    QString given;
+    for (const QChar character : name.mid(1))
+        given += latin.value(character).toLower();
+    return {{"cnFirstName", name.left(1)},
+            {"cnLastName", name.mid(1)},
+            {"enFirstName", latin.value(name.isEmpty() ? QChar() : name[0])},
+            {"enLastName", given}};
+}
+
+// This hotel keeps no profiles apart from its stays: the latest one tells who a guest is.
+QVariant findGuestProfileByIdNo(Call &call, const QString &number)
+{
+    const auto stays = number.isEmpty() ? QVariantList()
+                                        : call.store.objects("select * from master_guest where id_no = ? "
+                                                             "order by id desc limit 1",
+                                                             {number});
+    if (stays.isEmpty())
+        return {};
+    const auto guest = stays.first().toMap();
+    const QVariantMap address{{"street", guest["street"]}, {"isDefault", "T"}};
+    return QVariantMap{{"location", "HOTEL"},
+                       {"gstDto", QVariantMap{{"guestBase", guest},
+                                              {"guestType", QVariantMap{{"sysCat", "N"}}},
+                                              {"guestLinkBase", guest},
+                                              {"guestPrefer", QVariantMap{{"preferFront", guest["interest"]}}},
+                                              {"guestLinkAddrs", QVariantList{address}}}}};
+}
+
 } // namespace
 
 Methods guestMethods()
 {
     return {
         {"guestInfoFacadeService.validateIdCardNo", validateIdCardNo},
-        {"guestInfoFacadeService.findGuestProfileByIdNo", change("select 1")},
+        {"codePinYinFacadeService.splitName", splitName},
+        {"guestInfoFacadeService.findGuestProfileByIdNo", findGuestProfileByIdNo},
         {"guestInfoFacadeService.findByGuestSearchDtoMIVO",
-         [](Call &call, const QVariant &search) {
-             return call.store.objects(
-                 "select * from master_guest where name like ?1 || '%' or mobile = ?2 or id_no = ?3 "
+         [](Call &call, const GuestSearchDto &search) {
+             return call.store.rows(
+                 "select max(id) as id, name, sex, id_code as idType, id_no as idNo, street as address, "
+                 "nation as country, race, birth, id_code, division from master_guest "
+                 "where (?1 <> '' and name like ?1 || '%') or (?2 <> '' and mobile = ?2) or "
+                 "(?3 <> '' and id_no = ?3) or (?4 <> '' and email = ?4) "
                  "group by id_no order by name limit 20",
-                 {value(search, "name"), value(search, "mobile"), value(search, "idNo")});
+                 {search.name, search.mobile, search.idNo, search.email});
          }},
         {"masterFacadeService.findRepeatCustomersByMasterBaseId",
          cell("select iif(count(*) > 1, 'YES', 'NO') from master_guest where id_no = (select id_no from master_guest "

@@ -4,6 +4,7 @@
 #include "base/language.h"
 #include "base/string_utils.h"
 #include "device/police_reports.h"
+#include "hotel/constants.h"
 #include "hotel/session.h"
 #include "hotel/stay_service.h"
 #include "local/options.h"
@@ -74,9 +75,6 @@ void takeScan(MasterGuest &guest, const ScannedGuest &scan)
     guest.division = scan.division;
     if (scan.birth.isValid())
         guest.birth = scan.birth.startOfDay();
-    // They belong to the person whose document lay there before.
-    guest.profileId = 0;
-    guest.photoPic = Num();
 }
 
 void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Reply<> &sent)
@@ -112,20 +110,27 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
 GuestFault faultOf(const FMasterDto &stay)
 {
     const auto &guest = stay.masterGuest;
-    if (guest.name.trimmed().isEmpty() || guest.name == u"NoName")
-        return {GuestFault::Name, "name_not_null"};
-    if (guest.idCode.isEmpty())
-        return {GuestFault::IdType, "card_type_not_null"};
-    if (stay.masterBase.sta == StaySta::IN_HOUSE && guest.idNo.isEmpty() && hasNationalId(guest) &&
-        option("walkin", "allowIdNoEmpty") == u"F")
-        return {GuestFault::IdNo, "vad_ID_No_not_null"};
-    if (LanguageUtil::isChinese() && !guest.mobile.isEmpty() && !StringUtils::isMobileNO(guest.mobile))
-        return {GuestFault::Mobile, "edit_vip_mobile_error"};
-    if (guest.email.isEmpty() && option("walkin", "email_empty") == u"F")
-        return {GuestFault::Email, "email_cannot_be_empty"};
-    if (stay.masterBase.memberNo.isEmpty() && option("walkin", "memberNo_allow_empty") == u"F")
-        return {GuestFault::Card, "member_no_empty"};
-    return {};
+    const bool nameless = guest.name.trimmed().isEmpty() || guest.name == StaticConst::NoName;
+    const bool needsIdNo =
+        stay.masterBase.sta == StaySta::IN_HOUSE && hasNationalId(guest) && option("walkin", "allowIdNoEmpty") == u"F";
+    const bool wrongMobile =
+        LanguageUtil::isChinese() && !guest.mobile.isEmpty() && !StringUtils::isMobileNO(guest.mobile);
+    const struct
+    {
+        bool isFault;
+        GuestFault fault;
+    } checks[] = {
+        {nameless, {"name", "name_not_null"}},
+        {guest.idCode.isEmpty(), {"idCode", "card_type_not_null"}},
+        {needsIdNo && guest.idNo.isEmpty(), {"idNo", "vad_ID_No_not_null"}},
+        {wrongMobile, {"mobile", "edit_vip_mobile_error"}},
+        {guest.email.isEmpty() && option("walkin", "email_empty") == u"F", {"email", "email_cannot_be_empty"}},
+        {stay.masterBase.memberNo.isEmpty() && option("walkin", "memberNo_allow_empty") == u"F",
+         {"masterBase.memberNo", "member_no_empty"}},
+    };
+    const auto found =
+        std::find_if(std::begin(checks), std::end(checks), [](const auto &check) { return check.isFault; });
+    return found == std::end(checks) ? GuestFault() : found->fault;
 }
 
 } // namespace MasterUtil

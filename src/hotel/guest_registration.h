@@ -23,12 +23,11 @@ void takeScan(MasterGuest &guest, const ScannedGuest &scan);
 // Tells the police's own machine. The guest counts as reported once the report has left; `sent` hears of that.
 void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Reply<> &sent = {});
 
-// What a guest lacks, in the order in which it is asked for.
+// What a guest lacks, in the order in which it is asked for: the name of the field, or nothing, and the text for it.
 struct GuestFault
 {
-    enum Field { None, Name, IdType, IdNo, Mobile, Email, Card };
-    Field field = None;
-    QString text{};
+    const char *field = nullptr;
+    const char *text = nullptr;
 };
 GuestFault faultOf(const FMasterDto &guest);
 

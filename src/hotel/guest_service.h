@@ -1,5 +1,6 @@
 #pragma once
 
+#include "hotel/guest.h"
 #include "remote/remote.h"
 
 // Who is known to the hotel, by identity document.
@@ -10,6 +11,8 @@ inline constexpr Remote<QVariantMap(QString idNo)> validateIdCardNo{destination,
 // The profile stands in `gstDto`.
 inline constexpr Remote<QVariantMap(QString idNo)> findGuestProfileByIdNo{destination, "findGuestProfileByIdNo",
                                                                           NoMask};
+inline constexpr Remote<QVariantList(GuestSearchDto)> findByGuestSearchDtoMIVO{destination, "findByGuestSearchDtoMIVO",
+                                                                               NoMask};
 } // namespace GuestInfoFacadeService
 
 // The server's queue of reports to the police.

@@ -274,6 +274,7 @@ FMasterDto StayDesk::newSharer(const FMasterDto &main)
     guest.hotelId = first.hotelId;
     guest.profileType = first.profileType;
     guest.idCode = first.idCode;
+    guest.sex = first.sex;
     guest.race = first.race;
     guest.nation = first.nation;
     guest.country = first.country;

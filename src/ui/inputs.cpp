@@ -1,5 +1,6 @@
 #include "ui/inputs.h"
 
+#include "hotel/constants.h"
 #include "ui/icon.h"
 #include "ui/layout.h"
 #include "ui/theme.h"
@@ -14,6 +15,13 @@ TextInputEx::TextInputEx(const QIcon &icon, const QString &promptKey, QWidget *p
     if (!promptKey.isEmpty())
         setPlaceholder(this, promptKey);
     connect(addAction(icon, TrailingPosition), &QAction::triggered, this, &TextInputEx::iconClick);
+}
+
+NameTextInput::NameTextInput(QWidget *parent)
+    : QLineEdit(parent)
+{
+    setMaxLength(20);
+    setPlaceholderText(StaticConst::NoName);
 }
 
 CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)

@@ -19,6 +19,15 @@ Q_SIGNALS:
     void iconClick();
 };
 
+// A guest's name; an empty one is shown as the missing name.
+class NameTextInput : public QLineEdit
+{
+    Q_OBJECT
+
+public:
+    explicit NameTextInput(QWidget *parent = nullptr);
+};
+
 // A count. The wheel changes it only while it has the focus, so that scrolling a form changes nothing.
 class CusNumericStepper : public QSpinBox
 {

@@ -15,6 +15,15 @@ void SexButtonBar::setRows(const QVariantList &newRows)
     name();
 }
 
+QString SexButtonBar::code() const { return value(rows.value(selectedIndex()), "code").toString(); }
+
+void SexButtonBar::setCode(const QString &code)
+{
+    for (int i = 0; i < rows.size(); ++i)
+        if (value(rows[i], "code").toString() == code)
+            setSelectedIndex(i);
+}
+
 void SexButtonBar::name()
 {
     const int selected = std::max(0, selectedIndex());

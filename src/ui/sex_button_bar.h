@@ -8,10 +8,15 @@
 class SexButtonBar : public ButtonBar
 {
     Q_OBJECT
+    Q_PROPERTY(QString code READ code WRITE setCode USER true)
 
 public:
     explicit SexButtonBar(QWidget *parent = nullptr);
     void setRows(const QVariantList &rows);
+
+    QString code() const;
+    // An unknown code leaves the choice as it was.
+    void setCode(const QString &code);
 
 private:
     void name();

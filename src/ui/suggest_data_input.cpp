@@ -109,6 +109,7 @@ void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
         if (grid)
             grid->setSuggestDatas(candidates);
     }
+    offer();
     if (settling)
         settle();
     else if (!same && !isTyped && !text().isEmpty() && (items.isEmpty() || !source.byText))
@@ -157,21 +158,31 @@ void SuggestDataInput::search(const QString &text)
     keyword = text;
     if (!edit->hasFocus())
         return;
-    if (isDropDownOpen())
-        findRows();
-    else
-        openDropDown();
+    // Any text will do here: the list comes only when it has something to offer.
+    if (!isDropDownOpen() && !list.free)
+        return openDropDown();
+    findRows();
+    offer();
 }
 
 void SuggestDataInput::findRows()
 {
     panel()->open(text(), isTyped);
-    if (isTyped && answered && !source.byText)
+    if (isTyped && hasRows())
         return;
     if (isTyped && delay > 0 && source.ask)
         pause.start(delay);
     else
         ask();
+}
+
+void SuggestDataInput::offer()
+{
+    if (!list.free || !isTyped || !edit->hasFocus() || !hasRows())
+        return;
+    const bool some = !candidates.rows().isEmpty();
+    if (some != isDropDownOpen())
+        some ? openDropDown() : closeDropDown();
 }
 
 void SuggestDataInput::opening()
@@ -192,7 +203,7 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
         const bool chosen = panel()->isTouched();
         // While the records for this text are on their way, only the text itself counts.
-        const bool offered = !list.multiple && hasRows() && !panel()->selectedItems().isEmpty();
+        const bool offered = !list.multiple && !list.free && hasRows() && !panel()->selectedItems().isEmpty();
         closeDropDown();
         if (chosen || (isTyped && offered))
             take();

@@ -127,6 +127,7 @@ protected:
 
 private:
     void findRows();
+    void offer();
     bool hasRows() const;
     void take();
     void settle();

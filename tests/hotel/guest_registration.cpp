@@ -22,32 +22,17 @@ private Q_SLOTS:
 
     void asksForWhatIsMissing()
     {
-        using Fault = MasterUtil::GuestFault;
         FMasterDto stay;
-        stay.masterGuest.name = "NoName";
-        QCOMPARE(MasterUtil::faultOf(stay).field, Fault::Name);
-        stay.masterGuest.name = "Grace Taylor";
-        QCOMPARE(MasterUtil::faultOf(stay).field, Fault::IdType);
-        stay.masterGuest.idCode = "01";
-        QCOMPARE(MasterUtil::faultOf(stay).field, Fault::None);
-        stay.masterGuest.mobile = "12";
-        QCOMPARE(MasterUtil::faultOf(stay).field, Fault::Mobile);
-    }
-
-    void aScanBelongsToOnePerson()
-    {
-        MasterGuest guest;
-        guest.profileId = 7;
-        guest.photoPic = 9;
-        ScannedGuest scan;
-        scan.name = "Lin Xiao ";
-        scan.idNo = "110101199001012345";
-        scan.birth = {1990, 1, 1};
-        MasterUtil::takeScan(guest, scan);
-        QCOMPARE(guest.name, "Lin Xiao");
-        QCOMPARE(guest.birth.date(), QDate(1990, 1, 1));
-        QCOMPARE(guest.profileId.orZero(), 0.);
-        QVERIFY(!guest.photoPic.isSet());
+        auto &guest = stay.masterGuest;
+        const auto fault = [&] { return QByteArray(MasterUtil::faultOf(stay).field); };
+        guest.name = "NoName";
+        QCOMPARE(fault(), "name");
+        guest.name = "Grace Taylor";
+        QCOMPARE(fault(), "idCode");
+        guest.idCode = "01";
+        QCOMPARE(fault(), "");
+        guest.mobile = "12";
+        QCOMPARE(fault(), "mobile");
     }
 };
 

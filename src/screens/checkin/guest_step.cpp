@@ -2,20 +2,18 @@
 
 #include "app/rights.h"
 #include "base/language.h"
-#include "device/commands.h"
 #include "hotel/constants.h"
 #include "hotel/guest_registration.h"
 #include "hotel/guest_service.h"
 #include "hotel/name_split.h"
-#include "hotel/session.h"
 #include "hotel/stay_desk.h"
 #include "hotel/stay_locks.h"
 #include "hotel/stay_service.h"
 #include "local/code_lists.h"
-#include "local/code_texts.h"
 #include "local/options.h"
-#include "screens/checkin/same_id_panel.h"
-#include "ui/date_field.h"
+#include "screens/checkin/document_scanner.h"
+#include "screens/checkin/guest_form.h"
+#include "screens/checkin/identity_check.h"
 #include "ui/form.h"
 #include "ui/icon.h"
 #include "ui/layout.h"
@@ -23,102 +21,26 @@
 #include "ui/suggest_data_input.h"
 #include "ui/suggest_lists.h"
 #include "ui/the_alert.h"
-#include "ui/theme.h"
-
-#include <QToolButton>
-
-namespace {
-
-bool isOn(const char *catalog, const char *item)
-{
-    return LocalDBUtil::getSysOptionByCatalogItem(catalog, item) == u"T";
-}
-
-SuggestDataInput *codes(const char *catalogue)
-{
-    return new SuggestDataInput(SuggestCodeBase,
-                                [catalogue] { return LocalDBUtil::getCodeBaseByParentCode(catalogue); });
-}
-
-constexpr CodeList SuggestCountry{.match = {"descriptEn", "helpCode"}};
-
-} // namespace
 
 MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     : StayStep(stay, StaticConst::MASTER_STEP2, "live_user_info_2")
+    , nameinput(new SuggestDataInput(
+          SuggestScanNamePanel,
+          [this](const QString &typed, const SuggestAnswer &answer) { searchName(typed, answer); }))
+    , form(new GuestForm(nameinput))
     , btnbar(new ButtonBar({}, 60))
     , addBtn(new QPushButton(icon("add"), {}))
     , subBtn(new QPushButton(icon("delete"), {}))
-    , warnBtn(new QToolButton)
-    , idCodeInput(codes("idcode"))
-    , countryInput(new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }))
-    , language(codes("language"))
-    , race(codes("race"))
-    , amenities(codes("amenities"))
-    , name2(new QLineEdit)
-    , idNoInput(new QLineEdit)
-    , addressinput(new QLineEdit)
-    , phoneinput(new QLineEdit)
-    , emailinput(new QLineEdit)
-    , vipnoinput(new QLineEdit)
-    , preferFront(new QLineEdit)
-    , plateNo(new QLineEdit)
-    , sexinput(new SexButtonBar)
-    , birth(new DateField)
+    , warnBtn(new DocumentScanner)
+    , identity(new IdentityCheck(stay))
 {
-    nameinput = new SuggestDataInput(SuggestScanNamePanel);
+    identity->setParent(this);
     nameinput->showWhenFocusIn = false;
+    nameinput->delay = 100;
+    nameinput->textInput->setPlaceholderText(StaticConst::NoName);
     setText(addBtn, "add_one_house");
     setTip(subBtn, "delete_label");
-    setTip(warnBtn, "scan");
-    warnBtn->setIcon(icon("scan"));
-    warnBtn->setAutoRaise(true);
-    for (auto *codeField : {idNoInput, phoneinput, vipnoinput})
-        codeField->setInputMethodHints(Qt::ImhLatinOnly);
-
-    Column{Row{btnbar, addBtn, subBtn, stretch, warnBtn},
-           WideForm{"name_colon",
-                    nameinput,
-                    "name2_colon",
-                    name2,
-                    br,
-                    "card_no_type_colon",
-                    idCodeInput,
-                    "id_card_no",
-                    idNoInput,
-                    br,
-                    "sex_colon",
-                    sexinput,
-                    br,
-                    "birthday_colon",
-                    birth,
-                    "nationality_colon",
-                    countryInput,
-                    br,
-                    "nation_colon",
-                    race,
-                    "address_colon",
-                    addressinput,
-                    br,
-                    "cellphone_colon",
-                    phoneinput,
-                    "email_colon",
-                    emailinput,
-                    br,
-                    "vip_no_colon",
-                    vipnoinput,
-                    "plate_no",
-                    plateNo,
-                    br,
-                    "lang_colon",
-                    language,
-                    "interest_fav_colon",
-                    preferFront,
-                    br,
-                    "guest_house_fix_colon",
-                    amenities},
-           stretch}
-        .attachTo(this);
+    Column{Row{btnbar, addBtn, subBtn, stretch, form->moreBtn, warnBtn}, form, stretch}.attachTo(this);
 
     connect(btnbar, &ButtonBar::changed, this, [this](int index) {
         getPageValues();
@@ -126,27 +48,31 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     });
     connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::addGuest);
     connect(subBtn, &QPushButton::clicked, this, &MasterStepContainer2::removeGuest);
-    connect(warnBtn, &QToolButton::clicked, this, [this] {
-        askedToScan = true;
-        if (scanner)
-            scanner->send(IntSocketUtil::scanIdCard());
+    connect(nameinput, &DropField::changed, this, &MasterStepContainer2::nameLeft);
+    connect(static_cast<QLineEdit *>(form->control("idNo")), &QLineEdit::editingFinished, this,
+            &MasterStepContainer2::idNoLeft);
+    connect(static_cast<DropField *>(form->control("nation")), &DropField::changed, this,
+            &MasterStepContainer2::takeLanguage);
+
+    connect(warnBtn, &DocumentScanner::offered, this, [this](const QList<ScannedGuest> &guests) {
+        onScanner.clear();
+        for (const auto &guest : guests)
+            onScanner.append(QVariantMap{{"name", guest.name}, {"idNo", guest.idNo}});
+        if (nameinput->text().isEmpty())
+            nameinput->setSuggestDatas(onScanner);
     });
-    connect(idNoInput, &QLineEdit::editingFinished, this, &MasterStepContainer2::idNoTyped);
-    connect(nameinput, &DropField::changed, this, [this] {
-        const auto idNo = value(nameinput->selectedItem(), "idNo").toString();
-        if (const auto *document = documentOf(idNo); document && document->name == nameinput->text())
-            return taken(*document);
-        splitName();
+    connect(warnBtn, &DocumentScanner::scanned, this, &MasterStepContainer2::scanned);
+    connect(identity, &IdentityCheck::impossible, this, [this](const FMasterDto &asked) {
+        if (form->text("idNo") == asked.masterGuest.idNo)
+            remark(form->control("idNo"), Language::text("card_no_exception"));
     });
-    // A country brings its language, unless one was chosen.
-    connect(countryInput, &DropField::changed, this, [this] {
-        if (guest().isNew() && language->text().isEmpty())
-            language->setText(value(countryInput->selectedItem(), "language").toString());
-    });
-    connect(&stay, &ShownStay::cardChosen, this, [this](const QString &cardNo) {
-        if (shown == 0)
-            vipnoinput->setText(cardNo);
-    });
+    connect(identity, &IdentityCheck::found, this,
+            [this](const FMasterDto &asked, GuestSource source, const QVariant &known, bool hasDocument) {
+                change(asked, [&](FMasterDto &guest) {
+                    if (guest.masterGuest.idNo == asked.masterGuest.idNo)
+                        MasterUtil::takeKnown(guest, asked, source, known, hasDocument);
+                });
+            });
     followLanguage(this, [this] { showGuests(); });
 }
 
@@ -154,8 +80,11 @@ FMasterDto &MasterStepContainer2::guestAt(int index) { return index == 0 ? *stay
 
 void MasterStepContainer2::setPageValues()
 {
-    sexes = SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows;
-    sexinput->setRows(sexes);
+    auto *sexinput = static_cast<SexButtonBar *>(form->control("sex"));
+    sexinput->setRows(SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
+    // One of them is always chosen.
+    if (stay->isNew() && stay->masterGuest.sex.isEmpty())
+        stay.learn([sexinput](FMasterDto &stay) { stay.masterGuest.sex = sexinput->code(); });
     showGuests();
     show(0);
 }
@@ -167,95 +96,49 @@ void MasterStepContainer2::showGuests()
     for (int i = 1; i <= guests; ++i)
         numbers.append(QString::number(i));
     btnbar->setTexts(numbers);
+    btnbar->setSelectedIndex(shown);
     btnbar->setVisible(guests > 1);
     subBtn->setVisible(guests > 1);
 }
 
 void MasterStepContainer2::show(int index)
 {
-    profile.forget();
-    latinName.forget();
     shown = index;
     btnbar->setSelectedIndex(index);
-    const auto &person = guest().masterGuest;
-    const std::pair<SuggestDataInput *, QString> codes[] = {
-        {nameinput, person.name},    {idCodeInput, person.idCode}, {countryInput, person.nation},
-        {language, person.language}, {race, person.race},          {amenities, guest().masterBase.amenities}};
-    for (const auto &[field, code] : codes)
-        field->setText(code);
-    const std::pair<QLineEdit *, QString> texts[] = {
-        {name2, person.name2},       {idNoInput, person.idNo},       {addressinput, person.street},
-        {phoneinput, person.mobile}, {emailinput, person.email},     {vipnoinput, guest().masterBase.memberNo},
-        {plateNo, person.plateNo},   {preferFront, person.interest},
-    };
-    for (const auto &[field, text] : texts)
-        field->setText(text);
-    for (int i = 0; i < sexes.size(); ++i)
-        if (value(sexes[i], "code").toString() == person.sex)
-            sexinput->setSelectedIndex(i);
-    shownSex = sexinput->selectedIndex();
-    birth->setSelectedDate(person.birth);
-    oldIdNo = person.idNo;
+    form->show(guest());
+    oldIdNo = guest().masterGuest.idNo;
 }
 
-void MasterStepContainer2::getPageValues()
+void MasterStepContainer2::getPageValues() { form->take(guest()); }
+
+void MasterStepContainer2::change(const FMasterDto &asked, const std::function<void(FMasterDto &)> &change)
 {
-    auto &person = guest().masterGuest;
-    // A missing text and an empty one are the same to the user, and not to the server.
-    const auto take = [](QString &stored, const QString &typed) {
-        if (stored != typed)
-            stored = typed;
-    };
-    take(person.name, nameinput->text().trimmed());
-    take(person.name2, name2->text());
-    take(person.idCode, idCodeInput->text());
-    take(person.idNo, idNoInput->text().trimmed());
-    take(person.nation, countryInput->text());
-    take(person.language, language->text());
-    take(person.race, race->text());
-    take(person.street, addressinput->text());
-    take(person.mobile, phoneinput->text());
-    take(person.email, emailinput->text());
-    take(person.plateNo, plateNo->text());
-    take(person.interest, preferFront->text());
-    take(guest().masterBase.amenities, amenities->text());
-    // The rate may belong to another card, chosen there.
-    if (vipnoinput->isModified())
-        take(guest().masterBase.memberNo, vipnoinput->text());
-    if (guest().isNew() || sexinput->selectedIndex() != shownSex)
-        take(person.sex, value(sexes.value(sexinput->selectedIndex()), "code").toString());
-    if (birth->selectedDate().date() != person.birth.date())
-        person.birth = birth->selectedDate();
+    getPageValues();
+    for (int i = 0; i <= stay->masterLiveList.size(); ++i)
+        if (guestAt(i).serialVersionUID == asked.serialVersionUID)
+            change(guestAt(i));
+    form->show(guest());
+    stay.edited();
 }
 
 void MasterStepContainer2::opened()
 {
     stay->selectedStepName = stepName;
-    lock();
-    askedToScan = false;
-    photosDue.clear();
-    scanner = new DeviceChannel(
-        IntSocketUtil::SCAN, whileOpen(), [this](const DeviceReply &reply) { scannerSaid(reply); },
-        [this](const QString &error) { setScanner(error); });
-    setScanner(Language::text("now_chech_service"));
-    if (LocalDBUtil::getSysOptionByCatalogItem("walkin", "auto_check_interface_status") != u"F")
-        scanner->send(IntSocketUtil::scanIdCard());
+    form->show(guest());
+    const StayLocks locks(*stay);
+    form->lock(locks);
+    for (auto *button : {addBtn, subBtn})
+        button->setEnabled(!locks.all);
+    takeLanguage();
+    warnBtn->open(whileOpen());
     nameinput->setFocus(Qt::TabFocusReason);
 }
 
-void MasterStepContainer2::lock()
+void MasterStepContainer2::closed()
 {
-    const StayLocks locks(*stay);
-    const auto may = [](const char *right) { return UserManager::checkAuth(right) == u"1"; };
-    for (auto *field : {nameinput, idCodeInput, countryInput})
-        field->setEditable(!locks.all);
-    for (auto *field : {addressinput, phoneinput, emailinput, name2})
-        field->setReadOnly(locks.all);
-    idNoInput->setReadOnly(locks.all || !may("recept!idNo!input"));
-    vipnoinput->setReadOnly(locks.all || locks.card || !may("recept!memberNo!input"));
-    for (QWidget *control :
-         {static_cast<QWidget *>(sexinput), static_cast<QWidget *>(addBtn), static_cast<QWidget *>(subBtn)})
-        control->setEnabled(!locks.all);
+    StayStep::closed();
+    form->acceptFields();
+    form->showMore(false);
 }
 
 void MasterStepContainer2::addGuest()
@@ -269,6 +152,7 @@ void MasterStepContainer2::addGuest()
     getPageValues();
     stay->masterLiveList.append(StayDesk::newSharer(*stay));
     showGuests();
+    form->showMore(false);
     show(int(stay->masterLiveList.size()));
     nameinput->setFocus();
 }
@@ -278,7 +162,7 @@ void MasterStepContainer2::removeGuest()
     if (stay->masterLiveList.isEmpty())
         return;
     getPageValues();
-    if (!guest().isNew() && guest().isRoomMain()) {
+    if (guest().isRoomMain()) {
         TheAlert::show(Language::text("main_guest_not_delete"));
         return;
     }
@@ -289,16 +173,18 @@ void MasterStepContainer2::removeGuest()
                                                {this, [this, gone](const FMasterDto &left) { removed(gone, left); }});
             return;
         }
+        warnBtn->forget(gone.masterGuest.idNo);
         if (index == 0) {
             // The next one takes the main guest's place.
-            const auto &next = stay->masterLiveList.first();
+            const auto next = stay->masterLiveList.first();
             stay->masterGuest = next.masterGuest;
-            stay->masterBase.memberNo = next.masterBase.memberNo;
-            stay->masterBase.innerCardId = next.masterBase.innerCardId;
+            for (const auto *name : {"masterBase.memberNo", "masterBase.innerCardId", "masterBase.amenities"})
+                MasterUtil::setGuestField(*stay, name, MasterUtil::guestField(next, name));
         }
         stay->masterLiveList.removeAt(qMax(0, index - 1));
+        shown = qMax(0, index - 1);
         showGuests();
-        show(qMax(0, index - 1));
+        show(shown);
         stay.edited();
     };
     TheAlert::ask(LanguageUtil::getMessage(Language::text("ok_delete_one_house_msg"), guest().masterGuest.name),
@@ -307,8 +193,9 @@ void MasterStepContainer2::removeGuest()
 
 void MasterStepContainer2::removed(const FMasterDto &gone, const FMasterDto &left)
 {
-    if (isOn("interface", "send_to_police"))
+    if (LocalDBUtil::getSysOptionByCatalogItem("interface", "send_to_police") == u"T")
         MasterUtil::sendDataToPolice(gone, MasterUtil::CHECK_OUT, false);
+    warnBtn->forget(gone.masterGuest.idNo);
     if (stay->masterBase.id != left.masterBase.id)
         return;
     getPageValues();
@@ -324,200 +211,118 @@ void MasterStepContainer2::removed(const FMasterDto &gone, const FMasterDto &lef
     nameinput->setFocus();
 }
 
-const ScannedGuest *MasterStepContainer2::documentOf(const QString &idNo) const
-{
-    const auto found = documents.constFind(idNo);
-    return idNo.isEmpty() || found == documents.cend() ? nullptr : &*found;
-}
+const ScannedGuest *MasterStepContainer2::documentOf(const QString &idNo) const { return warnBtn->document(idNo); }
 
 void MasterStepContainer2::forgetDocuments(const FMasterDto &saved)
 {
     for (const auto &guest : QList<FMasterDto>{saved} + saved.masterLiveList) {
-        documents.remove(guest.masterGuest.idNo);
-        refusedIdNo.remove(guest.masterGuest.idNo);
+        warnBtn->forget(guest.masterGuest.idNo);
+        identity->forget(guest.masterGuest.idNo);
     }
 }
 
-void MasterStepContainer2::setScanner(const QString &error)
+// A name that is being typed finds those who were here before.
+void MasterStepContainer2::searchName(const QString &typed, const SuggestAnswer &answer)
 {
-    warnBtn->setIcon(icon("identity", error.isEmpty() ? Theme::Green : Theme::Error));
-    warnBtn->setToolTip(error.isEmpty() ? Language::text("scan") : error);
+    if (typed.isEmpty())
+        return answer(onScanner);
+    if (typed.size() == 1)
+        return answer({});
+    GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::of(typed.trimmed()), answer);
 }
 
-void MasterStepContainer2::scannerSaid(const DeviceReply &reply)
+void MasterStepContainer2::nameLeft()
 {
-    if (!reply.isSuccess()) {
-        // It may have been a photo, and the next one must not be taken for it.
-        photosDue.clear();
-        return setScanner(reply.rest());
-    }
-    setScanner({});
-    if (const auto photo = MasterUtil::scannedPhoto(reply); !photo.isEmpty()) {
-        // Photos come in the order in which they were asked for.
-        if (const auto idNo = photosDue.isEmpty() ? QString() : photosDue.takeFirst(); documents.contains(idNo))
-            documents[idNo].pic = photo;
-        return;
-    }
-    const auto guests = MasterUtil::restrutScanData(reply);
-    for (const auto &scanned : guests)
-        documents.insert(scanned.idNo, scanned);
-    QVariantList offered;
-    for (const auto &document : std::as_const(documents))
-        offered.append(QVariantMap{{"name", document.name}, {"idNo", document.idNo}});
-    nameinput->setSuggestDatas(offered);
-    if (askedToScan && !guests.isEmpty())
-        taken(guests.first());
-    askedToScan = true;
+    // Another person may have the same name: only who was picked from the list is meant.
+    const auto chosen = nameinput->panel()->isTouched() ? nameinput->selectedItem() : QVariant();
+    if (!chosen.isValid())
+        return splitName();
+    const auto idNo = value(chosen, "idNo").toString();
+    if (const auto *document = documentOf(idNo); document && !value(chosen, "id").isValid())
+        return scanned(*document);
+    getPageValues();
+    MasterUtil::forgetOther(guest(), idNo);
+    MasterUtil::takeKnown(guest(), guest(), GuestSource::Search, chosen, false);
+    show(shown);
+    stay.edited();
+    splitName();
+    warnBtn->askPhoto(idNo);
+    identity->ask(guest(), true);
 }
 
-void MasterStepContainer2::taken(const ScannedGuest &document)
+void MasterStepContainer2::scanned(const ScannedGuest &document)
 {
     if (StayLocks(*stay).all)
         return;
     getPageValues();
+    MasterUtil::forgetOther(guest(), document.idNo);
     MasterUtil::takeScan(guest().masterGuest, document);
     show(shown);
+    stay.edited();
     splitName();
-    if (scanner && !document.idNo.isEmpty()) {
-        photosDue.append(document.idNo);
-        scanner->send(IntSocketUtil::scanIdCardPic(document.idNo));
-    }
-    checkIdNo(false);
+    warnBtn->askPhoto(document.idNo);
+    identity->ask(guest(), true);
 }
 
 // The Latin name that goes with the name.
 void MasterStepContainer2::splitName()
 {
-    latinName.forget();
-    if (nameinput->text().isEmpty())
-        return name2->clear();
-    NameSplitUtil::splitName(nameinput->text(), {this, latinName([this](const TextInputEvent &name) {
-                                                     name2->setText(name.name2().left(60));
-                                                 })});
+    getPageValues();
+    const auto take = [this, asked = guest()](const QString &latin) {
+        change(asked, [&](FMasterDto &guest) {
+            if (guest.masterGuest.name == asked.masterGuest.name)
+                guest.masterGuest.name2 = latin;
+        });
+    };
+    if (guest().masterGuest.name.isEmpty())
+        return take({});
+    NameSplitUtil::splitName(guest().masterGuest.name,
+                             {this, [take](const TextInputEvent &name) { take(name.name2().left(60)); }});
 }
 
-void MasterStepContainer2::idNoTyped()
+void MasterStepContainer2::idNoLeft()
 {
-    const auto idNo = idNoInput->text().trimmed();
-    if (idNo == oldIdNo)
-        return;
-    oldIdNo = idNo;
     getPageValues();
+    identity->askValidity(guest());
     auto &person = guest().masterGuest;
-    if (idNo.isEmpty()) {
+    if (person.idNo == oldIdNo)
+        return;
+    oldIdNo = person.idNo;
+    if (person.idNo.isEmpty()) {
         person.profileId = 0;
         return;
     }
-    if (const auto born = MasterUtil::birthOf(person); born.isValid())
-        birth->setSelectedDate(born.startOfDay());
-    checkIdNo(true);
-}
-
-void MasterStepContainer2::checkIdNo(bool typed)
-{
-    const auto &person = guest().masterGuest;
-    const auto idNo = person.idNo;
-    if (idNo.isEmpty())
-        return;
-    if (stay->masterBase.sta == StaySta::IN_HOUSE && isOn("system", "cn_id_check") && MasterUtil::hasNationalId(person))
-        GuestInfoFacadeService::validateIdCardNo(idNo, {this, [this, idNo](const QVariantMap &holder) {
-                                                            if (holder.isEmpty() && idNoInput->text().trimmed() == idNo)
-                                                                refuseField(idNoInput, "card_no_exception");
-                                                        }});
-    GuestInfoFacadeService::findGuestProfileByIdNo(
-        idNo, {this, profile([this, typed, idNo](const QVariantMap &answer) {
-                   const auto known = answer.value("gstDto");
-                   if (known.isValid())
-                       return takeProfile(known, typed);
-                   if (typed)
-                       GuestInfoFacadeService::validateIdCardNo(
-                           idNo, {this, profile([this](const QVariantMap &holder) { takeHolder(holder); })});
-               })});
-    askSameId();
-}
-
-// What the hotel knows of a guest fills what is still empty. A document that was read tells more than the profile.
-void MasterStepContainer2::takeProfile(const QVariant &known, bool typed)
-{
-    const auto text = [&](const char *field) { return value(known, field).toString(); };
-    const auto listed = text("guestBlack.blackType");
-    if (!listed.isEmpty() || text("guestType.sysCat") == u"B") {
-        const auto reason = MivoUtil::codeBaseCodeToDescript("black_class", listed);
-        TheAlert::show(Language::text("note_guest_in_blacklist") + (reason.isEmpty() ? reason : '[' + reason + ']'));
+    if (const auto born = MasterUtil::birthOf(person); born.isValid()) {
+        person.birth = born.startOfDay();
+        form->show(guest());
     }
-    const std::pair<SuggestDataInput *, const char *> codes[] = {{nameinput, "guestBase.name"},
-                                                                 {idCodeInput, "guestBase.idCode"},
-                                                                 {race, "guestBase.race"},
-                                                                 {language, "guestBase.language"},
-                                                                 {amenities, "guestPrefer.amenity"}};
-    for (const auto &[field, name] : codes)
-        if (field->text().isEmpty())
-            field->setText(text(name));
-    const std::pair<QLineEdit *, const char *> texts[] = {{name2, "guestBase.name2"},
-                                                          {phoneinput, "guestLinkBase.mobile"},
-                                                          {emailinput, "guestLinkBase.email"},
-                                                          {preferFront, "guestPrefer.preferFront"}};
-    for (const auto &[field, name] : texts)
-        if (field->text().isEmpty())
-            field->setText(text(name));
-    if (typed)
-        takeHolder({{"sex", text("guestBase.sex")}, {"birth", value(known, "guestBase.birth")}});
+    identity->ask(guest(), false);
 }
 
-// What the number itself says.
-void MasterStepContainer2::takeHolder(const QVariantMap &holder)
+// A country brings its language, unless one was chosen.
+void MasterStepContainer2::takeLanguage()
 {
-    for (int i = 0; i < sexes.size(); ++i)
-        if (value(sexes[i], "code") == holder.value("sex"))
-            sexinput->setSelectedIndex(i);
-    if (addressinput->text().isEmpty())
-        addressinput->setText(holder.value("divisionDescript").toString());
-    if (!birth->selectedDate().isValid())
-        birth->setSelectedDate(holder.value("birth").toDateTime());
-}
-
-void MasterStepContainer2::askSameId()
-{
-    const auto &who = guest();
-    const auto idNo = who.masterGuest.idNo;
-    if (isKnown(who))
+    if (!guest().isNew() || !form->text("language").isEmpty())
         return;
-    refusedIdNo.remove(idNo);
-    MasterIdNoLiving::check(who.isNew() ? Num() : who.masterBase.id, idNo,
-                            {this, [this, idNo](bool, const QVariantList &stays) {
-                                 const bool inHouse = std::any_of(stays.begin(), stays.end(), [](const QVariant &row) {
-                                     return value(row, "sta").toString() == StaySta::IN_HOUSE;
-                                 });
-                                 if (!inHouse || stay->masterBase.sta != StaySta::IN_HOUSE ||
-                                     LocalDBUtil::getSysOptionByCatalogItem("walkin", "allow_same_idno_f") != u"F")
-                                     return;
-                                 refusedIdNo.insert(idNo);
-                                 TheAlert::show(Language::text("system_set_no_one_card_to_more_house"));
-                             }});
-}
-
-// Whether the guest had this number before.
-bool MasterStepContainer2::isKnown(const FMasterDto &who) const
-{
-    auto before = stay.loaded();
-    const auto *known = who.isNew() ? nullptr : StayDesk::guestOf(before, who.masterBase.id);
-    return known && known->masterGuest.idNo == who.masterGuest.idNo;
+    const auto country = static_cast<SuggestDataInput *>(form->control("nation"))->selectedItem();
+    static_cast<SuggestDataInput *>(form->control("language"))->setText(value(country, "language").toString());
 }
 
 bool MasterStepContainer2::validate()
 {
-    QWidget *const fields[] = {nullptr, nameinput, idCodeInput, idNoInput, phoneinput, emailinput, vipnoinput};
+    form->acceptFields();
     for (int i = 0; i <= stay->masterLiveList.size(); ++i) {
         auto fault = MasterUtil::faultOf(guestAt(i));
-        if (!fault.field && refusedIdNo.contains(guestAt(i).masterGuest.idNo) && !isKnown(guestAt(i))) {
-            fault = {MasterUtil::GuestFault::IdNo, "no_one_ucard_to_more_house"};
+        if (!fault.field && identity->isRefused(guestAt(i))) {
+            fault = {"idNo", "no_one_ucard_to_more_house"};
             oldIdNo.clear(); // it may be free by now
         }
         if (!fault.field)
             continue;
+        form->showMore(false);
         if (i != shown)
             show(i);
-        return refuseField(fields[fault.field], fault.text);
+        return refuseField(form->control(fault.field), fault.text);
     }
     return true;
 }

@@ -1,18 +1,14 @@
 #pragma once
 
-#include "device/scan.h"
 #include "screens/stay/stay_step.h"
 
-#include <QSet>
-
 class ButtonBar;
-class DateField;
-class DeviceChannel;
-class QLineEdit;
-class QPushButton;
-class QToolButton;
-class SexButtonBar;
+class DocumentScanner;
+class GuestForm;
+class IdentityCheck;
+class SuggestAnswer;
 class SuggestDataInput;
+struct ScannedGuest;
 
 // Who stays in the room: the guest of the stay and up to four who share it, one at a time. They are typed or read from
 // their documents.
@@ -24,6 +20,7 @@ public:
     explicit MasterStepContainer2(ShownStay &stay);
 
     void opened() override;
+    void closed() override;
     void setPageValues() override;
     void getPageValues() override;
     bool validate() override;
@@ -39,36 +36,26 @@ private:
     FMasterDto &guestAt(int index);
     void show(int index);
     void showGuests();
+    // Changes a guest for an answer that came, whoever is shown by now. What is being typed stays.
+    void change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);
     void removeGuest();
     void removed(const FMasterDto &gone, const FMasterDto &left);
-    void taken(const ScannedGuest &document);
-    void scannerSaid(const DeviceReply &reply);
-    void setScanner(const QString &error);
-    void splitName();
-    void idNoTyped();
-    void checkIdNo(bool typed);
-    void takeProfile(const QVariant &known, bool typed);
-    void takeHolder(const QVariantMap &holder);
-    void askSameId();
-    bool isKnown(const FMasterDto &who) const;
-    void lock();
 
+    void searchName(const QString &typed, const SuggestAnswer &answer);
+    void nameLeft();
+    void scanned(const ScannedGuest &document);
+    void splitName();
+    void idNoLeft();
+    void takeLanguage();
+
+    SuggestDataInput *nameinput;
+    GuestForm *form;
     ButtonBar *btnbar;
     QPushButton *addBtn, *subBtn;
-    QToolButton *warnBtn;
-    SuggestDataInput *nameinput, *idCodeInput, *countryInput, *language, *race, *amenities;
-    QLineEdit *name2, *idNoInput, *addressinput, *phoneinput, *emailinput, *vipnoinput, *preferFront, *plateNo;
-    SexButtonBar *sexinput;
-    QVariantList sexes;
-    int shownSex = 0;
-    DateField *birth;
+    DocumentScanner *warnBtn;
+    IdentityCheck *identity;
 
     int shown = 0;
-    QString oldIdNo;           // checked last
-    QSet<QString> refusedIdNo; // another guest in the house has them
-    QHash<QString, ScannedGuest> documents;
-    QPointer<DeviceChannel> scanner;
-    QStringList photosDue;
-    bool askedToScan = false; // the first answer after the step opened only offers what lies there
-    Latest latinName, profile;
+    QString oldIdNo;        // checked last
+    QVariantList onScanner; // offered as long as no name is typed
 };

@@ -50,7 +50,6 @@ void MasterStepContainer3::takeCard(const QString &cardNo, bool isSelf)
 {
     vipnoInput->setText(cardNo);
     stay->masterBase.memberNo = preVIPCardNo = cardNo;
-    Q_EMIT stay.cardChosen(cardNo);
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F", {this, card([this, isSelf](const std::optional<MemberWithCardDto> &member) {
                           if (!member)

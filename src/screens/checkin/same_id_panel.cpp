@@ -1,7 +1,9 @@
 #include "screens/checkin/same_id_panel.h"
 
+#include "base/language.h"
 #include "hotel/common_service.h"
 #include "hotel/sql.h"
+#include "hotel/stay_parts.h"
 #include "local/options.h"
 #include "ui/callout_panel.h"
 #include "ui/grid.h"
@@ -12,20 +14,27 @@
 
 namespace {
 
+QString state(const QVariant &stay)
+{
+    const auto sta = value(stay, "sta").toString();
+    return Language::text(sta == StaySta::RESERVED ? "res" : sta == StaySta::IN_HOUSE ? "on_live" : "now_sta_in_S");
+}
+
 struct SameIdPanel : CalloutPanel
 {
     SameIdPanel(const char *title, const QVariantList &stays, std::function<void(bool)> answer)
         : CalloutPanel(title)
         , answer(std::move(answer))
     {
-        auto *list = new Grid({{"rmno", "room_no", 70},
-                               {"name", "name", 130},
-                               {"sta", "status", 60},
-                               {"arr", "arr_date", 100},
-                               {"dep", "dep_date", 100},
-                               {"idNo", "id_card_no", 160}});
+        auto *list = new Grid({{"rmno", "room_no", 90},
+                               {"rmtype", "room_type", 100},
+                               {"name", "name", 140},
+                               {.title = "status", .width = 100, .text = state},
+                               {"arr", "arr_date", 110},
+                               {"dep", "dep_date", 130},
+                               {"idNo", "id_card_no", 170}});
         list->setRows(stays);
-        list->setMinimumSize(Theme::size(660), Theme::size(160));
+        list->setMinimumSize(Theme::size(850), Theme::size(160));
         auto *go = new QPushButton, *stop = new QPushButton;
         setText(go, "go_on_do");
         setText(stop, "cancelLabel");

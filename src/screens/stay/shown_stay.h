@@ -42,8 +42,7 @@ Q_SIGNALS:
     void rateAsked(const QString &rsvClass, const QString &rmtype, const QDateTime &arr);
     // The day's rate, or the definition of a day use
     void rateFound(const QVariant &rate);
-    // What the rate goes by: a member's card, which may allow to leave later
-    void cardChosen(const QString &cardNo);
+    // A member's card may allow to leave later.
     void departureTimeGranted(QTime time);
 
 private:

@@ -1,0 +1,28 @@
+#include "app/device_button.h"
+
+#include "base/language.h"
+#include "ui/icon.h"
+#include "ui/texts.h"
+
+DeviceButton::DeviceButton(const char *icon, const char *textKey)
+    : icon(icon)
+{
+    setLook(this, "quiet");
+    setFocusPolicy(Qt::TabFocus); // the typing goes on where it was
+    ::setText(this, textKey);
+    setState();
+}
+
+void DeviceButton::hold(const QString &channel, QObject *owner, DeviceChannel::Answered answered)
+{
+    setState(Language::text("now_chech_service"));
+    device = new DeviceChannel(channel, owner, std::move(answered), [this](const QString &error) { setState(error); });
+}
+
+bool DeviceButton::send(const DeviceCommand &command) { return device && device->send(command); }
+
+void DeviceButton::setState(const QString &error)
+{
+    setIcon(::icon(icon, error.isEmpty() ? Theme::Green : Theme::Error));
+    setToolTip(error);
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "device/device_channel.h"
+
+#include <QPushButton>
+
+// A button for a device of the workstation. Its colour tells whether the device can be reached, and its tip why not.
+class DeviceButton : public QPushButton
+{
+    Q_OBJECT
+
+public:
+    DeviceButton(const char *icon, const char *textKey);
+
+protected:
+    // Holds the device as long as the owner lives.
+    void hold(const QString &channel, QObject *owner, DeviceChannel::Answered answered);
+    // Answers false while the device isn't held.
+    bool send(const DeviceCommand &command);
+    // Without an error the device is there.
+    void setState(const QString &error = {});
+
+private:
+    const char *const icon;
+    QPointer<DeviceChannel> device;
+};

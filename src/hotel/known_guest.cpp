@@ -1,0 +1,109 @@
+#include "hotel/known_guest.h"
+
+#include "hotel/guest_registration.h"
+
+namespace {
+
+constexpr struct
+{
+    const char *field;
+    std::array<const char *, 4> known; // by source
+    bool onDocument = false;
+} fields[] = {
+    // Profile                      IdNumber            Member         Search
+    {"name", {"guestBase.name", nullptr, "name", "name"}, true},
+    {"name2", {"guestBase.name2"}, true},
+    {"idCode", {"guestBase.idCode", nullptr, "idCode", "idType"}},
+    {"idNo", {nullptr, nullptr, "idNo", "idNo"}, true},
+    {"sex", {"guestBase.sex", "sex", "sex", "sex"}, true},
+    {"birth", {"guestBase.birth", "birth", "birth", "birth"}, true},
+    {"street", {"address", "divisionDescript", "address", "address"}, true},
+    {"nation", {nullptr, nullptr, "nation", "country"}},
+    {"race", {"guestBase.race", nullptr, nullptr, "race"}},
+    {"division", {nullptr, nullptr, nullptr, "division"}},
+    {"mobile", {"guestLinkBase.mobile", nullptr, "mobile"}},
+    {"email", {"guestLinkBase.email", nullptr, "email"}},
+    {"interest", {"guestPrefer.preferFront"}},
+    {"photoPic", {"guestBase.picPhoto"}, true},
+    {"profileId", {nullptr, nullptr, nullptr, "id"}},
+    {"masterBase.amenities", {"guestPrefer.amenity"}},
+    {"masterBase.memberNo", {nullptr, nullptr, "cardNo"}},
+    {"masterBase.innerCardId", {nullptr, nullptr, "innerCardNo"}},
+};
+
+// The address that the profile marks, else its first.
+QVariant addressOf(const QVariant &profile)
+{
+    const auto addresses = value(profile, "guestLinkAddrs").toList();
+    for (const auto &address : addresses)
+        if (value(address, "isDefault") == "T")
+            return value(address, "street");
+    return value(addresses.value(0), "street");
+}
+
+QVariant knownValue(const QVariant &known, const QByteArray &name)
+{
+    const auto found = name == "address" && value(known, "guestBase").isValid() ? addressOf(known) : value(known, name);
+    if (!name.endsWith("birth") || found.typeId() != QMetaType::QString)
+        return found;
+    const auto day = QDate::fromString(found.toString(), "yyyyMMdd");
+    return day.isValid() ? QVariant(day.startOfDay()) : QVariant();
+}
+
+bool isEmpty(const QVariant &value)
+{
+    return value.toString().isEmpty() || (value.typeId() == QMetaType::Double && !(value.toDouble() > 0));
+}
+
+std::pair<const RecordField *, const void *> find(const FMasterDto &guest, QByteArrayView name)
+{
+    static constexpr QByteArrayView stay("masterBase.");
+    if (name.startsWith(stay))
+        return {RecordType::of<MasterBase>().field(name.sliced(stay.size())), &guest.masterBase};
+    return {RecordType::of<MasterGuest>().field(name), &guest.masterGuest};
+}
+
+} // namespace
+
+QVariant MasterUtil::guestField(const FMasterDto &guest, QByteArrayView name)
+{
+    const auto [field, record] = find(guest, name);
+    return field->value(record);
+}
+
+void MasterUtil::setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value)
+{
+    const auto [field, record] = find(guest, name);
+    field->setValue(const_cast<void *>(record), value);
+}
+
+void MasterUtil::forgetOther(FMasterDto &guest, const QString &idNo)
+{
+    auto &person = guest.masterGuest;
+    if (person.idNo.isEmpty() || person.idNo == idNo)
+        return;
+    for (const auto *name : {"name2", "mobile", "email", "interest", "masterBase.amenities"})
+        setGuestField(guest, name, QString(""));
+    person.profileId = 0;
+    person.photoPic = Num();
+}
+
+void MasterUtil::takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source, const QVariant &known,
+                           bool hasDocument)
+{
+    for (const auto &[name, sources, onDocument] : fields) {
+        const auto *field = sources[size_t(source)];
+        if (!field || (onDocument && hasDocument) || guestField(guest, name) != guestField(whenAsked, name))
+            continue;
+        // A chosen row is another person; the others only add what they know.
+        if (const auto fresh = knownValue(known, field); source == GuestSource::Search || !isEmpty(fresh))
+            setGuestField(guest, name, fresh);
+    }
+    if (const auto born = birthOf(guest.masterGuest); !guest.masterGuest.birth.isValid() && born.isValid())
+        guest.masterGuest.birth = born.startOfDay();
+}
+
+bool MasterUtil::isBlackListed(const QVariant &profile)
+{
+    return !value(profile, "guestBlack").isNull() || value(profile, "guestType.sysCat") == "B";
+}

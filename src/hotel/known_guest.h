@@ -1,0 +1,24 @@
+#pragma once
+
+#include "hotel/stay.h"
+
+// Who knows something of a guest: the hotel's profiles, the number of an identity card itself, the members, or a row of
+// the profile search that the user chose.
+enum class GuestSource { Profile, IdNumber, Member, Search };
+
+namespace MasterUtil {
+
+// The fields of a guest are named as in their record; those of the stay itself as "masterBase.memberNo".
+QVariant guestField(const FMasterDto &guest, QByteArrayView name);
+void setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value);
+
+// Another document means another person: what the hotel knew of the one before goes.
+void forgetOther(FMasterDto &guest, const QString &idNo);
+// Takes over what a source knows. What was changed since it was asked stays, and so does what was read from a document.
+void takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source, const QVariant &known,
+               bool hasDocument);
+
+// Whether the hotel doesn't want the guest, as the profile says.
+bool isBlackListed(const QVariant &profile);
+
+} // namespace MasterUtil

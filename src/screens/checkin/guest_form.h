@@ -1,0 +1,47 @@
+#pragma once
+
+#include "hotel/stay.h"
+
+#include <QWidget>
+
+class QPushButton;
+class SuggestDataInput;
+struct StayLocks;
+
+// What is typed of one guest.
+class GuestForm : public QWidget
+{
+    Q_OBJECT
+
+public:
+    // The name is a field of its own kind: it finds people.
+    explicit GuestForm(SuggestDataInput *name);
+
+    // Shows the fields that are asked for less often in place of the others, and back.
+    QPushButton *const moreBtn;
+    void showMore(bool more);
+
+    // Fields are named as in MasterUtil::guestField().
+    QWidget *control(QByteArrayView name) const;
+    // Without the blanks around it.
+    QString text(QByteArrayView name) const;
+
+    // A field that has the value already keeps its cursor.
+    void show(const FMasterDto &guest);
+    // What the user didn't touch stays as it came.
+    void take(FMasterDto &guest);
+    void lock(const StayLocks &locks);
+    void acceptFields();
+
+private:
+    struct Field
+    {
+        const char *name, *caption;
+        QWidget *control;
+        QVariant shown{};
+    };
+    static void layOut(const QList<Field> &fields, QWidget *group);
+
+    QWidget *const mainInfo, *const otherInfo;
+    QList<Field> fields;
+};

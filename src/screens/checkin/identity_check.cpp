@@ -1,0 +1,90 @@
+#include "screens/checkin/identity_check.h"
+
+#include "base/language.h"
+#include "hotel/guest_registration.h"
+#include "hotel/guest_service.h"
+#include "hotel/stay_desk.h"
+#include "local/code_texts.h"
+#include "local/options.h"
+#include "screens/checkin/same_id_panel.h"
+#include "screens/stay/shown_stay.h"
+#include "ui/the_alert.h"
+
+IdentityCheck::IdentityCheck(ShownStay &stay)
+    : stay(stay)
+{}
+
+void IdentityCheck::askValidity(const FMasterDto &guest)
+{
+    if (stay->masterBase.sta != StaySta::IN_HOUSE || guest.masterGuest.idNo.isEmpty() ||
+        !MasterUtil::hasNationalId(guest.masterGuest) ||
+        LocalDBUtil::getSysOptionByCatalogItem("system", "cn_id_check") != u"T")
+        return;
+    GuestInfoFacadeService::validateIdCardNo(guest.masterGuest.idNo, {this, [this, guest](const QVariantMap &holder) {
+                                                                          if (holder.isEmpty())
+                                                                              Q_EMIT impossible(guest);
+                                                                      }});
+}
+
+void IdentityCheck::ask(const FMasterDto &guest, bool hasDocument)
+{
+    if (guest.masterGuest.idNo.isEmpty())
+        return;
+    askProfile(guest, hasDocument);
+    askOtherStays(guest);
+}
+
+void IdentityCheck::askProfile(const FMasterDto &guest, bool hasDocument)
+{
+    const auto idNo = guest.masterGuest.idNo;
+    GuestInfoFacadeService::findGuestProfileByIdNo(
+        idNo, {this, [=, this](const QVariantMap &answer) {
+                   const auto profile = answer.value("gstDto");
+                   if (profile.isNull()) {
+                       if (!hasDocument)
+                           GuestInfoFacadeService::validateIdCardNo(
+                               idNo, {this, [=, this](const QVariantMap &holder) {
+                                          Q_EMIT found(guest, GuestSource::IdNumber, holder, false);
+                                      }});
+                       return;
+                   }
+                   if (MasterUtil::isBlackListed(profile)) {
+                       const auto reason = MivoUtil::codeBaseCodeToDescript(
+                           "black_class", value(profile, "guestBlack.blackType").toString());
+                       TheAlert::show(Language::text("note_guest_in_blacklist") +
+                                      (reason.isEmpty() ? reason : '[' + reason + ']'));
+                   }
+                   Q_EMIT found(guest, GuestSource::Profile, profile, hasDocument);
+               }});
+}
+
+void IdentityCheck::askOtherStays(const FMasterDto &guest)
+{
+    const auto idNo = guest.masterGuest.idNo;
+    if (isKnown(guest))
+        return;
+    refused.remove(idNo);
+    MasterIdNoLiving::check(guest.isNew() ? Num() : guest.masterBase.id, idNo,
+                            {this, [this, idNo](bool, const QVariantList &stays) {
+                                 const bool inHouse = std::any_of(stays.begin(), stays.end(), [](const QVariant &row) {
+                                     return value(row, "sta").toString() == StaySta::IN_HOUSE;
+                                 });
+                                 if (!inHouse || stay->masterBase.sta != StaySta::IN_HOUSE ||
+                                     LocalDBUtil::getSysOptionByCatalogItem("walkin", "allow_same_idno_f") != u"F")
+                                     return;
+                                 refused.insert(idNo);
+                                 TheAlert::show(Language::text("system_set_no_one_card_to_more_house"));
+                             }});
+}
+
+bool IdentityCheck::isRefused(const FMasterDto &guest) const
+{
+    return refused.contains(guest.masterGuest.idNo) && !isKnown(guest);
+}
+
+bool IdentityCheck::isKnown(const FMasterDto &guest) const
+{
+    auto before = stay.loaded();
+    const auto *known = guest.isNew() ? nullptr : StayDesk::guestOf(before, guest.masterBase.id);
+    return known && known->masterGuest.idNo == guest.masterGuest.idNo;
+}

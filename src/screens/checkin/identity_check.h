@@ -1,0 +1,39 @@
+#pragma once
+
+#include "hotel/known_guest.h"
+
+#include <QSet>
+
+class ShownStay;
+
+// What the hotel knows of a guest's identity document: whether its number can be, whom it belongs to, and who else
+// came with it.
+class IdentityCheck : public QObject
+{
+    Q_OBJECT
+
+public:
+    explicit IdentityCheck(ShownStay &stay);
+
+    // Only a national number of somebody in the house is looked at, and only where the hotel wants it.
+    void askValidity(const FMasterDto &guest);
+    // A document that was read tells more than the hotel's records.
+    void ask(const FMasterDto &guest, bool hasDocument);
+
+    // Another guest in the house has the number.
+    bool isRefused(const FMasterDto &guest) const;
+    void forget(const QString &idNo) { refused.remove(idNo); }
+
+Q_SIGNALS:
+    void impossible(const FMasterDto &asked);
+    void found(const FMasterDto &asked, GuestSource source, const QVariant &known, bool hasDocument);
+
+private:
+    void askProfile(const FMasterDto &guest, bool hasDocument);
+    void askOtherStays(const FMasterDto &guest);
+    // Whether the guest had this number before.
+    bool isKnown(const FMasterDto &guest) const;
+
+    ShownStay &stay;
+    QSet<QString> refused;
+};

@@ -1,0 +1,117 @@
+#include "hotel/known_guest.h"
+
+#include "hotel/guest.h"
+#include "hotel/guest_registration.h"
+
+#include <QTest>
+
+class KnownGuestTest : public QObject
+{
+    Q_OBJECT
+
+    const QVariant profile =
+        QVariantMap{{"guestBase", QVariantMap{{"name", "周敏"},
+                                              {"name2", "Zhou Min"},
+                                              {"idCode", "01"},
+                                              {"sex", "2"},
+                                              {"birth", QDate(1990, 5, 17).startOfDay()},
+                                              {"race", "HU"},
+                                              {"picPhoto", 7.}}},
+                    {"guestLinkBase", QVariantMap{{"mobile", "13900001111"}, {"email", ""}}},
+                    {"guestLinkAddrs", QVariantList{QVariantMap{{"street", "东山街3号"}, {"isDefault", "F"}},
+                                                    QVariantMap{{"street", "湖滨路12号"}, {"isDefault", "T"}}}},
+                    {"guestPrefer", QVariantMap{{"preferFront", "安静"}, {"amenity", "PIL"}}}};
+    const QVariant member = QVariantMap{{"name", "周敏"},     {"idNo", "P1"},       {"nation", "SG"},
+                                        {"cardNo", "V80001"}, {"innerCardNo", 12.}, {"address", "新加坡"}};
+    const QVariant holder =
+        QVariantMap{{"sex", "2"}, {"birth", QDate(1990, 5, 17).startOfDay()}, {"division", "990101"}};
+
+private Q_SLOTS:
+    void takesWhatASourceKnows_data()
+    {
+        QTest::addColumn<GuestSource>("source");
+        QTest::addColumn<QVariant>("known");
+        QTest::addColumn<bool>("hasDocument");
+        QTest::addColumn<QVariantMap>("expected");
+        const auto row = [](const char *name, GuestSource source, const QVariant &known, bool hasDocument,
+                            const QVariantMap &expected) {
+            QTest::addRow("%s", name) << source << known << hasDocument << expected;
+        };
+        row("profile", GuestSource::Profile, profile, false,
+            {{"name", "周敏"},
+             {"name2", "Zhou Min"},
+             {"street", "湖滨路12号"},
+             {"race", "HU"},
+             {"mobile", "13900001111"},
+             {"email", "typed@lake.example"},
+             {"interest", "安静"},
+             {"masterBase.amenities", "PIL"},
+             {"sex", "2"}});
+        row("profile beside a document", GuestSource::Profile, profile, true,
+            {{"name", "Typed"}, {"street", ""}, {"sex", "1"}, {"race", "HU"}, {"mobile", "13900001111"}});
+        row("member", GuestSource::Member, member, false,
+            {{"name", "周敏"}, {"nation", "SG"}, {"street", "新加坡"}, {"masterBase.memberNo", "V80001"}});
+        row("number", GuestSource::IdNumber, holder, false, {{"name", "Typed"}, {"sex", "2"}, {"division", ""}});
+        row("nobody", GuestSource::IdNumber, QVariantMap(), false, {{"name", "Typed"}, {"sex", "1"}});
+        row("chosen", GuestSource::Search,
+            QVariantMap{{"id", 31.}, {"name", "郑伟"}, {"sex", "1"}, {"idType", "01"}, {"birth", "19850923"}}, false,
+            {{"name", "郑伟"}, {"idNo", ""}, {"birth", QDate(1985, 9, 23).startOfDay()}});
+    }
+    void takesWhatASourceKnows()
+    {
+        QFETCH(GuestSource, source);
+        QFETCH(QVariant, known);
+        QFETCH(bool, hasDocument);
+        QFETCH(QVariantMap, expected);
+        FMasterDto guest;
+        guest.masterGuest.name = "Typed";
+        guest.masterGuest.idNo = "P1";
+        guest.masterGuest.sex = "1";
+        guest.masterGuest.email = "typed@lake.example";
+        MasterUtil::takeKnown(guest, guest, source, known, hasDocument);
+        for (auto field = expected.begin(); field != expected.end(); ++field)
+            QCOMPARE(MasterUtil::guestField(guest, field.key().toLatin1()), *field);
+    }
+
+    void whatWasTypedMeanwhileStays()
+    {
+        const FMasterDto asked;
+        auto guest = asked;
+        guest.masterGuest.mobile = "13800002222";
+        MasterUtil::takeKnown(guest, asked, GuestSource::Profile, profile, false);
+        QCOMPARE(guest.masterGuest.mobile, "13800002222");
+        QCOMPARE(guest.masterGuest.name, "周敏");
+    }
+
+    void aDocumentBelongsToOnePerson()
+    {
+        FMasterDto guest;
+        guest.masterGuest.mobile = "13800002222";
+        MasterUtil::forgetOther(guest, "P1");
+        QCOMPARE(guest.masterGuest.mobile, "13800002222");
+
+        guest.masterGuest.idNo = "P1";
+        guest.masterGuest.profileId = 7;
+        ScannedGuest scan;
+        scan.name = "Lin Xiao ";
+        scan.idNo = "110101199001012345";
+        scan.birth = {1990, 1, 1};
+        MasterUtil::forgetOther(guest, scan.idNo);
+        MasterUtil::takeScan(guest.masterGuest, scan);
+        QCOMPARE(guest.masterGuest.name, "Lin Xiao");
+        QCOMPARE(guest.masterGuest.birth.date(), QDate(1990, 1, 1));
+        QCOMPARE(guest.masterGuest.profileId.orZero(), 0.);
+        QCOMPARE(guest.masterGuest.mobile, "");
+    }
+
+    void searchesByWhatTheTextIs()
+    {
+        QCOMPARE(GuestSearchDto::of("zhou@lake.example").email, "zhou@lake.example");
+        QCOMPARE(GuestSearchDto::of("13900001111").mobile, "13900001111");
+        const auto byName = GuestSearchDto::of("周敏");
+        QCOMPARE(byName.name + byName.idNo + byName.mobile + byName.email, "周敏");
+    }
+};
+
+QTEST_GUILESS_MAIN(KnownGuestTest)
+#include "known_guest.moc"

@@ -1,0 +1,60 @@
+#include "journey.h"
+
+// How the desk gets to know who comes.
+class GuestsJourney : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void oneWasHereBefore_data()
+    {
+        QTest::addColumn<QString>("language");
+        QTest::addRow("zh_CN") << "zh_CN";
+        QTest::addRow("en_US") << "en_US";
+    }
+    void oneWasHereBefore()
+    {
+        QFETCH(QString, language);
+        Journey journey("guests-" + language, language);
+        const auto text = [&](const char *key) { return journey.text(key); };
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.key("Ctrl+W");
+        QVERIFY(journey.goTo(text("room_type_colon")));
+        journey.type("ST");
+        QVERIFY(journey.shows(text("sellable")));
+        journey.type("\t");
+        QVERIFY(journey.shows("2"));
+        journey.key("Down");
+        journey.type("\n");
+        QVERIFY(journey.goTo(text("name_colon")));
+        journey.picture("empty");
+
+        journey.type("San");
+        QVERIFY(journey.shows("P5010123"));
+        journey.picture("found");
+        journey.key("Down");
+        journey.type("\n");
+        QVERIFY(journey.shows(text("note_produce_rema")));
+        journey.picture("same-number");
+        journey.type("\n");
+        QVERIFY(journey.shows("13900010123"));
+
+        // The next document means another person.
+        QVERIFY(journey.click(text("scan_document")));
+        QVERIFY(journey.shows("1985-09-23"));
+        QVERIFY(!journey.texts().contains("13900010123"));
+        journey.picture("scanned");
+        journey.key("Alt+A");
+        QTest::qWait(200);
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(text("name_not_null")));
+        journey.picture("nameless");
+        QVERIFY(journey.click(text("more")));
+        QVERIFY(journey.shows(text("plate_no")));
+        journey.picture("more");
+    }
+};
+
+QTEST_GUILESS_MAIN(GuestsJourney)
+#include "guests.moc"
