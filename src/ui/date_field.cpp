@@ -35,7 +35,7 @@ QDateTime MaskedField::selectedDate() const
 void MaskedField::setSelectedDate(const QDateTime &date)
 {
     acceptField(this);
-    const auto kept = input->mask().has(DateParts::Second) ? date : toTheMinute(date);
+    const auto kept = input->mask().has(DateParts::Second) ? date : scrubDateTimeValue(date);
     const bool same = !edited && kept == value;
     edited = false;
     value = kept;

@@ -99,7 +99,7 @@ QDateTime DateTimeField::selectedDate() const
 
 void DateTimeField::setSelectedDate(const QDateTime &date)
 {
-    const auto before = std::exchange(value, toTheMinute(date));
+    const auto before = std::exchange(value, scrubDateTimeValue(date));
     ddf->setSelectedDate(value);
     tf->setSelectedDate(value);
     if (value != before)

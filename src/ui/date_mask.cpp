@@ -188,7 +188,7 @@ TypedText DateMask::press(const TypedText &now, int key) const
     return next;
 }
 
-QDateTime toTheMinute(const QDateTime &date)
+QDateTime scrubDateTimeValue(const QDateTime &date)
 {
     return date.isValid() ? date.addSecs(-date.time().second()).addMSecs(-date.time().msec()) : date;
 }

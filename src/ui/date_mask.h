@@ -48,4 +48,4 @@ private:
 };
 
 // The date without its seconds; what date fields keep.
-QDateTime toTheMinute(const QDateTime &date);
+QDateTime scrubDateTimeValue(const QDateTime &date);

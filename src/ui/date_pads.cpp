@@ -134,13 +134,12 @@ DatePad::DatePad(DatePadRules *rules, QWidget *parent)
         connect(button, &QToolButton::clicked, this, [=, this] { turn(months); });
         return button;
     };
-    auto *lastYear = arrow("first", -12), *nextYear = arrow("last", 12);
+    lastYear = arrow("first", -12);
+    nextYear = arrow("last", 12);
     title->setAlignment(Qt::AlignCenter);
     setLook(title, "title");
     Column{Row{noMargin, lastYear, arrow("left", -1), {title, 1}, arrow("right", 1), nextYear}, {grid, 1}}.attachTo(
         this);
-    lastYear->setVisible(this->rules->yearNavigationEnabled);
-    nextYear->setVisible(this->rules->yearNavigationEnabled);
     reveal({});
     followLanguage(this, [this] { refresh(); });
 }
@@ -174,6 +173,8 @@ void DatePad::choose(QDate date)
 
 QList<DayCell> DatePad::makeCells() const
 {
+    lastYear->setVisible(rules->yearNavigationEnabled);
+    nextYear->setVisible(rules->yearNavigationEnabled);
     title->setText(titleOf(month, *rules));
     grid->setHeads(weekdayHeads(rules->firstDayOfWeek, rules->dayNames));
     return monthCells(month, *rules, selected);

@@ -92,6 +92,7 @@ private:
     DatePadRules *const rules;
     QDate month;
     QLabel *title;
+    QWidget *lastYear, *nextYear;
 };
 
 // A run of days from the first, today unless it is set.

@@ -96,6 +96,17 @@ private Q_SLOTS:
         date("XRB", "_024-05-06", "2024-05-06 14:30", "");
         date("BBBBBBBBBBT", "2024-05-06", "2024-05-06 14:30", "");
 
+        const auto chosen = add(
+            "date to pick",
+            [] {
+                auto *field = new DateField;
+                field->setEditable(false);
+                return field;
+            },
+            may);
+        chosen("2020BT", "2024-05-06", "2024-05-06 14:30", "");
+        chosen("XORT", "2024-05-07", "2024-05-07 00:00", "c");
+
         const auto label = add(
             "own text",
             [] {
