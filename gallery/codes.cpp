@@ -1,6 +1,7 @@
 #include "pages.h"
 #include "ui/grid.h"
 #include "ui/icon.h"
+#include "ui/inputs.h"
 #include "ui/suggest_data_input.h"
 #include "ui/suggest_lists.h"
 #include "ui/tile_with_list.h"
@@ -34,6 +35,45 @@ QVariantList rooms()
     return rooms;
 }
 
+QVariantList stations()
+{
+    QVariantList stations;
+    for (const char *code : {"DESK1 R", "DESK2 R", "NIGHT S", "OFFICE H"}) {
+        const auto part = QString(code).split(u' ');
+        stations.append(
+            QVariantMap{{"code", part[0]}, {"descript", "前台"}, {"descriptEn", "Lobby"}, {"status", part[1]}});
+    }
+    return stations;
+}
+
+const QVariantList hourRates{QVariantMap{{"code", "H4"},
+                                         {"descript", "四小时"},
+                                         {"descriptEn", "Four hours"},
+                                         {"baseRate", 88},
+                                         {"baseHour", 4},
+                                         {"market", "FIT"}},
+                             QVariantMap{{"code", "H6"},
+                                         {"descript", "六小时"},
+                                         {"descriptEn", "Six hours"},
+                                         {"baseRate", 128},
+                                         {"baseHour", 6},
+                                         {"market", "FIT"}}};
+
+const QVariantList accounts{QVariantMap{{"accnt", 20417},
+                                        {"name", "林晓雯"},
+                                        {"tag", "BASE"},
+                                        {"pay", 1200},
+                                        {"charge", 430.5},
+                                        {"credit", 0},
+                                        {"freeze", 200}},
+                            QVariantMap{{"accnt", 20418},
+                                        {"name", "林晓雯"},
+                                        {"tag", "TIMES"},
+                                        {"pay", 0},
+                                        {"charge", 0},
+                                        {"times_pay", 10},
+                                        {"times_charge", 3}}};
+
 QVariantList payments()
 {
     auto cards = code("CC", "银行卡", "Bank cards"), cash = code("CA", "现金", "Cash");
@@ -50,7 +90,7 @@ void findGuests(const QString &text, const SuggestAnswer &answer)
                                   {{"id", 10242}, {"name", "林晓雯"}},
                                   {{"id", 10307}, {"name", "김지우"}},
                                   {{"id", 10388}, {"name", "Oliver Brandt"}}})
-            if (guest["name"].toString().startsWith(text, Qt::CaseInsensitive) || guest["id"].toString() == text)
+            if (guest["name"].toString().contains(text, Qt::CaseInsensitive) || guest["id"].toString() == text)
                 found.append(guest);
         answer(found);
     });
@@ -108,6 +148,9 @@ QWidget *codes()
     auto *locked = filled(new SuggestDataInput(SuggestCodeBase, given(markets)), "MEM");
     locked->setEditable(false);
 
+    auto *refused = filled(new SuggestDataInput(SuggestCodeBase, given(markets)), "OLD");
+    setError(refused, true);
+
     auto *page = new QWidget;
     WideForm form{"market",
                   filled(new SuggestDataInput(SuggestCodeBase, given(markets)), "COR"),
@@ -120,9 +163,19 @@ QWidget *codes()
                   new SuggestDataInput(SuggestAdvancedPayMent, given(payments())),
                   br,
                   "station",
-                  filled(new SuggestDataInput(SuggestMultWorkStations, given(markets)), "FIT,GRP"),
+                  filled(new SuggestDataInput(SuggestMultWorkStations, given(stations())), "DESK1,NIGHT"),
                   "clazz",
                   new SuggestDataInput(SuggestSingleTree, given(payments())),
+                  br,
+                  "mem_rate_code",
+                  new SuggestDataInput(SuggestHourRateCode, given(hourRates)),
+                  "accounts",
+                  filled(new SuggestDataInput(SuggestCodeDescriptSta, given(accounts)), "20417"),
+                  br,
+                  "guest_name",
+                  new NameTextInput,
+                  "market",
+                  refused,
                   br,
                   "market",
                   off,

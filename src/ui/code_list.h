@@ -17,7 +17,7 @@ struct CodeList
         const char *field = nullptr;
         const char *title = nullptr;
         int width = 80;
-        QString (*text)(const QVariant &row) = nullptr;
+        QVariant (*text)(const QVariant &row) = nullptr;
     };
 
     const char *key = "code"; // what the field holds

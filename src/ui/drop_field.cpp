@@ -102,13 +102,22 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
             leave();
         return event->type() == QEvent::KeyPress && keyInPanel(static_cast<QKeyEvent *>(event));
     }
+    const auto pressed = [event] {
+        const auto *key = static_cast<QKeyEvent *>(event);
+        return QKeyCombination(key->modifiers() & ~Qt::KeypadModifier, Qt::Key(key->key()));
+    };
     switch (event->type()) {
+    case QEvent::ShortcutOverride:
+        // The field comes before a shortcut of the whole window.
+        if (pressed() != policy.openKey || !button->isVisible())
+            return false;
+        event->accept();
+        return true;
     case QEvent::KeyPress: {
         auto *key = static_cast<QKeyEvent *>(event);
         const bool open = isDropDownOpen();
-        const auto pressed = QKeyCombination(key->modifiers() & ~Qt::KeypadModifier, Qt::Key(key->key()));
         // Letters of other languages may come without a key of their own.
-        if (pressed.key() != Qt::Key_unknown && pressed == (open ? policy.closeKey : policy.openKey)) {
+        if (key->key() != Qt::Key_unknown && pressed() == (open ? policy.closeKey : policy.openKey)) {
             open ? closeDropDown() : openDropDown();
             return true;
         }

@@ -154,10 +154,12 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
     case Qt::Key_Down:
     case Qt::Key_PageUp:
     case Qt::Key_PageDown:
-        touched = touched || !list.multiple;
+        // Here Space marks rows from now on, and the text is done.
+        typed = typed && !list.multiple;
+        touched = touched || (!list.multiple && grid->model()->rowCount() > 0);
         break;
     case Qt::Key_Space:
-        if (!list.multiple)
+        if (!list.multiple || typed || row < 0)
             return false;
         touched = true;
         break;

@@ -77,12 +77,16 @@ void SuggestDataInput::setItems(const QVariantList &rows)
 
 void SuggestDataInput::show(const QString &text, const QVariantList &rows)
 {
+    // Records that arrive leave the cursor where it is.
+    const bool touches = isTyped || text != edit->text();
     isTyped = settling = false;
     lastGood = {text, rows};
     keyword = text;
-    edit->setText(text);
-    if (edit->hasFocus())
-        edit->selectAll();
+    if (touches) {
+        edit->setText(text);
+        if (edit->hasFocus())
+            edit->selectAll();
+    }
     latestTranslation.forget();
     textInput->setTranslate(descriptionOf(list, rows));
     if (rows.isEmpty() && !text.isEmpty() && list.translate)
@@ -168,7 +172,8 @@ void SuggestDataInput::search(const QString &text)
 void SuggestDataInput::findRows()
 {
     panel()->open(text(), isTyped);
-    if (isTyped && hasRows())
+    // They are there, or the whole list is on its way.
+    if (isTyped && (hasRows() || (asked && !source.byText)))
         return;
     if (isTyped && delay > 0 && source.ask)
         pause.start(delay);
@@ -196,26 +201,27 @@ void SuggestDataInput::opening()
 
 bool SuggestDataInput::keyPress(QKeyEvent *key)
 {
-    if (!isDropDownOpen())
-        return false;
-    if (panel()->transfer_keyDownHandler(key))
+    if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
         return true;
-    if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
-        const bool chosen = panel()->isTouched();
-        // While the records for this text are on their way, only the text itself counts.
-        const bool offered = !list.multiple && !list.free && hasRows() && !panel()->selectedItems().isEmpty();
-        closeDropDown();
-        if (chosen || (isTyped && offered))
-            take();
-        else if (isTyped)
-            settle();
-    }
+    if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
+        return false;
+    const bool chosen = isDropDownOpen() && panel()->isTouched();
+    // While the records for this text are on their way, only the text itself counts.
+    const bool offered =
+        isDropDownOpen() && !list.multiple && !list.free && hasRows() && !panel()->selectedItems().isEmpty();
+    closeDropDown();
+    if (chosen || (isTyped && offered))
+        take();
+    else if (isTyped)
+        return !settle(); // Enter may start what the dialog is for, which needs the code
     return false;
 }
 
 void SuggestDataInput::take()
 {
     const auto rows = panel()->selectedItems();
+    if (rows.isEmpty() && !list.multiple)
+        return left();
     invalid.clear();
     show(codesOf(list, rows), rows);
     report();
@@ -227,35 +233,35 @@ void SuggestDataInput::left()
         settle();
 }
 
-// Makes the typed text the value, or refuses it.
-void SuggestDataInput::settle()
+// Makes the typed text the value, or refuses it and answers false.
+bool SuggestDataInput::settle()
 {
     const auto typed = text().trimmed();
     invalid.clear();
-    if (typed == lastGood.first)
-        return show(typed, lastGood.second);
-    const auto rows = candidates.find(typed, &invalid);
-    if (list.free) {
-        invalid.clear();
-        show(typed, rows);
-        return report();
+    if (typed == lastGood.first) {
+        show(typed, lastGood.second);
+        return true;
     }
-    if (!invalid.isEmpty() && (!hasRows() || asked)) {
+    const auto rows = candidates.find(typed, &invalid);
+    if (list.free)
+        invalid.clear();
+    else if (!invalid.isEmpty() && (!hasRows() || asked)) {
         settling = true;
         if (!asked || (source.byText && asked != text()))
             ask();
-        return;
+        return true;
     }
-    const auto unknown = invalid.join(u',');
-    if (unknown.isEmpty())
-        show(codesOf(list, rows), rows);
-    else if (list.translate || !rows.isEmpty())
-        show(typed, rows);
-    else
+    const bool refused = !invalid.isEmpty() && !list.translate;
+    if (refused)
+        remark(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), invalid.join(u',')));
+    if (refused && rows.isEmpty()) {
+        invalid.clear();
         show(lastGood.first, lastGood.second);
-    if (!unknown.isEmpty() && !list.translate)
-        remark(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), unknown));
+    } else {
+        show(invalid.isEmpty() && !list.free ? codesOf(list, rows) : typed, rows);
+    }
     report();
+    return !refused;
 }
 
 void SuggestDataInput::emptied()

@@ -90,16 +90,20 @@ public:
 
     void setText(const QString &text);
     QString translate() const { return textInput->translate(); }
-    // Whether the field is empty or its code is in the list.
-    bool isKnown() const { return text().isEmpty() || !items.isEmpty() || !translate().isEmpty(); }
+    // Whether the text can stay: an empty one, a code of the list, or any where the list only offers some.
+    bool isKnown() const
+    {
+        return list.free || text().isEmpty() || !selectedItems().isEmpty() || !translate().isEmpty();
+    }
 
     void setSuggestDatas(const SuggestDatas &rows);
     // What the list depends on has changed: it is asked for again when it is needed.
     void forgetSuggestDatas();
     QVariantList suggestDatas() const { return candidates.rows(); }
 
-    QVariant selectedItem() const { return items.value(0); }
-    QVariantList selectedItems() const { return items; }
+    // What the text stands for, also while it is being typed.
+    QVariant selectedItem() const { return selectedItems().value(0); }
+    QVariantList selectedItems() const { return isTyped ? candidates.find(text(), nullptr) : items; }
     template <IsRecord T>
     T selectedItem() const
     {
@@ -130,7 +134,7 @@ private:
     void offer();
     bool hasRows() const;
     void take();
-    void settle();
+    bool settle();
     void show(const QString &text, const QVariantList &rows);
     void setItems(const QVariantList &rows);
     void report();

@@ -1,5 +1,6 @@
 #include "ui/suggest_lists.h"
 
+#include "base/language.h"
 #include "hotel/code_service.h"
 #include "local/code_help.h"
 #include "remote/background.h"
@@ -8,6 +9,7 @@
 #include "ui/theme.h"
 
 #include <QCheckBox>
+#include <span>
 
 namespace {
 
@@ -24,8 +26,12 @@ struct Tick
     bool on;
 };
 
+constexpr Tick roomStates[] = {
+    {"VC", "cleanName", true}, {"VD", "dirtyName", true}, {"OC", "inCleanName", false}, {"OD", "inDirtyName", false}};
+constexpr Tick stationStates[] = {{"R", "station_run", false}, {"S", "station_ped", false}, {"H", "stop_use", false}};
+
 // Boxes of which each lets the rows with its value through.
-QList<QCheckBox *> boxes(std::initializer_list<Tick> ticks)
+QList<QCheckBox *> boxes(std::span<const Tick> ticks)
 {
     QList<QCheckBox *> boxes;
     for (const auto &tick : ticks) {
@@ -67,10 +73,7 @@ QWidget *roomControls(SuggestDataGrid *panel, OnFloor onFloor)
     auto *floor = new QLineEdit;
     setPlaceholder(floor, "floor");
     floor->setFixedWidth(Theme::size(80));
-    const auto states = boxes({{"VC", "cleanName", true},
-                               {"VD", "dirtyName", true},
-                               {"OC", "inCleanName", false},
-                               {"OD", "inDirtyName", false}});
+    const auto states = boxes(roomStates);
     const auto narrow = [=] {
         panel->setFilter([=, flags = ticked(states), typed = floor->text().trimmed()](const QVariant &room) {
             return flags.contains(value(room, "flag").toString()) && (typed.isEmpty() || onFloor(room, typed));
@@ -94,19 +97,29 @@ QWidget *roomControls(SuggestDataGrid *panel, OnFloor onFloor)
 
 namespace SuggestLists {
 
-QString hourRate(const QVariant &row)
+QVariant hourRate(const QVariant &row)
 {
     return value(row, "baseRate").toString() + QLatin1String(" / ") + value(row, "baseHour").toString();
 }
 
-QString accountBalance(const QVariant &row) { return (money(row, "pay") - money(row, "charge")).toString(); }
+QVariant roomState(const QVariant &row)
+{
+    const auto flag = value(row, "flag").toString();
+    for (const auto &state : roomStates)
+        if (flag == QLatin1String(state.value))
+            return Language::text(state.text);
+    return flag;
+}
 
-QString availableBalance(const QVariant &row)
+QVariant accountBalance(const QVariant &row) { return QVariant::fromValue(money(row, "pay") - money(row, "charge")); }
+
+QVariant availableBalance(const QVariant &row)
 {
     const auto tag = value(row, "tag").toString();
     if (tag == u"BASE")
-        return (money(row, "pay") - money(row, "charge") + money(row, "credit") - money(row, "freeze")).toString();
-    return tag == u"TIMES" ? (money(row, "times_pay") - money(row, "times_charge")).toString() : QString();
+        return QVariant::fromValue(money(row, "pay") - money(row, "charge") + money(row, "credit") -
+                                   money(row, "freeze"));
+    return tag == u"TIMES" ? QVariant::fromValue(money(row, "times_pay") - money(row, "times_charge")) : QVariant();
 }
 
 void companyName(const QString &companyId, const Reply<QString> &name)
@@ -147,7 +160,7 @@ QWidget *roomFilterFromNumber(SuggestDataGrid *panel)
 
 QWidget *workStationFilter(SuggestDataGrid *panel)
 {
-    const auto states = boxes({{"R", "station_run", false}, {"S", "station_ped", false}, {"H", "stop_use", false}});
+    const auto states = boxes(stationStates);
     QList<QWidget *> controls;
     for (auto *box : states) {
         QObject::connect(box, &QCheckBox::toggled, panel, [=] {

@@ -5,9 +5,10 @@
 // The lists that code fields offer, one a row. A screen with a list of its own writes its row beside the screen:
 //     constexpr CodeList SuggestCountry{.match = {"descriptEn", "helpCode"}};
 namespace SuggestLists {
-QString hourRate(const QVariant &row);         // "88 / 4"
-QString accountBalance(const QVariant &row);   // what was paid beyond the charges
-QString availableBalance(const QVariant &row); // the same with credit and without what is frozen, or the times left
+QVariant hourRate(const QVariant &row);         // "88 / 4"
+QVariant roomState(const QVariant &row);        // clean or dirty, vacant or occupied
+QVariant accountBalance(const QVariant &row);   // what was paid beyond the charges
+QVariant availableBalance(const QVariant &row); // the same with credit and without what is frozen, or the times left
 void companyName(const QString &companyId, const Reply<QString> &name);
 QWidget *roomFilter(SuggestDataGrid *panel);
 QWidget *roomFilterFromNumber(SuggestDataGrid *panel);
@@ -44,7 +45,7 @@ inline constexpr CodeList SuggestRmno{.match = {},
                                                    SuggestLists::descript,
                                                    {"rmtype", "room_type", 100},
                                                    {"floor", "floor", 60},
-                                                   {"flag", "status", 60}}},
+                                                   {"flag", "status", 90, SuggestLists::roomState}}},
                                       .controls = SuggestLists::roomFilter};
 inline constexpr CodeList SuggestRmnoMaster{
     .match = {}, .columns = SuggestRmno.columns, .controls = SuggestLists::roomFilterFromNumber};

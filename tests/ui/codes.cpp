@@ -29,6 +29,9 @@ QVariantList payments()
 
 const QVariantList guests{QVariantMap{{"id", 1024}, {"name", "林晓雯"}}, QVariantMap{{"id", 1030}, {"name", "Lin"}}};
 
+const QVariantList accounts{QVariantMap{{"accnt", 7}, {"name", "Lin"}}};
+const QVariantList hourly{QVariantMap{{"rmtype", "TWN"}, {"descriptEn", "Twin"}}};
+
 // A screen with one code field between two others, and what the field tells.
 struct Screen : OCContainer
 {
@@ -134,6 +137,8 @@ private Q_SLOTS:
         rate("beginning of a description", "", "rack\n", "AB", "Rack rate", "!.");
         rate("a beginning isn't taken by Tab", "AB", "ra>", "AB", "Rack rate", ".");
         rate("unknown, with Enter", "AB", "zz\n>", "AB", "Rack rate", ".");
+        rate("refused by Enter, typed again", "AB", "zz\nra2>", "RA2", "Agent", "!.");
+        rate("refused with the list closed", "AB", "zz!\nra2>", "RA2", "Agent", "!.");
         rate("arrows and Enter", "", "vvv^\n", "AB", "Rack rate", "!.");
         rate("arrows and Tab take nothing", "AB", "vv>", "AB", "Rack rate", ".");
         rate("the same again", "AB", "ab\n", "AB", "Rack rate", ".");
@@ -146,11 +151,17 @@ private Q_SLOTS:
         };
         several("several with a blank", "", "ab, ra2>", "AB,RA2", "Rack rate,Agent", "!.");
         several("several, one unknown", "", "ab,zz>", "ab,zz", "Rack rate", "!.");
+        several("a blank at the end", "", "ab \n", "AB", "Rack rate", "!.");
         several("arrows and Space add one", "AB", "v \n", "AB,RA2", "Rack rate,Agent", "!.");
         add("payment in a category", SuggestAdvancedPayMent, payments(), "", "911\n", "9110", "Foreign", "!.");
         add("a category opens", SuggestAdvancedPayMent, payments(), "", "vv\nv\n", "9100", "Domestic", "!.");
         add("a guest by name", SuggestGuestProfie, guests, "", "lin\n", "1024", "林晓雯", "!.");
         add("a guest by number", SuggestGuestProfie, guests, "", "1030>", "1030", "Lin", "!.");
+        add("nothing to choose from", SuggestRateCode, {}, "OLD", "v\n>", "OLD", "", ".");
+        add("a category is taken where it may be", SuggestSingleTree, payments(), "", "cc\n", "CC", "Bank cards", "!.");
+        add("a new name beside the scanned ones", SuggestScanNamePanel, guests, "", "kim>", "kim", "", "!.");
+        add("an account", SuggestCodeDescriptSta, accounts, "", "7>", "7", "Lin", "!.");
+        add("a room type by the hour", SuggestHourRmType, hourly, "", "tw\n", "TWN", "Twin", "!.");
         add("users match in one language only", SuggestUserList, rates, "", "rack>", "", "", ".");
     }
     void typing()
@@ -215,6 +226,17 @@ private Q_SLOTS:
         QTRY_COMPARE(asked, QStringList({"RA2", "xyz"}));
     }
 
+    void aWholeListIsAskedForOnce()
+    {
+        QList<SuggestAnswer> answers;
+        Screen screen(SuggestRateCode, [&](const SuggestAnswer &answer) { answers.append(answer); });
+        screen.press(">ab");
+        QCOMPARE(answers.size(), 1);
+        answers[0](rates);
+        screen.press("\n");
+        QCOMPARE(screen.field->translate(), "Rack rate");
+    }
+
     void aFailedLookUpKeepsTheCode()
     {
         Screen screen(SuggestRsvType, serverList("list_rsvtype_f"));
@@ -234,11 +256,18 @@ private Q_SLOTS:
         QCOMPARE(screen.field->text(), "ra2");
         screen.field->setSuggestDatas(rates);
         QCOMPARE(screen.field->text(), "RA2");
+        // They leave the cursor alone, and a typed code counts before the focus leaves.
+        screen.field->setFocus();
+        QTest::keyClick(screen.focusWidget(), Qt::Key_End);
+        screen.field->setSuggestDatas(QVariantList{rates[2], rates[1]});
+        screen.press("<<<ab");
+        QCOMPARE(value(screen.field->selectedItem(), "code"), "AB");
+        screen.press("<<ra2>");
         Language::setLocale("zh_CN");
         QCOMPARE(screen.field->translate(), "代理");
         screen.field->setText("AB");
         QCOMPARE(value(screen.field->selectedItem(), "descriptEn"), "Rack rate");
-        QCOMPARE(screen.told, ".!");
+        QCOMPARE(screen.told, ".!.");
     }
 
     void mouse()

@@ -3,6 +3,7 @@
 #include "ui/layout.h"
 
 #include <QLabel>
+#include <QShortcut>
 #include <QTest>
 #include <QToolButton>
 
@@ -44,6 +45,8 @@ private Q_SLOTS:
             code({.button = DropPolicy::Empties, .openKey = Qt::Key_F1, .closeKey = {}, .opensReadOnly = false});
         QLineEdit before, after;
         Column{&before, &field, &code, &after, stretch}.attachTo(&window);
+        int searched = 0;
+        QShortcut search(Qt::Key_F1, &window, [&searched] { ++searched; });
         window.resize(300, 400);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -74,9 +77,10 @@ private Q_SLOTS:
         QTest::keyClick(code.edit, Qt::Key_F1);
         QTest::mouseClick(code.edit, Qt::LeftButton);
         QVERIFY(!code.isDropDownOpen());
+        QCOMPARE(searched, 1);
         code.setEditable(true);
         QTest::keyClick(code.edit, Qt::Key_F1);
-        QVERIFY(code.isDropDownOpen());
+        QVERIFY(code.isDropDownOpen() && searched == 1);
         after.setFocus();
         QTest::mouseClick(code.button(), Qt::LeftButton);
         QVERIFY(code.text().isEmpty() && code.isDropDownOpen());

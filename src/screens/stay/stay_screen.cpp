@@ -53,8 +53,10 @@ StayScreen::StayScreen(const Kind &kind)
     });
     connect(closeBtn, &QPushButton::clicked, this, &StayScreen::close);
     shortcut(this, Qt::ALT | Qt::Key_S, [this] {
-        if (saveBtn->isVisible())
-            saveBtn->click();
+        if (!saveBtn->isVisible())
+            return;
+        saveBtn->setFocus(Qt::ShortcutFocusReason); // what was typed last counts
+        saveBtn->click();
     });
 }
 
