@@ -82,6 +82,7 @@ void SuggestDataInput::show(const QString &text, const QVariantList &rows)
     isTyped = settling = false;
     lastGood = {text, rows};
     keyword = text;
+    pause.stop();
     if (touches) {
         edit->setText(text);
         if (edit->hasFocus())

@@ -21,12 +21,6 @@
 
 namespace {
 
-SuggestDataInput *codes(const QString &catalogue)
-{
-    return new SuggestDataInput(SuggestCodeBase,
-                                [catalogue] { return LocalDBUtil::getCodeBaseByParentCode(catalogue); });
-}
-
 // Why a price was lowered: the codes of the reasons are known to those who chose them before.
 constexpr CodeList SuggestDescReason{};
 
@@ -151,13 +145,13 @@ void MasterStepContainer3::makeFields()
     });
     codeTransactionInput =
         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(); });
-    promotionInput = codes("promotion");
+    promotionInput = new CodeBaseInput("promotion");
     descReasonInput = new SuggestDataInput(SuggestDescReason, serverList("descReason"));
     packages = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f"));
     market = new SuggestDataInput(SuggestCodeBase,
                                   [this] { return MivoUtil::filterMarketCode(rateCodeCategoryInput->text()); });
-    src = codes("src_code");
-    channel = codes("channel");
+    src = new CodeBaseInput("src_code");
+    channel = new CodeBaseInput("channel");
     rsvTypeTi = new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1"));
     salesManInput = new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'"));
     cmscodeInput =

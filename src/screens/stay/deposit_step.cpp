@@ -22,7 +22,7 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
     , monTI(new NumericTextinput)
     , codeTransactionInput(new SuggestDataInput(
           SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.preAuth = false, .scanPay = false}); }))
-    , bank(new SuggestDataInput(SuggestCodeBase, [] { return LocalDBUtil::getCodeBaseByParentCode("bank"); }))
+    , bank(new CodeBaseInput("bank"))
     , cardNumText(new QLineEdit)
     , remarkText(new QLineEdit)
     , takeBtn(new QPushButton)
