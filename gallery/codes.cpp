@@ -102,7 +102,7 @@ struct Freezes : TileWithList
     Freezes()
         : TileWithList("freeze", new Grid({{"amount", "amount", 90}, {"remark", "remark", 180}}), icon("lock"))
     {
-        Form{"amount", amount, br, "remark", remark}.attachTo(content());
+        WideForm{"amount", amount, br, "remark", remark}.attachTo(content());
     }
     void opened() override { refresh(); }
     void refresh() override { setDgDataProvider(rows); }

@@ -3,7 +3,7 @@
 #include "ui/code_list.h"
 
 // The lists that code fields offer, one a row. A screen with a list of its own writes its row beside the screen:
-//     constexpr CodeList SuggestCountry{.match = {"descriptEn", "helpCode"}};
+//     constexpr CodeList SuggestCountry{.match = {"descriptEn"}};
 namespace SuggestLists {
 QVariant hourRate(const QVariant &row);         // "88 / 4"
 QVariant roomState(const QVariant &row);        // clean or dirty, vacant or occupied

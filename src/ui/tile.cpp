@@ -70,8 +70,7 @@ Tile::Tile(const QString &textKey, const QIcon &image, char shortKey, QWidget *p
     connect(ok, &QPushButton::clicked, this, [this] { guarded([this] { doOk(); }); });
     setLook(form, "card");
     Column{{body, 1}, bar}.attachTo(form);
-    setControls({cancel, ok});
-    form->setDefaultButton(ok);
+    setControls({cancel, ok}, ok);
     form->hide();
 
     Column{noMargin, {face, 1}, {form, 1}}.attachTo(this);
@@ -79,7 +78,7 @@ Tile::Tile(const QString &textKey, const QIcon &image, char shortKey, QWidget *p
     connect(Language::object(), &Language::changed, this, &Tile::closeApp);
 }
 
-void Tile::setControls(const QList<QWidget *> &controls)
+void Tile::setControls(const QList<QWidget *> &controls, QPushButton *standard)
 {
     qDeleteAll(bar->findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
     Row row{noMargin};
@@ -87,6 +86,7 @@ void Tile::setControls(const QList<QWidget *> &controls)
         row->addWidget(control, 1);
     row.attachTo(bar);
     bar->setHidden(controls.isEmpty());
+    form->setDefaultButton(standard);
 }
 
 void Tile::press()

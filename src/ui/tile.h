@@ -5,6 +5,7 @@
 #include <QLayout>
 
 class QLabel;
+class QPushButton;
 class QToolButton;
 
 // A square with a picture and a text that opens, in place, into a small form:
@@ -27,8 +28,8 @@ public:
     bool closeUseEscKey = true; // Esc closes it
 
     QWidget *content() const { return body; }
-    // In place of Cancel and OK at the foot of the form.
-    void setControls(const QList<QWidget *> &controls);
+    // In place of Cancel and OK at the foot of the form; Enter in the last field presses the standard one.
+    void setControls(const QList<QWidget *> &controls, QPushButton *standard = nullptr);
 
     bool appOpened() const { return isOpen; }
     void openApp();

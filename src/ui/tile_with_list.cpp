@@ -27,7 +27,7 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     });
     delBtn = button("delete_label", [this] { delButton_clickHandler(); });
     otherBtn = button("other_lable", [this] { otherButton_clickHandler(); });
-    setControls({cancelBtn, okBtn, addBtn, modifyBtn, delBtn, otherBtn});
+    setControls({cancelBtn, okBtn, addBtn, modifyBtn, delBtn, otherBtn}, okBtn);
     for (auto *later : {addBtn, modifyBtn, delBtn, otherBtn})
         later->hide();
 
@@ -67,6 +67,8 @@ void TileWithList::setMode(int newMode)
         if (appOpened())
             datagrid->setFocus();
     }
+    if (auto *first = !list && appOpened() ? nextField(form, form) : nullptr)
+        first->setFocus(Qt::TabFocusReason);
     fill.start(0);
 }
 

@@ -349,7 +349,7 @@ private Q_SLOTS:
         QVERIFY(tile.datagrid->hasFocus() && !tile.name->isEnabled());
         tile.addBtn->click();
         QTRY_COMPARE(tile.name->text(), "");
-        QVERIFY(!tile.datagrid->isEnabled());
+        QVERIFY(!tile.datagrid->isEnabled() && tile.name->hasFocus());
         tile.cancelBtn->click();
         QTRY_COMPARE(tile.name->text(), "Kim");
         tile.datagrid->clearSelection();
