@@ -4,6 +4,7 @@
 #include "app/desk_devices.h"
 #include "app/faults.h"
 #include "app/logout.h"
+#include "app/police_desk.h"
 #include "base/config.h"
 #include "base/log.h"
 #include "base/reply.h"
@@ -43,6 +44,7 @@ QString ApplicationWindow::prepare()
     FullScreenMask::start();
     ExceptUtil::start();
     DeskDevices::start();
+    PoliceDesk::start();
     LanguageUtil::initLocale();
     return wrong;
 }

@@ -1,6 +1,5 @@
 #include "app/desk_devices.h"
 
-#include "device/police_reports.h"
 #include "hotel/bill_service.h"
 #include "hotel/session.h"
 #include "ui/the_alert.h"
@@ -54,16 +53,6 @@ DeviceChannel *held(const QString &channel, DeviceChannel::Answered answered)
 void start()
 {
     EventLocator::listen(IntSocketUtil::COMMAND_REFUSED, qApp, [](const QString &text) { TheAlert::show(text); });
-    const auto *reports = PoliceReports::queue();
-    const auto failed = [](const QString &error) { return Language::text("public_data_upload_fault") + error; };
-    QObject::connect(reports, &PoliceReports::failed, qApp, [reports, failed](const QString &error) {
-        const auto waiting = LanguageUtil::getMessage(Language::text("police_reports_wait"), reports->waiting());
-        TheAlert::show(failed(error) + u'\n' + waiting);
-    });
-    QObject::connect(reports, &PoliceReports::refused, qApp,
-                     [failed](const PoliceReport &report, const QString &error) {
-                         TheAlert::show(failed(report.name + u' ' + error));
-                     });
 }
 
 Workplace workplace()

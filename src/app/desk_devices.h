@@ -5,7 +5,7 @@
 // The devices that serve the desk rather than one screen, and what the user hears of them.
 namespace DeskDevices {
 
-// From now on the user is told of refused commands and of police reports that can't leave.
+// From now on the user is told of refused commands.
 void start();
 
 // The logged-in user's place.

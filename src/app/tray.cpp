@@ -4,24 +4,9 @@
 #include "base/config.h"
 #include "hotel/constants.h"
 #include "hotel/session.h"
-#include "local/database.h"
-#include "local/sealed.h"
-#include "remote/amf.h"
-
-struct ParkedWork : Record
-{
-    Q_GADGET
-    Q_CLASSINFO("file", "Tray.db")
-    Q_CLASSINFO("id", "auto")
-    FIELD(int, id)
-    FIELD(QString, owner)
-    FIELD(QString, trayId)
-    FIELD(QByteArray, content)
-};
+#include "local/kept.h"
 
 namespace {
-
-Database &store() { return Database::of<ParkedWork>(); }
 
 QString currentOwner()
 {
@@ -30,12 +15,6 @@ QString currentOwner()
     return QStringList{LoadConfig::isTrain ? "training" : "hotel", UserManager::getHotelGroupId().toString(),
                        UserManager::getHotelId().toString(), UserManager::getUserCode()}
         .join(u'/');
-}
-
-void forget(const QString &owner, Num id)
-{
-    store().loadClass<ParkedWork>();
-    store().execute("DELETE FROM ParkedWork WHERE owner = ? AND trayId = ?", {owner, id.toString()});
 }
 
 } // namespace
@@ -52,9 +31,8 @@ const QList<TrayData> &TrayManager::trayStack()
         owner = user;
         stack.clear();
         if (!owner.isEmpty())
-            for (const auto &parked : store().select<ParkedWork>("WHERE owner = ? ORDER BY id DESC", {owner}))
-                if (const auto content = Sealed::open(parked.content))
-                    stack.append(toRecord<TrayData>(amf::decode(*content).value));
+            for (const auto &parked : Kept::all(owner))
+                stack.append(toRecord<TrayData>(parked));
     }
     return stack;
 }
@@ -69,16 +47,8 @@ void TrayManager::addTray(const TrayData &item)
 {
     removeTray(item.id);
     stack.prepend(item);
-    if (!item.isSaved && !owner.isEmpty()) {
-        ParkedWork parked;
-        parked.owner = owner;
-        parked.trayId = item.id.toString();
-        parked.content = Sealed::seal(amf::encode(QVariant::fromValue(item)));
-        if (parked.content.isEmpty())
-            qWarning() << "unfinished work can't be kept on this workstation";
-        else
-            store().save(parked);
-    }
+    if (!item.isSaved && !owner.isEmpty() && !Kept::keep(owner, item.id.toString(), QVariant::fromValue(item)))
+        qWarning() << "unfinished work can't be kept on this workstation";
     Q_EMIT changed();
 }
 
@@ -91,7 +61,7 @@ std::optional<TrayData> TrayManager::removeTray(Num id)
         return {};
     const auto item = *found;
     stack.erase(found);
-    forget(owner, id);
+    Kept::forget(owner, id.toString());
     Q_EMIT changed();
     return item;
 }
@@ -108,8 +78,7 @@ void TrayManager::removeAllTray()
 {
     trayStack();
     stack.clear();
-    store().loadClass<ParkedWork>();
-    store().execute("DELETE FROM ParkedWork WHERE owner = ?", {owner});
+    Kept::forgetAll(owner);
     Q_EMIT changed();
 }
 
@@ -119,6 +88,5 @@ void TrayManager::resume(const TrayData &item)
 }
 
 #include "moc_tray.cpp"
-#include "tray.moc"
 
 RECORDS(TrayData)

@@ -21,11 +21,11 @@ PoliceReports::PoliceReports()
     objections.setSingleShot(true);
     objections.setInterval(3000);
     retry.setSingleShot(true);
-    connect(&objections, &QTimer::timeout, this, &PoliceReports::done);
+    connect(&objections, &QTimer::timeout, this, [this] { finish(true); });
     connect(&retry, &QTimer::timeout, this, &PoliceReports::next);
 }
 
-bool PoliceReports::add(const PoliceReport &report, const Reply<> &sent)
+bool PoliceReports::add(const PoliceReport &report, const Reply<bool> &done)
 {
     if (!IntSocketUtil::checkOrders(IntSocketUtil::policeInfo(report).fields))
         return false;
@@ -34,7 +34,7 @@ bool PoliceReports::add(const PoliceReport &report, const Reply<> &sent)
                                    [&](const Waiting &other) { return other.report.masterId == report.masterId; });
     if (last != reports.rend() && last->report == report)
         return true;
-    reports.enqueue({report, sent});
+    reports.enqueue({report, done});
     if (!retry.isActive())
         next();
     return true;
@@ -53,7 +53,7 @@ void PoliceReports::answered(const DeviceReply &reply)
     if (!objections.isActive())
         return;
     if (reply.isSuccess())
-        done();
+        finish(true);
     else if (reply.field(2) == StaticConst::SERVER_NOT_START)
         unreachable(reply.rest());
     else
@@ -72,21 +72,25 @@ void PoliceReports::unreachable(const QString &error)
 
 void PoliceReports::refuse(const QString &error)
 {
-    const auto report = finish().report;
+    const auto report = reports.head().report;
+    finish(false);
     Q_EMIT refused(report, error);
 }
 
-void PoliceReports::done()
-{
-    told = false;
-    finish().sent();
-}
-
-PoliceReports::Waiting PoliceReports::finish()
+void PoliceReports::finish(bool hasLeft)
 {
     objections.stop();
     underWay = false;
+    told = told && !hasLeft;
     const auto finished = reports.dequeue();
     next();
-    return finished;
+    finished.done(hasLeft);
+}
+
+void PoliceReports::clear()
+{
+    while (reports.size() > (underWay ? 1 : 0))
+        reports.removeLast();
+    retry.stop();
+    told = false;
 }

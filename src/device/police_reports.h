@@ -13,9 +13,11 @@ class PoliceReports : public QObject
 public:
     static PoliceReports *queue();
 
-    // `sent` runs when the report has left: the guest counts as reported from then on, not before. Give it an owner
+    // `done` hears whether the report has left: the guest counts as reported from then on, not before. Give it an owner
     // that outlives the screen. Answers false when the report is refused at once.
-    bool add(const PoliceReport &report, const Reply<> &sent = {});
+    bool add(const PoliceReport &report, const Reply<bool> &done = {});
+    // Drops what waits; the one that is on its way is past recall.
+    void clear();
     int waiting() const { return int(reports.size()); }
 
     static inline std::chrono::milliseconds retryAfter{60000};
@@ -30,15 +32,14 @@ private:
     struct Waiting
     {
         PoliceReport report;
-        Reply<> sent;
+        Reply<bool> done;
     };
     PoliceReports();
     void next();
     void answered(const DeviceReply &reply);
     void unreachable(const QString &error);
     void refuse(const QString &error);
-    void done();
-    Waiting finish();
+    void finish(bool hasLeft);
 
     QQueue<Waiting> reports;
     DeviceChannel channel;

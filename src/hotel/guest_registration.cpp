@@ -1,5 +1,6 @@
 #include "hotel/guest_registration.h"
 
+#include "base/config.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "base/string_utils.h"
@@ -7,6 +8,7 @@
 #include "hotel/constants.h"
 #include "hotel/session.h"
 #include "hotel/stay_service.h"
+#include "local/kept.h"
 #include "local/options.h"
 
 namespace {
@@ -98,13 +100,39 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
     report.arr = time(stay.arr);
     report.dep = time(stay.dep);
     report.rmno = stay.rmno;
-    PoliceReports::queue()->add(report,
-                                {UserManager::whileLoggedIn(),
-                                 [id = stay.id, isSent = QString(flag == CHECK_OUT ? "F" : "T"), updateServer, sent] {
-                                     if (updateServer)
-                                         FMasterFacadeService::updatePoliceSendFlag(id, isSent);
-                                     sent();
-                                 }});
+    const auto owner = waitingReports("machine");
+    const auto key = flag + stay.id.toString() + u' ' + stay.rmno;
+    const auto done = [=, id = stay.id](bool hasLeft) {
+        Kept::forget(owner, key);
+        if (!hasLeft)
+            return;
+        if (updateServer)
+            FMasterFacadeService::updatePoliceSendFlag(id, flag == CHECK_OUT ? "F" : "T");
+        sent();
+    };
+    if (PoliceReports::queue()->add(report, {QCoreApplication::instance(), done}))
+        Kept::keep(owner, key,
+                   QVariantMap{{"guest", QVariant::fromValue(guest)},
+                               {"isLeaving", flag == CHECK_OUT},
+                               {"updateServer", updateServer}});
+}
+
+QString waitingReports(const char *way)
+{
+    return QStringList{"police", way, LoadConfig::isTrain ? "training" : "hotel",
+                       UserManager::getHotelGroupId().toString(), UserManager::getHotelId().toString()}
+        .join(u'/');
+}
+
+void resumeReports()
+{
+    PoliceReports::queue()->clear();
+    auto waiting = Kept::all(waitingReports("machine"));
+    std::reverse(waiting.begin(), waiting.end());
+    for (const auto &report : waiting)
+        sendDataToPolice(toRecord<FMasterDto>(value(report, "guest")),
+                         value(report, "isLeaving").toBool() ? CHECK_OUT : CHECK_IN,
+                         value(report, "updateServer").toBool());
 }
 
 GuestFault faultOf(const FMasterDto &stay)

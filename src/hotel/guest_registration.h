@@ -22,6 +22,10 @@ void takeScan(MasterGuest &guest, const ScannedGuest &scan);
 
 // Tells the police's own machine. The guest counts as reported once the report has left; `sent` hears of that.
 void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Reply<> &sent = {});
+// Reports that wait are kept for this hotel under a name of their own for each way that they go.
+QString waitingReports(const char *way);
+// Those that an earlier login left.
+void resumeReports();
 
 // What a guest lacks, in the order in which it is asked for: the name of the field, or nothing, and the text for it.
 struct GuestFault

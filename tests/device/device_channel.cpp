@@ -246,7 +246,8 @@ private Q_SLOTS:
                 [&](const PoliceReport &report, const QString &error) { refused += report.name + error; });
         const auto report = [&](const QString &name) {
             PoliceReport report{"checkin", "100" + name, name, "1", "HA", "", "01", "1", "", "", "", "", "0301"};
-            return queue->add(report, {this, [&sent, name] { sent += name; }});
+            return queue->add(
+                report, {this, [&sent, name](bool hasLeft) { sent += hasLeft ? QStringList{name} : QStringList(); }});
         };
         devices->tell(POLICE, "off");
         QVERIFY(report("a") && report("b") && report("a") && !report("|"));

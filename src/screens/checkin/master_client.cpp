@@ -1,13 +1,12 @@
 #include "screens/checkin/master_client.h"
 
+#include "app/police_desk.h"
 #include "app/tray.h"
 #include "base/date_utils.h"
-#include "device/police_reports.h"
 #include "hotel/constants.h"
 #include "hotel/event_types.h"
 #include "hotel/file_service.h"
 #include "hotel/guest_registration.h"
-#include "hotel/guest_service.h"
 #include "hotel/interface_service.h"
 #include "hotel/message_service.h"
 #include "hotel/new_stay_defaults.h"
@@ -44,23 +43,6 @@ bool isOn(const char *catalog, const char *item)
 Background quietly()
 {
     return Background({UserManager::whileLoggedIn(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
-}
-
-// Through the server's queue. While that can't be reached the report waits here.
-void tellPolice(const QString &point, Num stay, bool again = false)
-{
-    auto *login = UserManager::whileLoggedIn();
-    const auto background = quietly();
-    InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(
-        point, stay.toString(), {}, {},
-        {login, [=](const Fault &fault) {
-             if (fault.kind == Fault::Refused || fault.kind == Fault::Business)
-                 return MivoUtil::showFaultMessage(fault);
-             if (!again)
-                 TheAlert::show(faultText(fault) + u'\n' +
-                                LanguageUtil::getMessage(Language::text("police_reports_wait"), 1));
-             QTimer::singleShot(PoliceReports::retryAfter, login, [=] { tellPolice(point, stay, true); });
-         }});
 }
 
 } // namespace
@@ -264,7 +246,7 @@ void FMasterClient::followUp(const StayDesk::FollowUps &todo, const FMasterDto &
 void FMasterClient::report(const StayDesk::FollowUps::Report &report)
 {
     const auto id = report.guest.masterBase.id;
-    const auto send = [point = report.point, id] { tellPolice(point, id); };
+    const auto send = [point = report.point, id] { PoliceDesk::report(point, id); };
     const auto *document = guestStep->documentOf(report.guest.masterGuest.idNo);
     if (!document || document->pic.isEmpty())
         return send();

@@ -1,0 +1,75 @@
+#include "app/police_desk.h"
+
+#include "device/police_reports.h"
+#include "hotel/event_types.h"
+#include "hotel/guest_registration.h"
+#include "hotel/guest_service.h"
+#include "hotel/session.h"
+#include "local/kept.h"
+#include "remote/background.h"
+#include "ui/fault_message.h"
+#include "ui/the_alert.h"
+
+#include <QApplication>
+
+namespace {
+
+bool isTold = false; // that the server can't be reached, until a report leaves again
+
+QString waitingNote(qsizetype count)
+{
+    return u'\n' + LanguageUtil::getMessage(Language::text("police_reports_wait"), int(count));
+}
+
+void send(const QString &point, Num stay)
+{
+    auto *login = UserManager::whileLoggedIn();
+    // Nobody waits for it: keys that are typed meanwhile count.
+    const Background background({login, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+    const auto owner = MasterUtil::waitingReports("server");
+    const auto done = [=] { Kept::forget(owner, point + stay.toString()); };
+    InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(
+        point, stay.toString(), {},
+        {login,
+         [done] {
+             isTold = false;
+             done();
+         }},
+        {login, [=](const Fault &fault) {
+             if (fault.kind == Fault::Refused || fault.kind == Fault::Business) {
+                 done();
+                 return MivoUtil::showFaultMessage(fault);
+             }
+             if (!std::exchange(isTold, true))
+                 TheAlert::show(faultText(fault) + waitingNote(Kept::all(owner).size()));
+             QTimer::singleShot(PoliceReports::retryAfter, login, [=] { send(point, stay); });
+         }});
+}
+
+} // namespace
+
+void PoliceDesk::start()
+{
+    const auto *reports = PoliceReports::queue();
+    const auto failed = [](const QString &error) { return Language::text("public_data_upload_fault") + error; };
+    QObject::connect(reports, &PoliceReports::failed, qApp, [reports, failed](const QString &error) {
+        TheAlert::show(failed(error) + waitingNote(reports->waiting()));
+    });
+    QObject::connect(reports, &PoliceReports::refused, qApp,
+                     [failed](const PoliceReport &report, const QString &error) {
+                         TheAlert::show(failed(report.name + u' ' + error));
+                     });
+    EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
+        isTold = false;
+        MasterUtil::resumeReports();
+        for (const auto &waiting : Kept::all(MasterUtil::waitingReports("server")))
+            send(value(waiting, "point").toString(), value(waiting, "stay").toDouble());
+    });
+}
+
+void PoliceDesk::report(const QString &point, Num stay)
+{
+    Kept::keep(MasterUtil::waitingReports("server"), point + stay.toString(),
+               QVariantMap{{"point", point}, {"stay", stay.toDouble()}});
+    send(point, stay);
+}

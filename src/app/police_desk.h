@@ -1,0 +1,14 @@
+#pragma once
+
+#include "base/value.h"
+
+// What the police hear of the guests. What can't leave waits and is kept when the program ends; it goes on after the
+// next login at the hotel.
+namespace PoliceDesk {
+
+// From now on the user is told of reports that wait or are refused.
+void start();
+// Through the hotel's server: "CHECKIN", or "GUESTCHGIN" for a guest who got another document.
+void report(const QString &point, Num stay);
+
+} // namespace PoliceDesk

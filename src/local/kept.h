@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QVariant>
+
+// What must outlive the program on this workstation, such as unfinished work: sealed, each under its owner and a key.
+// Neither owner nor key may tell anything of a guest.
+namespace Kept {
+
+// In place of what was kept there. Answers false when the workstation can't keep it.
+bool keep(const QString &owner, const QString &key, const QVariant &what);
+void forget(const QString &owner, const QString &key);
+void forgetAll(const QString &owner);
+// The latest first.
+QVariantList all(const QString &owner);
+
+} // namespace Kept

@@ -1,0 +1,75 @@
+#include "app/police_desk.h"
+
+#include "device/police_reports.h"
+#include "hotel/event_types.h"
+#include "hotel/guest_registration.h"
+#include "hotel/session.h"
+#include "local/kept.h"
+#include "local/key_value_store.h"
+#include "local/storage.h"
+#include "practice_devices.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+class PoliceDeskTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+
+    QWidget window;
+
+    static void logIn(int hotel)
+    {
+        UserDto answer;
+        answer.user.emplace().code = "AMY";
+        answer.hotel.emplace().id = hotel;
+        answer.hotelGroup.emplace().id = 2;
+        UserManager::clearUserManager();
+        UserManager::setToken("t");
+        UserManager::logIn(answer);
+        EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
+    }
+
+private Q_SLOTS:
+    // A new login stands for a new start of the program: it knows only what was kept.
+    void reportsOutliveTheProgram()
+    {
+        setStorageFolder(folder.path());
+        window.resize(1024, 768);
+        window.show();
+        PoliceDesk::start();
+        DeviceChannel::pause = std::chrono::milliseconds(20);
+        PracticeDevices devices(folder.filePath("reports"));
+        QVERIFY(devices.listen(QHostAddress::LocalHost));
+        EncryptedLocalStoreUtil::setItem("fserver_ps", QString("127.0.0.1:%1").arg(devices.serverPort()));
+        devices.tell(IntSocketUtil::POLICE, "off");
+        const auto *queue = PoliceReports::queue();
+
+        logIn(9);
+        FMasterDto guest;
+        guest.masterBase.id = 1001;
+        guest.masterBase.rmno = "302";
+        guest.masterGuest.name = "周敏";
+        guest.masterGuest.idNo = "990101199005170220";
+        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
+        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
+        QTRY_VERIFY(!devices.received.isEmpty());
+        QTest::qWait(50);
+
+        logIn(8);
+        QCOMPARE(queue->waiting(), 0);
+
+        devices.tell(IntSocketUtil::POLICE, "works");
+        devices.received.clear();
+        logIn(9);
+        QTRY_COMPARE(devices.received.size(), 2);
+        QVERIFY(devices.received[0].startsWith("210|A|checkin|1001|周敏|"));
+        QVERIFY(devices.received[1].startsWith("210|A|checkout|1001|周敏|"));
+        QTRY_VERIFY(Kept::all(MasterUtil::waitingReports("machine")).isEmpty());
+    }
+};
+
+QTEST_MAIN(PoliceDeskTest)
+#include "police_desk.moc"
