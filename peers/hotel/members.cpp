@@ -13,6 +13,8 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QS
         return {};
     MemberWithCardDto found;
     found.memberInfoDto.memberBase = toRecord<MemberBase>(rows.first());
+    found.memberInfoDto.memberLinkBase = toRecord<MemberLinkBase>(rows.first());
+    found.memberInfoDto.memberLinkAddrs.emplaceBack().street = value(rows.first(), "address").toString();
     auto &card = found.cardInfoDto;
     card.cardBase = toRecord<CardBase>(rows.first());
     for (const auto &extra :
@@ -27,6 +29,12 @@ Methods memberMethods()
 {
     return {
         {"cardFacadeService.findPersonWithCardByCardNo", findPersonWithCardByCardNo},
+        {"cardFacadeService.findCardBaseById",
+         [](Call &call, Num innerCardNo) -> std::optional<CardBase> {
+             const auto rows =
+                 call.store.objects("select * from member_card where inner_card_no = ?", {innerCardNo.toDouble()});
+             return rows.isEmpty() ? std::nullopt : std::optional(toRecord<CardBase>(rows.first()));
+         }},
         {"cardFacadeService.findCardExtraByTypeAndLevelByCardId",
          cell("select group_concat(e.extra_item_value) from card_level_extra e join member_card c on c.level = e.level "
               "where c.inner_card_no = ?2 and e.extra_item = ?3 and (?4 = 'T' or e.is_only_self = 'F')")},

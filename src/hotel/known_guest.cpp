@@ -7,34 +7,33 @@ namespace {
 constexpr struct
 {
     const char *field;
-    std::array<const char *, 4> known; // by source
+    std::array<const char *, 5> known; // by source
     bool onDocument = false;
 } fields[] = {
-    // Profile                      IdNumber            Member         Search
-    {"name", {"guestBase.name", nullptr, "name", "name"}, true},
-    {"name2", {"guestBase.name2"}, true},
-    {"idCode", {"guestBase.idCode", nullptr, "idCode", "idType"}},
-    {"idNo", {nullptr, nullptr, "idNo", "idNo"}, true},
-    {"sex", {"guestBase.sex", "sex", "sex", "sex"}, true},
-    {"birth", {"guestBase.birth", "birth", "birth", "birth"}, true},
-    {"street", {"address", "divisionDescript", "address", "address"}, true},
-    {"nation", {nullptr, nullptr, "nation", "country"}},
-    {"race", {"guestBase.race", nullptr, nullptr, "race"}},
-    {"division", {nullptr, nullptr, nullptr, "division"}},
-    {"mobile", {"guestLinkBase.mobile", nullptr, "mobile"}},
-    {"email", {"guestLinkBase.email", nullptr, "email"}},
+    // Profile                    IdNumber            Member         Card                                     Search
+    {"name", {"guestBase.name", nullptr, "name", "memberInfoDto.memberBase.name", "name"}, true},
+    {"name2", {"guestBase.name2", nullptr, nullptr, "memberInfoDto.memberBase.name2"}, true},
+    {"idCode", {"guestBase.idCode", nullptr, "idCode", "memberInfoDto.memberBase.idCode", "idType"}},
+    {"idNo", {nullptr, nullptr, "idNo", "memberInfoDto.memberBase.idNo", "idNo"}, true},
+    {"sex", {"guestBase.sex", "sex", "sex", "memberInfoDto.memberBase.sex", "sex"}, true},
+    {"birth", {"guestBase.birth", "birth", "birth", nullptr, "birth"}, true},
+    {"street", {"address", "divisionDescript", "address", "address", "address"}, true},
+    {"nation", {nullptr, nullptr, "nation", "memberInfoDto.memberBase.nation", "country"}},
+    {"race", {"guestBase.race", nullptr, nullptr, nullptr, "race"}},
+    {"division", {nullptr, nullptr, nullptr, nullptr, "division"}},
+    {"mobile", {"guestLinkBase.mobile", nullptr, "mobile", "memberInfoDto.memberLinkBase.mobile"}},
+    {"email", {"guestLinkBase.email", nullptr, "email", "memberInfoDto.memberLinkBase.email"}},
     {"interest", {"guestPrefer.preferFront"}},
     {"photoPic", {"guestBase.picPhoto"}, true},
-    {"profileId", {nullptr, nullptr, nullptr, "id"}},
+    {"profileId", {nullptr, nullptr, nullptr, nullptr, "id"}},
     {"masterBase.amenities", {"guestPrefer.amenity"}},
-    {"masterBase.memberNo", {nullptr, nullptr, "cardNo"}},
-    {"masterBase.innerCardId", {nullptr, nullptr, "innerCardNo"}},
+    {"masterBase.memberNo", {nullptr, nullptr, "cardNo", "cardInfoDto.cardBase.cardNo"}},
+    {"masterBase.innerCardId", {nullptr, nullptr, "innerCardNo", "cardInfoDto.cardBase.innerCardNo"}},
 };
 
-// The address that the profile marks, else its first.
-QVariant addressOf(const QVariant &profile)
+// The one that is marked, else the first.
+QVariant addressOf(const QVariantList &addresses)
 {
-    const auto addresses = value(profile, "guestLinkAddrs").toList();
     for (const auto &address : addresses)
         if (value(address, "isDefault") == "T")
             return value(address, "street");
@@ -43,7 +42,10 @@ QVariant addressOf(const QVariant &profile)
 
 QVariant knownValue(const QVariant &known, const QByteArray &name)
 {
-    const auto found = name == "address" && value(known, "guestBase").isValid() ? addressOf(known) : value(known, name);
+    for (const auto *list : {"guestLinkAddrs", "memberInfoDto.memberLinkAddrs"})
+        if (const auto addresses = value(known, list); name == "address" && addresses.isValid())
+            return addressOf(addresses.value<QVariantList>());
+    const auto found = value(known, name);
     if (!name.endsWith("birth") || found.typeId() != QMetaType::QString)
         return found;
     const auto day = QDate::fromString(found.toString(), "yyyyMMdd");
@@ -91,6 +93,7 @@ void MasterUtil::forgetOther(FMasterDto &guest, const QString &idNo)
 void MasterUtil::takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source, const QVariant &known,
                            bool hasDocument)
 {
+    const auto nameBefore = guest.masterGuest.name, latinBefore = guest.masterGuest.name2;
     for (const auto &[name, sources, onDocument] : fields) {
         const auto *field = sources[size_t(source)];
         if (!field || (onDocument && hasDocument) || guestField(guest, name) != guestField(whenAsked, name))
@@ -99,6 +102,9 @@ void MasterUtil::takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, Guest
         if (const auto fresh = knownValue(known, field); source == GuestSource::Search || !isEmpty(fresh))
             setGuestField(guest, name, fresh);
     }
+    // The Latin name belongs to the other one.
+    if (guest.masterGuest.name != nameBefore && guest.masterGuest.name2 == latinBefore)
+        guest.masterGuest.name2 = "";
     if (const auto born = birthOf(guest.masterGuest); !guest.masterGuest.birth.isValid() && born.isValid())
         guest.masterGuest.birth = born.startOfDay();
 }

@@ -2,9 +2,9 @@
 
 #include "hotel/stay.h"
 
-// Who knows something of a guest: the hotel's profiles, the number of an identity card itself, the members, or a row of
-// the profile search that the user chose.
-enum class GuestSource { Profile, IdNumber, Member, Search };
+// Who knows something of a guest: the hotel's profiles, the number of an identity card itself, the members, a card that
+// was read, or a row of the profile search that the user chose.
+enum class GuestSource { Profile, IdNumber, Member, Card, Search };
 
 namespace MasterUtil {
 

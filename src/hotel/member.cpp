@@ -7,7 +7,8 @@
 
 #include "moc_member.cpp"
 
-RECORDS(MemberQueryDto, MemberBase, MemberInfoDto, CardBase, CardLevelExtra, CardInfoDto, MemberWithCardDto)
+RECORDS(MemberQueryDto, MemberBase, MemberLinkBase, MemberLinkAddr, MemberInfoDto, CardBase, CardLevelExtra,
+        CardInfoDto, MemberWithCardDto)
 
 QString CardInfoDto::getExtraMutilValue(const QString &item) const
 {

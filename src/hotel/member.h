@@ -19,16 +19,30 @@ struct MemberBase : OperationInfo
     FIELDS(QString, , name, name2, idCode, idNo, sex, nation)
 };
 
+struct MemberLinkBase : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, , mobile, email)
+};
+
+struct MemberLinkAddr : OperationInfo
+{
+    Q_GADGET
+    FIELD(QString, street)
+};
+
 struct MemberInfoDto : BaseDto
 {
     Q_GADGET
     FIELD(MemberBase, memberBase)
+    FIELD(MemberLinkBase, memberLinkBase)
+    FIELD(QList<MemberLinkAddr>, memberLinkAddrs)
 };
 
 struct CardBase : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, , cardNo, innerCardNo, sta, salesman, ratecode)
+    FIELDS(QString, , cardNo, innerCardNo, sta, salesman, ratecode, crc)
 };
 
 struct CardLevelExtra : OperationInfo

@@ -1,5 +1,6 @@
 #include "hotel/known_guest.h"
 
+#include "hotel/card_record.h"
 #include "hotel/guest.h"
 #include "hotel/guest_registration.h"
 
@@ -51,6 +52,12 @@ private Q_SLOTS:
             {{"name", "Typed"}, {"street", ""}, {"sex", "1"}, {"race", "HU"}, {"mobile", "13900001111"}});
         row("member", GuestSource::Member, member, false,
             {{"name", "周敏"}, {"nation", "SG"}, {"street", "新加坡"}, {"masterBase.memberNo", "V80001"}});
+        row("card", GuestSource::Card,
+            QVariantMap{
+                {"memberInfoDto", QVariantMap{{"memberBase", QVariantMap{{"name", "周敏"}, {"sex", "2"}}},
+                                              {"memberLinkAddrs", QVariantList{QVariantMap{{"street", "新加坡"}}}}}},
+                {"cardInfoDto", QVariantMap{{"cardBase", QVariantMap{{"cardNo", "V80001"}}}}}},
+            false, {{"name", "周敏"}, {"street", "新加坡"}, {"masterBase.memberNo", "V80001"}});
         row("number", GuestSource::IdNumber, holder, false, {{"name", "Typed"}, {"sex", "2"}, {"division", ""}});
         row("nobody", GuestSource::IdNumber, QVariantMap(), false, {{"name", "Typed"}, {"sex", "1"}});
         row("chosen", GuestSource::Search,
@@ -102,6 +109,26 @@ private Q_SLOTS:
         QCOMPARE(guest.masterGuest.birth.date(), QDate(1990, 1, 1));
         QCOMPARE(guest.masterGuest.profileId.orZero(), 0.);
         QCOMPARE(guest.masterGuest.mobile, "");
+    }
+
+    void readsMemberCards()
+    {
+        struct Case
+        {
+            const char *provider, *text, *read;
+        };
+        const Case cases[] = {{"QW", "HOTEL001 88 ", " 88 "},
+                              {"TQ", "8800001001      rest", "8800001001"},
+                              {"", "MIVO,1001,8800001001,7F3A", "1001 7F3A"},
+                              {"", "MIVO,1001,7F3A", "read_card_failure"},
+                              {"XX", "OTHER,1001,8800001001,7F3A", "hotel_card_unavaiable"}};
+        for (const auto &[provider, text, read] : cases) {
+            const auto card = CardRecord::of(provider, text, "MIVO");
+            QCOMPARE(card.fault              ? QString(card.fault)
+                     : card.cardNo.isEmpty() ? card.innerCardNo + ' ' + card.crc
+                                             : card.cardNo,
+                     read);
+        }
     }
 
     void searchesByWhatTheTextIs()

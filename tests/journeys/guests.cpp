@@ -53,6 +53,12 @@ private Q_SLOTS:
         QVERIFY(journey.click(text("more")));
         QVERIFY(journey.shows(text("plate_no")));
         journey.picture("more");
+        QVERIFY(journey.click(text("guest_info1_title")));
+
+        // The card that a member hands over.
+        QVERIFY(journey.click(text("readCard")));
+        QVERIFY(journey.shows("8800001001"));
+        journey.picture("member");
     }
 };
 

@@ -49,7 +49,7 @@ GuestForm::GuestForm(SuggestDataInput *name)
         {"street", "address_colon", new QLineEdit},
         {"mobile", "cellphone_colon", latinLine()},
         {"email", "email_colon", latinLine()},
-        {"masterBase.memberNo", "vip_no_colon", latinLine()},
+        {"masterBase.memberNo", "vip_no_colon", latinLine(), true},
     };
     const QList<Field> other{
         {"language", "lang_colon", new CodeBaseInput("language")},
@@ -109,7 +109,7 @@ void GuestForm::show(const FMasterDto &guest)
 void GuestForm::take(FMasterDto &guest)
 {
     for (auto &field : fields)
-        if (const auto now = typed(field.control); now != field.shown) {
+        if (const auto now = typed(field.control); now != field.shown && !field.isConfirmed) {
             MasterUtil::setGuestField(guest, field.name, now);
             field.shown = now;
         }

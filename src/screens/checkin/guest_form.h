@@ -38,6 +38,7 @@ private:
     {
         const char *name, *caption;
         QWidget *control;
+        bool isConfirmed = false; // by the hotel, which then writes it
         QVariant shown{};
     };
     static void layOut(const QList<Field> &fields, QWidget *group);

@@ -14,6 +14,7 @@
 #include "screens/checkin/document_scanner.h"
 #include "screens/checkin/guest_form.h"
 #include "screens/checkin/identity_check.h"
+#include "screens/checkin/member_card_reader.h"
 #include "ui/form.h"
 #include "ui/icon.h"
 #include "ui/layout.h"
@@ -32,6 +33,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     , addBtn(new QPushButton(icon("add"), {}))
     , subBtn(new QPushButton(icon("delete"), {}))
     , warnBtn(new DocumentScanner)
+    , memReadCard(new MemberCardReader)
     , identity(new IdentityCheck(stay))
 {
     identity->setParent(this);
@@ -40,7 +42,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     nameinput->textInput->setPlaceholderText(StaticConst::NoName);
     setText(addBtn, "add_one_house");
     setTip(subBtn, "delete_label");
-    Column{Row{btnbar, addBtn, subBtn, stretch, form->moreBtn, warnBtn}, form, stretch}.attachTo(this);
+    Column{Row{btnbar, addBtn, subBtn, stretch, form->moreBtn, memReadCard, warnBtn}, form, stretch}.attachTo(this);
 
     connect(btnbar, &ButtonBar::changed, this, [this](int index) {
         getPageValues();
@@ -51,6 +53,8 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     connect(nameinput, &DropField::changed, this, &MasterStepContainer2::nameLeft);
     connect(static_cast<QLineEdit *>(form->control("idNo")), &QLineEdit::editingFinished, this,
             &MasterStepContainer2::idNoLeft);
+    connect(static_cast<QLineEdit *>(form->control("masterBase.memberNo")), &QLineEdit::editingFinished, this,
+            &MasterStepContainer2::cardLeft);
     connect(static_cast<DropField *>(form->control("nation")), &DropField::changed, this,
             &MasterStepContainer2::takeLanguage);
 
@@ -62,6 +66,17 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
             nameinput->setSuggestDatas(onScanner);
     });
     connect(warnBtn, &DocumentScanner::scanned, this, &MasterStepContainer2::scanned);
+    connect(memReadCard, &QPushButton::clicked, this, [this] {
+        getPageValues();
+        cardOf = guest();
+    });
+    connect(memReadCard, &MemberCardReader::cardRead, this, &MasterStepContainer2::cardRead);
+    connect(identity, &IdentityCheck::memberFound, this,
+            [this](const FMasterDto &asked, const VipGuestInfoDto &member, bool hasDocument) {
+                takeMember(asked, member, true, hasDocument);
+            });
+    connect(identity, &IdentityCheck::severalMembersFound, this,
+            [this](const FMasterDto &asked) { findMember(asked, asked.masterGuest.idNo); });
     connect(identity, &IdentityCheck::impossible, this, [this](const FMasterDto &asked) {
         if (form->text("idNo") == asked.masterGuest.idNo)
             remark(form->control("idNo"), Language::text("card_no_exception"));
@@ -72,6 +87,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
                     if (guest.masterGuest.idNo == asked.masterGuest.idNo)
                         MasterUtil::takeKnown(guest, asked, source, known, hasDocument);
                 });
+                completeName();
             });
     followLanguage(this, [this] { showGuests(); });
 }
@@ -131,6 +147,7 @@ void MasterStepContainer2::opened()
         button->setEnabled(!locks.all);
     takeLanguage();
     warnBtn->open(whileOpen());
+    memReadCard->open(whileOpen());
     nameinput->setFocus(Qt::TabFocusReason);
 }
 
@@ -262,6 +279,13 @@ void MasterStepContainer2::scanned(const ScannedGuest &document)
     splitName();
     warnBtn->askPhoto(document.idNo);
     identity->ask(guest(), true);
+}
+
+// For a name that came without its Latin form.
+void MasterStepContainer2::completeName()
+{
+    if (guest().masterGuest.name2.isEmpty())
+        splitName();
 }
 
 // The Latin name that goes with the name.

@@ -6,9 +6,12 @@ class ButtonBar;
 class DocumentScanner;
 class GuestForm;
 class IdentityCheck;
+class MemberCardReader;
 class SuggestAnswer;
 class SuggestDataInput;
+struct MemberWithCardDto;
 struct ScannedGuest;
+struct VipGuestInfoDto;
 
 // Who stays in the room: the guest of the stay and up to four who share it, one at a time. They are typed or read from
 // their documents.
@@ -45,7 +48,15 @@ private:
     void nameLeft();
     void scanned(const ScannedGuest &document);
     void splitName();
+    void completeName();
     void idNoLeft();
+
+    // Of members and their cards
+    void cardLeft();
+    void findMember(const FMasterDto &asked, const QString &typed);
+    void takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, bool hasDocument = false);
+    void cardRead(const MemberWithCardDto &read);
+
     void takeLanguage();
 
     SuggestDataInput *nameinput;
@@ -53,9 +64,11 @@ private:
     ButtonBar *btnbar;
     QPushButton *addBtn, *subBtn;
     DocumentScanner *warnBtn;
+    MemberCardReader *memReadCard;
     IdentityCheck *identity;
 
     int shown = 0;
     QString oldIdNo;        // checked last
+    FMasterDto cardOf;      // whose card is being read
     QVariantList onScanner; // offered as long as no name is typed
 };

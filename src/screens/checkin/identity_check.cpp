@@ -3,6 +3,7 @@
 #include "base/language.h"
 #include "hotel/guest_registration.h"
 #include "hotel/guest_service.h"
+#include "hotel/member_service.h"
 #include "hotel/stay_desk.h"
 #include "local/code_texts.h"
 #include "local/options.h"
@@ -30,8 +31,22 @@ void IdentityCheck::ask(const FMasterDto &guest, bool hasDocument)
 {
     if (guest.masterGuest.idNo.isEmpty())
         return;
+    askMembers(guest, hasDocument);
     askProfile(guest, hasDocument);
     askOtherStays(guest);
+}
+
+void IdentityCheck::askMembers(const FMasterDto &guest, bool hasDocument)
+{
+    MemberQueryDto query;
+    query.idNo = guest.masterGuest.idNo;
+    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {this, [=, this](const QList<VipGuestInfoDto> &members) {
+                                                                   if (members.size() == 1)
+                                                                       Q_EMIT memberFound(guest, members.first(),
+                                                                                          hasDocument);
+                                                                   else if (!members.isEmpty())
+                                                                       Q_EMIT severalMembersFound(guest);
+                                                               }});
 }
 
 void IdentityCheck::askProfile(const FMasterDto &guest, bool hasDocument)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "hotel/known_guest.h"
+#include "hotel/stay_query.h"
 
 #include <QSet>
 
@@ -26,9 +27,12 @@ public:
 
 Q_SIGNALS:
     void impossible(const FMasterDto &asked);
+    void memberFound(const FMasterDto &asked, const VipGuestInfoDto &member, bool hasDocument);
+    void severalMembersFound(const FMasterDto &asked);
     void found(const FMasterDto &asked, GuestSource source, const QVariant &known, bool hasDocument);
 
 private:
+    void askMembers(const FMasterDto &guest, bool hasDocument);
     void askProfile(const FMasterDto &guest, bool hasDocument);
     void askOtherStays(const FMasterDto &guest);
     // Whether the guest had this number before.

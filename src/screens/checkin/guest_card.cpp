@@ -1,0 +1,72 @@
+#include "base/language.h"
+#include "hotel/event_types.h"
+#include "hotel/known_guest.h"
+#include "hotel/member_service.h"
+#include "screens/checkin/guest_form.h"
+#include "screens/checkin/guest_step.h"
+#include "screens/checkin/member_card_reader.h"
+#include "screens/member/list_member_query_wnd.h"
+
+#include <QLineEdit>
+
+// A member's card counts once the member was found.
+void MasterStepContainer2::cardLeft()
+{
+    getPageValues();
+    const auto typed = form->text("masterBase.memberNo");
+    auto &base = guest().masterBase;
+    if (typed == base.memberNo)
+        return;
+    if (!typed.isEmpty())
+        return findMember(guest(), typed);
+    base.memberNo = "";
+    base.innerCardId = Num();
+    if (shown == 0 && (stay->isNew() || base.crsNo.trimmed().isEmpty()))
+        EventLocator::dispatchEvent(EventTypes::VIP_WALKOUT);
+}
+
+void MasterStepContainer2::findMember(const FMasterDto &asked, const QString &typed)
+{
+    ListMemberQueryWnd::open(typed, {this, [this, asked](const QString &action, const QVariant &card) {
+                                         if (action == u"close")
+                                             return form->show(guest());
+                                         MemberQueryDto query;
+                                         query.cardNo = value(card, "card_no").toString();
+                                         FMemberFacadeService::listByMemberQueryDto(
+                                             {}, {}, query, {this, [=, this](const QList<VipGuestInfoDto> &members) {
+                                                                 if (!members.isEmpty())
+                                                                     takeMember(asked, members.first(),
+                                                                                action == u"self");
+                                                             }});
+                                     }});
+}
+
+void MasterStepContainer2::takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf,
+                                      bool hasDocument)
+{
+    change(asked, [&](FMasterDto &guest) {
+        if (isSelf)
+            MasterUtil::takeKnown(guest, asked, GuestSource::Member, QVariant::fromValue(member), hasDocument);
+        guest.masterBase.memberNo = member.cardNo;
+        guest.masterBase.innerCardId = member.innerCardNo.toDouble();
+    });
+    completeName();
+    if (asked.serialVersionUID == stay->serialVersionUID)
+        EventLocator::dispatchEvent(EventTypes::VIP_WALKIN, member, isSelf);
+}
+
+void MasterStepContainer2::cardRead(const MemberWithCardDto &read)
+{
+    const auto &card = read.cardInfoDto.cardBase;
+    change(cardOf, [&](FMasterDto &guest) {
+        MasterUtil::takeKnown(guest, guest, GuestSource::Card, QVariant::fromValue(read), false);
+    });
+    completeName();
+    VipGuestInfoDto member;
+    member.innerCardNo = card.innerCardNo;
+    member.cardNo = card.cardNo;
+    member.salesman = card.salesman;
+    member.rateCode = card.ratecode;
+    member.name = read.memberInfoDto.memberBase.name;
+    EventLocator::dispatchEvent(EventTypes::VIP_WALKIN, member, true);
+}
