@@ -54,11 +54,11 @@ SuggestDataGrid *SuggestDataInput::panel()
 
 void SuggestDataInput::setText(const QString &text)
 {
+    if (!text.isEmpty() && !answered && !asked && !source.byText)
+        ask();
     invalid.clear();
     show(text, candidates.find(text, &invalid));
     reported = {text, items};
-    if (!text.isEmpty() && !answered && !asked && !source.byText)
-        ask();
 }
 
 void SuggestDataInput::setSelectedItem(const QVariant &row)

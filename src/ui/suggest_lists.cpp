@@ -73,6 +73,7 @@ QWidget *roomControls(SuggestDataGrid *panel, OnFloor onFloor)
     auto *floor = new QLineEdit;
     setPlaceholder(floor, "floor");
     floor->setFixedWidth(Theme::size(80));
+    floor->setAttribute(Qt::WA_InputMethodEnabled, false);
     const auto states = boxes(roomStates);
     const auto narrow = [=] {
         panel->setFilter([=, flags = ticked(states), typed = floor->text().trimmed()](const QVariant &room) {

@@ -1,10 +1,9 @@
 #include "base/language.h"
-#include "ui/grid.h"
 #include "ui/layout.h"
 #include "ui/suggest_data_input.h"
 #include "ui/suggest_lists.h"
-#include "ui/tile_with_list.h"
 
+#include <QCheckBox>
 #include <QPushButton>
 #include <QTest>
 #include <QToolButton>
@@ -68,38 +67,6 @@ struct Screen : OCContainer
     SuggestDataInput *field;
     QLineEdit *before, *after;
     QString told;
-};
-
-// Keeps a list of names in a tile.
-struct Names : TileWithList
-{
-    Names()
-        : TileWithList("one", new Grid({{"name", "name"}}))
-    {
-        Form{"name", name}.attachTo(content());
-    }
-    void opened() override { setDgDataProvider(rows); }
-    void bindingVO() override { name->setText(value(datagrid->selectedItem(), "name").toString()); }
-    void reset() override { name->clear(); }
-    void doOk() override
-    {
-        rows.append(QVariantMap{{"id", rows.size()}, {"name", name->text()}});
-        opened();
-    }
-    // The buttons that can be pressed, by their first letters.
-    QString buttons() const
-    {
-        QString letters;
-        for (const auto *button : {cancelBtn, okBtn, addBtn, modifyBtn, delBtn, otherBtn})
-            if (button->isVisible())
-                letters += button->text().first(1);
-        return letters;
-    }
-    using TileWithList::addBtn, TileWithList::modifyBtn, TileWithList::cancelBtn, TileWithList::okBtn,
-        TileWithList::datagrid;
-
-    QLineEdit *name = new QLineEdit;
-    QVariantList rows;
 };
 
 } // namespace
@@ -237,6 +204,26 @@ private Q_SLOTS:
         QCOMPARE(screen.field->translate(), "Rack rate");
     }
 
+    // Companies that only the server knows.
+    void namesFromTheServer()
+    {
+        static QList<Reply<QString>> answers;
+        constexpr CodeList companies{
+            .descript = "name", .translate = [](const QString &, const Reply<QString> &name) { answers.append(name); }};
+        Screen screen(companies, [] { return QVariantList{QVariantMap{{"code", "7"}, {"name", "Lakeside"}}}; });
+        auto *field = screen.field;
+        field->setText("7");
+        QVERIFY(answers.isEmpty());
+        screen.press(">12>");
+        field->setText("13");
+        QCOMPARE(answers.size(), 2);
+        answers[1]("Harbour");
+        answers[0]("Meadow");
+        QCOMPARE(field->text() + field->translate(), "13Harbour");
+        QVERIFY(!field->selectedItem().isValid());
+        QCOMPARE(screen.told, "!.");
+    }
+
     void aFailedLookUpKeepsTheCode()
     {
         Screen screen(SuggestRsvType, serverList("list_rsvtype_f"));
@@ -292,6 +279,28 @@ private Q_SLOTS:
         QCOMPARE(screen.told, "!.!!");
     }
 
+    void severalByMouse()
+    {
+        QVariantList stations;
+        for (const char *station : {"DESK1 R", "DESK2 R", "NIGHT S"}) {
+            const auto part = QString(station).split(u' ');
+            stations.append(QVariantMap{{"code", part[0]}, {"status", part[1]}});
+        }
+        Screen screen(SuggestMultWorkStations, [stations] { return stations; });
+        screen.field->setText("desk1");
+        screen.press(">");
+        auto *panel = screen.field->panel();
+        const auto *rows = panel->findChild<QTableView *>()->model();
+        panel->findChild<QCheckBox *>("R")->click();
+        QCOMPARE(rows->rowCount(), 2);
+        const auto buttons = panel->findChildren<QPushButton *>(Qt::FindDirectChildrenOnly);
+        for (auto *button : {buttons[1], buttons[0]}) // turns the choice round and takes it
+            QTest::mouseClick(button, Qt::LeftButton);
+        QCOMPARE(screen.field->text(), "DESK2");
+        QVERIFY(screen.after->hasFocus());
+        QCOMPARE(rows->rowCount(), 3);
+    }
+
     void roomsAreNarrowed()
     {
         QVariantList rooms;
@@ -332,36 +341,6 @@ private Q_SLOTS:
         QVERIFY(screen.field->textInput->hasFocus() && screen.field->property("error").toBool());
         screen.press("a");
         QVERIFY(!screen.field->property("error").toBool());
-    }
-
-    void tileEditsAList()
-    {
-        Names tile;
-        tile.show();
-        QVERIFY(QTest::qWaitForWindowActive(&tile));
-        tile.openApp();
-        QCOMPARE(tile.buttons(), "CO");
-        QTest::qWait(0); // the form is emptied for the first name
-        tile.name->setText("Kim");
-        tile.okBtn->click();
-        QCOMPARE(tile.Mode(), int(TileWithList::LIST_MODE));
-        QCOMPARE(tile.buttons(), "BAMD");
-        QVERIFY(tile.datagrid->hasFocus() && !tile.name->isEnabled());
-        tile.addBtn->click();
-        QTRY_COMPARE(tile.name->text(), "");
-        QVERIFY(!tile.datagrid->isEnabled() && tile.name->hasFocus());
-        tile.cancelBtn->click();
-        QTRY_COMPARE(tile.name->text(), "Kim");
-        tile.datagrid->clearSelection();
-        tile.modifyBtn->click();
-        QCOMPARE(tile.Mode(), int(TileWithList::LIST_MODE));
-        tile.cancelBtn->click();
-        QVERIFY(!tile.appOpened());
-        tile.isCloseMode = true;
-        tile.openApp();
-        QCOMPARE(tile.buttons(), "B");
-        tile.cancelBtn->click();
-        QVERIFY(!tile.appOpened() && !tile.isCloseMode);
     }
 
     void inputMethodsWorkForNames()

@@ -1,9 +1,49 @@
+#include "base/language.h"
 #include "ui/add_sub.h"
 #include "ui/check_box.h"
 #include "ui/grid.h"
+#include "ui/layout.h"
 #include "ui/page_bar.h"
+#include "ui/tile_with_list.h"
 
+#include <QPushButton>
 #include <QTest>
+
+namespace {
+
+// Keeps a list of names in a tile.
+struct Names : TileWithList
+{
+    Names()
+        : TileWithList("one", new Grid({{"name", "name"}}))
+    {
+        Form{"name", name}.attachTo(content());
+    }
+    void opened() override { setDgDataProvider(rows); }
+    void bindingVO() override { name->setText(value(datagrid->selectedItem(), "name").toString()); }
+    void reset() override { name->clear(); }
+    void doOk() override
+    {
+        rows.append(QVariantMap{{"id", rows.size()}, {"name", name->text()}});
+        opened();
+    }
+    // The buttons that can be pressed, by their first letters.
+    QString buttons() const
+    {
+        QString letters;
+        for (const auto *button : {cancelBtn, okBtn, addBtn, modifyBtn, delBtn, otherBtn})
+            if (button->isVisible())
+                letters += button->text().first(1);
+        return letters;
+    }
+    using TileWithList::addBtn, TileWithList::modifyBtn, TileWithList::cancelBtn, TileWithList::okBtn,
+        TileWithList::datagrid;
+
+    QLineEdit *name = new QLineEdit;
+    QVariantList rows;
+};
+
+} // namespace
 
 class ControlsTest : public QObject
 {
@@ -100,6 +140,37 @@ private Q_SLOTS:
         numbers.removeSelected();
         numbers.removeSelected();
         QCOMPARE(numbers.selectedIndex(), -1);
+    }
+
+    void tileEditsAList()
+    {
+        Language::setLocale("en_US");
+        Names tile;
+        tile.show();
+        QVERIFY(QTest::qWaitForWindowActive(&tile));
+        tile.openApp();
+        QCOMPARE(tile.buttons(), "CO");
+        QTest::qWait(0); // the form is emptied for the first name
+        tile.name->setText("Kim");
+        tile.okBtn->click();
+        QCOMPARE(tile.Mode(), int(TileWithList::LIST_MODE));
+        QCOMPARE(tile.buttons(), "BAMD");
+        QVERIFY(tile.datagrid->hasFocus() && !tile.name->isEnabled());
+        tile.addBtn->click();
+        QTRY_COMPARE(tile.name->text(), "");
+        QVERIFY(!tile.datagrid->isEnabled() && tile.name->hasFocus());
+        tile.cancelBtn->click();
+        QTRY_COMPARE(tile.name->text(), "Kim");
+        tile.datagrid->clearSelection();
+        tile.modifyBtn->click();
+        QCOMPARE(tile.Mode(), int(TileWithList::LIST_MODE));
+        tile.cancelBtn->click();
+        QVERIFY(!tile.appOpened());
+        tile.isCloseMode = true;
+        tile.openApp();
+        QCOMPARE(tile.buttons(), "B");
+        tile.cancelBtn->click();
+        QVERIFY(!tile.appOpened() && !tile.isCloseMode);
     }
 };
 
