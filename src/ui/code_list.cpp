@@ -45,20 +45,20 @@ QVariantList Candidates::find(const QString &codes, QStringList *invalid) const
     return found;
 }
 
-QVariant Candidates::suggest(const QString &text) const
+QVariant Candidates::suggest(const QString &text, const std::function<bool(const QVariant &)> &shown) const
 {
     const auto typed = text.trimmed().toUpper();
     if (typed.isEmpty())
         return {};
     if (const auto exact = find(text); exact.isValid())
         return exact;
-    if (list.found)
-        return top.value(0);
-    for (const auto &entry : entries)
-        for (const auto &text : entry.texts)
-            if (text.startsWith(typed))
-                return entry.row;
-    return {};
+    const auto points = [&](const Entry &entry) {
+        return (list.found || std::any_of(entry.texts.begin(), entry.texts.end(),
+                                          [&typed](const QString &text) { return text.startsWith(typed); })) &&
+               (!shown || shown(entry.row));
+    };
+    const auto first = std::find_if(entries.begin(), entries.end(), points);
+    return first == entries.end() ? QVariant() : first->row;
 }
 
 QVariantList Candidates::above(const QVariant &row) const

@@ -69,8 +69,9 @@ public:
     QVariant find(const QString &code) const;
     // The records of one code, or of several where the list takes them; unknown ones are added to `invalid`.
     QVariantList find(const QString &codes, QStringList *invalid) const;
-    // The record that a typed text points at: the exact code first, then the first beginning of a code or description.
-    QVariant suggest(const QString &text) const;
+    // The record that a typed text points at: the exact code first, then the first beginning of a code or description
+    // among those that are shown.
+    QVariant suggest(const QString &text, const std::function<bool(const QVariant &row)> &shown = {}) const;
     // The categories around a record, the outermost first.
     QVariantList above(const QVariant &row) const;
 

@@ -110,7 +110,7 @@ void SuggestDataGrid::open(const QString &newText, bool isTyped)
     grid->selectionModel()->clear();
     QVariantList rows = candidates.find(text, nullptr);
     if (rows.isEmpty() && typed && !list.multiple)
-        rows = {candidates.suggest(text)};
+        rows = {candidates.suggest(text, filter)};
     auto *records = grid->model();
     int first = -1;
     for (const auto &row : std::as_const(rows)) {
