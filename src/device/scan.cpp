@@ -1,5 +1,6 @@
 #include "device/scan.h"
 
+#include "base/language.h"
 #include "local/code_lists.h"
 
 namespace MasterUtil {
@@ -35,12 +36,11 @@ QString raceCode(QString text)
 }
 
 // "1990-05-17 " or "1990年05月17日"; else the one in a national identity number.
-QDate birthDate(const QString &text, const QString &idNo)
+QString birthDigits(const QString &text, const QString &idNo)
 {
-    const auto digits = text.size() == 11   ? text.mid(0, 4) + text.mid(5, 2) + text.mid(8, 2)
-                        : idNo.size() == 18 ? idNo.mid(6, 8)
-                                            : QString();
-    return QDate::fromString(digits, "yyyyMMdd");
+    return text.size() == 11   ? text.mid(0, 4) + text.mid(5, 2) + text.mid(8, 2)
+           : idNo.size() == 18 ? idNo.mid(6, 8)
+                               : QString();
 }
 
 ScannedGuest guest(const QString &text)
@@ -51,7 +51,7 @@ ScannedGuest guest(const QString &text)
     guest.name = field(1);
     guest.sex = field(2) == u"男" || field(2) == u"1" ? "1" : "2";
     guest.race = raceCode(field(3));
-    guest.birth = birthDate(fields.value(3), field(6));
+    guest.birth = QDate::fromString(birthDigits(fields.value(3), field(6)), "yyyyMMdd");
     guest.address = field(5);
     guest.idNo = field(6);
     guest.division = guest.idNo.size() == 18 ? guest.idNo.first(6) : QString();
@@ -72,6 +72,24 @@ QList<ScannedGuest> restrutScanData(const DeviceReply &reply)
     if (text && !text->contains(QLatin1String("IMAGE:")))
         for (const auto &record : text->split(u'|', Qt::SkipEmptyParts))
             guests += guest(record);
+    return guests;
+}
+
+QList<ScannedGuest> restrutScanDataByDVRN(const DeviceReply &reply, QStringList &skipped)
+{
+    QList<ScannedGuest> guests;
+    for (auto &guest : restrutScanData(reply)) {
+        const auto fields = guest.scanText.split(u',');
+        const auto birth = fields.value(3), digits = birthDigits(birth, guest.idNo);
+        if (digits.startsWith(u"0000") || digits.mid(4, 2) == u"00" || digits.mid(6) == u"00") {
+            skipped += LanguageUtil::getMessage(Language::text("police_birth_wrong"), guest.name,
+                                                birth.size() == 11 ? birth : guest.idNo);
+            continue;
+        }
+        if (fields.value(1).trimmed().isEmpty())
+            guest.sex = "1";
+        guests += guest;
+    }
     return guests;
 }
 

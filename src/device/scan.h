@@ -19,8 +19,10 @@ struct ScannedGuest
 
 namespace MasterUtil {
 
-// The guests of a text reply of the scanner or the police system; none for any other reply.
+// The guests of a text reply of the scanner; none for any other reply.
 QList<ScannedGuest> restrutScanData(const DeviceReply &reply);
+// The same of the police system. Who has no year, month or day of birth there is left out, with a text for the user.
+QList<ScannedGuest> restrutScanDataByDVRN(const DeviceReply &reply, QStringList &skipped);
 // The photo of a photo reply, or nothing.
 QByteArray scannedPhoto(const DeviceReply &reply);
 

@@ -27,7 +27,8 @@ void complete(MasterGuest &guest, bool isMain)
     if (national) {
         if (const auto birth = MasterUtil::birthOf(guest); birth.isValid())
             guest.birth = birth.startOfDay();
-        fillEmpty(guest.division, guest.idNo.first(6));
+        if (guest.division.isNull())
+            guest.division = guest.idNo.first(6);
     }
     if (national || isMain) {
         fillEmpty(guest.race, "HA");

@@ -63,6 +63,14 @@ private Q_SLOTS:
                  QStringList({"1", "HA", "GN", "02", "", "302", "S1"}));
         QVERIFY(guests[1].birth.isNull());
 
+        QStringList skipped;
+        const auto registered = MasterUtil::restrutScanDataByDVRN(
+            {"210|SUCCESS|TEXT:张三,男,汉,1990-00-17 ,,P2|李四,,汉,1990-02-30 ,,P3"}, skipped);
+        QCOMPARE(registered.size(), 1);
+        QCOMPARE(registered[0].name + registered[0].sex, "李四1");
+        QVERIFY(registered[0].birth.isNull());
+        QCOMPARE(skipped.size(), 1);
+
         QVERIFY(MasterUtil::restrutScanData({"101|FAILED|TEXT:周敏"}).isEmpty());
         QVERIFY(MasterUtil::restrutScanData({"101|SUCCESS|TEXT:"}).isEmpty());
         QCOMPARE(MasterUtil::scannedPhoto({"101|SUCCESS|IMAGE:cGljdHVyZQ=="}), "picture");

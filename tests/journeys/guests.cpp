@@ -8,13 +8,13 @@ class GuestsJourney : public QObject
 private Q_SLOTS:
     void oneWasHereBefore_data()
     {
-        QTest::addColumn<QString>("language");
-        QTest::addRow("zh_CN") << "zh_CN";
-        QTest::addRow("en_US") << "en_US";
+        QTest::addColumn<QString>("rooms");
+        QTest::addRow("zh_CN") << "标准双床房";
+        QTest::addRow("en_US") << "Std Twin";
     }
     void oneWasHereBefore()
     {
-        QFETCH(QString, language);
+        const QString language = QTest::currentDataTag();
         Journey journey("guests-" + language, language);
         const auto text = [&](const char *key) { return journey.text(key); };
         journey.type("lin\tmivo\n");
@@ -24,7 +24,8 @@ private Q_SLOTS:
         journey.type("ST");
         QVERIFY(journey.shows(text("sellable")));
         journey.type("\t");
-        QVERIFY(journey.shows("2"));
+        QFETCH(QString, rooms);
+        QVERIFY(journey.shows(rooms));
         journey.key("Down");
         journey.type("\n");
         QVERIFY(journey.goTo(text("name_colon")));

@@ -60,7 +60,7 @@ private Q_SLOTS:
         logIn(journey, "lin");
         chooseRoom(journey);
         QVERIFY(journey.tellDevice("101", "fail"));
-        QVERIFY(journey.click("Scan"));
+        QVERIFY(journey.click("Scan ID"));
         QVERIFY(journey.shows("设备故障"));
         QVERIFY(journey.tellDevice("101", "works"));
         QVERIFY(journey.click("设备故障"));

@@ -21,7 +21,7 @@ select 'V' || (80000 + n), who, level, sta, 'S01', datetime(biz_date, '-1 year')
 from business_day, (select 1 as n, 1 as who, 'GLD' as level, 'I' as sta, '+1 year' as last union all select 2, 2, 'PLA', 'I', '+1 year'
     union all select 3, 3, 'SIL', 'I', '+1 year' union all select 4, 3, 'GLD', 'L', '+1 year' union all select 5, 2, 'SIL', 'I', '-1 day');
 -- The card that lies on the practice reader.
-insert into member(id, name, name2, id_no, sex, mobile, birth) values (4, '何雨桐', 'He Yutong', '990101199210080525', '2', '13900020004', '1992-10-08 00:00:00');
+insert into member(id, name, name2, id_no, sex, mobile, birth) values (4, '何雨桐', 'He Yutong', '990101199210080523', '2', '13900020004', '1992-10-08 00:00:00');
 insert into member_card(inner_card_no, card_no, member_id, level, crc, date_begin, date_end)
 select 1001, '8800001001', 4, 'GLD', '7F3A', datetime(biz_date, '-1 year'), datetime(biz_date, '+1 year') from business_day;
 

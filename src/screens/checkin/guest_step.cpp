@@ -294,7 +294,7 @@ void MasterStepContainer2::splitName()
     getPageValues();
     const auto take = [this, asked = guest()](const QString &latin) {
         change(asked, [&](FMasterDto &guest) {
-            if (guest.masterGuest.name == asked.masterGuest.name)
+            if (guest.masterGuest.name == asked.masterGuest.name && guest.masterGuest.name2 == asked.masterGuest.name2)
                 guest.masterGuest.name2 = latin;
         });
     };

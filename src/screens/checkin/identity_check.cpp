@@ -7,8 +7,10 @@
 #include "hotel/stay_desk.h"
 #include "local/code_texts.h"
 #include "local/options.h"
+#include "remote/background.h"
 #include "screens/checkin/same_id_panel.h"
 #include "screens/stay/shown_stay.h"
+#include "ui/fault_message.h"
 #include "ui/the_alert.h"
 
 IdentityCheck::IdentityCheck(ShownStay &stay)
@@ -79,6 +81,8 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
     if (isKnown(guest))
         return;
     refused.remove(idNo);
+    // The next fields are being typed already.
+    const Background background({this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
     MasterIdNoLiving::check(guest.isNew() ? Num() : guest.masterBase.id, idNo,
                             {this, [this, idNo](bool, const QVariantList &stays) {
                                  const bool inHouse = std::any_of(stays.begin(), stays.end(), [](const QVariant &row) {

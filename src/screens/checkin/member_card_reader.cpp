@@ -26,6 +26,9 @@ void MemberCardReader::open(QObject *owner)
 // "SUCCESS", "4" and what stands on the card; or a message in place of the "4".
 void MemberCardReader::answered(const DeviceReply &reply)
 {
+    // Somebody else wrote a card.
+    if (reply.field(2) == u"3")
+        return;
     const bool looked = std::exchange(isLooking, false);
     const bool isRead = reply.field(2) == u"4";
     const auto said = reply.field(isRead ? 3 : 2);
