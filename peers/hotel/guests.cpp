@@ -83,8 +83,13 @@ Methods guestMethods()
          change("insert into police_report(bizpoint, accnt, create_datetime) values (?1, ?2, now())")},
         {"interfacePictureFacadeService.saveOrUpdateInterfacePicture", change("select 1")},
 
-        {"superCompanyProfileFacadeService.copyGroupToHotel", change("select 1")},
-        {"superMarketActivityFacadeService.listMarketActivityCodeInput", rows("select 1 where 0")},
+        {"superCompanyProfileFacadeService.copyGroupToHotel",
+         change("insert into company_type(company_id, sys_cat, saleman, code1, code3, market, src) select company_id, "
+                "sys_cat, saleman, code1, code3, market, src from company_type where company_id = ?3 and hotel_id = 0 "
+                "and not exists (select 1 from company_type where company_id = ?3 and hotel_id = ?2)")},
+        {"superMarketActivityFacadeService.listMarketActivityCodeInput",
+         rows("select 'LONGER' as code, '连住优惠' as descript, 'Stay Longer' as descript_en where "
+              "julianday(date(?4)) - julianday(date(?3)) >= 2")},
         {"superRatecodeFacadeService.listRateCodeByCodes",
          rows("select * from code_ratecode where find_in_set(code, ?1)")},
         {"superFileFacadeService.deleteUploadFile",

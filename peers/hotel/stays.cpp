@@ -173,6 +173,7 @@ void demandRoom(Call &call, const QString &room, Num stay)
 // do the others unless they are priced anew.
 void priceNights(Call &call, double id, bool anew, const QList<RsvRate> &agreed = {})
 {
+    call.store.run("delete from rsv_rate where master_id = ? and type <> 'RMFEE'", {id});
     call.store.run(
         "delete from rsv_rate where master_id = ?1 and exists (select 1 from master_base m, business_day where "
         "m.id = ?1 and (rsv_date < date(m.arr) or rsv_date >= date(m.dep) or (?2 and rsv_date >= "
@@ -190,6 +191,13 @@ void priceNights(Call &call, double id, bool anew, const QList<RsvRate> &agreed 
         call.store.run("update rsv_rate set real_rate = ? where master_id = ? and date(rsv_date) = date(?)",
                        {night.realRate, id, night.rsvDate});
     call.store.run("update master_base set rsv_src_id = id where id = ?", {id});
+    // Who stays longer pays less for each night.
+    call.store.run(
+        "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate, "
+        "type, value) select r.master_id, r.rsv_src_id, r.rmtype, r.rmno, r.rsv_date, r.ratecode, "
+        "r.nego_rate, r.real_rate, 'RMFEE_AD', '20' from rsv_rate r join master_base m on m.id = "
+        "r.master_id where m.id = ? and m.mktact_code = 'LONGER'",
+        {id});
 }
 
 std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVariant &, FMasterDto stay)
@@ -323,7 +331,13 @@ Methods stayMethods()
         {"masterGuestFacadeService.updateMasterGuestPicPhoto",
          change("update master_guest set photo_pic = ?2 where id = ?1")},
         {"fMasterFacadeService.listRsvRate",
-         rows("select * from rsv_rate where rsv_src_id = ?3 and rmtype = ?4 and ratecode = ?5 order by rsv_date")},
+         rows("select * from rsv_rate where rsv_src_id = ?3 and rmtype = ?4 and ratecode = ?5 order by rsv_date, id")},
+        {"fMasterFacadeService.updateRsvRateList",
+         [](Call &call, const QVariant &, const QVariant &, const QVariantList &nights) {
+             for (const auto &night : nights)
+                 call.store.run("update rsv_rate set real_rate = ? where id = ?",
+                                {value(night, "realRate"), value(night, "id")});
+         }},
         {"superSystemFacadeService.findSearchCondition", findSearchCondition},
     };
 }

@@ -22,7 +22,7 @@ QString CardInfoDto::getExtraMutilValue(const QString &item) const
 void CardGrants::ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<CardGrants> &answer)
 {
     static const auto clock = [](const QString &text) {
-        return DateUtils::parseDateString("2000-01-01 " + text.trimmed()).time();
+        return text.trimmed().isEmpty() ? QTime() : DateUtils::parseDateString("2000-01-01 " + text.trimmed()).time();
     };
     using Take = void (*)(CardGrants & grants, const QStringList &values);
     static constexpr std::pair<const char *, Take> items[] = {

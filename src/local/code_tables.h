@@ -108,7 +108,18 @@ struct CodePackage : OperationInfo
     FIELDS(QString, , code, descript, descriptEn, codeCategory, taCode, quantity, amount, ruleCalc, rulePost, ruleParm,
            startingDays, closingDays, startingTime, closingTime, taCodes, taCodeExtra)
     FIELDS(QString, , amountLimit, accnt, taProfit, taLoss, isSys, isGroup, groupCode, isHalt, listOrder)
-    FIELD(QString, codeType, "1")
+    Q_PROPERTY(QString codeType READ getCodeType WRITE setCodeType)
+
+    QString getCodeType() const { return type; }
+    // A package always has one.
+    void setCodeType(const QString &codeType)
+    {
+        if (!codeType.trimmed().isEmpty())
+            type = codeType;
+    }
+
+private:
+    QString type = QStringLiteral("1");
 };
 
 struct RoomType : OperationInfo

@@ -18,7 +18,8 @@ inline constexpr CodeList::Column code{"code", "code", 90}, descript{"descript|d
 } // namespace SuggestLists
 
 // Codes with a description in two languages: most of them.
-inline constexpr CodeList SuggestCodeDescript{}, SuggestCodeBase{}, SuggestRsvType{}, SuggestCmsCode{};
+inline constexpr CodeList SuggestCodeDescript{}, SuggestCodeBase{}, SuggestRsvType{}, SuggestCmsCode{},
+    SuggestDescReason{};
 inline constexpr CodeList SuggestMultCodeDescript{.multiple = true};
 inline constexpr CodeList SuggestMultRoomType{.descript = "descript", .multiple = true};
 inline constexpr CodeList SuggestCodeLabel{.descript = "label",

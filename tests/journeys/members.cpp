@@ -47,8 +47,7 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("commission_code_colon")));
         journey.key("Tab");
         QVERIFY(journey.shows(journey.text("deposit_take")));
-        journey.key("Alt+1");
-        QVERIFY(journey.shows("16:00"));
+        QVERIFY(journey.shows(QDate::currentDate().addDays(1).toString(Qt::ISODate) + " 16:00"));
         journey.picture("stay");
     }
 };

@@ -48,6 +48,8 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 ('reserve', 'mobile_mode_f', 'F', 'MIVO', '手机号必填', 'Mobile number needed'),
 ('reserve', 'auto_make_doorcard', 'F', 'MIVO', '自动提示制卡', 'Offer a door card'),
 ('ratecode', 'MVC', 'MEMB', 'MIVO', '会员房价码', 'Member rate code'),
+('ratecode', 'DU-RACK', 'DAY', 'MIVO', '钟点房房价码', 'Day-use rate code'),
+('ratecode', 'DU-MVC', 'DAY', 'MIVO', '会员钟点房房价码', 'Day-use rate code of members'),
 ('ratemode', 'morning_time_half_rmrate', '06:00', 'MIVO', '凌晨时间', 'End of the night'),
 ('account', 'accountCashierUse', 'T', 'MIVO', '使用开账关账', 'Cashiers open their books'),
 ('account', 'cash_default_code', '9000', 'MIVO', '默认现金码', 'Default cash code'),

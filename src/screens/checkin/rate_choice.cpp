@@ -1,5 +1,6 @@
 #include "base/date_utils.h"
 #include "base/language.h"
+#include "hotel/common_service.h"
 #include "hotel/constants.h"
 #include "hotel/event_types.h"
 #include "hotel/market_codes.h"
@@ -8,6 +9,7 @@
 #include "hotel/room_service.h"
 #include "hotel/sales_service.h"
 #include "hotel/session.h"
+#include "hotel/sql.h"
 #include "hotel/stay_locks.h"
 #include "hotel/stay_service.h"
 #include "hotel/stay_text.h"
@@ -37,6 +39,7 @@ void MasterStepContainer3::chooseClass(const QString &rsvClass)
         if (category.isEmpty())
             TheAlert::show(Language::text("hour_category_missing"));
     }
+    rateCodeCategoryInput->forgetSuggestDatas();
     rateCodeCategoryInput->setText(category);
     const auto standard = rsvClass == u"D"   ? option("ratecode", "DU-RACK")
                           : rsvClass == u"L" ? option("walkin", "default_ratecode_l")
@@ -49,6 +52,9 @@ void MasterStepContainer3::chooseClass(const QString &rsvClass)
 void MasterStepContainer3::categoryChanged()
 {
     beginKind();
+    // The guest has shown a card already.
+    if (kind().partner == RateKind::Member && !preVIPCardNo.isEmpty())
+        return takeCard(preVIPCardNo, true);
     // Who pays comes next, before the rates that they may have.
     QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
     if (auto *next = partners[kind().partner])
@@ -208,8 +214,12 @@ void MasterStepContainer3::showNights()
     if (stay->isDayuse() || nightsOf(*stay) == 0)
         show(QVariantList());
     else if (stay->isNew())
-        FRoomFacadeService::findCodeRatecodeDetailByCodeAndDateAndRmtypes(
-            rateCodeInput->text(), base.arr, base.dep, pricedRmtype(*stay), {}, {this, nightly(show)});
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "list_ratecode_detail_f",
+            sqlText(u"a.code = ? AND a.rmtype = ? AND a.date >= ? AND a.date < ?",
+                    {rateCodeInput->text(), pricedRmtype(*stay), DateUtils::formatDate(base.arr),
+                     DateUtils::formatDate(base.dep)}),
+            {this, nightly(show)});
     else
         FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, rateCodeInput->text(),
                                           {this, nightly([this, show](const QList<RsvRate> &rows) {
@@ -221,8 +231,7 @@ void MasterStepContainer3::showNights()
 // Nights may cost more or less than today's price, and a market activity may change that of tonight.
 void MasterStepContainer3::showTonight(const QList<RsvRate> &rows)
 {
-    nights = rows;
-    nights.removeIf([](const RsvRate &row) { return !row.type.isEmpty() && row.type != u"RMFEE"; });
+    const auto nights = DailyRates::nightsOf(rows);
     priceRemark->setVisible(std::adjacent_find(nights.begin(), nights.end(), [](const auto &one, const auto &next) {
                                 return one.realRate.toDouble() != next.realRate.toDouble();
                             }) != nights.end());
@@ -235,15 +244,16 @@ void MasterStepContainer3::showTonight(const QList<RsvRate> &rows)
 
 void MasterStepContainer3::editNights()
 {
-    const auto &base = stay->masterBase;
-    if (nights.isEmpty())
-        return;
+    const auto &saved = stay.loaded();
+    const bool isLong = RateKind::ofCategory(saved.masterBase.ratecodeCategory).flag == '7';
     const bool mayChange = !StayLocks(*stay).rate && UserManager::checkAuth("recept!chgrate") == u"1";
-    ResrvEditRsvRateCalloutPanel *panel = nullptr;
-    if (RateKind::ofCategory(base.ratecodeCategory).flag == '7')
-        panel = new EditRsvRateForLBF(*stay, nights, mayChange);
-    else
-        panel = new ResrvEditRsvRateCalloutPanel(*stay, nights, mayChange);
-    panel->open(nullptr, true,
-                {this, [] { EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, StaticConst::MASTER_STEP3); }});
+    const Reply<> changed{
+        this, [] { EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, QString(StaticConst::MASTER_STEP3)); }};
+    const auto open = [=](const QList<RsvRate> &rows) {
+        auto *panel = isLong ? new EditRsvRateForLBF(saved, rows, mayChange)
+                             : new ResrvEditRsvRateCalloutPanel(saved, rows, mayChange);
+        panel->open(nullptr, true, changed);
+    };
+    FMasterFacadeService::listRsvRate({}, saved.masterBase.rsvSrcId, saved.masterBase.rmtype, saved.masterBase.ratecode,
+                                      {whileOpen(), nightly(open)});
 }

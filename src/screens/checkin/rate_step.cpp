@@ -19,13 +19,6 @@
 #include "ui/suggest_lists.h"
 #include "ui/theme.h"
 
-namespace {
-
-// Why a price was lowered: the codes of the reasons are known to those who chose them before.
-constexpr CodeList SuggestDescReason{};
-
-} // namespace
-
 MasterStepContainer3::MasterStepContainer3(ShownStay &stay)
     : StayStep(stay, StaticConst::MASTER_STEP3, "market_sale_3")
     , partnerCaption(new ElidedLabel)
@@ -160,7 +153,7 @@ void MasterStepContainer3::makeFields()
 
 const RateKind &MasterStepContainer3::kind() const
 {
-    return RateKind::of(value(rateCodeCategoryInput->selectedItem(), "flag").toString());
+    return RateKind::ofCategory(rateCodeCategoryInput->text());
 }
 
 RatePartner MasterStepContainer3::partner() const
@@ -175,9 +168,9 @@ void MasterStepContainer3::setPageValues()
     const auto &base = stay->masterBase;
     fixedByCard = defaultsDue = false;
     cardPackages.clear();
-    nights.clear();
-    card.forget();
-    nightly.forget();
+    for (auto *answers : {&price, &card, &nightly})
+        answers->forget();
+    rateCodeCategoryInput->forgetSuggestDatas();
     rateCodeCategoryInput->setText(base.ratecodeCategory);
     const auto company = companyOf(*stay, kind());
     companyInput->setText(company > 0 ? Num(company).toString() : QString());
@@ -212,6 +205,8 @@ void MasterStepContainer3::setPageValues()
     showKind();
     if (stay->isNew() && !stay->isTray)
         askPrice(base.rsvClass, pricedRmtype(*stay));
+    if (openFlag())
+        askDetails();
 }
 
 void MasterStepContainer3::opened()
@@ -223,10 +218,15 @@ void MasterStepContainer3::opened()
         vipnoInput->setText(preVIPCardNo);
     }
     showKind();
-    askCard();
-    showNights();
+    askDetails();
     auto *first = kind().price == RateKind::PerHour ? coderateHour : rateCodeCategoryInput;
     first->setFocus(Qt::TabFocusReason);
+}
+
+void MasterStepContainer3::askDetails()
+{
+    askCard();
+    showNights();
 }
 
 void MasterStepContainer3::showKind()
@@ -261,12 +261,12 @@ void MasterStepContainer3::lock()
                                                                  promotionInput, market, src, cmscodeInput, packages})
         field->setEditable(!locks.rate);
     rateCodeInput->setEditable(!locks.rate && !fixedByCard);
-    marketActivityInput->setEditable(!locks.rate);
+    marketActivityInput->setEditable(locks.all || !locks.rate);
     channel->setEditable(!locks.channel);
     vipnoInput->setReadOnly(locks.rate);
     // The rates of a long stay are agreed night by night.
     todayprice->setEditable(!locks.rate && mayChange && kind().flag != '7');
-    descReasonInput->setEditable(!locks.all && mayChange);
+    descReasonInput->setEditable(mayChange);
     nightsBox->setVisible(!stay->isNew() && !stay->isDayuse() && nightsOf(*stay) > 0);
     editRsvRateBtn->setEnabled(LocalDBUtil::getSysOptionByCatalogItem("reserve", "use_daily_rsv_rate") == u"T");
 }

@@ -47,6 +47,8 @@ private:
     const RateKind &kind() const;
     RatePartner partner() const;
     SuggestDataInput *rateField() const;
+    // What the server knows beside the record.
+    void askDetails();
     void showKind();
     void showReason();
     void lock();
@@ -84,6 +86,5 @@ private:
     QString cardPackages;     // come with the card, whatever the rate code has
     bool fixedByCard = false; // the card allows one rate code
     bool defaultsDue = false; // the rate code's own market and packages are still to come
-    QList<RsvRate> nights;    // of a stored stay
     Latest price, card, nightly;
 };

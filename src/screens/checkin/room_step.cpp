@@ -124,7 +124,7 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay)
     connect(rmnoInput, &DropField::changed, this, &MasterStepContainer1::rmnoChanged);
     connect(&stay, &ShownStay::departureTimeGranted, this, &MasterStepContainer1::setDepartureTime);
     connect(&stay, &ShownStay::rateFound, this, [this](const QVariant &rate) {
-        const auto least = value(rate, "baseHour").toInt();
+        const int least = int(value(rate, "baseHour").value<Money>().cents() / 100);
         if (byHour() && least > dayuseHours->value())
             dayuseHours->setValue(least);
     });

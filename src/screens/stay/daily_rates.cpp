@@ -1,23 +1,18 @@
 #include "screens/stay/daily_rates.h"
 
 #include "base/date_utils.h"
+#include "hotel/constants.h"
 #include "hotel/rights_service.h"
 #include "hotel/stay_rates.h"
 #include "hotel/stay_service.h"
 #include "ui/amount_inputs.h"
 #include "ui/date_field.h"
-#include "ui/grid.h"
 #include "ui/the_alert.h"
 #include "ui/theme.h"
 
-namespace {
+#include <QScrollArea>
 
-Money priceOf(const RsvRate &night)
-{
-    bool isNumber = false;
-    const double price = night.realRate.toDouble(&isNumber);
-    return isNumber ? Money(price) : Money();
-}
+namespace {
 
 QList<RsvRate> ahead(QList<RsvRate> nights)
 {
@@ -28,64 +23,74 @@ QList<RsvRate> ahead(QList<RsvRate> nights)
 
 } // namespace
 
+QList<RsvRate> DailyRates::nightsOf(QList<RsvRate> rows)
+{
+    rows.removeIf(
+        [](const RsvRate &row) { return !row.type.isEmpty() && row.type != MarketActivityConstant::DIS_RMFEE; });
+    return rows;
+}
+
 ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &stay, const QList<RsvRate> &rsvRateList,
                                                            bool mayChange)
     : CalloutPanel("daily_roomrate")
+    , nights(ahead(DailyRates::nightsOf(rsvRateList)))
     , rmtype(pricedRmtype(stay))
     , ratecode(stay.masterBase.ratecode)
-    , before(ahead(rsvRateList))
-    , grid(new Grid({{.field = "rsvDate", .title = "date", .width = 150, .format = "YYYY-MM-DD EEE"},
-                     {.field = "realRate",
-                      .title = "house_price",
-                      .width = 110,
-                      .editor = mayChange ? NumericTextinputEditor : decltype(&NumericTextinputEditor)()}}))
     , sumLabel(new QLabel)
 {
-    grid->setMinimumSize(Theme::size(390), Theme::size(260));
-    connect(grid, &Grid::edited, this, [this] { setNights(nights()); });
-    setNights(before);
-    Column all{grid, sumLabel};
-    all.attachTo(content());
-    if (mayChange)
-        all->addLayout(LayoutItem(okCancel([this] { save(); })).layout);
-    else
-        showCloseButton(true);
+    Form form{};
+    for (const auto &night : nights) {
+        auto *price = new NumericTextinput;
+        price->setValue(night.realRate.toDouble());
+        price->setReadOnly(!mayChange);
+        price->setFixedWidth(Theme::size(110));
+        connect(price, &NumericTextinput::valueChanged, this, &ResrvEditRsvRateCalloutPanel::showSum);
+        prices.append(price);
+        form->addPair(new QLabel(DateUtils::format(night.rsvDate, "YYYY-MM-DD EEE")), price, nullptr);
+        form->endRow();
+    }
+    auto *list = new QWidget;
+    form.attachTo(list);
+    auto *area = scrolling(list);
+    area->setMinimumSize(Theme::size(320), Theme::size(qBound(80, 40 * int(nights.size()), 320)));
+    Column{area, sumLabel, mayChange ? okCancel([this] { save(); }) : spacing(0)}.attachTo(content());
+    showCloseButton(!mayChange);
+    first = prices.value(0);
+    showSum();
 }
 
-QList<RsvRate> ResrvEditRsvRateCalloutPanel::nights() const { return grid->rows<RsvRate>(); }
-
-void ResrvEditRsvRateCalloutPanel::setNights(const QList<RsvRate> &nights)
+void ResrvEditRsvRateCalloutPanel::focusStart()
 {
-    grid->setRows(nights);
+    if (first)
+        first->setFocus(Qt::TabFocusReason);
+}
+
+void ResrvEditRsvRateCalloutPanel::showSum()
+{
     Money sum = 0;
-    for (const auto &night : nights)
-        sum = sum + priceOf(night);
+    for (const auto *price : std::as_const(prices))
+        sum += Money(price->value());
     sumLabel->setText(Language::text("rate_sum") + QLatin1String(": ") + sum.toString());
-}
-
-void ResrvEditRsvRateCalloutPanel::addTools(QLayout *tools)
-{
-    static_cast<QVBoxLayout *>(content()->layout())->insertLayout(0, tools);
-    tabInLayoutOrder(content());
 }
 
 void ResrvEditRsvRateCalloutPanel::save()
 {
     QList<RsvRate> changed, firsts;
-    QSet<QString> prices;
-    const auto now = nights();
-    for (int i = 0; i < now.size(); ++i) {
-        const auto price = priceOf(now[i]);
-        if (!price.isSet()) {
-            TheAlert::show(Language::text("houseprice_input_illeg"));
+    QSet<qint64> seen;
+    for (int i = 0; i < nights.size(); ++i) {
+        const Money price = prices[i]->value();
+        if (!price.isSet() || prices[i]->text().isEmpty()) {
+            refuseField(prices[i], "houseprice_input_illeg");
             return;
         }
-        if (price == priceOf(before[i]))
+        if (price == Money(nights[i].realRate.toDouble()))
             continue;
-        changed.append(now[i]);
-        if (!prices.contains(price.toString()))
-            firsts.append(now[i]);
-        prices.insert(price.toString());
+        auto night = nights[i];
+        night.realRate = Num(price.toDouble()).toString();
+        changed.append(night);
+        if (!seen.contains(price.cents()))
+            firsts.append(night);
+        seen.insert(price.cents());
     }
     if (changed.isEmpty())
         return close(false);
@@ -100,38 +105,35 @@ void ResrvEditRsvRateCalloutPanel::ask(QList<RsvRate> firsts, const QList<RsvRat
         return;
     }
     const auto night = firsts.takeFirst();
-    UserRatePrivilegeFacadeService::discounted({}, rmtype, ratecode, night.rsvDate, priceOf(night),
-                                               {this, [this, firsts, changed, night](bool may) {
+    UserRatePrivilegeFacadeService::discounted({}, rmtype, ratecode, night.rsvDate, night.realRate.toDouble(),
+                                               {this, [=, this](bool may) {
                                                     if (may)
                                                         return ask(firsts, changed);
-                                                    TheAlert::show(DateUtils::formatDate(night.rsvDate) + u'\n' +
+                                                    TheAlert::show(night.realRate + u'\n' +
                                                                    Language::text("price_not_allow_beyond"));
                                                 }});
 }
 
 EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &rsvRateList, bool mayChange)
     : ResrvEditRsvRateCalloutPanel(stay, rsvRateList, mayChange)
-    , beginDate(new DateField(this))
-    , endDate(new DateField(this))
-    , price(new NumericTextinput({}, this))
 {
-    for (QWidget *field :
-         {static_cast<QWidget *>(beginDate), static_cast<QWidget *>(endDate), static_cast<QWidget *>(price)})
-        field->setVisible(mayChange);
-    const auto all = nights();
-    if (!mayChange || all.isEmpty())
+    if (!mayChange || nights.isEmpty())
         return;
-    beginDate->setSelectedDate(all.first().rsvDate);
-    endDate->setSelectedDate(all.last().rsvDate);
+    auto *begin = new DateField, *end = new DateField;
+    auto *price = new NumericTextinput;
     auto *set = new QPushButton;
+    first = price;
+    begin->setSelectedDate(nights.first().rsvDate);
+    end->setSelectedDate(nights.last().rsvDate);
     setText(set, "set_nights_price");
-    connect(set, &QPushButton::clicked, this, [this] {
-        auto changed = nights();
-        for (auto &night : changed)
-            if (night.rsvDate.date() >= beginDate->selectedDate().date() &&
-                night.rsvDate.date() <= endDate->selectedDate().date())
-                night.realRate = price->text();
-        setNights(changed);
+    connect(set, &QPushButton::clicked, this, [=, this] {
+        for (int i = 0; i < nights.size(); ++i)
+            if (const auto day = nights[i].rsvDate.date();
+                day >= begin->selectedDate().date() && day <= end->selectedDate().date())
+                prices[i]->setValue(price->value());
     });
-    addTools(Row{beginDate, endDate, price, set});
+    static_cast<QVBoxLayout *>(content()->layout())
+        ->insertLayout(0, Form{"begin_date_colon", begin, br, "end_date_colon", end, br, "house_price_colon",
+                               Row{noMargin, price, set}});
+    tabInLayoutOrder(content());
 }

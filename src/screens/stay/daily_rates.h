@@ -3,10 +3,13 @@
 #include "hotel/stay.h"
 #include "ui/callout_panel.h"
 
-class DateField;
-class Grid;
 class NumericTextinput;
 class QLabel;
+
+namespace DailyRates {
+// One row for each night; what a market activity does to them stands in rows of its own.
+QList<RsvRate> nightsOf(QList<RsvRate> rows);
+} // namespace DailyRates
 
 // What each night costs that a stay has before it. The caller hears when prices were changed.
 class ResrvEditRsvRateCalloutPanel : public CalloutPanel
@@ -18,19 +21,19 @@ public:
     ResrvEditRsvRateCalloutPanel(const FMasterDto &stay, const QList<RsvRate> &rsvRateList, bool mayChange);
 
 protected:
-    QList<RsvRate> nights() const;
-    void setNights(const QList<RsvRate> &nights);
-    // Above the nights.
-    void addTools(QLayout *tools);
+    void focusStart() override;
+
+    const QList<RsvRate> nights;
+    QList<NumericTextinput *> prices; // of each night
+    QWidget *first;                   // is typed in when the panel opens
 
 private:
+    void showSum();
     void save();
     // Asks for each new price whether this user may give it.
     void ask(QList<RsvRate> firsts, const QList<RsvRate> &changed);
 
     const QString rmtype, ratecode;
-    const QList<RsvRate> before;
-    Grid *grid;
     QLabel *sumLabel;
 };
 
@@ -41,8 +44,4 @@ class EditRsvRateForLBF : public ResrvEditRsvRateCalloutPanel
 
 public:
     EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &rsvRateList, bool mayChange);
-
-private:
-    DateField *beginDate, *endDate;
-    NumericTextinput *price;
 };

@@ -1,0 +1,102 @@
+#include "practice_hotel.h"
+
+#include "hotel/login_util.h"
+#include "hotel/member_service.h"
+#include "hotel/stay_desk.h"
+#include "hotel/stay_service.h"
+#include "hotel/stay_text.h"
+#include "remote/remote_conn.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+// What a stay costs by agreement: a member's card, a market activity, single nights.
+class RatesTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+
+    template <class Answer, class Ask>
+    Answer wait(Ask ask)
+    {
+        std::optional<Answer> answer;
+        ask(Reply<Answer>{this, [&](const Answer &got) { answer = got; }});
+        if (!QTest::qWaitFor([&] { return answer.has_value(); }, 20000))
+            QTest::qFail("no answer", __FILE__, __LINE__);
+        return answer.value_or(Answer());
+    }
+    CardGrants grants(const QString &cardNo, bool isSelf, bool isNewStay = true)
+    {
+        const auto member = wait<std::optional<MemberWithCardDto>>(
+            [&](auto done) { CardFacadeService::findPersonWithCardByCardNo(cardNo, "F", done); });
+        return wait<CardGrants>([&](auto done) {
+            CardGrants::ask(member->cardInfoDto.cardBase.innerCardNo.toDouble(), isSelf, isNewStay, done);
+        });
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
+        QVERIFY(hotel->listen(0));
+        RemoteConn::url = hotel->address();
+        RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
+        bool inside = false;
+        LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }}, {});
+        QTRY_VERIFY(inside);
+    }
+
+    void aCardGrantsMoreToItsHolder()
+    {
+        const auto holder = grants("V80002", true), friends = grants("V80002", false);
+        QCOMPARE(holder.ratecodes, (QStringList{"MEMB", "MEMBB"}));
+        QCOMPARE(holder.checkOutTime, QTime(16, 0));
+        QCOMPARE(holder.keepReserveTime, QTime(22, 0));
+        QCOMPARE(friends.ratecodes, holder.ratecodes);
+        QVERIFY(!friends.checkOutTime.isValid());
+        QVERIFY(!grants("V80002", true, false).checkOutTime.isValid());
+        QVERIFY(grants("V80003", true).ratecodes.isEmpty());
+    }
+
+    void aNightHasItsOwnPrice()
+    {
+        const auto id = hotel->store
+                            .cell("select id from master_base where sta = 'I' and ratecode = 'RACK' and "
+                                  "julianday(date(dep)) - julianday(date(arr)) >= 2")
+                            .toDouble();
+        const auto save = [&](FMasterDto stay) {
+            return wait<FMasterDto>([&](auto done) { StayDesk::save(stay, done, {}); });
+        };
+        auto stay =
+            *wait<std::optional<FMasterDto>>([&](auto done) { FMasterFacadeService::findByMasterId({}, id, done); });
+        stay.masterBase.mktactCode = "LONGER";
+        stay = save(stay);
+        const auto &base = stay.masterBase;
+        const auto nights = [&] {
+            return wait<QList<RsvRate>>([&](auto done) {
+                FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode, done);
+            });
+        };
+        auto tonight = nights();
+        tonight.removeIf([&](const RsvRate &night) {
+            return night.type != u"RMFEE" || night.rsvDate.date() != hotel->businessDate().date();
+        });
+        QCOMPARE(tonight.size(), 1);
+        tonight[0].realRate = "444";
+        wait<QVariant>(
+            [&](auto done) { FMasterFacadeService::updateRsvRateList({}, QVariant::fromValue(tonight), done); });
+        stay.masterBase.remark = "another save leaves it alone";
+        stay = save(stay);
+        QVariantList rows;
+        for (const auto &night : nights())
+            rows.append(QVariant::fromValue(night));
+        const auto rate = MivoUtil::getRealRateByMarketActivity(rows);
+        QVERIFY(rate.hasMarketActivity);
+        QCOMPARE(rate.realRate, Money(424));
+    }
+};
+
+QTEST_GUILESS_MAIN(RatesTest)
+#include "rates.moc"
