@@ -122,7 +122,13 @@ Methods roomMethods()
 
         // By the hour.
         {"fRoomFacadeService.rateQueryHour", rows("select * from day_use")},
-        {"fRoomFacadeService.listHourRateCodeByRateQueryDto", rows("select * from day_use group by code")},
+        {"fRoomFacadeService.listHourRateCodeByRateQueryDto",
+         [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
+             return call.store.objects("select c.code, c.descript, c.descript_en, c.market, c.src, d.base_rate, "
+                                       "d.base_hour, d.unit_rate, d.open_time, d.max_hour from day_use d join "
+                                       "code_ratecode c on c.code = d.code where d.rmtype = ?",
+                                       {value(query, "rmtypes")});
+         }},
         {"fRoomFacadeService.findHourRateCode", rows("select * from day_use where rmtype = ?3")},
         {"fRoomFacadeService.findRoomDayuseDefineByRmtypeAndRateCode",
          row("select *, rmtype as rm_type from day_use where rmtype = ?3 and code = ?4")},

@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/member_service.h"
+#include "hotel/stay_time.h"
 #include "local/code_lists.h"
 
 #include "moc_member.cpp"
@@ -21,16 +22,13 @@ QString CardInfoDto::getExtraMutilValue(const QString &item) const
 
 void CardGrants::ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<CardGrants> &answer)
 {
-    static const auto clock = [](const QString &text) {
-        return text.trimmed().isEmpty() ? QTime() : DateUtils::parseDateString("2000-01-01 " + text.trimmed()).time();
-    };
     using Take = void (*)(CardGrants & grants, const QStringList &values);
     static constexpr std::pair<const char *, Take> items[] = {
         {"RateCode", [](CardGrants &grants, const QStringList &codes) { grants.ratecodes = codes; }},
         {"CheckOutTime",
-         [](CardGrants &grants, const QStringList &time) { grants.checkOutTime = clock(time.value(0)); }},
+         [](CardGrants &grants, const QStringList &time) { grants.checkOutTime = ::checkOutTime(time.value(0)); }},
         {"KeepReserveTime",
-         [](CardGrants &grants, const QStringList &time) { grants.keepReserveTime = clock(time.value(0)); }},
+         [](CardGrants &grants, const QStringList &time) { grants.keepReserveTime = ::checkOutTime(time.value(0)); }},
         {"Package",
          [](CardGrants &grants, const QStringList &codes) {
              for (const auto &code : codes)

@@ -5,6 +5,7 @@
 #include "ui/form.h"
 #include "ui/grid.h"
 
+#include <QHeaderView>
 #include <QKeyEvent>
 #include <QTimer>
 #include <QValidator>
@@ -136,7 +137,13 @@ void ResrvSuggestNumbericTextInput::left()
         Q_EMIT changed();
 }
 
-void ResrvSuggestNumbericTextInput::setSuggestDatas(const QVariantList &rows) { list->setRows(rows); }
+void ResrvSuggestNumbericTextInput::setSuggestDatas(const QVariantList &rows)
+{
+    list->setRows(rows);
+    // As high as a few rows need.
+    list->setFixedHeight(list->horizontalHeader()->sizeHint().height() +
+                         std::clamp(int(rows.size()), 1, 8) * list->verticalHeader()->defaultSectionSize() + 2);
+}
 
 QWidget *ResrvSuggestNumbericTextInput::makePanel()
 {

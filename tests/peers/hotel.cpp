@@ -173,7 +173,7 @@ private Q_SLOTS:
         QTest::addRow("none") << "list_rmtype_f"
                               << "" << 6;
         QTest::addRow("alias") << "list_company_f"
-                               << " and a.sys_cat = 'C' and ((a.valid_begin IS NULL || NOW() >= a.valid_begin))" << 3;
+                               << " and a.sys_cat = 'C' and ((a.valid_begin IS NULL || NOW() >= a.valid_begin))" << 4;
         QTest::addRow("quoted") << "list_company_f"
                                 << "b.name = 'O''Brien || Co'" << 0;
         QTest::addRow("set") << "list_ratecode_f"

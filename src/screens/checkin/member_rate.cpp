@@ -81,6 +81,8 @@ void MasterStepContainer3::takeGrants(const CardGrants &grants)
         if (grants.keepReserveTime.isValid())
             stay->masterBase.cutoffDate = QDateTime(DateUtils::serverTime().date(), grants.keepReserveTime);
         cardPackages = grants.packages.join(u',');
+        if (!cardPackages.isEmpty())
+            packages->setText(cardPackages);
     }
     fixedByCard = onlyAllowedRate(grants.ratecodes);
     lock();

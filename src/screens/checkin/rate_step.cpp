@@ -106,6 +106,11 @@ MasterStepContainer3::MasterStepContainer3(ShownStay &stay)
     connect(todayprice, &DropField::committed, this, [this] { confirm({}); });
     connect(todayprice, &DropField::dropDownOpened, this, &MasterStepContainer3::showNights);
     connect(editRsvRateBtn, &QPushButton::clicked, this, &MasterStepContainer3::editNights);
+    // What was refused in one language isn't told in another.
+    followLanguage(this, [this] {
+        for (auto *field : findChildren<DropField *>())
+            acceptField(field);
+    });
     connect(&stay, &ShownStay::classChosen, this, &MasterStepContainer3::chooseClass);
     connect(&stay, &ShownStay::rateAsked, this, &MasterStepContainer3::askPrice);
 }

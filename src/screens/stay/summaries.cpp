@@ -9,8 +9,9 @@
 #include "hotel/stay_rates.h"
 #include "hotel/stay_service.h"
 #include "hotel/stay_text.h"
-#include "ui/code_list.h"
+#include "hotel/stay_time.h"
 #include "remote/background.h"
+#include "ui/code_list.h"
 #include "ui/label.h"
 #include "ui/texts.h"
 #include "ui/theme.h"
@@ -89,9 +90,8 @@ StaySummary *roomSummary(ShownStay &stay)
          {"inlive_days_colon",
           [](const FMasterDto &stay) { return stay.isDayuse() ? QString() : QString::number(nightsOf(stay)); }},
          {"hour_colon", [](const FMasterDto &stay) {
-              return stay.isDayuse()
-                         ? Num(DateUtils::hourDifference(stay.masterBase.arr, stay.masterBase.dep)).toString()
-                         : QString();
+              return stay.isDayuse() ? QString::number(StayTime{stay.masterBase.arr, stay.masterBase.dep}.hours())
+                                     : QString();
           }}});
 }
 
