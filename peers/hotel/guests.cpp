@@ -23,11 +23,13 @@ QVariant validateIdCardNo(Call &, const QString &number)
 QVariantMap splitName(Call &, const QString &name, bool)
 {
     static const QHash<QChar, QString> latin{
-        {u'王', "Wang"},  {u'李', "Li"},   {u'张', "Zhang"}, {u'刘', "Liu"}, {u'杨', "Yang"}, {u'赵', "Zhao"},
-        {u'黄', "Huang"}, {u'徐', "Xu"},   {u'孙', "Sun"},   {u'胡', "Hu"},  {u'郭', "Guo"},  {u'小', "Xiao"},
-        {u'雨', "Yu"},    {u'建', "Jian"}, {u'国', "Guo"},   {u'思', "Si"},  {u'远', "Yuan"}, {u'佳', "Jia"},
-        {u'怡', "Yi"},    {u'明', "Ming"}, {u'秋', "Qiu"},   {u'月', "Yue"}, {u'子', "Zi"},   {u'轩', "Xuan"},
-        {u'周', "Zhou"},  {u'敏', "Min"},  {u'郑', "Zheng"}, {u'伟', "Wei"}, {u'林', "Lin"},  {u'晓', "Xiao"}};
+        {u'王', "Wang"},  {u'李', "Li"},   {u'张', "Zhang"}, {u'刘', "Liu"},   {u'杨', "Yang"}, {u'赵', "Zhao"},
+        {u'黄', "Huang"}, {u'徐', "Xu"},   {u'孙', "Sun"},   {u'胡', "Hu"},    {u'郭', "Guo"},  {u'小', "Xiao"},
+        {u'雨', "Yu"},    {u'建', "Jian"}, {u'国', "Guo"},   {u'思', "Si"},    {u'远', "Yuan"}, {u'佳', "Jia"},
+        {u'怡', "Yi"},    {u'明', "Ming"}, {u'秋', "Qiu"},   {u'月', "Yue"},   {u'子', "Zi"},   {u'轩', "Xuan"},
+        {u'周', "Zhou"},  {u'敏', "Min"},  {u'郑', "Zheng"}, {u'伟', "Wei"},   {u'林', "Lin"},  {u'晓', "Xiao"},
+        {u'沈', "Shen"},  {u'若', "Ruo"},  {u'兰', "Lan"},   {u'程', "Cheng"}, {u'立', "Li"},   {u'潘', "Pan"},
+        {u'北', "Bei"},   {u'何', "He"},   {u'桐', "Tong"},  {u'静', "Jing"}};
     QString given;
     for (const QChar character : name.mid(1))
         given += latin.value(character).toLower();

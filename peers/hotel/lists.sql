@@ -64,7 +64,7 @@ select code, descript, descript_en descriptEn from code_reason a where code_cate
 select id, sta, rsv_class rsvClass, rmno, arr, dep from master_base where #CONDITION#
 
 -- list_master_cur_f
-select a.id, a.id accnt, a.rmno, a.sta, a.arr, a.dep, b.name, b.id_no idNo from master_base a join master_guest b on b.id = a.id
+select a.id, a.id accnt, a.rmno, a.rmtype, a.sta, a.arr, a.dep, b.name, b.id_no idNo from master_base a join master_guest b on b.id = a.id
 where a.sta in ('I', 'R', 'S') and #CONDITION#
 
 -- list_guest_profile_f

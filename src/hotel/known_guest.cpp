@@ -18,7 +18,7 @@ constexpr struct
     {"sex", {"guestBase.sex", "sex", "sex", "memberInfoDto.memberBase.sex", "sex"}, true},
     {"birth", {"guestBase.birth", "birth", "birth", nullptr, "birth"}, true},
     {"street", {"address", "divisionDescript", "address", "address", "address"}, true},
-    {"nation", {nullptr, nullptr, "nation", "memberInfoDto.memberBase.nation", "country"}},
+    {"nation", {"guestBase.nation", nullptr, "nation", "memberInfoDto.memberBase.nation", "country"}, true},
     {"race", {"guestBase.race", nullptr, nullptr, nullptr, "race"}},
     {"division", {nullptr, nullptr, nullptr, nullptr, "division"}},
     {"mobile", {"guestLinkBase.mobile", nullptr, "mobile", "memberInfoDto.memberLinkBase.mobile"}},

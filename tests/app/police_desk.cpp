@@ -1,14 +1,20 @@
 #include "app/police_desk.h"
 
+#include "base/language.h"
 #include "device/police_reports.h"
 #include "hotel/event_types.h"
 #include "hotel/guest_registration.h"
+#include "hotel/login_util.h"
 #include "hotel/session.h"
 #include "local/kept.h"
 #include "local/key_value_store.h"
 #include "local/storage.h"
 #include "practice_devices.h"
+#include "practice_hotel.h"
+#include "remote/http.h"
+#include "remote/remote_conn.h"
 
+#include <QLabel>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -17,7 +23,6 @@ class PoliceDeskTest : public QObject
     Q_OBJECT
 
     QTemporaryDir folder;
-
     QWidget window;
 
     static void logIn(int hotel)
@@ -33,13 +38,17 @@ class PoliceDeskTest : public QObject
     }
 
 private Q_SLOTS:
-    // A new login stands for a new start of the program: it knows only what was kept.
-    void reportsOutliveTheProgram()
+    void initTestCase()
     {
         setStorageFolder(folder.path());
         window.resize(1024, 768);
         window.show();
         PoliceDesk::start();
+    }
+
+    // A new login stands for a new start of the program: it knows only what was kept.
+    void reportsOutliveTheProgram()
+    {
         DeviceChannel::pause = std::chrono::milliseconds(20);
         PracticeDevices devices(folder.filePath("reports"));
         QVERIFY(devices.listen(QHostAddress::LocalHost));
@@ -68,6 +77,41 @@ private Q_SLOTS:
         QVERIFY(devices.received[0].startsWith("210|A|checkin|1001|周敏|"));
         QVERIFY(devices.received[1].startsWith("210|A|checkout|1001|周敏|"));
         QTRY_VERIFY(Kept::all(MasterUtil::waitingReports("machine")).isEmpty());
+    }
+
+    void theServerHearsOfThemLater()
+    {
+        PracticeHotel hotel(folder.filePath("hotel.db"));
+        QVERIFY(hotel.listen(0));
+        RemoteConn::url = hotel.address();
+        RemoteConn::setEndpoint(hotel.address() + "varomivo/messagebroker/amf");
+        const auto enter = [this] {
+            bool inside = false;
+            LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }}, {});
+            QTRY_VERIFY(inside);
+        };
+        const auto waiting = [] { return Kept::all(MasterUtil::waitingReports("server")).size(); };
+        enter();
+        bool isBroken = false;
+        Http::postForm(QUrl(hotel.address() + "practice/trouble?call=saveInterfacePoliceByBizPoint&kind=cut"), {},
+                       {this, [&](const Http::Answer &) { isBroken = true; }});
+        QTRY_VERIFY(isBroken);
+        PoliceDesk::report("CHECKIN", 1001);
+        const auto note = LanguageUtil::getMessage(Language::text("police_reports_wait"), 1);
+        const auto isTold = [&] {
+            const auto labels = window.findChildren<QLabel *>();
+            return std::any_of(labels.begin(), labels.end(),
+                               [&](const QLabel *label) { return label->text().endsWith(note); });
+        };
+        QTRY_VERIFY(isTold());
+        QCOMPARE(waiting(), 1);
+
+        UserManager::clearUserManager();
+        hotel.store.run("delete from police_report");
+        enter();
+        EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
+        QTRY_COMPARE(waiting(), 0);
+        QCOMPARE(hotel.store.cell("select bizpoint || accnt from police_report").toString(), "CHECKIN1001");
     }
 };
 

@@ -168,10 +168,7 @@ void MasterStepContainer2::addGuest()
     }
     getPageValues();
     stay->masterLiveList.append(StayDesk::newSharer(*stay));
-    showGuests();
-    form->showMore(false);
-    show(int(stay->masterLiveList.size()));
-    nameinput->setFocus();
+    turnTo(int(stay->masterLiveList.size()));
 }
 
 void MasterStepContainer2::removeGuest()
@@ -199,10 +196,7 @@ void MasterStepContainer2::removeGuest()
                 MasterUtil::setGuestField(*stay, name, MasterUtil::guestField(next, name));
         }
         stay->masterLiveList.removeAt(qMax(0, index - 1));
-        shown = qMax(0, index - 1);
-        showGuests();
-        show(shown);
-        stay.edited();
+        turnTo(qMax(0, index - 1));
     };
     TheAlert::ask(LanguageUtil::getMessage(Language::text("ok_delete_one_house_msg"), guest().masterGuest.name),
                   {whileOpen(), remove});
@@ -216,16 +210,24 @@ void MasterStepContainer2::removed(const FMasterDto &gone, const FMasterDto &lef
     if (stay->masterBase.id != left.masterBase.id)
         return;
     getPageValues();
-    if (!stay.isChanged())
-        return stay.replace(left);
-    // What else was typed stays.
     shown = 0;
-    stay.learn([id = gone.masterBase.id](FMasterDto &stay) {
-        stay.masterLiveList.removeIf([id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
-    });
+    if (!stay.isChanged())
+        stay.replace(left);
+    else // What else was typed stays.
+        stay.learn([id = gone.masterBase.id](FMasterDto &stay) {
+            stay.masterLiveList.removeIf([id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
+        });
+    turnTo(0);
+}
+
+void MasterStepContainer2::turnTo(int index)
+{
+    shown = index;
     showGuests();
-    show(0);
+    form->showMore(false);
+    show(index);
     nameinput->setFocus();
+    stay.edited();
 }
 
 const ScannedGuest *MasterStepContainer2::documentOf(const QString &idNo) const { return warnBtn->document(idNo); }

@@ -42,6 +42,8 @@ private:
     // Changes a guest for an answer that came, whoever is shown by now. What is being typed stays.
     void change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);
     void removeGuest();
+    // After somebody came or went.
+    void turnTo(int index);
     void removed(const FMasterDto &gone, const FMasterDto &left);
 
     void searchName(const QString &typed, const SuggestAnswer &answer);
