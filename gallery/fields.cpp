@@ -1,5 +1,6 @@
 #include "pages.h"
 #include "ui/icon.h"
+#include "ui/inputs.h"
 
 #include <QComboBox>
 #include <QDateEdit>
@@ -19,6 +20,7 @@ QWidget *fields()
     };
     line("", [](QLineEdit *edit) { edit->setText("Grace Lin 林晓雯"); });
     line("empty", [](QLineEdit *) {});
+    table->add<NameTextInput, QStyleOptionFrame>("name", [](NameTextInput *) {});
     line("search", [](QLineEdit *edit) { edit->addAction(icon("search"), QLineEdit::TrailingPosition); });
     line("to empty", [](QLineEdit *edit) {
         edit->setText("1208");

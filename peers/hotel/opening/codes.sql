@@ -116,6 +116,7 @@ insert into code_country(code, descript, descript_en, help_code, short_code, iso
 ('KR', '韩国', 'South Korea', 'HG', 'KOR', 'KOR', '82', 'T'), ('GN', '几内亚', 'Guinea', 'JNY', 'GIN', 'GIN', '224', 'T'),
 ('GQ', '赤道几内亚', 'Equatorial Guinea', 'CDJNY', 'GNQ', 'GNQ', '240', 'T'),
 ('AU', '澳大利亚', 'Australia', 'ODLY', 'AUS', 'AUS', '61', 'T'), ('CA', '加拿大', 'Canada', 'JND', 'CAN', 'CAN', '1', 'T');
+update code_country set language = iif(is_foreign = 'F', 'C', iif(code = 'KR', 'K', 'E'));
 
 insert into code_currency(code, descript, descript_en, base, buying_rate, selling_rate) values
 ('CNY', '人民币', 'Renminbi', 1, 1, 1), ('USD', '美元', 'US Dollar', 100, 7.1, 7.2), ('EUR', '欧元', 'Euro', 100, 7.7, 7.8);

@@ -50,7 +50,7 @@ void MasterStepContainer2::takeMember(const FMasterDto &asked, const VipGuestInf
         guest.masterBase.memberNo = member.cardNo;
         guest.masterBase.innerCardId = member.innerCardNo.toDouble();
     });
-    completeName();
+    complete();
     if (asked.serialVersionUID == stay->serialVersionUID)
         EventLocator::dispatchEvent(EventTypes::VIP_WALKIN, member, isSelf);
 }
@@ -61,7 +61,7 @@ void MasterStepContainer2::cardRead(const MemberWithCardDto &read)
     change(cardOf, [&](FMasterDto &guest) {
         MasterUtil::takeKnown(guest, guest, GuestSource::Card, QVariant::fromValue(read), false);
     });
-    completeName();
+    complete();
     VipGuestInfoDto member;
     member.innerCardNo = card.innerCardNo;
     member.cardNo = card.cardNo;

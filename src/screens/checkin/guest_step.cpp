@@ -87,9 +87,9 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
                     if (guest.masterGuest.idNo == asked.masterGuest.idNo)
                         MasterUtil::takeKnown(guest, asked, source, known, hasDocument);
                 });
-                completeName();
+                complete();
             });
-    followLanguage(this, [this] { showGuests(); });
+    followLanguage(this, [this] { form->acceptFields(); });
 }
 
 FMasterDto &MasterStepContainer2::guestAt(int index) { return index == 0 ? *stay : stay->masterLiveList[index - 1]; }
@@ -259,35 +259,35 @@ void MasterStepContainer2::nameLeft()
     const auto idNo = value(chosen, "idNo").toString();
     if (const auto *document = documentOf(idNo); document && !value(chosen, "id").isValid())
         return scanned(*document);
+    become(idNo, [&](FMasterDto &guest) { MasterUtil::takeKnown(guest, guest, GuestSource::Search, chosen, false); });
+}
+
+void MasterStepContainer2::scanned(const ScannedGuest &document)
+{
+    become(document.idNo, [&](FMasterDto &guest) { MasterUtil::takeScan(guest.masterGuest, document); });
+}
+
+void MasterStepContainer2::become(const QString &idNo, const std::function<void(FMasterDto &)> &fill)
+{
+    if (StayLocks(*stay).all)
+        return;
     getPageValues();
     MasterUtil::forgetOther(guest(), idNo);
-    MasterUtil::takeKnown(guest(), guest(), GuestSource::Search, chosen, false);
+    fill(guest());
     show(shown);
+    takeLanguage();
     stay.edited();
     splitName();
     warnBtn->askPhoto(idNo);
     identity->ask(guest(), true);
 }
 
-void MasterStepContainer2::scanned(const ScannedGuest &document)
-{
-    if (StayLocks(*stay).all)
-        return;
-    getPageValues();
-    MasterUtil::forgetOther(guest(), document.idNo);
-    MasterUtil::takeScan(guest().masterGuest, document);
-    show(shown);
-    stay.edited();
-    splitName();
-    warnBtn->askPhoto(document.idNo);
-    identity->ask(guest(), true);
-}
-
-// For a name that came without its Latin form.
-void MasterStepContainer2::completeName()
+// What follows from an answer that filled the guest.
+void MasterStepContainer2::complete()
 {
     if (guest().masterGuest.name2.isEmpty())
         splitName();
+    takeLanguage();
 }
 
 // The Latin name that goes with the name.
@@ -325,13 +325,15 @@ void MasterStepContainer2::idNoLeft()
     identity->ask(guest(), false);
 }
 
-// A country brings its language, unless one was chosen.
+// A country brings its language, unless another one was chosen.
 void MasterStepContainer2::takeLanguage()
 {
-    if (!guest().isNew() || !form->text("language").isEmpty())
+    const auto language = form->text("language");
+    if (!guest().isNew() || (!language.isEmpty() && language != countryLanguage))
         return;
     const auto country = static_cast<SuggestDataInput *>(form->control("nation"))->selectedItem();
-    static_cast<SuggestDataInput *>(form->control("language"))->setText(value(country, "language").toString());
+    countryLanguage = value(country, "language").toString();
+    static_cast<SuggestDataInput *>(form->control("language"))->setText(countryLanguage);
 }
 
 bool MasterStepContainer2::validate()

@@ -49,8 +49,10 @@ private:
     void searchName(const QString &typed, const SuggestAnswer &answer);
     void nameLeft();
     void scanned(const ScannedGuest &document);
+    // The guest shown is whoever has this document.
+    void become(const QString &idNo, const std::function<void(FMasterDto &guest)> &fill);
     void splitName();
-    void completeName();
+    void complete();
     void idNoLeft();
 
     // Of members and their cards
@@ -70,7 +72,8 @@ private:
     IdentityCheck *identity;
 
     int shown = 0;
-    QString oldIdNo;        // checked last
+    QString oldIdNo; // checked last
+    QString countryLanguage;
     FMasterDto cardOf;      // whose card is being read
     QVariantList onScanner; // offered as long as no name is typed
 };
