@@ -67,9 +67,9 @@ void PoliceDesk::start()
     });
 }
 
-void PoliceDesk::report(const QString &point, Num stay)
+std::function<void()> PoliceDesk::report(const QString &point, Num stay)
 {
     Kept::keep(MasterUtil::waitingReports("server"), point + stay.toString(),
                QVariantMap{{"point", point}, {"stay", stay.toDouble()}});
-    send(point, stay);
+    return [=] { send(point, stay); };
 }

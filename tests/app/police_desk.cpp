@@ -96,7 +96,7 @@ private Q_SLOTS:
         Http::postForm(QUrl(hotel.address() + "practice/trouble?call=saveInterfacePoliceByBizPoint&kind=cut"), {},
                        {this, [&](const Http::Answer &) { isBroken = true; }});
         QTRY_VERIFY(isBroken);
-        PoliceDesk::report("CHECKIN", 1001);
+        PoliceDesk::report("CHECKIN", 1001)();
         const auto note = LanguageUtil::getMessage(Language::text("police_reports_wait"), 1);
         const auto isTold = [&] {
             const auto labels = window.findChildren<QLabel *>();

@@ -19,6 +19,7 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 ('walkin', 'room_long', 'F', 'MIVO', '默认长包房', 'Long stays by default'),
 ('walkin', 'room_long_min_days', '30', 'MIVO', '长包房最少天数', 'Shortest long stay'),
 ('profile', 'cn_id_code', '01', 'MIVO', '居民身份证类型', 'Type of national identity cards'),
+('system', 'cn_id_check', 'T', 'MIVO', '校验身份证号', 'Check national identity numbers'),
 ('walkin', 'check_same_idno', 'T', 'MIVO', '检查重复证件号', 'Look for the same ID number'),
 ('walkin', 'allow_same_idno_f', 'F', 'MIVO', '允许重复证件号', 'Allow the same ID number'),
 ('walkin', 'allowIdNoEmpty', 'F', 'MIVO', '允许证件号为空', 'Allow no ID number'),

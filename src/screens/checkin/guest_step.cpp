@@ -38,7 +38,6 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
 {
     identity->setParent(this);
     nameinput->showWhenFocusIn = false;
-    nameinput->delay = 100;
     nameinput->textInput->setPlaceholderText(StaticConst::NoName);
     setText(addBtn, "add_one_house");
     setTip(subBtn, "delete_label");
@@ -71,6 +70,13 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
         cardOf = guest();
     });
     connect(memReadCard, &MemberCardReader::cardRead, this, &MasterStepContainer2::cardRead);
+    connect(identity, &IdentityCheck::declined, this, [this](const FMasterDto &asked) {
+        auto *idNoInput = static_cast<QLineEdit *>(form->control("idNo"));
+        if (form->text("idNo") != asked.masterGuest.idNo)
+            return;
+        idNoInput->setFocus();
+        idNoInput->selectAll();
+    });
     connect(identity, &IdentityCheck::memberFound, this,
             [this](const FMasterDto &asked, const VipGuestInfoDto &member, bool hasDocument) {
                 takeMember(asked, member, true, hasDocument);

@@ -84,15 +84,19 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
     // The next fields are being typed already.
     const Background background({this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
     MasterIdNoLiving::check(guest.isNew() ? Num() : guest.masterBase.id, idNo,
-                            {this, [this, idNo](bool, const QVariantList &stays) {
+                            {this, [this, guest](bool goesOn, const QVariantList &stays) {
+                                 if (!goesOn)
+                                     Q_EMIT declined(guest);
                                  const bool inHouse = std::any_of(stays.begin(), stays.end(), [](const QVariant &row) {
                                      return value(row, "sta").toString() == StaySta::IN_HOUSE;
                                  });
                                  if (!inHouse || stay->masterBase.sta != StaySta::IN_HOUSE ||
                                      LocalDBUtil::getSysOptionByCatalogItem("walkin", "allow_same_idno_f") != u"F")
                                      return;
-                                 refused.insert(idNo);
-                                 TheAlert::show(Language::text("system_set_no_one_card_to_more_house"));
+                                 refused.insert(guest.masterGuest.idNo);
+                                 TheAlert::show(Language::text("system_set_no_one_card_to_more_house"),
+                                                Language::infoAlert(), TheAlert::OK, nullptr,
+                                                {this, [this, guest](TheAlert::Button) { Q_EMIT declined(guest); }});
                              }});
 }
 

@@ -27,6 +27,8 @@ public:
 
 Q_SIGNALS:
     void impossible(const FMasterDto &asked);
+    // Others have the number, and it can't be theirs too.
+    void declined(const FMasterDto &asked);
     void memberFound(const FMasterDto &asked, const VipGuestInfoDto &member, bool hasDocument);
     void severalMembersFound(const FMasterDto &asked);
     void found(const FMasterDto &asked, GuestSource source, const QVariant &known, bool hasDocument);

@@ -246,7 +246,7 @@ void FMasterClient::followUp(const StayDesk::FollowUps &todo, const FMasterDto &
 void FMasterClient::report(const StayDesk::FollowUps::Report &report)
 {
     const auto id = report.guest.masterBase.id;
-    const auto send = [point = report.point, id] { PoliceDesk::report(point, id); };
+    const auto send = PoliceDesk::report(report.point, id);
     const auto *document = guestStep->documentOf(report.guest.masterGuest.idNo);
     if (!document || document->pic.isEmpty())
         return send();
