@@ -66,20 +66,6 @@ void prepareData(FMasterDto &stay)
         complete(linked.masterGuest, false);
 }
 
-void takeScan(MasterGuest &guest, const ScannedGuest &scan)
-{
-    guest.name = scan.name.trimmed();
-    guest.idCode = scan.idType.trimmed();
-    guest.idNo = scan.idNo.trimmed();
-    guest.street = scan.address.trimmed();
-    guest.sex = scan.sex;
-    guest.nation = scan.country;
-    guest.race = scan.race;
-    guest.division = scan.division;
-    if (scan.birth.isValid())
-        guest.birth = scan.birth.startOfDay();
-}
-
 void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Reply<> &sent)
 {
     const auto &person = guest.masterGuest;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/reply.h"
-#include "device/scan.h"
 #include "hotel/stay.h"
 
 // The guests of a stay as the hotel and the police want them.
@@ -16,9 +15,6 @@ bool hasNationalId(const MasterGuest &guest);
 QDate birthOf(const MasterGuest &guest);
 // Completes the guests before a stay is saved. What a number says of the birth counts only when it is a date.
 void prepareData(FMasterDto &stay);
-
-// Fills a guest from a scanned document.
-void takeScan(MasterGuest &guest, const ScannedGuest &scan);
 
 // Tells the police's own machine. The guest counts as reported once the report has left; `sent` hears of that.
 void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Reply<> &sent = {});

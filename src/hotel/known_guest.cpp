@@ -10,7 +10,7 @@ constexpr struct
     std::array<const char *, 5> known; // by source
     bool onDocument = false;
 } fields[] = {
-    // Profile                    IdNumber            Member         Card                                     Search
+    // Profile                    IdNumber            Member         Card                                     Chosen
     {"name", {"guestBase.name", nullptr, "name", "memberInfoDto.memberBase.name", "name"}, true},
     {"name2", {"guestBase.name2", nullptr, nullptr, "memberInfoDto.memberBase.name2"}, true},
     {"idCode", {"guestBase.idCode", nullptr, "idCode", "memberInfoDto.memberBase.idCode", "idType"}},
@@ -88,6 +88,21 @@ void MasterUtil::forgetOther(FMasterDto &guest, const QString &idNo)
         setGuestField(guest, name, QString(""));
     person.profileId = 0;
     person.photoPic = Num();
+    person.birth = QDateTime();
+}
+
+QVariantMap MasterUtil::asRow(const ScannedGuest &document)
+{
+    return {{"id", 0.},
+            {"name", document.name},
+            {"sex", document.sex},
+            {"idType", document.idType},
+            {"idNo", document.idNo},
+            {"address", document.address},
+            {"country", document.country},
+            {"race", document.race},
+            {"division", document.division},
+            {"birth", document.birth.isValid() ? document.birth.startOfDay() : QDateTime()}};
 }
 
 void MasterUtil::takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source, const QVariant &known,
@@ -98,8 +113,9 @@ void MasterUtil::takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, Guest
         const auto *field = sources[size_t(source)];
         if (!field || (onDocument && hasDocument) || guestField(guest, name) != guestField(whenAsked, name))
             continue;
-        // A chosen row is another person; the others only add what they know.
-        if (const auto fresh = knownValue(known, field); source == GuestSource::Search || !isEmpty(fresh))
+        // A chosen row is another person, of whom only the birth may be typed; the others add what they know.
+        const bool replaces = source == GuestSource::Chosen && qstrcmp(name, "birth") != 0;
+        if (const auto fresh = knownValue(known, field); replaces || !isEmpty(fresh))
             setGuestField(guest, name, fresh);
     }
     // The Latin name belongs to the other one.

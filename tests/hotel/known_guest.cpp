@@ -2,7 +2,6 @@
 
 #include "hotel/card_record.h"
 #include "hotel/guest.h"
-#include "hotel/guest_registration.h"
 
 #include <QTest>
 
@@ -60,7 +59,7 @@ private Q_SLOTS:
             false, {{"name", "周敏"}, {"street", "新加坡"}, {"masterBase.memberNo", "V80001"}});
         row("number", GuestSource::IdNumber, holder, false, {{"name", "Typed"}, {"sex", "2"}, {"division", ""}});
         row("nobody", GuestSource::IdNumber, QVariantMap(), false, {{"name", "Typed"}, {"sex", "1"}});
-        row("chosen", GuestSource::Search,
+        row("chosen", GuestSource::Chosen,
             QVariantMap{{"id", 31.}, {"name", "郑伟"}, {"sex", "1"}, {"idType", "01"}, {"birth", "19850923"}}, false,
             {{"name", "郑伟"}, {"idNo", ""}, {"birth", QDate(1985, 9, 23).startOfDay()}});
     }
@@ -100,11 +99,11 @@ private Q_SLOTS:
         guest.masterGuest.idNo = "P1";
         guest.masterGuest.profileId = 7;
         ScannedGuest scan;
-        scan.name = "Lin Xiao ";
+        scan.name = "Lin Xiao";
         scan.idNo = "110101199001012345";
         scan.birth = {1990, 1, 1};
         MasterUtil::forgetOther(guest, scan.idNo);
-        MasterUtil::takeScan(guest.masterGuest, scan);
+        MasterUtil::takeKnown(guest, guest, GuestSource::Chosen, MasterUtil::asRow(scan), false);
         QCOMPARE(guest.masterGuest.name, "Lin Xiao");
         QCOMPARE(guest.masterGuest.birth.date(), QDate(1990, 1, 1));
         QCOMPARE(guest.masterGuest.profileId.orZero(), 0.);

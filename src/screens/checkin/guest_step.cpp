@@ -60,11 +60,12 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     connect(warnBtn, &DocumentScanner::offered, this, [this](const QList<ScannedGuest> &guests) {
         onScanner.clear();
         for (const auto &guest : guests)
-            onScanner.append(QVariantMap{{"name", guest.name}, {"idNo", guest.idNo}});
+            onScanner.append(MasterUtil::asRow(guest));
         if (nameinput->text().isEmpty())
             nameinput->setSuggestDatas(onScanner);
     });
-    connect(warnBtn, &DocumentScanner::scanned, this, &MasterStepContainer2::scanned);
+    connect(warnBtn, &DocumentScanner::scanned, this,
+            [this](const ScannedGuest &document) { become(MasterUtil::asRow(document)); });
     connect(memReadCard, &QPushButton::clicked, this, [this] {
         getPageValues();
         cardOf = guest();
@@ -262,24 +263,17 @@ void MasterStepContainer2::nameLeft()
     const auto chosen = nameinput->panel()->isTouched() ? nameinput->selectedItem() : QVariant();
     if (!chosen.isValid())
         return splitName();
-    const auto idNo = value(chosen, "idNo").toString();
-    if (const auto *document = documentOf(idNo); document && !value(chosen, "id").isValid())
-        return scanned(*document);
-    become(idNo, [&](FMasterDto &guest) { MasterUtil::takeKnown(guest, guest, GuestSource::Search, chosen, false); });
+    become(chosen);
 }
 
-void MasterStepContainer2::scanned(const ScannedGuest &document)
-{
-    become(document.idNo, [&](FMasterDto &guest) { MasterUtil::takeScan(guest.masterGuest, document); });
-}
-
-void MasterStepContainer2::become(const QString &idNo, const std::function<void(FMasterDto &)> &fill)
+void MasterStepContainer2::become(const QVariant &chosen)
 {
     if (StayLocks(*stay).all)
         return;
+    const auto idNo = value(chosen, "idNo").toString();
     getPageValues();
     MasterUtil::forgetOther(guest(), idNo);
-    fill(guest());
+    MasterUtil::takeKnown(guest(), guest(), GuestSource::Chosen, chosen, false);
     show(shown);
     takeLanguage();
     stay.edited();

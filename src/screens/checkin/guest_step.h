@@ -48,9 +48,8 @@ private:
 
     void searchName(const QString &typed, const SuggestAnswer &answer);
     void nameLeft();
-    void scanned(const ScannedGuest &document);
-    // The guest shown is whoever has this document.
-    void become(const QString &idNo, const std::function<void(FMasterDto &guest)> &fill);
+    // The guest shown is who was read from a document or chosen from the list.
+    void become(const QVariant &chosen);
     void splitName();
     void complete();
     void idNoLeft();

@@ -3,6 +3,7 @@
 #include "app/police_desk.h"
 #include "app/tray.h"
 #include "base/date_utils.h"
+#include "device/scan.h"
 #include "hotel/constants.h"
 #include "hotel/event_types.h"
 #include "hotel/file_service.h"
