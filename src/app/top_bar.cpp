@@ -76,6 +76,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     setLook(cashier, "muted");
     setText(training, "basic:training");
     user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    user->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});
     auto *home = tool("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
     auto *staffLink = tool("phone", "wechat_link", windows.staffLink);
     auto *smaller = tool("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });

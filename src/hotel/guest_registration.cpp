@@ -137,7 +137,7 @@ GuestFault faultOf(const FMasterDto &stay)
     } checks[] = {
         {nameless, {"name", "name_not_null"}},
         {guest.idCode.isEmpty(), {"idCode", "card_type_not_null"}},
-        {needsIdNo && guest.idNo.isEmpty(), {"idNo", "vad_ID_No_not_null"}},
+        {needsIdNo && guest.idNo.isEmpty(), {"idNo", "dax_ID_No_not_null"}},
         {wrongMobile, {"mobile", "edit_vip_mobile_error"}},
         {guest.email.isEmpty() && option("walkin", "email_empty") == u"F", {"email", "email_cannot_be_empty"}},
         {stay.masterBase.memberNo.isEmpty() && option("walkin", "memberNo_allow_empty") == u"F",

@@ -3,6 +3,7 @@
 #include "ui/layout.h"
 #include "ui/theme.h"
 
+#include <QApplication>
 #include <QHelpEvent>
 #include <QPushButton>
 #include <QStyleOption>
@@ -77,5 +78,7 @@ void ButtonBar::setSelectedIndex(int index)
     if (auto *button = buttons.value(index)) {
         const QSignalBlocker silent(this);
         button->setChecked(true);
+        if (isAncestorOf(QApplication::focusWidget()))
+            button->setFocus();
     }
 }

@@ -254,6 +254,25 @@ private:
     QPointer<QLabel> tip;
 };
 
+// A remark goes when its field is left for another screen.
+class Remark : public QObject
+{
+public:
+    Remark(QWidget *field, QWidget *tip)
+        : QObject(tip)
+    {
+        field->installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Hide)
+            parent()->deleteLater();
+        return false;
+    }
+};
+
 } // namespace
 
 void acceptField(QWidget *field)
@@ -285,6 +304,7 @@ void remark(QWidget *field, const QString &text)
         return;
     last = makeTip(field, text);
     showTip(last, field);
+    new Remark(field, last);
     QTimer::singleShot(5000, last, &QObject::deleteLater);
 }
 

@@ -25,6 +25,7 @@ ResetCacheButton::ResetCacheButton(QWidget *parent)
     auto *folder = new QPushButton;
     setLook(folder, "link");
     ::setText(folder, "open_data_folder");
+    folder->setFocusPolicy(Qt::NoFocus); // Enter confirms
     connect(folder, &QPushButton::clicked, this,
             [] { QDesktopServices::openUrl(QUrl::fromLocalFile(storageFolder())); });
     Column{"reset_cache_info", Row{folder, stretch}, restart->okCancel([this] { confirm(); })}.attachTo(

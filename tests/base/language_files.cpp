@@ -128,7 +128,7 @@ private:
             "|(?<layout>\\b(?:Column|Row|Form)\\s*\\{)");
         static const QRegularExpression token("\"((?:[^\"\\\\]|\\\\.)*)\"|'.'|[(){},]");
         static const QRegularExpression name("^(basic:)?[A-Za-z]\\w*$");
-        static const QRegularExpression ending("\"(\\w+_(?:gridColumn|colon|label|lable|vy_\\w+))\"");
+        static const QRegularExpression ending("\"(\\w+_(?:gridColumn|colon|label|lable|not_null|vy_\\w+))\"");
 
         source.remove(comment);
         QStringList keys;

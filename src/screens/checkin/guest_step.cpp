@@ -205,7 +205,9 @@ void MasterStepContainer2::removeGuest()
         stay->masterLiveList.removeAt(qMax(0, index - 1));
         turnTo(qMax(0, index - 1));
     };
-    TheAlert::ask(LanguageUtil::getMessage(Language::text("ok_delete_one_house_msg"), guest().masterGuest.name),
+    const auto name = guest().masterGuest.name;
+    TheAlert::ask(LanguageUtil::getMessage(Language::text("ok_delete_one_house_msg"),
+                                           name.isEmpty() ? StaticConst::NoName : name),
                   {whileOpen(), remove});
 }
 
@@ -303,7 +305,7 @@ void MasterStepContainer2::splitName()
     if (guest().masterGuest.name.isEmpty())
         return take({});
     NameSplitUtil::splitName(guest().masterGuest.name,
-                             {this, [take](const TextInputEvent &name) { take(name.name2().left(60)); }});
+                             {this, [take](const TextInputEvent &name) { take(name.name2().trimmed().left(60)); }});
 }
 
 void MasterStepContainer2::idNoLeft()

@@ -56,7 +56,6 @@ RegisterView::RegisterView()
            spacing(Theme::size(Theme::Gap)),
            forms,
            errorMsg,
-           stretch,
            Row{{registerButton, 2}, {cancel, 1}},
            spacing(Theme::size(Theme::Gap))}
         .attachTo(this);
