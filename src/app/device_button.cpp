@@ -1,6 +1,7 @@
 #include "app/device_button.h"
 
 #include "base/language.h"
+#include "ui/form.h"
 #include "ui/icon.h"
 #include "ui/texts.h"
 
@@ -10,6 +11,7 @@ DeviceButton::DeviceButton(const char *icon, const char *textKey)
     setLook(this, "quiet");
     setFocusPolicy(Qt::TabFocus); // the typing goes on where it was
     ::setText(this, textKey);
+    connect(this, &QPushButton::clicked, this, [this] { isPressed = true; });
     setState();
 }
 
@@ -25,4 +27,6 @@ void DeviceButton::setState(const QString &error)
 {
     setIcon(::icon(icon, error.isEmpty() ? Theme::Green : Theme::Error));
     setToolTip(error);
+    if (std::exchange(isPressed, false) && !error.isEmpty())
+        remark(this, error);
 }

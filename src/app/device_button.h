@@ -5,6 +5,7 @@
 #include <QPushButton>
 
 // A button for a device of the workstation. Its colour tells whether the device can be reached, and its tip why not.
+// Who pressed it is told at once.
 class DeviceButton : public QPushButton
 {
     Q_OBJECT
@@ -22,5 +23,6 @@ protected:
 
 private:
     const char *const icon;
+    bool isPressed = false;
     QPointer<DeviceChannel> device;
 };

@@ -52,7 +52,6 @@ MiddleContent::MiddleContent(const QList<Screen> &screens, QWidget *parent)
 {
     area = this;
     addWidget(new QWidget);
-    setFocusPolicy(Qt::ClickFocus);
     connect(Language::object(), &Language::changed, this, &MiddleContent::refresh);
 }
 

@@ -3,6 +3,7 @@
 #include "hotel/shared_state.h"
 #include "hotel/stay.h"
 
+#include <QLineEdit>
 #include <QTest>
 
 namespace {
@@ -58,6 +59,20 @@ private Q_SLOTS:
         QCOMPARE(area.currentKey(), "a");
         QCOMPARE(page(), 1);
         QVERIFY(!area.canForward() && !area.canBackward());
+    }
+
+    void aClickBesideTheFieldsDoesNotEndTheTyping()
+    {
+        MiddleContent area(screens);
+        area.resize(300, 300);
+        area.show();
+        area.openView("a");
+        QLineEdit field(area.currentClient());
+        field.show();
+        QVERIFY(QTest::qWaitForWindowActive(&area));
+        field.setFocus();
+        QTest::mouseClick(area.currentClient(), Qt::LeftButton, {}, {250, 250});
+        QVERIFY(field.hasFocus());
     }
 
     void opensTheShownScreenAgainOnlyWithData()

@@ -62,11 +62,17 @@ public:
         setLook(unsaved, "error");
         auto *roomLine = line(room.isEmpty() ? room : room + u' ' + textOf(stay, {"masterBase.rmtype"}));
 
-        Column lines{Row{noMargin, {title, 1}, roomLine, unsaved, notSaved, spacing(Theme::IconButton)},
-                     Form{"tray_guest_name", line(textOf(stay, {"masterGuest.name"})), "tray_guest_arr",
-                          line(day("masterBase.arr")), br, "tray_guest_mobile",
-                          line(textOf(stay, {"masterGuest.mobile", "masterBase.mobile"})), "tray_guest_dep",
-                          line(day("masterBase.dep"))}};
+        Form details{"tray_guest_name",
+                     line(textOf(stay, {"masterGuest.name"})),
+                     "tray_guest_arr",
+                     line(day("masterBase.arr")),
+                     br,
+                     "tray_guest_mobile",
+                     line(textOf(stay, {"masterGuest.mobile", "masterBase.mobile"})),
+                     "tray_guest_dep",
+                     line(day("masterBase.dep"))};
+        details->measures.paddingRight = 5; // the same columns in all cards
+        Column lines{Row{noMargin, {title, 1}, roomLine, unsaved, notSaved, spacing(Theme::IconButton)}, details};
         lines->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(6), Theme::size(6), Theme::size(6));
         setContent(lines);
         for (auto *mark : {unsaved, notSaved})
@@ -77,7 +83,6 @@ public:
         discard->setIcon(::icon("close"));
         setTip(discard, "tray_give_up");
         connect(discard, &QToolButton::clicked, this, [id = item.id] { TrayManager::getInstance().removeTray(id); });
-        setFixedHeight(Theme::size(120));
     }
 
 protected:
@@ -168,7 +173,9 @@ void TrayPanel::showCards()
     }
     empty->setVisible(items.isEmpty());
     const int most = 3; // the others scroll
-    area->setFixedHeight(Theme::size(items.isEmpty() ? 60 : 128 * std::min(most, int(items.size()))));
+    const int shown = std::min(most, int(items.size()));
+    area->setFixedHeight(shown ? shown * (cards->itemAt(0)->sizeHint().height() + cards->spacing()) - cards->spacing()
+                               : Theme::size(60));
     if (hadFocus)
         focusStart();
 }
