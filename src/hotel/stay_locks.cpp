@@ -11,8 +11,7 @@ StayLocks::StayLocks(const FMasterDto &stay)
     const bool open = stay.isNew() || base.sta == StaySta::RESERVED || base.sta == StaySta::IN_HOUSE;
     const bool byCentre = !base.crsNo.trimmed().isEmpty() && off("reserve", "crs_reserve_type_modify");
     all = stay.isHistory() || !open || base.rsvClass == StayClass::HOUSE_ACCOUNT;
-    arrival = all || stay.isHrs8Tp() ||
-              (!stay.isNew() && base.sta != StaySta::RESERVED); // who is here can't arrive another day
+    arrival = all || stay.isHrs8Tp() || base.sta != StaySta::RESERVED; // who is here can't arrive another day
     departure = all || stay.isHrs8Tp() || stay.isOnlineCredit();
     leaveTime = departure || off("reserve", "f_allow_edit_dep_time");
     rate = all || byCentre;

@@ -27,18 +27,20 @@ void StayTime::keepOrder()
 
 bool isOpenAt(const QString &windows, const QTime &time)
 {
-    if (windows.isEmpty())
-        return true;
-    for (const auto &window : windows.split(u',')) {
+    bool open = true;
+    for (const auto &window : windows.split(u',', Qt::SkipEmptyParts)) {
         const auto times = window.split(u'-');
+        const auto from = QTime::fromString(times.value(0).trimmed(), "H:m");
+        const auto to = QTime::fromString(times.value(1).trimmed(), "H:m");
         if (times.size() != 2)
-            return true;
-        const auto from = QTime::fromString(times[0].trimmed(), "H:m");
-        const auto to = QTime::fromString(times[1].trimmed(), "H:m");
-        if (from.isValid() && to.isValid() && time >= from && time <= to)
-            return true;
+            open = true;
+        else if (from.isValid() && to.isValid()) {
+            open = time >= from && time <= to;
+            if (open)
+                return true;
+        }
     }
-    return false;
+    return open;
 }
 
 QTime checkOutTime(const QString &text)

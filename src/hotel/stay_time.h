@@ -24,8 +24,8 @@ struct StayTime
     void keepOrder();
 };
 
-// "T": the hotel rents rooms by the hour only then. The windows read "08:00-12:00,14:00-18:00"; an empty text is
-// always.
+// Whether the hotel rents rooms by the hour then. The windows read "08:00-12:00,14:00-18:00"; what isn't a window
+// closes nothing.
 bool isOpenAt(const QString &windows, const QTime &time);
 
 // "13:30" of a member's card, whatever follows; invalid for other texts.

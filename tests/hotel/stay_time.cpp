@@ -54,7 +54,8 @@ private Q_SLOTS:
         QVERIFY(isOpenAt(windows, {12, 0}));
         QVERIFY(!isOpenAt(windows, {13, 0}));
         QVERIFY(isOpenAt(windows, {14, 0}));
-        QVERIFY(isOpenAt("", {3, 0}));
+        for (const auto *always : {"", "08:00", "8 to 12"})
+            QVERIFY(isOpenAt(always, {3, 0}));
     }
 };
 

@@ -29,5 +29,5 @@ from (select r.*, m.id as accnt, iif(m.id is null, 'V', 'O') as occ_sta, t.descr
 drop view if exists day_use;
 create view day_use as select c.code, c.code as rate_code, t.code as rmtype, t.descript, t.descript_en, 4 as base_hour,
     round(t.rate * c.share) as base_rate, 1 as unit_hour, round(t.rate * c.share / 5) as unit_rate, 8 as max_hour,
-    '08:00' as open_time, c.src, c.market, t.quantity as sellable, 'F' as is_halt
+    '00:00-23:59' as open_time, c.src, c.market, t.quantity as sellable, 'F' as is_halt
 from code_ratecode c, room_type t where c.is_dayuse = 'T' and c.is_halt = 'F';

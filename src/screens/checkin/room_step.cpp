@@ -12,11 +12,14 @@
 #include "local/options.h"
 #include "ui/button_bar.h"
 #include "ui/date_field.h"
-#include "ui/form.h"
 #include "ui/inputs.h"
 #include "ui/layout.h"
 #include "ui/suggest_data_input.h"
 #include "ui/suggest_lists.h"
+#include "ui/the_alert.h"
+#include "ui/theme.h"
+
+#include <QKeyEvent>
 
 namespace {
 
@@ -55,6 +58,7 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay)
     , depDf(new DateField)
     , arrTime(new TimeField)
     , depTime(new TimeField)
+    , upgradeRow(new QWidget)
 {
     const auto rmtypes = [this](const SuggestAnswer &answer) {
         if (byHour()) {
@@ -80,6 +84,12 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay)
     roomChgReason = new SuggestDataInput(
         SuggestCodeBase, [] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql("upgrade_reason"); });
 
+    auto *cancelUpgradeButton = new QPushButton;
+    setText(cancelUpgradeButton, "cancelLabel");
+    setLook(cancelUpgradeButton, "link");
+    connect(cancelUpgradeButton, &QPushButton::clicked, this, &MasterStepContainer1::cancelUpgrade);
+    Row{noMargin, {upRmtypeInput, 1}, cancelUpgradeButton}.attachTo(upgradeRow);
+
     Column{rbgRsvClass,
            WideForm{"inlive_days_colon",
                     livedayNum,
@@ -99,13 +109,14 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay)
                     rmnoInput,
                     br,
                     "house_uptype_colon",
-                    upRmtypeInput,
+                    upgradeRow,
                     "change_house_reason_colon",
                     roomChgReason},
            stretch}
         .attachTo(this);
 
     connect(rbgRsvClass, &ButtonBar::changed, this, &MasterStepContainer1::chooseClass);
+    livedayNum->installEventFilter(this);
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
         auto days = time();
         days.setNights(nights);
@@ -124,6 +135,7 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay)
     connect(rmnoInput, &DropField::changed, this, &MasterStepContainer1::rmnoChanged);
     connect(&stay, &ShownStay::departureTimeGranted, this, &MasterStepContainer1::setDepartureTime);
     connect(&stay, &ShownStay::rateFound, this, [this](const QVariant &rate) {
+        openTimeSet = byHour() ? value(rate, "openTime").toString() : QString();
         const int least = int(value(rate, "baseHour").value<Money>().cents() / 100);
         if (byHour() && least > dayuseHours->value())
             dayuseHours->setValue(least);
@@ -159,6 +171,7 @@ void MasterStepContainer1::showClass()
     const bool hours = byHour();
     dayuseHours->setVisible(hours);
     livedayNum->setVisible(!hours);
+    lock();
 }
 
 void MasterStepContainer1::setPageValues()
@@ -171,11 +184,12 @@ void MasterStepContainer1::setPageValues()
     rmtypeInput->setText(base.rmtype);
     rmnoInput->setText(base.rmno);
     upRmtypeInput->setText(base.upRmtype);
-    upRmtypeInput->setVisible(!base.upRmtype.isEmpty());
+    upgradeRow->setVisible(!base.upRmtype.isEmpty());
     roomChgReason->setText(base.upReason);
-    oldRmtype = base.rmtype;
+    oldRoom = {base.rmtype, base.rmno};
+    needRmtypeUpgrade.reset();
+    openTimeSet.clear();
     showReason();
-    lock();
 }
 
 void MasterStepContainer1::opened()
@@ -199,8 +213,10 @@ void MasterStepContainer1::opened()
 void MasterStepContainer1::lock()
 {
     const StayLocks locks(*stay);
-    arrDf->setEnabled(!locks.arrival);
-    arrTime->setEnabled(!locks.arrival);
+    // Rooms by the hour may be taken when they open.
+    const bool arrives = !locks.arrival || (byHour() && stay->isNew());
+    arrDf->setEnabled(arrives);
+    arrTime->setEnabled(arrives);
     depDf->setEnabled(!locks.departure);
     depTime->setEnabled(!locks.leaveTime);
     livedayNum->setEnabled(!locks.departure);
@@ -251,7 +267,8 @@ void MasterStepContainer1::chooseClass()
     if (byHour()) {
         days.setHours(1);
     } else {
-        days.dep = QDateTime(now.date(), QTime(12, 0));
+        const auto &first = stay.loaded();
+        days.dep = QDateTime(now.date(), first.isDayuse() ? QTime(12, 0) : first.masterBase.dep.time());
         days.setNights(isLong() ? 30 : 1);
     }
     showTime(days);
@@ -287,27 +304,61 @@ void MasterStepContainer1::departureChanged()
 
 void MasterStepContainer1::rmtypeChanged()
 {
-    if (rmtypeInput->text() == oldRmtype)
+    const auto before = oldRoom;
+    if (rmtypeInput->text() == before.rmtype)
         return;
-    oldRmtype = rmtypeInput->text();
-    rmnoInput->setText({});
+    setRoom({rmtypeInput->text(), {}});
     rmnoInput->setSuggestDatas({});
-    showReason();
-    if (upRmtypeInput->text().isEmpty())
+    if (stay->isNew())
         askRate();
+    else if (stay->masterBase.sta == StaySta::RESERVED)
+        askUpgrade(before);
+    else
+        needRmtypeUpgrade = before;
 }
 
 void MasterStepContainer1::rmnoChanged()
 {
+    const auto before = oldRoom;
     const auto type = value(rmnoInput->selectedItem(), "rmtype").toString();
-    if (!type.isEmpty() && type != rmtypeInput->text()) {
-        rmtypeInput->setText(type);
-        oldRmtype = type;
-        if (upRmtypeInput->text().isEmpty())
-            askRate();
-    }
-    showReason();
+    const bool otherType = !type.isEmpty() && type != before.rmtype;
+    setRoom({otherType ? type : before.rmtype, rmnoInput->text()});
+    if (otherType || needRmtypeUpgrade)
+        askUpgrade(std::exchange(needRmtypeUpgrade, {}).value_or(before));
     Q_EMIT stay.roomChosen();
+}
+
+void MasterStepContainer1::setRoom(const StayRoom &room)
+{
+    oldRoom = room;
+    rmtypeInput->setText(room.rmtype);
+    rmnoInput->setText(room.rmno);
+    showReason();
+}
+
+void MasterStepContainer1::askUpgrade(const StayRoom &before)
+{
+    if (!upRmtypeInput->text().isEmpty())
+        return;
+    if (stay->isNew() || (option("walkin", "rmno_upgrade_f") != u"T" && !stay->isOnlineCredit()))
+        return askRate();
+    auto *question = new RmnoChangeUpgradeView(before, stay->masterBase.realRate.toString(), oldRoom);
+    question->open(nullptr, {this, [this](const QString &paidRmtype) {
+                                 upRmtypeInput->setText(paidRmtype);
+                                 upgradeRow->setVisible(!paidRmtype.isEmpty());
+                                 if (paidRmtype.isEmpty())
+                                     askRate();
+                             }});
+}
+
+void MasterStepContainer1::cancelUpgrade()
+{
+    TheAlert::ask(Language::text("master_upgrade_cancel"), {this, [this] {
+                                                                 const auto paid = upRmtypeInput->text();
+                                                                 upRmtypeInput->setText({});
+                                                                 upgradeRow->hide();
+                                                                 setRoom({paid, {}});
+                                                             }});
 }
 
 void MasterStepContainer1::showReason()
@@ -330,22 +381,53 @@ void MasterStepContainer1::setDepartureTime(QTime at)
     showTime(days);
 }
 
-bool MasterStepContainer1::validate()
+QList<FieldCheck> MasterStepContainer1::checks() const
 {
     const auto days = time();
     const auto least = option("walkin", "room_long_min_days").toInt();
     const bool moved = !roomChgReason->isHidden();
     const bool needsRoom = byHour() || stay->masterBase.sta != StaySta::RESERVED;
-    return checkFields({
-        {livedayNum, !isLong() || livedayNum->value() >= least,
-         Language::text("room_long_min_days_error") + QString::number(least)},
-        {arrDf, days.arr.isValid(), "choise_inlive_time"},
-        {depDf, days.dep.isValid(), "choise_outhotel_time"},
-        {depDf, days.dep.date() >= days.arr.date(), "outhotel_no_lg_inlivetime"},
-        {dayuseHours, !byHour() || days.dep > days.arr, "time_input_error"},
-        {rmtypeInput, !rmtypeInput->text().isEmpty(), "house_type_not_null"},
-        {rmnoInput, !needsRoom || !rmnoInput->text().isEmpty(), "house_no_not_null"},
-        {roomChgReason, !moved || (!roomChgReason->text().isEmpty() && roomChgReason->isKnown()),
-         "change_house_reason_not_null"},
-    });
+    const bool open = !byHour() || !stay->isNew() || isOpenAt(openTimeSet, days.arr.time());
+    return {{livedayNum, !isLong() || livedayNum->value() >= least,
+             Language::text("room_long_min_days_error") + QString::number(least)},
+            {arrDf, days.arr.isValid(), "choise_inlive_time"},
+            {depDf, days.dep.isValid(), "choise_outhotel_time"},
+            {depDf, days.dep.date() >= days.arr.date(), "outhotel_no_lg_inlivetime"},
+            {dayuseHours, !byHour() || days.dep > days.arr, "time_input_error"},
+            {rmtypeInput, !rmtypeInput->text().isEmpty(), "house_type_not_null"},
+            {rmnoInput, !needsRoom || !rmnoInput->text().isEmpty(), "house_no_not_null"},
+            {roomChgReason, !moved || (!roomChgReason->text().isEmpty() && roomChgReason->isKnown()),
+             "change_house_reason_not_null"},
+            {arrTime, open, "inlive_time_noin_opened_hourroom"}};
+}
+
+bool MasterStepContainer1::validate()
+{
+    const auto all = checks();
+    return std::all_of(all.begin(), all.end(), [](const FieldCheck &check) { return checkFields({check}); });
+}
+
+// The calendar shows the day that the typed nights lead to, and Tab passes it.
+bool MasterStepContainer1::eventFilter(QObject *object, QEvent *event)
+{
+    const bool comes = event->type() == QEvent::FocusIn;
+    if (object == livedayNum && (comes || event->type() == QEvent::FocusOut)) {
+        depDf->findChild<QLineEdit *>()->setFocusPolicy(comes ? Qt::ClickFocus : Qt::StrongFocus);
+        if (comes)
+            depDf->openBeside();
+    }
+    return StayStep::eventFilter(object, event);
+}
+
+// Once the room is chosen, Enter after the nights goes on to the guest.
+void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
+{
+    const auto all = checks();
+    if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && livedayNum->hasFocus() &&
+        std::all_of(all.begin(), all.end(), [](const FieldCheck &check) { return check.valid; })) {
+        StepManager::setEnabled(StaticConst::MASTER_STEP2, true);
+        StepManager::setSelected(StaticConst::MASTER_STEP2);
+        return;
+    }
+    StayStep::keyPressEvent(event);
 }

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "hotel/stay_time.h"
+#include "screens/stay/rmno_change_upgrade_view.h"
 #include "screens/stay/stay_step.h"
+#include "ui/form.h"
 
 class ButtonBar;
 class CusNumericStepper;
@@ -21,9 +23,13 @@ public:
     void setPageValues() override;
     void getPageValues() override;
     bool validate() override;
+    bool eventFilter(QObject *object, QEvent *event) override;
 
     // The member's hour of departure, or the stored one again.
     void setDepartureTime(QTime time);
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     bool byHour() const;
@@ -36,14 +42,22 @@ private:
     void departureChanged();
     void rmtypeChanged();
     void rmnoChanged();
+    // Another room type may be an upgrade, for which the guest doesn't pay.
+    void askUpgrade(const StayRoom &before);
+    void cancelUpgrade();
+    void setRoom(const StayRoom &room);
     void askRate();
     void lock();
     void showReason();
+    QList<FieldCheck> checks() const;
 
     ButtonBar *rbgRsvClass;
     CusNumericStepper *livedayNum, *dayuseHours;
     DateField *arrDf, *depDf;
     TimeField *arrTime, *depTime;
     SuggestDataInput *rmtypeInput, *rmnoInput, *upRmtypeInput, *roomChgReason;
-    QString oldRmtype;
+    QWidget *upgradeRow;
+    StayRoom oldRoom;
+    std::optional<StayRoom> needRmtypeUpgrade; // the room before, until the new one has its number
+    QString openTimeSet;                       // when rooms are rented by the hour
 };

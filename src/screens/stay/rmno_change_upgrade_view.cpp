@@ -1,0 +1,23 @@
+#include "screens/stay/rmno_change_upgrade_view.h"
+
+#include "local/code_lists.h"
+#include "ui/texts.h"
+
+#include <QLabel>
+
+RmnoChangeUpgradeView::RmnoChangeUpgradeView(const StayRoom &before, const QString &rate, const StayRoom &after)
+    : ResultPanel("master_upgrade")
+{
+    const auto shown = [](const StayRoom &room, const QString &rate = {}) {
+        return new QLabel(QStringList{room.rmno, room.rmtype, rate}.join("   ").trimmed());
+    };
+    auto *free = new QPushButton, *paid = new QPushButton;
+    setText(free, "master_upgrade_free");
+    setText(paid, "master_upgrade_paid");
+    setDefaultButton(free);
+    connect(free, &QPushButton::clicked, this, [this, paidType = before.rmtype] { finish(paidType); });
+    connect(paid, &QPushButton::clicked, this, [this] { finish({}); });
+    Column{Form{"master_upgrade_before_info", shown(before, rate), br, "master_upgrade_after_info", shown(after)},
+           Row{stretch, free, paid}}
+        .attachTo(content());
+}
