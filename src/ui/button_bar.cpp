@@ -54,7 +54,9 @@ void ButtonBar::setTexts(const QStringList &textKeys)
         button->setMaximumWidth(Theme::size(widest));
         button->setCheckable(true);
         button->setAutoExclusive(true);
-        connect(button, &QPushButton::toggled, this, [this, index = int(buttons.size())](bool selected) {
+        button->setFocusPolicy(Qt::ClickFocus);
+        connect(button, &QPushButton::toggled, this, [this, button, index = int(buttons.size())](bool selected) {
+            button->setFocusPolicy(selected ? Qt::StrongFocus : Qt::ClickFocus);
             if (selected)
                 Q_EMIT changed(index);
         });

@@ -4,7 +4,8 @@
 
 class QPushButton;
 
-// Buttons in a row, of which one is selected. A long caption ends with "..." and is then shown whole as a tip.
+// Buttons in a row, of which one is selected. Tab goes to that one, and arrows select its neighbours. A long caption
+// ends with "..." and is then shown whole as a tip.
 class ButtonBar : public QFrame
 {
     Q_OBJECT

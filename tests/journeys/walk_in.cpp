@@ -12,8 +12,10 @@ class WalkInJourney : public QObject
         if (!journey.goTo(journey.text("inlive_days_colon")))
             return false;
         journey.type("2\t");
-        if (!journey.goTo(journey.text("room_type_colon")))
-            return false;
+        return journey.goTo(journey.text("room_type_colon")) && roomOf(journey, rmtype, listed);
+    }
+    static bool roomOf(Journey &journey, const QString &rmtype, const QString &listed)
+    {
         journey.type(rmtype);
         if (!journey.shows(journey.text("sellable")))
             return false;
@@ -112,6 +114,37 @@ private Q_SLOTS:
             }
             QVERIFY(kind.price.isEmpty() || journey.shows(kind.price));
             journey.picture(kind.category);
+            QVERIFY(checkedIn(journey));
+            journey.key("Escape");
+            QVERIFY(journey.shows("R10108"));
+        }
+    }
+
+    // By the hour, and for a month.
+    void aStayHasItsKind()
+    {
+        Journey journey("kinds");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        struct Kind
+        {
+            QString name, ratecode, price;
+        };
+        for (const auto &[name, ratecode, price] : {Kind{"hourroom", "DAY", "136.00"}, {"long_package", "LONG", ""}}) {
+            journey.key("Ctrl+W");
+            QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
+            journey.key("Shift+Tab");
+            for (int i = 0; i < (name == "hourroom" ? 1 : 2); ++i)
+                journey.key("Right");
+            QVERIFY(journey.goTo(journey.text("room_type_colon")));
+            journey.picture(name);
+            QVERIFY(roomOf(journey, "ST", "Std Twin"));
+            journey.picture(name + "-room");
+            QVERIFY(guest(journey, "Guest " + name, "P9" + ratecode));
+            QVERIFY(journey.goTo(journey.text("room_rate_code_colon")));
+            journey.type(ratecode + '\t');
+            QVERIFY(price.isEmpty() || journey.shows(price));
+            journey.picture(name + "-rate");
             QVERIFY(checkedIn(journey));
             journey.key("Escape");
             QVERIFY(journey.shows("R10108"));
