@@ -124,7 +124,9 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     if (focused != KeyTarget::get() || actsOnEnter(focused))
         return;
     auto *next = standard && standard->isVisible() ? nextField(this, focused ? focused : this) : nullptr;
-    if (auto *button = qobject_cast<QAbstractButton *>(focused))
+    // The chosen one of several has nothing left to do.
+    if (auto *button = qobject_cast<QAbstractButton *>(focused);
+        button && !(button->autoExclusive() && button->isChecked()))
         button->click();
     else if (qobject_cast<QPushButton *>(next))
         standard->click();

@@ -1,3 +1,4 @@
+#include "ui/button_bar.h"
 #include "ui/callout_panel.h"
 #include "ui/step_form.h"
 #include "ui/tile.h"
@@ -139,6 +140,19 @@ private Q_SLOTS:
         connect(panel->last, &QLineEdit::returnPressed, panel, [panel] { refuseField(panel->first, "unknown"); });
         press(Qt::Key_Return);
         QVERIFY(panel->first->hasFocus());
+    }
+
+    void enterGoesOnFromAChoiceThatIsMade()
+    {
+        auto *panel = new CalloutPanel("", button);
+        auto *choices = new ButtonBar({"yes", "no"});
+        auto *next = new QLineEdit;
+        choices->setSelectedIndex(1);
+        Column{choices, next}.attachTo(panel->content());
+        panel->open(button);
+        press(Qt::Key_Return);
+        QVERIFY(next->hasFocus());
+        QCOMPARE(choices->selectedIndex(), 1);
     }
 
     void pressOutsideClosesFreePanelsOnly()

@@ -2,6 +2,7 @@
 
 #include "local/key_value_store.h"
 #include "local/language_util.h"
+#include "ui/layout.h"
 #include "ui/texts.h"
 #include "ui/theme.h"
 
@@ -18,6 +19,9 @@ QComboBox *languagePicker()
     QObject::connect(picker, &QComboBox::activated, picker, [picker] {
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
         LanguageUtil::changeLocale(picker->currentData().toString());
+        // The next key would choose another one.
+        if (auto *field = nextField(picker->parentWidget(), picker))
+            field->setFocus();
     });
     return picker;
 }
