@@ -4,11 +4,16 @@
 
 namespace {
 
-// Deposits, their number, pre-authorised, their number, balance and consumption in one text.
-const auto summary = cell(
-    "select printf('%.2f,%d,%.2f,%d,%.2f,%.2f', total(pay), count(nullif(pay, 0)), (select total(amount - amount_use) "
-    "from accredit where accnt = ?1 and tag = 'R'), (select count(*) from accredit where accnt = ?1 and tag = 'R'), "
-    "total(charge) - total(pay), total(charge)) from account where accnt = ?1");
+// Deposits, their number, pre-authorised, their number, balance and consumption in one text, of one account or several.
+auto summary(const QString &accounts)
+{
+    return cell(qPrintable(
+        QStringLiteral("with mine as (%1) select printf('%.2f,%d,%.2f,%d,%.2f,%.2f', total(pay), "
+                       "count(nullif(pay, 0)), (select total(amount - amount_use) from accredit where accnt in "
+                       "mine and tag = 'R'), (select count(*) from accredit where accnt in mine and tag = 'R'), "
+                       "total(charge) - total(pay), total(charge)) from account where accnt in mine")
+            .replace("%1", accounts)));
+}
 
 double post(Call &call, QVariantMap line)
 {
@@ -40,8 +45,10 @@ Container listAccountByAccntWithPage(Call &call, double stay, bool thisRoom, boo
     answer.totalRows = call.store.cell("select count(*) " + from, {stay}).toInt();
     answer.firstResult = firstRow;
     answer.maxResults = pageSize;
-    answer.results = call.store.objects("select a.* " + from + " order by a.gen_date, a.id limit ?2 offset ?3",
-                                        {stay, pageSize > 0 ? pageSize : -1, firstRow});
+    answer.results =
+        call.store.objects("select a.*, (select rmno from master_base where id = a.trans_accnt) as trans_rmno " + from +
+                               " order by a.gen_date, a.id limit ?2 offset ?3",
+                           {stay, pageSize > 0 ? pageSize : -1, firstRow});
     return answer;
 }
 
@@ -96,8 +103,11 @@ void saveAccredit(Call &call, int, QVariantMap accredit, const QString &user, do
 Methods folioMethods()
 {
     return {
-        {"fAccountFacade.findPreAccountInfo", summary},
-        {"fAccountFacade.findPreAccountInfoLink", summary},
+        {"fAccountFacade.findPreAccountInfo", summary("select ?1")},
+        {"fAccountFacade.findPreAccountInfoLink",
+         summary("select l.id from master_base m join master_base l on l.id = m.id or (l.link_id > 0 and l.link_id = "
+                 "m.link_id) where m.id = ?1")},
+        {"fAccountFacade.updateTaremark", change("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.saveAccount", saveAccount},
         {"fAccountFacade.updateAccountTano", updateAccountTano},
         {"fAccountFacade.listAccountByAccntWithPage", listAccountByAccntWithPage},
@@ -135,6 +145,8 @@ Methods folioMethods()
                  .value(0);
          }},
         {"accreditFacadeService.saveAccredit", saveAccredit},
+        {"masterFacadeService.listAccreditTagR",
+         rows("select * from accredit where accnt = ?1 and accnt_type = ?2 and tag = 'R'")},
         {"rentalFacadeService.countRental", [](Call &) { return 0; }},
         {"billFacadeService.saveBillPrintLog", [](Call &) {}},
 

@@ -10,6 +10,7 @@ struct TrayData : Record
     Q_GADGET
     FIELD(Num, id) // the stay record's serialVersionUID
     FIELD(QVariant, data)
+    FIELD(QVariant, loaded) // the same before it was changed
     FIELD(QString, currentStep)
     FIELD(QString, label)
     FIELD(bool, isResrv, false)

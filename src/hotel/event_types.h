@@ -62,7 +62,12 @@ inline constexpr CommonEvent<QVariantList> DATAGRID_CHANGE{"dgDataChange"};     
 inline constexpr CommonEvent<bool, bool> AC_CUR_ROOM_SELECTED{"AC_CUR_ROOM_SELECTED"}; // this room only, valid only
 inline constexpr CommonEvent<> AC_CUR_ROOM_SELECTED_ACK{"AC_CUR_ROOM_SELECTED_ACK"};   // asks for the one above
 inline constexpr CommonEvent<QList<Num>> DATAGRID_REFRESH{"dgDataRefresh"};            // lines to select again
-inline constexpr CommonEvent<QVariantList> DATAGRID_CHANGE_AR{"dgDataChangeAr"};       // selected entries
+inline constexpr CommonEvent<Num> OPEN_ME{"openMe"}; // the other account of a transfer
+// What the shown stay owes: balance, the same less pre-authorisations, and both for the linked rooms. Asked and
+// answered.
+inline constexpr CommonEvent<> ASK_MONEY{"AskMoneyEvent"};
+inline constexpr CommonEvent<QString, QString, QString, QString> ANSWER_MONEY{"AnswerMoneyEvent"};
+inline constexpr CommonEvent<QVariantList> DATAGRID_CHANGE_AR{"dgDataChangeAr"}; // selected entries
 inline constexpr CommonEvent<> ARMASTERREFRESH{"armasterfresh"};
 inline constexpr CommonEvent<> ARLINKDEL{"arlinkdel"};
 inline constexpr CommonEvent<> ARSTEPINFO5REFRESH{"arstep5fresh"};

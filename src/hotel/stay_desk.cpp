@@ -1,9 +1,8 @@
 #include "hotel/stay_desk.h"
 
 #include "base/date_utils.h"
-#include "hotel/common_service.h"
+#include "base/language.h"
 #include "hotel/constants.h"
-#include "hotel/folio_service.h"
 #include "hotel/send_once.h"
 #include "hotel/stay_service.h"
 
@@ -44,6 +43,37 @@ bool sameGuestData(const FMasterDto &a, const FMasterDto &b)
 bool sameDocument(const FMasterDto &a, const FMasterDto &b)
 {
     return a.masterGuest.idCode == b.masterGuest.idCode && a.masterGuest.idNo == b.masterGuest.idNo;
+}
+
+// Fields in which nothing was typed follow what the hotel has now.
+template <IsRecord T>
+void follow(T &typed, const T &loaded, const T &now)
+{
+    for (const auto &field : RecordType::of<T>().fields)
+        if (sameValue(field, &typed, &loaded))
+            field.setValue(&typed, field.value(&now));
+}
+
+void followColleagues(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &now)
+{
+    follow(stay.masterBase, loaded.masterBase, now.masterBase);
+    follow(stay.masterGuest, loaded.masterGuest, now.masterGuest);
+    follow(stay.masterSub, loaded.masterSub, now.masterSub);
+    const auto in = [](const FMasterDto &room, const FMasterDto &sharer) {
+        return std::find_if(room.masterLiveList.begin(), room.masterLiveList.end(),
+                            [&](const FMasterDto &other) { return other.masterBase.id == sharer.masterBase.id; });
+    };
+    // Who was taken out of the room doesn't come back.
+    stay.masterLiveList.removeIf(
+        [&](const FMasterDto &sharer) { return !sharer.isNew() && in(now, sharer) == now.masterLiveList.end(); });
+    for (auto &sharer : stay.masterLiveList)
+        if (const auto before = in(loaded, sharer); !sharer.isNew() && before != loaded.masterLiveList.end())
+            followColleagues(sharer, *before, *in(now, sharer));
+}
+
+bool isClosed(const FMasterDto &stay)
+{
+    return isOneOf(stay.masterBase.sta, {StaySta::CHECKED_OUT, StaySta::CANCELLED, StaySta::NO_SHOW, StaySta::DELETED});
 }
 
 // The main guest, then those who share the room.
@@ -209,7 +239,8 @@ void StayDesk::load(Num id, bool history, const Reply<std::optional<FMasterDto>>
                                                 failed);
 }
 
-void StayDesk::save(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+void StayDesk::save(const FMasterDto &stay, const FMasterDto &loaded, const Reply<FMasterDto> &saved,
+                    const Reply<Fault> &failed)
 {
     const auto &base = stay.masterBase;
     if (base.rsvClass == StayClass::HOUSE_ACCOUNT)
@@ -219,32 +250,23 @@ void StayDesk::save(const FMasterDto &stay, const Reply<FMasterDto> &saved, cons
         saveReservation(stay, saved, failed);
     else if (stay.isNew())
         checkIn(stay)(saved, failed);
-    else
+    else if (loaded.isNew())
         update(stay, saved, failed);
-}
-
-void StayDesk::post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed)
-{
-    const auto same = [=](const Account &other) {
-        return other.taCode == line.taCode && other.pay == line.pay && other.charge == line.charge &&
-               DateUtils::datetimeCompare(other.genDate, line.genDate) == 0;
-    };
-    SendOnce<Num>{QStringList{"line", line.accnt.toString(), line.taCode, line.pay.toString(), line.charge.toString(),
-                              QString::number(line.genDate.toSecsSinceEpoch())}
-                      .join(u' '),
-                  [=](const Reply<Num> &done, const Reply<Fault> &failed) {
-                      AccountFacadeService::saveAccount(line, done, failed);
-                  },
-                  [=](const Reply<std::optional<Num>> &found, const Reply<Fault> &failed) {
-                      AccountFacadeService::listAccountByAccnt(
-                          line.accnt, true, true,
-                          {UserManager::whileLoggedIn(),
-                           [=](const QList<Account> &lines) {
-                               const auto it = std::find_if(lines.begin(), lines.end(), same);
-                               found(it == lines.end() ? std::nullopt : std::optional(it->id));
-                           }},
-                          failed);
-                  }}(posted, failed);
+    else
+        load(base.id, false,
+             {UserManager::whileLoggedIn(),
+              [=](const std::optional<FMasterDto> &now) {
+                  if (now && (isClosed(loaded) || !isClosed(*now))) {
+                      auto merged = stay;
+                      followColleagues(merged, loaded, *now);
+                      return update(merged, saved, failed);
+                  }
+                  Fault fault;
+                  fault.kind = Fault::Business;
+                  fault.faultString = Language::text(now ? "stay_closed_meanwhile" : "stay_gone");
+                  failed(fault);
+              }},
+             failed);
 }
 
 FMasterDto StayDesk::newSharer(const FMasterDto &main)

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/reply.h"
-#include "hotel/folio.h"
 #include "hotel/stay.h"
 #include "remote/fault.h"
 
@@ -23,10 +22,9 @@ QLatin1String screenOf(const FMasterDto &stay);
 void load(Num id, bool history, const Reply<std::optional<FMasterDto>> &loaded, const Reply<Fault> &failed = {});
 
 // Checks a walk-in in, or saves whatever else the stay is; answers it as it stands then. Nobody is checked in twice,
-// even when an answer gets lost; what was typed since then is saved all the same.
-void save(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
-// Posts a payment or a charge and answers the line's id. After a failure the same line may be sent again.
-void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed);
+// even when an answer gets lost; what was typed since then is saved all the same. What colleagues have changed since
+// the stay was loaded stays; a new record as the loaded one lets everything count as typed here.
+void save(const FMasterDto &stay, const FMasterDto &loaded, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 
 // Somebody else in the same room: same days, room and rates, no identity, nothing on the folio.
 FMasterDto newSharer(const FMasterDto &main);

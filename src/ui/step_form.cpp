@@ -134,11 +134,15 @@ void StepContainer::showStep(Step *next)
         ::setSelected(panel, panel->stepName == next->stepName);
 
     pages->setCurrentIndex(int(steps.indexOf(next)));
-    if (isVisible() && !next->isAncestorOf(window()->focusWidget())) {
-        auto *field = next->focusWidget() ? next->focusWidget() : nextField(next, next);
-        (field ? field : this)->setFocus(Qt::TabFocusReason);
-    }
+    if (isVisible() && !next->isAncestorOf(window()->focusWidget()))
+        focusStep();
     Q_EMIT stepSelected(next->stepName);
+}
+
+void StepContainer::focusStep()
+{
+    auto *field = current->focusWidget() ? current->focusWidget() : nextField(current, current);
+    (field ? field : this)->setFocus(Qt::TabFocusReason);
 }
 
 // A form that is locked leads nowhere.

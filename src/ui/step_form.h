@@ -72,6 +72,8 @@ public:
     QString selectedStepName() const;
     // Nothing happens for a disabled step.
     void setSelected(const QString &stepName);
+    // To the field of the shown step that had it last.
+    void focusStep();
     // A step and its panel.
     void setEnabled(const QString &stepName, bool enabled);
     using OCContainer::setEnabled;

@@ -1,6 +1,7 @@
 #include "practice_hotel.h"
 
 #include "base/date_utils.h"
+#include "hotel/deposits.h"
 #include "hotel/folio_service.h"
 #include "hotel/login_util.h"
 #include "hotel/room_service.h"
@@ -34,9 +35,9 @@ class WalkInTest : public QObject
             QTest::qFail("no answer", __FILE__, __LINE__);
         return answer.value_or(Answer());
     }
-    FMasterDto save(const FMasterDto &stay)
+    FMasterDto save(const FMasterDto &stay, const FMasterDto &loaded = {})
     {
-        return wait<FMasterDto>([&](auto done, auto failed) { StayDesk::save(stay, done, failed); });
+        return wait<FMasterDto>([&](auto done, auto failed) { StayDesk::save(stay, loaded, done, failed); });
     }
     void trouble(const QString &call, const QString &kind)
     {
@@ -148,7 +149,7 @@ private Q_SLOTS:
         deposit.genDate = QDateTime::currentDateTime();
         trouble("saveAccount", "cut");
         const auto post = [&] {
-            return wait<Num>([&](auto done, auto failed) { StayDesk::post(deposit, done, failed); });
+            return wait<Num>([&](auto done, auto failed) { Deposits::post(deposit, done, failed); });
         };
         const auto line = post();
         QVERIFY2(line > 0, "the answer got lost, the money didn't");
@@ -213,6 +214,51 @@ private Q_SLOTS:
         QCOMPARE(saved.masterGuest.mobile, stay.masterGuest.mobile);
         QCOMPARE(saved.masterLiveList.size(), 1);
         QCOMPARE(saved.masterLiveList.first().masterGuest.name, "Corrected");
+    }
+
+    void whatColleaguesChangeStays()
+    {
+        const auto loaded = save(somebody(freeRoom("D"), "Shared"));
+        auto theirs = loaded, ours = loaded;
+        theirs.masterBase.rmno = freeRoom("D");
+        theirs.masterBase.remark = "wants a quiet room";
+        theirs = save(theirs, loaded);
+        ours.masterGuest.mobile = "13900002222";
+        ours.masterLiveList.append(StayDesk::newSharer(ours));
+        ours.masterLiveList.first().masterGuest.name = "Friend";
+        const auto saved = save(ours, loaded);
+        QCOMPARE(saved.masterBase.rmno, theirs.masterBase.rmno);
+        QCOMPARE(saved.masterBase.remark, theirs.masterBase.remark);
+        QCOMPARE(saved.masterGuest.mobile, ours.masterGuest.mobile);
+        QCOMPARE(saved.masterLiveList.size(), 1);
+
+        // Whoever has left doesn't come back into the house.
+        hotel->store.run("update master_base set sta = 'O' where id = ?", {saved.masterBase.id.toDouble()});
+        ours = saved;
+        ours.masterBase.dep = ours.masterBase.dep.addDays(1);
+        QVERIFY(save(ours, saved).isNew());
+        QVERIFY(fault && fault->kind == Fault::Business);
+        QCOMPARE(staysIn(saved.masterBase.rmno), 0);
+    }
+
+    void anAmountIsHeldOnce()
+    {
+        const auto stay = save(somebody(freeRoom("D"), "Card"));
+        Deposits::Payment payment;
+        payment.code.code = "9120";
+        payment.amount = 1000.5;
+        payment.cardNo = "6222";
+        payment.begun = QDateTime::currentDateTime();
+        trouble("saveAccredit", "cut");
+        for (int i = 0; i < 2; ++i)
+            QVERIFY2(wait<bool>([&](auto done, auto failed) {
+                         Deposits::hold(Deposits::holdOf(stay, payment), {this, [=] { done(true); }}, failed);
+                     }),
+                     fault ? qPrintable(fault->faultString) : "");
+        QCOMPARE(wait<QString>([&](auto done, auto failed) {
+                     AccountFacadeService::findPreAccountInfo(stay.masterBase.id, done, failed);
+                 }),
+                 "0.00,0,1000.50,1,0.00,0.00");
     }
 
     void aDirtyRoomIsNamed()

@@ -17,10 +17,11 @@ create table master_guest(id integer primary key, hotel_group_id default 2, hote
 create table account(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer, subaccnt integer
     default 0, rmno text, biz_date text, gen_date text, ta_code text, ta_descript text, ta_descript_en text, arrange_code text,
     quantity integer default 1, charge numeric default 0, pay numeric default 0, cashier integer default 1, ta_no text
-    default '', ta_remark text default '', close_flag text default '', close_id integer, create_user text default '', create_datetime text);
+    default '', ta_remark text default '', close_flag text default '', close_id integer, act_flag text default '',
+    trans_flag text default '', trans_accnt integer, create_user text default '', create_datetime text);
 create index account_of on account(accnt);
-create table accredit(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer, ta_code text,
-    card_no text, amount numeric default 0, amount_use numeric default 0, tag text default 'R');
+create table accredit(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer,
+    accnt_type text default 'F', ta_code text, card_no text, amount numeric default 0, amount_use numeric default 0, tag text default 'R');
 create table fixed_charge(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt_type text, accnt integer,
     ta_code text, amount numeric, quantity numeric default 1, begin_datetime text, end_datetime text);
 create table master_stalog(id integer primary key);
@@ -103,6 +104,14 @@ select id, datetime(date(arr), n || ' days', '+23 hours', '+50 minutes'), '1000'
 where sta in ('I', 'O', 'S') and datetime(date(arr), n || ' days') < business_day.biz_date;
 insert into account(accnt, gen_date, ta_code, charge, create_user)
 select id, datetime(arr, '+3 hours'), '2020', 8 + id % 5 * 5, 'LIN' from master_base where sta in ('I', 'O') and id % 4 = 0;
+-- Two rooms belong together, and the first pays for the other's minibar.
+create temp table relatives as select min(id) as payer, max(id) as other from
+    (select id from master_base where sta = 'I' and master_id = id order by arr desc, id limit 2);
+update master_base set link_id = payer from relatives where id in (payer, other);
+insert into account(accnt, gen_date, ta_code, charge, act_flag, trans_flag, trans_accnt, create_user)
+select other, arr, '2020', 45, '', '', null, 'LIN' from relatives, master_base where id = other union all
+select other, arr, '2020', -45, 'LT', 'TO', payer, 'LIN' from relatives, master_base where id = other union all
+select payer, arr, '2020', 45, 'LT', 'FM', other, 'LIN' from relatives, master_base where id = other;
 -- Who left has settled, but for one.
 insert into account(accnt, gen_date, ta_code, pay, create_user)
 select m.id, m.dep, '9001', sum(a.charge) - sum(a.pay), 'CHEN' from master_base m join account a on a.accnt = m.id

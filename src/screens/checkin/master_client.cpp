@@ -4,6 +4,7 @@
 #include "app/tray.h"
 #include "base/date_utils.h"
 #include "device/scan.h"
+#include "hotel/common_service.h"
 #include "hotel/constants.h"
 #include "hotel/event_types.h"
 #include "hotel/file_service.h"
@@ -15,6 +16,7 @@
 #include "hotel/room_service.h"
 #include "hotel/session.h"
 #include "hotel/shared_state.h"
+#include "hotel/sql.h"
 #include "hotel/stay_query.h"
 #include "hotel/stay_rates.h"
 #include "hotel/stay_service.h"
@@ -31,6 +33,8 @@
 #include "ui/fault_message.h"
 #include "ui/shortcut.h"
 
+#include <QLabel>
+#include <QPushButton>
 #include <QTimer>
 
 namespace {
@@ -61,9 +65,14 @@ FMasterClient::FMasterClient()
               {new CheckinInfo(stay)}},
              {closeBtn, saveBtn});
     connect(rateStep, &MasterStepContainer3::completed, this, [this] {
-        if (stay->isNew())
+        if (!stay->isNew())
+            return;
+        if (savesByItself)
             save(true);
+        else
+            saveBtn->setFocus(Qt::TabFocusReason);
     });
+    connect(&stay, &ShownStay::roomChosen, this, [this] { savesByItself = true; });
     shortcut(this, Qt::ALT | Qt::Key_A, [this] {
         steps->setSelected(StaticConst::MASTER_STEP2);
         guestStep->addGuest();
@@ -82,6 +91,7 @@ void FMasterClient::opened()
         rateStep->vipWalkin(member, isSelf);
     });
     EventLocator::listen(EventTypes::VIP_WALKOUT, whileOpen(), [this] { rateStep->vipWalkOut(); });
+    savesByItself = true;
     StayScreen::opened();
     showAlerts();
 }
@@ -142,19 +152,26 @@ void FMasterClient::save(bool goingOn)
 void FMasterClient::askForRoom(bool goingOn)
 {
     stay->masterBase.isSecret = "0";
-    FRoomFacadeService::checkDirtyRooms(
-        {}, stay->masterBase.rmno, {whileOpen(), [this, goingOn](const QString &dirty) {
-                                        if (dirty.isEmpty())
-                                            return send(goingOn);
-                                        TheAlert::show(dirty + Language::text("dirty_room_live"), Language::infoAlert(),
-                                                       TheAlert::YES | TheAlert::CANCEL, nullptr,
-                                                       {whileOpen(), [this, goingOn](TheAlert::Button pressed) {
-                                                            if (pressed == TheAlert::YES)
-                                                                send(goingOn);
-                                                            else
-                                                                steps->setSelected(StaticConst::MASTER_STEP1);
-                                                        }});
-                                    }});
+    if (goingOn)
+        notice->setText(Language::text("system_auto_save"));
+    const auto answered = [this, goingOn](const QString &dirty) {
+        savesByItself = false;
+        if (dirty.isEmpty())
+            return send(goingOn);
+        TheAlert::show(dirty + Language::text("dirty_room_live"), Language::infoAlert(),
+                       TheAlert::YES | TheAlert::CANCEL, nullptr,
+                       {whileOpen(), [this, goingOn](TheAlert::Button pressed) {
+                            if (pressed == TheAlert::YES)
+                                send(goingOn);
+                            else
+                                steps->setSelected(StaticConst::MASTER_STEP1);
+                        }});
+    };
+    FRoomFacadeService::checkDirtyRooms({}, stay->masterBase.rmno, {whileOpen(), answered},
+                                        {whileOpen(), [this](const Fault &fault) {
+                                             notice->clear();
+                                             MivoUtil::showFaultMessage(fault);
+                                         }});
 }
 
 void FMasterClient::send(bool goingOn)
@@ -173,7 +190,7 @@ void FMasterClient::send(bool goingOn)
     const auto parked = trayId(*stay);
     const QPointer<FMasterClient> self(this);
     const auto isShown = [self, serial] { return self && self->openFlag() && self->stay->serialVersionUID == serial; };
-    StayDesk::save(*stay,
+    StayDesk::save(*stay, before,
                    {login,
                     [=](const FMasterDto &answer) {
                         TrayManager::getInstance().removeTray(parked);
@@ -183,6 +200,8 @@ void FMasterClient::send(bool goingOn)
                     }},
                    {login, [=](const Fault &fault) {
                         MivoUtil::showFaultMessage(fault);
+                        if (self)
+                            self->notice->clear();
                         // Another room may do.
                         if (goingOn && fault.kind == Fault::Business && isShown())
                             self->steps->setSelected(StaticConst::MASTER_STEP1);
@@ -192,7 +211,8 @@ void FMasterClient::send(bool goingOn)
 void FMasterClient::saved(const FMasterDto &before, const FMasterDto &answer, bool goingOn, bool isShown)
 {
     const auto flag = QString(QLatin1Char(RateKind::ofCategory(answer.masterBase.ratecodeCategory).flag));
-    const auto todo = StayDesk::followUps(before, answer, flag, DateUtils::serverTime().date());
+    auto todo = StayDesk::followUps(before, answer, flag, DateUtils::serverTime().date());
+    todo.freeNights &= !goingOn; // told to who pressed Save
     if (isShown) {
         auto record = answer;
         if (todo.checkedIn || todo.deposit || goingOn)
@@ -200,6 +220,7 @@ void FMasterClient::saved(const FMasterDto &before, const FMasterDto &answer, bo
         else if (record.selectedStepName.isEmpty())
             record.selectedStepName = steps->selectedStepName();
         show(record);
+        notice->setText(Language::text("comm_save_success"));
     }
     followUp(todo, answer);
     guestStep->forgetDocuments(answer);
@@ -223,10 +244,10 @@ void FMasterClient::followUp(const StayDesk::FollowUps &todo, const FMasterDto &
     if (todo.deposit)
         FMasterFacadeService::updateAbstractMasterBase({base.hotelGroupId, base.hotelId}, base, "F");
     if (todo.freeNights)
-        FMasterFacadeService::listRsvRate(
-            {}, base.rsvSrcId, base.rmtype, base.ratecode,
-            {login, [](const QList<RsvRate> &nights) {
-                 const auto night = freeNight(SuggestDatas(nights).rows, DateUtils::bizDate);
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "list_rsvrate_f", sqlText(u"a.rsv_src_id = ?", {base.rsvSrcId.toDouble()}),
+            {login, [](const QVariantList &nights) {
+                 const auto night = freeNight(nights, DateUtils::bizDate);
                  if (night.isValid())
                      TheAlert::show(DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));
              }});

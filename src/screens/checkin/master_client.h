@@ -33,4 +33,5 @@ private:
 
     MasterStepContainer2 *guestStep;
     MasterStepContainer3 *rateStep;
+    bool savesByItself = true; // once a room: who was asked about it has to press Save
 };

@@ -1,13 +1,14 @@
 #include "screens/stay/deposit_step.h"
 
+#include "app/rights.h"
 #include "base/date_utils.h"
 #include "hotel/constants.h"
 #include "hotel/event_types.h"
-#include "hotel/session.h"
-#include "hotel/stay_desk.h"
 #include "local/code_lists.h"
+#include "local/options.h"
 #include "local/pay_ways.h"
 #include "ui/amount_inputs.h"
+#include "ui/button_bar.h"
 #include "ui/fault_message.h"
 #include "ui/form.h"
 #include "ui/layout.h"
@@ -19,25 +20,45 @@
 
 AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
     : StayStep(stay, StaticConst::MASTER_STEP4, "advance_info_4")
+    , kinds(new ButtonBar({"simple_m_prePay", "pre_auth"}))
     , monTI(new NumericTextinput)
-    , codeTransactionInput(new SuggestDataInput(
-          SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.preAuth = false, .scanPay = false}); }))
+    , codeTransactionInput(new SuggestDataInput(SuggestAdvancedPayMent))
     , bank(new CodeBaseInput("bank"))
     , cardNumText(new QLineEdit)
+    , authNumText(new QLineEdit)
     , remarkText(new QLineEdit)
     , takeBtn(new QPushButton)
-    , taken(new QLabel)
+    , done(new QLabel)
 {
-    setText(takeBtn, "deposit_take");
-    setLook(taken, "muted");
+    setLook(done, "muted");
     cardNumText->setInputMethodHints(Qt::ImhLatinOnly);
-    Column{WideForm{"payment_colon", codeTransactionInput, "money_colon", monTI, br, "card_no_colon", cardNumText,
-                    "khh_colon", bank, br, "remark", remarkText},
-           Row{taken, stretch, takeBtn}, stretch}
+    Column{Row{kinds, stretch},
+           WideForm{"payment_colon", codeTransactionInput, "money_colon", monTI, br, "card_no_colon", cardNumText,
+                    "khh_colon", bank, br, "simple_m_creditNo", authNumText, br, "remark", remarkText},
+           Row{done, stretch, takeBtn}, stretch}
         .attachTo(this);
     setDefaultButton(takeBtn);
+    connect(kinds, &ButtonBar::changed, this, [this](int kind) { enter(kind == 1); });
+    connect(&stay, &ShownStay::depositAsked, this, &AdvanceReceipt::enter);
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &AdvanceReceipt::showWay);
     connect(takeBtn, &QPushButton::clicked, this, &AdvanceReceipt::take);
+}
+
+bool AdvanceReceipt::inAuth() const { return kinds->selectedIndex() == 1; }
+
+void AdvanceReceipt::enter(bool inAuth)
+{
+    inAuth = inAuth && UserManager::checkAuthAndAlert("act!accredit");
+    kinds->setSelectedIndex(inAuth);
+    setText(takeBtn, inAuth ? "preauth_take" : "deposit_take");
+    codeTransactionInput->setSuggestDatas(
+        LocalDBUtil::getPayWay2({.preAuth = inAuth, .normal = !inAuth, .scanPay = false}));
+    codeTransactionInput->setText(inAuth ? LocalDBUtil::getCreditWayItem() : LocalDBUtil::getRMBWayItem("In"));
+    begun = {};
+    done->clear();
+    showWay();
+    if (openFlag())
+        monTI->setFocus(Qt::TabFocusReason);
 }
 
 void AdvanceReceipt::setPageValues()
@@ -52,77 +73,87 @@ void AdvanceReceipt::setPageValues()
 void AdvanceReceipt::clear()
 {
     monTI->setValue(0);
-    codeTransactionInput->setText(LocalDBUtil::getRMBWayItem("In"));
     bank->setText({});
-    for (auto *field : {cardNumText, remarkText})
+    for (auto *field : {cardNumText, authNumText, remarkText})
         field->clear();
-    taken->clear();
-    begun = {};
-    showWay();
+    enter(false);
+}
+
+QString AdvanceReceipt::unfinished() const
+{
+    const Money amount = monTI->value();
+    return amount == Money(0) ? QString()
+                              : LanguageUtil::getMessage(Language::text("deposit_not_taken"), amount.toString());
 }
 
 void AdvanceReceipt::opened()
 {
     stay->selectedStepName = stepName;
-    taken->clear();
+    done->clear();
     const auto &sta = stay->masterBase.sta;
     const bool open = !stay->isNew() && !stay->isHistory() && sta != StaySta::CHECKED_OUT && sta != StaySta::CANCELLED;
-    for (QWidget *field : {static_cast<QWidget *>(monTI), static_cast<QWidget *>(codeTransactionInput),
-                           static_cast<QWidget *>(cardNumText), static_cast<QWidget *>(bank),
-                           static_cast<QWidget *>(remarkText), static_cast<QWidget *>(takeBtn)})
+    for (auto *field : findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
         field->setEnabled(open);
     monTI->setFocus(Qt::TabFocusReason);
 }
 
-QVariant AdvanceReceipt::way() const { return codeTransactionInput->selectedItem(); }
+CodeTransaction AdvanceReceipt::code() const
+{
+    return toRecord<CodeTransaction>(value(codeTransactionInput->selectedItem(), inAuth() ? "preTa" : "inTa"));
+}
 
 // Only payments by card name a card and a bank.
 void AdvanceReceipt::showWay()
 {
-    const bool byCard = value(way(), "inTa.catDept").toString() == u"T";
+    const auto way = code();
+    const bool byCard = inAuth() || way.catDept == u"T";
     cardNumText->setVisible(byCard);
-    bank->setVisible(byCard);
+    bank->setVisible(byCard && !inAuth());
+    authNumText->setVisible(inAuth());
+    const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(way.code);
+    bank->setText(byCard && link ? link->bankCode : QString());
 }
 
 void AdvanceReceipt::take()
 {
-    const auto code = toRecord<CodeTransaction>(value(way(), "inTa"));
-    const Money amount = monTI->value();
-    if (!checkFields({{codeTransactionInput, !code.code.isEmpty(), "select_pay_type"},
-                      {monTI, amount > Money(0), "enter_amount"}}))
+    const Deposits::Payment payment{
+        .code = code(),
+        .amount = monTI->value(),
+        .cardNo = cardNumText->isHidden() ? QString() : cardNumText->text().trimmed(),
+        .authNo = authNumText->isHidden() ? QString() : authNumText->text().trimmed(),
+        .bank = bank->isHidden() ? QString() : bank->text(),
+        .remark = remarkText->text().trimmed(),
+        .begun = begun.isValid() ? begun : std::max(DateUtils::serverTime(), lastBegun.addSecs(1)),
+    };
+    if (!checkFields({{codeTransactionInput, !payment.code.code.isEmpty(), "select_pay_type"},
+                      {monTI, payment.amount > Money(0), "enter_amount"}}))
         return;
-    if (!begun.isValid())
-        begun = DateUtils::localTime();
-    Account line;
-    line.accnt = stay->masterBase.id;
-    line.taCode = code.code;
-    line.arrangeCode = code.arrangeCode;
-    line.taDescript = code.descript;
-    line.taDescriptEn = code.descriptEn;
-    line.pay = amount;
-    line.rmno = stay->masterBase.rmno;
-    line.bizDate = DateUtils::bizDate;
-    line.genDate = begun;
-    line.cashier = UserManager::getCashier();
-    line.taRemark = remarkText->text();
-    line.cardNo = cardNumText->isHidden() ? QString() : cardNumText->text();
-    line.acceptBank = bank->isHidden() ? QString("") : bank->text();
+    begun = lastBegun = payment.begun;
     if (takeBtn->hasFocus())
         monTI->setFocus(); // switched off, it would hand the focus on to the next step
     takeBtn->setEnabled(false);
-    StayDesk::post(line,
-                   {this,
-                    [this, line](Num id) {
-                        takeBtn->setEnabled(true);
-                        if (stay->masterBase.id != line.accnt)
-                            return;
-                        clear();
-                        taken->setText(LanguageUtil::getMessage(Language::text("deposit_taken"), line.pay.toString()));
-                        EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {id});
-                        Q_EMIT stay.folioChanged();
-                    }},
-                   {this, [this](const Fault &fault) {
-                        takeBtn->setEnabled(true);
-                        MivoUtil::showFaultMessage(fault);
-                    }});
+
+    const auto account = stay->masterBase.id;
+    const auto finish = [this, payment, account](const QList<Num> &lines) {
+        takeBtn->setEnabled(true);
+        if (stay->masterBase.id == account)
+            taken(payment, lines);
+    };
+    const Reply<Fault> failed{this, [this](const Fault &fault) {
+                                  takeBtn->setEnabled(true);
+                                  MivoUtil::showFaultMessage(fault);
+                              }};
+    if (inAuth())
+        Deposits::hold(Deposits::holdOf(*stay, payment), {this, [finish] { finish({}); }}, failed);
+    else
+        Deposits::post(Deposits::lineOf(*stay, payment), {this, [finish](Num line) { finish({line}); }}, failed);
+}
+
+void AdvanceReceipt::taken(const Deposits::Payment &payment, const QList<Num> &lines)
+{
+    const auto text = Language::text(inAuth() ? "preauth_taken" : "deposit_taken");
+    clear();
+    done->setText(LanguageUtil::getMessage(text, payment.amount.toString()));
+    EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
+    Q_EMIT stay.folioChanged();
 }

@@ -1,14 +1,16 @@
 #pragma once
 
+#include "hotel/deposits.h"
 #include "screens/stay/stay_step.h"
 
+class ButtonBar;
 class NumericTextinput;
 class QLabel;
 class QLineEdit;
 class QPushButton;
 class SuggestDataInput;
 
-// Takes a deposit for a stay.
+// Takes a deposit for a stay, or holds an amount on the guest's card.
 class AdvanceReceipt : public StayStep
 {
     Q_OBJECT
@@ -19,18 +21,23 @@ public:
     void opened() override;
     void setPageValues() override;
     void getPageValues() override {}
+    QString unfinished() const override;
 
 private:
-    QVariant way() const;
+    bool inAuth() const;
+    void enter(bool inAuth);
+    CodeTransaction code() const;
     void showWay();
     void take();
+    void taken(const Deposits::Payment &payment, const QList<Num> &lines);
     void clear();
 
+    ButtonBar *kinds;
     NumericTextinput *monTI;
     SuggestDataInput *codeTransactionInput, *bank;
-    QLineEdit *cardNumText, *remarkText;
+    QLineEdit *cardNumText, *authNumText, *remarkText;
     QPushButton *takeBtn;
-    QLabel *taken;
+    QLabel *done;
     Num begunFor = -1;
-    QDateTime begun; // one entry is one payment, however often it is sent
+    QDateTime begun, lastBegun; // one entry is one payment, however often it is sent
 };

@@ -1,15 +1,20 @@
 #include "screens/stay/folio_step.h"
 
+#include "app/module_area.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/constants.h"
 #include "hotel/event_types.h"
 #include "hotel/folio_service.h"
+#include "hotel/stay_desk.h"
+#include "hotel/stay_service.h"
 #include "local/options.h"
+#include "screens/stay/account_remark.h"
 #include "ui/button_bar.h"
 #include "ui/grid.h"
 #include "ui/layout.h"
 #include "ui/page_bar.h"
+#include "ui/the_alert.h"
 #include "ui/theme.h"
 
 #include <QLabel>
@@ -68,6 +73,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         const auto &base = this->stay->masterBase;
         const auto &ask = this->stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
                                                   : AccountFacadeService::listAccountByAccntWithPage;
+        tellView();
         ask(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
             {whileOpen(), latest([this, show](const Container &answer) {
                  show(answer);
@@ -104,6 +110,10 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     });
     connect(typeBtnBar, &ButtonBar::changed, this, &CheckinInfo::showRows);
     connect(list, &Grid::rowsSelected, this, &CheckinInfo::select);
+    connect(list, &Grid::picked, this, [this](const QVariant &row) {
+        if (grouping() == Lines && list->selectedItems().size() == 1)
+            (new AccountRemarkWnd(toRecord<AccountTransRmDto>(row), this->stay->isHistory()))->open();
+    });
 }
 
 void CheckinInfo::opened()
@@ -114,6 +124,8 @@ void CheckinInfo::opened()
         pages->reload();
         Q_EMIT this->stay.folioChanged();
     });
+    EventLocator::listen(EventTypes::AC_CUR_ROOM_SELECTED_ACK, whileOpen(), [this] { tellView(); });
+    EventLocator::listen(EventTypes::OPEN_ME, whileOpen(), [this](Num accnt) { openOther(accnt); });
     chooseView();
     reselected.clear();
     if (stay->isNew()) {
@@ -183,6 +195,25 @@ void CheckinInfo::selectAgain()
                                            QItemSelectionModel::Select | QItemSelectionModel::Rows);
 }
 
+// What the actions on a folio go by: only its own lines, only open ones.
+void CheckinInfo::tellView()
+{
+    EventLocator::dispatchEvent(EventTypes::AC_CUR_ROOM_SELECTED, curRmBtnBar->selectedIndex() == 0,
+                                allBtnBar->selectedIndex() == 1);
+}
+
+// The account on the other side of a transfer.
+void CheckinInfo::openOther(Num accnt)
+{
+    FMasterFacadeService::findAbstractByMasterId({}, accnt, {whileOpen(), [](const std::optional<FMasterDto> &other) {
+                                                                 if (other)
+                                                                     Views::openClient(StayDesk::screenOf(*other),
+                                                                                       QVariant::fromValue(*other));
+                                                                 else
+                                                                     TheAlert::show(Language::text("stay_gone"));
+                                                             }});
+}
+
 // Totals follow the selection; a group counts with its lines.
 void CheckinInfo::select()
 {
@@ -195,6 +226,10 @@ void CheckinInfo::select()
                 chosen.append(line);
     }
     showTotals(chosen.isEmpty() ? lines : chosen);
+    QVariantList selected;
+    for (const auto &line : std::as_const(chosen))
+        selected.append(QVariant::fromValue(line));
+    EventLocator::dispatchEvent(EventTypes::DATAGRID_CHANGE, selected);
 }
 
 void CheckinInfo::showTotals(const QList<AccountTransRmDto> &counted)

@@ -30,6 +30,8 @@ private:
     void select();
     void selectAgain();
     void showTotals(const QList<AccountTransRmDto> &counted);
+    void tellView();
+    void openOther(Num accnt);
 
     ButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar;
     Grid *list;
@@ -37,5 +39,5 @@ private:
     QLabel *totals;
     QList<AccountTransRmDto> lines; // of this page
     Latest latest;
-    QList<Num> reselected;          // after lines were posted
+    QList<Num> reselected; // after lines were posted
 };

@@ -3,12 +3,12 @@
 #include "hotel/stay_desk.h"
 #include "hotel/stay_text.h"
 
-void ShownStay::replace(const FMasterDto &record, bool unsavedBefore)
+void ShownStay::replace(const FMasterDto &record, const std::optional<FMasterDto> &received)
 {
     live = std::make_shared<FMasterDto>(record);
     MivoUtil::translatePageValues(*live);
-    original = *live;
-    unsaved = unsavedBefore;
+    original = received.value_or(*live);
+    original.selectedStepName = live->selectedStepName;
     Q_EMIT replaced();
 }
 
@@ -27,4 +27,4 @@ void ShownStay::learn(Num guest, const std::function<void(FMasterDto &)> &change
     });
 }
 
-bool ShownStay::isChanged() const { return unsaved || StayDesk::isChanged(*live, original); }
+bool ShownStay::isChanged() const { return StayDesk::isChanged(*live, original); }

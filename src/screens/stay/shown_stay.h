@@ -18,8 +18,8 @@ public:
     // As it was received; tells what the user has changed.
     const FMasterDto &loaded() const { return original; }
 
-    // An unsaved record was changed before: it comes from the tray.
-    void replace(const FMasterDto &record, bool unsaved = false);
+    // A record that was changed before comes with the one that was received then.
+    void replace(const FMasterDto &record, const std::optional<FMasterDto> &received = {});
     bool isChanged() const;
     // Steps write into the record when they are left; the summaries then follow.
     void edited() { Q_EMIT changed(); }
@@ -34,6 +34,8 @@ Q_SIGNALS:
     void changed();
     // A payment or charge was posted.
     void folioChanged();
+    // The user wants to take a deposit, or to hold an amount on a card.
+    void depositAsked(bool inAuth);
 
     // "F" by nights, "D" by hours, "L" for long; chosen by the user
     void classChosen(const QString &rsvClass);
@@ -48,5 +50,4 @@ Q_SIGNALS:
 private:
     std::shared_ptr<FMasterDto> live = std::make_shared<FMasterDto>();
     FMasterDto original;
-    bool unsaved = false;
 };

@@ -6,6 +6,7 @@
 #include "ui/the_alert.h"
 #include "ui/theme.h"
 
+#include <QLabel>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QTimer>
@@ -40,13 +41,17 @@ StayScreen::StayScreen(const Kind &kind)
     : steps(new StepContainer)
     , saveBtn(new QPushButton)
     , closeBtn(new QPushButton)
+    , notice(new QLabel)
     , kind(kind)
 {
+    setLook(notice, "muted");
     setRefreshEnable(true);
     setText(saveBtn, "save");
     setText(closeBtn, "close_label");
     saveBtn->setDefault(true);
     connect(saveBtn, &QPushButton::clicked, this, [this] {
+        if (saveBtn->hasFocus())
+            steps->focusStep(); // switched off, it would hand the focus on to a button that the next Enter presses
         saveBtn->setEnabled(false);
         QTimer::singleShot(3000, saveBtn, [this] { saveBtn->setEnabled(true); });
         save();
@@ -82,7 +87,10 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
     column->addStretch();
     steps->setStepContent(content);
 
+    connect(steps, &StepContainer::stepSelected, notice, &QLabel::clear);
+
     auto *bar = new QHBoxLayout;
+    bar->addWidget(notice);
     bar->addStretch();
     for (auto *button : buttons)
         bar->addWidget(button);
@@ -108,7 +116,7 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
 
 void StayScreen::dealWithData(const QVariant &data)
 {
-    bool unsaved = false;
+    std::optional<FMasterDto> received;
     outdated = false;
     auto record = *stay;
     if (!data.isValid()) {
@@ -121,20 +129,23 @@ void StayScreen::dealWithData(const QVariant &data)
             item = *parked;
         record = toRecord<FMasterDto>(item.data);
         record.selectedStepName = item.currentStep;
-        unsaved = parked && !item.isSaved && !record.isNew();
-        outdated = !parked && !record.isNew();
+        const bool unsaved = parked && !item.isSaved;
+        if (unsaved && item.loaded.isValid())
+            received = toRecord<FMasterDto>(item.loaded);
+        outdated = !unsaved && !record.isNew();
         if (!parked && record.isNew())
             record = newRecord();
     } else {
         record = toRecord<FMasterDto>(data);
     }
-    stay.replace(record, unsaved);
+    stay.replace(record, received);
     // Before it is seen: the step that was left last must not open once more.
     begin();
 }
 
 void StayScreen::begin()
 {
+    notice->clear();
     kind.shared = stay.shared();
     setPageStatus();
     openSteps();
@@ -206,6 +217,8 @@ void StayScreen::park()
     TrayData item;
     item.id = trayId(*stay);
     item.data = QVariant::fromValue(*stay);
+    if (!stay->isNew())
+        item.loaded = QVariant::fromValue(stay.loaded());
     item.currentStep = stay->selectedStepName;
     item.label = trayLabel(*stay);
     item.isResrv = kind.isResrv;
@@ -277,10 +290,27 @@ void StayScreen::setPageStatus() { saveBtn->setVisible(!StayDesk::isReadOnly(*st
 
 void StayScreen::close()
 {
-    const auto leave = [this] { container()->pop(); };
     if (StayDesk::isReadOnly(*stay))
-        return leave();
+        return container()->pop();
     getStepValues();
+    for (const auto &page : std::as_const(pages))
+        if (const auto question = page.step ? page.step->unfinished() : QString(); !question.isEmpty()) {
+            steps->setSelected(page.step->stepName);
+            TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                           {whileOpen(),
+                            [this](TheAlert::Button pressed) {
+                                if (pressed == TheAlert::YES)
+                                    askAndLeave();
+                            }},
+                           {.defaultButtonFlag = TheAlert::NO});
+            return;
+        }
+    askAndLeave();
+}
+
+void StayScreen::askAndLeave()
+{
+    const auto leave = [this] { container()->pop(); };
     if (!stay.isChanged())
         return leave();
     TheAlert::show(Language::text("content_modify_not_save"), Language::infoAlert(),

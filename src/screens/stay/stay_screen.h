@@ -4,6 +4,7 @@
 #include "app/tray.h"
 #include "screens/stay/stay_step.h"
 
+class QLabel;
 class QPushButton;
 
 // The frame of the screens in which a stay or a reservation is made and kept: the steps of its form, a summary of each
@@ -56,9 +57,11 @@ protected:
     ShownStay stay;
     StepContainer *steps;
     QPushButton *saveBtn, *closeBtn;
+    QLabel *notice; // how far a save has come
 
 private:
     void close();
+    void askAndLeave();
     // Once more from the server, without what was typed.
     void load();
     // Offers what was typed earlier and never saved.

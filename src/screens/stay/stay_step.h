@@ -20,6 +20,9 @@ public:
     // Writes what the user changed into the record.
     virtual void getPageValues() {}
 
+    // What was begun and isn't part of the record, as a question for who closes the screen; mostly nothing.
+    virtual QString unfinished() const { return {}; }
+
     // Asked before a save, for what only the server can allow.
     virtual void confirm(const Reply<> &allowed) { allowed(); }
 

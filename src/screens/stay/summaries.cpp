@@ -1,8 +1,10 @@
 #include "screens/stay/summaries.h"
 
+#include "app/rights.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/constants.h"
+#include "hotel/event_types.h"
 #include "hotel/folio_service.h"
 #include "hotel/folio_summary.h"
 #include "hotel/rate_kind.h"
@@ -17,6 +19,7 @@
 #include "ui/theme.h"
 
 #include <QGridLayout>
+#include <QPushButton>
 
 namespace {
 
@@ -186,9 +189,20 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay)
 {
     auto *table = summaryTable(content());
     table->addWidget(linkedTitle, 0, 2);
-    const char *const captions[] = {"pre_pay_colon", "pre_auth_colon", "balance_colon"};
-    for (int row = 0; row < 3; ++row) {
-        table->addWidget(caption(captions[row]), row + 1, 0);
+    auto *preAuth = new QPushButton;
+    setLook(preAuth, "caption");
+    setCaption(preAuth, "pre_auth_colon");
+    preAuth->setFocusPolicy(Qt::NoFocus);
+    connect(preAuth, &QPushButton::clicked, this, [this] {
+        const bool allowed = UserManager::checkAuthAndAlert("act!accredit");
+        Q_EMIT this->stay.depositAsked(allowed);
+        if (allowed)
+            Q_EMIT pressed();
+    });
+    QWidget *const captions[] = {caption("pre_pay_colon"), preAuth, caption("balance_colon"),
+                                 caption("balance_with_credit_auth")};
+    for (int row = 0; row < Rows; ++row) {
+        table->addWidget(captions[row], row + 1, 0, row == PreAuth ? Qt::AlignLeft : Qt::Alignment());
         for (int column = 0; column < 2; ++column)
             table->addWidget(figures[column][row] = new ElidedLabel, row + 1, column + 1);
     }
@@ -198,6 +212,23 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay)
     };
     connect(&stay, &ShownStay::folioChanged, this, reload);
     connect(&stay, &ShownStay::replaced, this, reload);
+}
+
+void StepReciveMoney::opened()
+{
+    EventLocator::listen(EventTypes::ASK_MONEY, whileOpen(), [this] {
+        const auto text = [this](int column, Row row) {
+            return figures[column][row]->isHidden() ? QString("") : figures[column][row]->text();
+        };
+        EventLocator::dispatchEvent(EventTypes::ANSWER_MONEY, text(0, Balance), text(0, LessPreAuth), text(1, Balance),
+                                    text(1, LessPreAuth));
+    });
+}
+
+void StepReciveMoney::mouseReleaseEvent(QMouseEvent *event)
+{
+    Q_EMIT stay.depositAsked(false);
+    StaySummary::mouseReleaseEvent(event);
 }
 
 void StepReciveMoney::setPageValues()
@@ -210,6 +241,8 @@ void StepReciveMoney::setPageValues()
     latest.forget();
     latestLinked.forget();
     show(0, {});
+    singleAccount.reset();
+    linkPreAccount.reset();
     linkedTitle->hide();
     for (auto *figure : figures[1])
         figure->hide();
@@ -220,24 +253,26 @@ void StepReciveMoney::setPageValues()
 void StepReciveMoney::ask()
 {
     const Background background({this, [](const Fault &) {}});
-    AccountFacadeService::findPreAccountInfo(shownFor,
-                                             {this, latest([this](const QString &packed) { show(0, packed); })});
+    AccountFacadeService::findPreAccountInfo(shownFor, {this, latest([this](const QString &packed) {
+                                                            singleAccount = FolioSummary::of(packed);
+                                                            show(0, *singleAccount);
+                                                        })});
     if (!stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0)
         AccountFacadeService::findPreAccountInfoLink(shownFor, {this, latestLinked([this](const QString &packed) {
-                                                                    show(1, packed);
+                                                                    linkPreAccount = FolioSummary::of(packed);
+                                                                    show(1, *linkPreAccount);
                                                                     linkedTitle->show();
                                                                 })});
 }
 
-void StepReciveMoney::show(int column, const QString &packed)
+void StepReciveMoney::show(int column, const FolioSummary &sum)
 {
-    const auto sum = FolioSummary::of(packed);
     const auto counted = [](Money amount, int count) {
         return shortAmount(amount) + (count ? " (" + QString::number(count) + ')' : QString());
     };
     const QString texts[] = {counted(sum.deposit, sum.deposits), counted(sum.preAuth, sum.preAuths),
-                             shortAmount(sum.balance)};
-    for (int row = 0; row < 3; ++row) {
+                             shortAmount(sum.balance), shortAmount(sum.balanceLessPreAuth())};
+    for (int row = 0; row < Rows; ++row) {
         figures[column][row]->setText(texts[row]);
         figures[column][row]->show();
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "hotel/folio_summary.h"
 #include "screens/stay/stay_step.h"
 
 // A line of a summary: its caption, and what it says of the stay. A line without anything to say takes no room.
@@ -32,21 +33,30 @@ StaySummary *guestSummary(ShownStay &stay);
 StaySummary *rateSummary(ShownStay &stay);
 StaySummary *otherSummary(ShownStay &stay);
 
-// What was taken in advance, for the stay and for the rooms linked with it.
+// What was taken in advance, for the stay and for the rooms linked with it. A press on the pre-authorised amount leads
+// to taking one, a press elsewhere to taking a deposit.
 class StepReciveMoney : public StaySummary
 {
     Q_OBJECT
 
 public:
     explicit StepReciveMoney(ShownStay &stay);
+    void opened() override;
     void setPageValues() override;
 
+    // For the details of the stay; none before the first answer.
+    std::optional<FolioSummary> singleAccount, linkPreAccount;
+
+protected:
+    void mouseReleaseEvent(QMouseEvent *event) override;
+
 private:
+    enum Row { Deposit, PreAuth, Balance, LessPreAuth, Rows };
     void ask();
     // Of the stay, and of the linked rooms.
-    void show(int column, const QString &packed);
+    void show(int column, const FolioSummary &sum);
 
-    ElidedLabel *figures[2][3];
+    ElidedLabel *figures[2][Rows];
     ElidedLabel *linkedTitle;
     Num shownFor = -1;
     Latest latest, latestLinked;

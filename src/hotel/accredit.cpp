@@ -1,0 +1,5 @@
+#include "hotel/accredit.h"
+
+#include "moc_accredit.cpp"
+
+RECORDS(Accredit)

@@ -1,0 +1,125 @@
+#include "hotel/deposits.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/folio_service.h"
+#include "hotel/send_once.h"
+#include "hotel/stay_service.h"
+#include "local/options.h"
+#include "local/transaction_codes.h"
+
+namespace {
+
+bool sameMoment(const QDateTime &a, const QDateTime &b) { return DateUtils::datetimeCompare(a, b) == 0; }
+
+template <class Row>
+std::optional<Num> idOf(const QList<Row> &rows, const std::function<bool(const Row &)> &test)
+{
+    const auto found = std::find_if(rows.begin(), rows.end(), test);
+    return found == rows.end() ? std::nullopt : std::optional(found->id);
+}
+
+// A code may be numbered by the hotel.
+void giveNumber(Num line, const QString &taCode)
+{
+    const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
+    if (code && code->catBal == u"F" && LocalDBUtil::getSysOptionByCatalogItem("account", "ta_no_mode") == u'T')
+        AccountFacadeService::updateAccountTano(line);
+}
+
+} // namespace
+
+Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
+{
+    const auto &[code, amount, cardNo, authNo, bank, remark, begun] = payment;
+    Account line;
+    line.hotelGroupId = UserManager::getHotelGroupId();
+    line.hotelId = UserManager::getHotelId();
+    line.accnt = stay.masterBase.id;
+    line.subaccnt = 0;
+    line.rmno = stay.masterBase.rmno;
+    line.taCode = code.code;
+    line.arrangeCode = code.arrangeCode;
+    line.taDescript = code.descript;
+    line.taDescriptEn = code.descriptEn;
+    line.quantity = 1;
+    line.pay = code.catPosting == u"RF" ? Money(0) - amount : amount; // a refund
+    line.genDate = begun;
+    line.taRemark = remark;
+    if (!cardNo.isEmpty())
+        line.taRemark = (Language::text("card_no_colon") + cardNo + u' ' + remark).trimmed();
+    line.acceptBank = bank.isNull() ? QString("") : bank;
+    if (const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(code.code);
+        link && !link->arno.isEmpty() && link->arno != u"0")
+        line.cardNo = "CAR" + link->arno;
+    return line;
+}
+
+Accredit Deposits::holdOf(const FMasterDto &stay, const Payment &payment)
+{
+    Accredit held;
+    held.hotelGroupId = UserManager::getHotelGroupId();
+    held.hotelId = UserManager::getHotelId();
+    held.accnt = stay.masterBase.id;
+    held.accntType = "F";
+    held.taCode = payment.code.code;
+    held.cardNo = payment.cardNo;
+    held.authNo = payment.authNo;
+    held.expiryDate = payment.begun;
+    held.amount = payment.amount;
+    held.remark = payment.remark.isNull() ? QString("") : payment.remark;
+    return held;
+}
+
+void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed)
+{
+    const auto same = [=](const Account &other) {
+        return other.taCode == line.taCode && other.pay == line.pay && other.charge == line.charge &&
+               sameMoment(other.genDate, line.genDate);
+    };
+    auto *login = UserManager::whileLoggedIn();
+    SendOnce<Num>{QStringList{"line", line.accnt.toString(), line.taCode, line.pay.toString(), line.charge.toString(),
+                              QString::number(line.genDate.toSecsSinceEpoch())}
+                      .join(u' '),
+                  [=](const Reply<Num> &done, const Reply<Fault> &failed) {
+                      AccountFacadeService::saveAccount(line, done, failed);
+                  },
+                  [=](const Reply<std::optional<Num>> &found, const Reply<Fault> &failed) {
+                      AccountFacadeService::listAccountByAccnt(
+                          line.accnt, true, true,
+                          {login, [=](const QList<Account> &lines) { found(idOf<Account>(lines, same)); }}, failed);
+                  }}({login,
+                      [=](Num id) {
+                          giveNumber(id, line.taCode);
+                          posted(id);
+                      }},
+                     failed);
+}
+
+void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed)
+{
+    const auto account = amount.accnt.toString();
+    const auto same = [=](const Accredit &other) {
+        return other.taCode == amount.taCode && other.amount == amount.amount && other.cardNo == amount.cardNo &&
+               sameMoment(other.expiryDate, amount.expiryDate);
+    };
+    auto *login = UserManager::whileLoggedIn();
+    SendOnce<Num>{QStringList{"hold", account, amount.taCode, amount.cardNo, amount.amount.toString(),
+                              QString::number(amount.expiryDate.toSecsSinceEpoch())}
+                      .join(u' '),
+                  [=](const Reply<Num> &done, const Reply<Fault> &failed) {
+                      AccreditFacadeService::saveAccredit(0, amount, UserManager::getUserCode(), amount.accnt,
+                                                          {login, [=] { done({}); }}, failed);
+                  },
+                  [=](const Reply<std::optional<Num>> &found, const Reply<Fault> &failed) {
+                      MasterFacadeService::listAccreditTagR(account, "F",
+                                                            {login,
+                                                             [=](const QVariantList &open) {
+                                                                 QList<Accredit> all;
+                                                                 for (const auto &row : open)
+                                                                     all.append(toRecord<Accredit>(row));
+                                                                 found(idOf<Accredit>(all, same));
+                                                             }},
+                                                            failed);
+                  }}({login, [=](Num) { held(); }}, failed);
+}
