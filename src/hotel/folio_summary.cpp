@@ -53,12 +53,13 @@ QVariantList grouped(const QList<AccountTransRmDto> &lines, QString AccountTrans
                 children.append(QVariant::fromValue(line));
         }
         QVariantMap row{{"id", "group " + name},
-                        {"rmno", first.rmno},
                         {"arrangeCode", first.arrangeCode},
                         {"charge", QVariant::fromValue(charge)},
                         {"pay", QVariant::fromValue(pay)},
                         {"taRemark", QString::number(group.size()) + Language::text("pen")}};
-        if (withLines) {
+        if (!withLines) {
+            row.insert("rmno", first.rmno);
+        } else {
             row.insert("taCode", first.taCode);
             row.insert("taDescript", first.taDescript);
             row.insert("taDescriptEn", first.taDescriptEn);

@@ -24,7 +24,6 @@ AccountRemarkWnd::AccountRemarkWnd(const AccountTransRmDto &line, bool history)
     auto *other = new QPushButton;
     setText(other, "folio_open_other");
     setLook(other, "link");
-    other->setVisible(line.transAccnt.orZero() > 0);
     connect(other, &QPushButton::clicked, this, [this] {
         const auto accnt = this->line.transAccnt;
         close(false);
@@ -33,6 +32,7 @@ AccountRemarkWnd::AccountRemarkWnd(const AccountTransRmDto &line, bool history)
     remark->setPlainText(line.taRemark);
     remark->setMinimumWidth(Theme::size(320));
     Column{Row{what, stretch, other}, remark, okCancel([this] { save(); })}.attachTo(content());
+    other->setVisible(line.transAccnt.orZero() > 0);
     quitBtn = remark;
 }
 

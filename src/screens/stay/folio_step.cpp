@@ -21,10 +21,9 @@
 
 namespace {
 
-QString amount(const QVariant &line)
+QVariant amount(const QVariant &line)
 {
-    const bool payment = value(line, "arrangeCode").toString() >= u"9";
-    return value(line, payment ? "pay" : "charge").toString();
+    return value(line, value(line, "arrangeCode").toString() >= u"9" ? "pay" : "charge");
 }
 
 // Corrections are told by the time at which they were made.
@@ -43,6 +42,25 @@ QString postedBy(const QVariant &line)
     return value(line, "cashier").toString() + '-' + user;
 }
 
+QVariant balance(const QVariant &room)
+{
+    return QVariant::fromValue(value(room, "charge").value<Money>() - value(room, "pay").value<Money>());
+}
+
+const QList<GridColumn> lineColumns{{"rmno", "room_no", 75},
+                                    {"taCode", "code", 55},
+                                    {"taDescript|taDescriptEn", "descript", 130},
+                                    {.field = "charge", .title = "amount", .width = 75, .text = amount},
+                                    {.field = "genDate", .title = "datetime", .width = 125, .text = postedAt},
+                                    {.field = "createUser", .title = "user", .width = 55, .text = postedBy},
+                                    {.field = "closeFlag", .title = "account_sign", .width = 70, .text = folioFlags},
+                                    {"taRemark", "remark", 70}};
+const QList<GridColumn> roomColumns{{"rmno", "room_no", 120},
+                                    {"charge", "charge_label", 120},
+                                    {"pay", "pay_label", 120},
+                                    {.field = "balance", .title = "balance", .width = 120, .text = balance},
+                                    {"taRemark", "count", 120}};
+
 int pageSize()
 {
     const int size = LocalDBUtil::getSysOptionByCatalogItem("account", "list_account_records_f").toInt();
@@ -56,14 +74,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     , allBtnBar(new ButtonBar({}, 90))
     , curRmBtnBar(new ButtonBar)
     , typeBtnBar(new ButtonBar({}, 90))
-    , list(new Grid({{"rmno", "room_no", 80},
-                     {"taCode", "code", 60},
-                     {"taDescript|taDescriptEn", "descript", 150},
-                     {.field = "charge", .title = "amount", .width = 80, .text = amount},
-                     {.field = "genDate", .title = "datetime", .width = 125, .text = postedAt},
-                     {.field = "createUser", .title = "user", .width = 60, .text = postedBy},
-                     {.field = "closeFlag", .title = "account_sign", .width = 60, .text = folioFlags},
-                     {"taRemark", "remark", 90}}))
+    , list(new Grid)
     , pages(new PageBar(list, pageSize()))
     , totals(new QLabel)
 {
@@ -169,6 +180,9 @@ CheckinInfo::Grouping CheckinInfo::grouping() const { return Grouping(typeBtnBar
 
 void CheckinInfo::showRows()
 {
+    if (const auto &columns = grouping() == ByRoom ? roomColumns : lineColumns;
+        list->model()->columnCount() != columns.size())
+        list->setColumns(columns);
     switch (grouping()) {
     case ByRoom:
         list->setRows(folioByRoom(lines));

@@ -185,10 +185,7 @@ StaySummary *rateSummary(ShownStay &stay)
 
 StepReciveMoney::StepReciveMoney(ShownStay &stay)
     : StaySummary(stay, StaticConst::MASTER_STEP4, "advance_info_4")
-    , linkedTitle(caption("ar_link_colon"))
 {
-    auto *table = summaryTable(content());
-    table->addWidget(linkedTitle, 0, 2);
     auto *preAuth = new QPushButton;
     setLook(preAuth, "caption");
     setCaption(preAuth, "pre_auth_colon");
@@ -199,12 +196,22 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay)
         if (allowed)
             Q_EMIT pressed();
     });
-    QWidget *const captions[] = {caption("pre_pay_colon"), preAuth, caption("balance_colon"),
-                                 caption("balance_with_credit_auth")};
+    auto *table = summaryTable(content());
+    const char *const captions[Rows] = {"pre_pay_colon", "pre_auth_colon", "balance_colon", "balance_with_credit_auth"};
+    const auto add = [&](QWidget *caption, QWidget *figure) {
+        const int row = table->rowCount();
+        table->addWidget(caption, row, 0);
+        if (figure)
+            table->addWidget(figure, row, 1);
+        return caption;
+    };
+    for (int row = 0; row < Rows; ++row)
+        add(row == PreAuth ? static_cast<QWidget *>(preAuth) : caption(captions[row]),
+            figures[0][row] = new ElidedLabel);
+    linked.append(add(caption("ar_link_colon"), nullptr));
     for (int row = 0; row < Rows; ++row) {
-        table->addWidget(captions[row], row + 1, 0, row == PreAuth ? Qt::AlignLeft : Qt::Alignment());
-        for (int column = 0; column < 2; ++column)
-            table->addWidget(figures[column][row] = new ElidedLabel, row + 1, column + 1);
+        auto *figure = figures[1][row] = new ElidedLabel;
+        linked << add(caption(captions[row]), figure) << figure;
     }
     const auto reload = [this] {
         if (shownFor.isSet() && shownFor == this->stay->masterBase.id)
@@ -243,9 +250,8 @@ void StepReciveMoney::setPageValues()
     show(0, {});
     singleAccount.reset();
     linkPreAccount.reset();
-    linkedTitle->hide();
-    for (auto *figure : figures[1])
-        figure->hide();
+    for (auto *part : std::as_const(linked))
+        part->hide();
     if (id.isSet())
         ask();
 }
@@ -261,19 +267,18 @@ void StepReciveMoney::ask()
         AccountFacadeService::findPreAccountInfoLink(shownFor, {this, latestLinked([this](const QString &packed) {
                                                                     linkPreAccount = FolioSummary::of(packed);
                                                                     show(1, *linkPreAccount);
-                                                                    linkedTitle->show();
+                                                                    for (auto *part : std::as_const(linked))
+                                                                        part->show();
                                                                 })});
 }
 
-void StepReciveMoney::show(int column, const FolioSummary &sum)
+void StepReciveMoney::show(int block, const FolioSummary &sum)
 {
     const auto counted = [](Money amount, int count) {
         return shortAmount(amount) + (count ? " (" + QString::number(count) + ')' : QString());
     };
     const QString texts[] = {counted(sum.deposit, sum.deposits), counted(sum.preAuth, sum.preAuths),
                              shortAmount(sum.balance), shortAmount(sum.balanceLessPreAuth())};
-    for (int row = 0; row < Rows; ++row) {
-        figures[column][row]->setText(texts[row]);
-        figures[column][row]->show();
-    }
+    for (int row = 0; row < Rows; ++row)
+        figures[block][row]->setText(texts[row]);
 }

@@ -54,10 +54,10 @@ private:
     enum Row { Deposit, PreAuth, Balance, LessPreAuth, Rows };
     void ask();
     // Of the stay, and of the linked rooms.
-    void show(int column, const FolioSummary &sum);
+    void show(int block, const FolioSummary &sum);
 
     ElidedLabel *figures[2][Rows];
-    ElidedLabel *linkedTitle;
+    QList<QWidget *> linked; // hidden for a single room
     Num shownFor = -1;
     Latest latest, latestLinked;
 };
