@@ -149,7 +149,14 @@ void SuggestDataInput::ask()
             report();
         }
     });
-    const Background background({this, [answer](const Fault &) { answer(std::nullopt); }});
+    const Background background({this, [this, answer](const Fault &fault) {
+                                     // An empty list would say that there is nothing; the next opening asks again.
+                                     if (isDropDownOpen() && !list.free && fault.kind != Fault::Refused) {
+                                         closeDropDown();
+                                         remark(this, fault.faultString);
+                                     }
+                                     answer(std::nullopt);
+                                 }});
     source.ask(text(), {this, [answer](const SuggestDatas &rows) { answer(std::optional(rows)); }});
 }
 
