@@ -7,6 +7,7 @@
 #include "hotel/stay_service.h"
 #include "local/options.h"
 #include "local/transaction_codes.h"
+#include "remote/background.h"
 
 namespace {
 
@@ -19,9 +20,10 @@ std::optional<Num> idOf(const QList<Row> &rows, const std::function<bool(const R
     return found == rows.end() ? std::nullopt : std::optional(found->id);
 }
 
-// A code may be numbered by the hotel.
+// The hotel may number the vouchers of a code. The money is taken, whatever becomes of that.
 void giveNumber(Num line, const QString &taCode)
 {
+    const Background background({UserManager::whileLoggedIn(), [](const Fault &) {}});
     const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
     if (code && code->catBal == u"F" && LocalDBUtil::getSysOptionByCatalogItem("account", "ta_no_mode") == u'T')
         AccountFacadeService::updateAccountTano(line);

@@ -135,14 +135,14 @@ void StepContainer::showStep(Step *next)
 
     pages->setCurrentIndex(int(steps.indexOf(next)));
     if (isVisible() && !next->isAncestorOf(window()->focusWidget()))
-        focusStep();
+        focusStep(Qt::TabFocusReason);
     Q_EMIT stepSelected(next->stepName);
 }
 
-void StepContainer::focusStep()
+void StepContainer::focusStep(Qt::FocusReason reason)
 {
     auto *field = current->focusWidget() ? current->focusWidget() : nextField(current, current);
-    (field ? field : this)->setFocus(Qt::TabFocusReason);
+    (field ? field : this)->setFocus(reason);
 }
 
 // A form that is locked leads nowhere.

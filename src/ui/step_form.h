@@ -73,7 +73,7 @@ public:
     // Nothing happens for a disabled step.
     void setSelected(const QString &stepName);
     // To the field of the shown step that had it last.
-    void focusStep();
+    void focusStep(Qt::FocusReason reason);
     // A step and its panel.
     void setEnabled(const QString &stepName, bool enabled);
     using OCContainer::setEnabled;
