@@ -150,36 +150,6 @@ private Q_SLOTS:
             QVERIFY(journey.shows("R10108"));
         }
     }
-
-    void theServerDiesAndNothingIsLost()
-    {
-        Journey journey("dying-server");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
-        QVERIFY(room(journey, "ST", "Std Twin"));
-        QVERIFY(guest(journey, "Nora O'Neil", "P7001234"));
-        QVERIFY(journey.goTo(journey.text("room_rate_type")));
-
-        // The hotel has the guest, and the program doesn't hear of it.
-        journey.tellHotel("trouble?call=saveWalkIn&kind=cut");
-        QVERIFY(checkedIn(journey));
-        QTest::qWait(1500); // what follows a check-in has reached the hotel
-        journey.stopHotel();
-        journey.type("500\n\n");
-        QVERIFY(journey.shows("OK"));
-        journey.picture("no-answer");
-        journey.type("\n");
-        journey.startHotel();
-        journey.type("\n"); // the hotel's computer knows nobody any more
-        QVERIFY(journey.shows("Enter your password to unlock."));
-        journey.type("mivo\n");
-        QVERIFY(journey.hides("Enter your password to unlock."));
-        journey.picture("unlocked");
-        journey.click("Take deposit");
-        QVERIFY(journey.shows("Deposit of 500.00 taken"));
-        journey.key("Alt+6");
-        QVERIFY(journey.shows("1/1    Charge 0.00(0)    Payment 500.00(1)    Balance -500.00(1)"));
-    }
 };
 
 QTEST_GUILESS_MAIN(WalkInJourney)

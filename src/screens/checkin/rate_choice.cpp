@@ -157,7 +157,12 @@ void MasterStepContainer3::askPrice(const QString &rsvClass, const QString &rmty
     if (kind().price == RateKind::Free)
         return showPrice(0, {});
     // The next fields are being typed already.
-    const Background background({this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+    const Background background({this, [this](const Fault &fault) {
+                                     // The price of what was chosen before would be taken for this one's.
+                                     showPrice(0, {});
+                                     priceMissing = true;
+                                     MivoUtil::showFaultMessage(fault);
+                                 }});
     const auto found = [this](const auto &rate, Money amount) {
         rate ? showPrice(amount, QVariant::fromValue(*rate))
              : void(TheAlert::show(Language::text("house_price_no_define")));
@@ -179,6 +184,7 @@ void MasterStepContainer3::showPrice(Money amount, const QVariant &rate)
 {
     auto &base = stay->masterBase;
     base.rackRate = base.negoRate = base.realRate = acceptedPrice = amount;
+    priceMissing = false;
     todayprice->setValue(amount.toDouble());
     showReason();
     stay.edited();

@@ -187,6 +187,7 @@ void MasterStepContainer3::setPageValues()
     rateCodeInput->forgetSuggestDatas();
     rateField()->setText(base.ratecode);
     acceptedPrice = base.realRate;
+    priceMissing = false;
     todayprice->setValue(base.realRate.toDouble());
     const std::pair<SuggestDataInput *, QString> fields[] = {{descReasonInput, base.dscReason},
                                                              {packages, base.packages},
@@ -224,6 +225,8 @@ void MasterStepContainer3::opened()
     }
     showKind();
     askDetails();
+    if (priceMissing)
+        askPrice(stay->masterBase.rsvClass, pricedRmtype(*stay));
     auto *first = kind().price == RateKind::PerHour ? coderateHour : rateCodeCategoryInput;
     first->setFocus(Qt::TabFocusReason);
 }
@@ -337,7 +340,8 @@ bool MasterStepContainer3::validate()
         {promotionInput, rate.partner != RateKind::Promotion || given(promotionInput), "salespro_code_not_null"},
         {rateCodeInput, byHour || given(rateCodeInput), "room_rate_code_null"},
         {coderateHour, !byHour || given(coderateHour), "room_rate_code_null"},
-        {todayprice, rate.price == RateKind::Free || price == price, "houseprice_input_illeg"},
+        {todayprice, rate.price == RateKind::Free || price > 0 || (price == price && !priceMissing),
+         "houseprice_input_illeg"},
         {market, given(market), "market_code_not_null"},
         {src, given(src), "sourse_code_not_null"},
         {channel, given(channel), "ditch_not_null"},

@@ -82,6 +82,7 @@ private:
         *marketActivityInput, *codeTransactionInput;
 
     Money acceptedPrice;
+    bool priceMissing = false; // the hotel couldn't be asked
     QString preVIPCardNo;     // was found last
     QString cardPackages;     // come with the card, whatever the rate code has
     bool fixedByCard = false; // the card allows one rate code

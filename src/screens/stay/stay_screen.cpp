@@ -51,7 +51,8 @@ StayScreen::StayScreen(const Kind &kind)
     saveBtn->setDefault(true);
     connect(saveBtn, &QPushButton::clicked, this, [this] {
         if (saveBtn->hasFocus())
-            steps->focusStep(Qt::OtherFocusReason); // switched off, it would hand the focus on to a button that the next Enter presses
+            steps->focusStep(Qt::PopupFocusReason); // switched off, it would hand the focus on to a button that the
+                                                    // next Enter presses
         saveBtn->setEnabled(false);
         QTimer::singleShot(3000, saveBtn, [this] { saveBtn->setEnabled(true); });
         save();

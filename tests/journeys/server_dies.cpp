@@ -1,0 +1,100 @@
+#include "journey.h"
+
+// The hotel's server goes away at each step of a check-in. Whoever types goes on, and nothing is there twice.
+class ServerDiesJourney : public QObject
+{
+    Q_OBJECT
+
+    const QString unreachable = "The hotel's server can't be reached. Check the network and try again.";
+
+    // Reads the notices, one for each question that failed.
+    static void readOn(Journey &journey)
+    {
+        for (journey.shows("OK"); journey.texts().contains("OK"); QTest::qWait(300))
+            journey.type("\n");
+    }
+    // The hotel's computer is back, and knows nobody any more: the next question asks for the password.
+    bool returns(Journey &journey, const QString &asking)
+    {
+        journey.startHotel();
+        journey.key(asking);
+        if (!journey.shows("Enter your password to unlock."))
+            return false;
+        journey.type("mivo\n");
+        return journey.hides("Enter your password to unlock.");
+    }
+
+private Q_SLOTS:
+    void whileAGuestChecksIn()
+    {
+        Journey journey("dying-server");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.key("Ctrl+W");
+        QVERIFY(journey.goTo("Days"));
+        journey.type("2\t");
+        QVERIFY(journey.goTo("Room type"));
+        QVERIFY(journey.shows("Sellable"));
+
+        // Looking for a room
+        journey.stopHotel();
+        journey.type("ST\t");
+        QVERIFY(journey.shows(unreachable));
+        journey.picture("room");
+        readOn(journey);
+        QVERIFY(returns(journey, "F1"));
+        journey.key("F1");
+        QVERIFY(journey.shows("Std Twin"));
+        journey.key("Down");
+        journey.type("\n");
+
+        // Looking for the guest
+        QVERIFY(journey.goTo("Name"));
+        journey.stopHotel();
+        journey.type("Nora O'Neil\t");
+        QVERIFY(journey.goTo("ID type"));
+        journey.type("02\tP7001234\t");
+        readOn(journey);
+        QVERIFY(journey.shows("P7001234"));
+        journey.picture("guest");
+
+        // What the night costs isn't known, and nobody stays for nothing.
+        QVERIFY(journey.click("3. Market and sales"));
+        readOn(journey);
+        journey.key("Alt+S");
+        QVERIFY(journey.shows("Enter a valid rate."));
+        journey.picture("rate");
+        journey.key("Alt+2");
+        QVERIFY(returns(journey, "Alt+3"));
+        journey.key("Alt+2");
+        journey.key("Alt+3");
+        QVERIFY(journey.shows("388.00"));
+
+        // The hotel has the guest, and the program doesn't hear of it.
+        journey.tellHotel("trouble?call=saveWalkIn&kind=cut");
+        QVERIFY(journey.goTo("Commission code"));
+        journey.key("Tab");
+        QVERIFY(journey.shows("Take deposit"));
+        QVERIFY(journey.goTo("Amount"));
+        QTest::qWait(1500); // what follows a check-in has reached the hotel
+
+        journey.stopHotel();
+        journey.type("500\n\n");
+        readOn(journey);
+        journey.picture("deposit");
+        QVERIFY(returns(journey, "Return"));
+        QVERIFY(journey.click("Take deposit"));
+        QVERIFY(journey.shows("Deposit of 500.00 taken"));
+
+        journey.stopHotel();
+        journey.key("Alt+6");
+        readOn(journey);
+        QVERIFY(returns(journey, "F5"));
+        journey.key("F5");
+        QVERIFY(journey.shows("1/1    Charge 0.00(0)    Payment 500.00(1)    Balance -500.00(1)"));
+        journey.picture("folio");
+    }
+};
+
+QTEST_GUILESS_MAIN(ServerDiesJourney)
+#include "server_dies.moc"
