@@ -11,7 +11,9 @@ class WalkInJourney : public QObject
         journey.key("Ctrl+W");
         if (!journey.goTo(journey.text("inlive_days_colon")))
             return false;
-        journey.type("2\t");
+        journey.type("2");
+        journey.picture("stay");
+        journey.key("Tab");
         return journey.goTo(journey.text("room_type_colon")) && roomOf(journey, rmtype, listed);
     }
     static bool roomOf(Journey &journey, const QString &rmtype, const QString &listed)
