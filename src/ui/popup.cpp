@@ -308,7 +308,9 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
     }
     if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
         close();
-        return true;
+        // Beside another field it was only to be looked at, and Esc is for the screen.
+        const auto *typing = qobject_cast<QWidget *>(object);
+        return field->isAncestorOf(typing) || isAncestorOf(typing);
     }
     if (event->type() == QEvent::FocusOut) {
         const auto reason = static_cast<QFocusEvent *>(event)->reason();

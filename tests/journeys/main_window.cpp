@@ -102,7 +102,7 @@ private:
     {
         journey.key("Ctrl+W");
         QVERIFY(journey.shows("1. Stay"));
-        journey.type("2\n\n\n\n\ns");
+        journey.type("2\n\ns");
         QVERIFY(journey.shows("Standard Twin"));
         journey.type("\n");
         QVERIFY(journey.shows("703"));

@@ -98,7 +98,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("Anna Lindqvist"));
         journey.key("Ctrl+W");
         QVERIFY(journey.shows("Room type"));
-        journey.type("3\t\t\t\t\tDK");
+        journey.type("3\t\tDK");
         journey.tellHotel("lose-sessions");
         journey.type("\t"); // the field asks the hotel
         QVERIFY(journey.shows("Enter your password to unlock."));

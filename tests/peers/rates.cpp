@@ -67,7 +67,7 @@ private Q_SLOTS:
                                   "julianday(date(dep)) - julianday(date(arr)) >= 2")
                             .toDouble();
         const auto save = [&](FMasterDto stay) {
-            return wait<FMasterDto>([&](auto done) { StayDesk::save(stay, done, {}); });
+            return wait<FMasterDto>([&](auto done) { StayDesk::save(stay, {}, done, {}); });
         };
         auto stay =
             *wait<std::optional<FMasterDto>>([&](auto done) { FMasterFacadeService::findByMasterId({}, id, done); });

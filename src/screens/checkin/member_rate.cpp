@@ -4,7 +4,9 @@
 #include "hotel/rate_categories.h"
 #include "hotel/rate_kind.h"
 #include "hotel/room_service.h"
+#include "hotel/stay_time.h"
 #include "local/options.h"
+#include "remote/background.h"
 #include "screens/checkin/rate_step.h"
 #include "screens/member/list_member_query_wnd.h"
 #include "screens/stay/rate_code_select_view.h"
@@ -71,13 +73,18 @@ void MasterStepContainer3::takeCard(const QString &cardNo, bool isSelf)
                       })});
 }
 
+void MasterStepContainer3::grantDeparture(QTime at)
+{
+    if (!at.isValid())
+        return;
+    stay->masterBase.dep.setTime(at);
+    Q_EMIT stay.departureTimeGranted(at);
+}
+
 void MasterStepContainer3::takeGrants(const CardGrants &grants)
 {
     if (stay->isNew()) {
-        if (grants.checkOutTime.isValid()) {
-            stay->masterBase.dep.setTime(grants.checkOutTime);
-            Q_EMIT stay.departureTimeGranted(grants.checkOutTime);
-        }
+        grantDeparture(grants.checkOutTime);
         if (grants.keepReserveTime.isValid())
             stay->masterBase.cutoffDate = QDateTime(DateUtils::serverTime().date(), grants.keepReserveTime);
         cardPackages = grants.packages.join(u',');
@@ -132,6 +139,14 @@ void MasterStepContainer3::vipWalkin(const VipGuestInfoDto &member, bool isSelf)
         return CardFacadeService::getExtraItemByCardId(member.innerCardNo, "HRateCode", isSelf ? "T" : "F",
                                                        {this, card(use)});
     }
+    if (!member.innerCardNo.isEmpty()) {
+        const Background background({this, [](const Fault &) {}});
+        CardFacadeService::getExtraItemByCardId(member.innerCardNo, "CheckOutTime", isSelf ? "T" : "F",
+                                                {this, [this, asked = stay.shared()](const QString &time) {
+                                                     if (stay.shared() == asked)
+                                                         grantDeparture(checkOutTime(time));
+                                                 }});
+    }
     if (hasAgreedRate(*stay)) {
         preVIPCardNo = member.cardNo;
         vipnoInput->setText(member.cardNo);
@@ -150,6 +165,7 @@ void MasterStepContainer3::vipWalkin(const VipGuestInfoDto &member, bool isSelf)
 // The rate of any guest again.
 void MasterStepContainer3::vipWalkOut()
 {
+    grantDeparture(stay.loaded().masterBase.dep.time());
     if (hasAgreedRate(*stay) || kind().partner != RateKind::Member)
         return;
     const auto usual = [](const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("walkin", item); };

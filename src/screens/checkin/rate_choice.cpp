@@ -116,6 +116,8 @@ void MasterStepContainer3::takeRateDefaults()
     for (const auto &[field, code] : defaults)
         if (!code.isEmpty())
             field->setText(code);
+    getPageValues();
+    stay.edited();
 }
 
 void MasterStepContainer3::takeRatecode(const QString &code)
@@ -238,9 +240,10 @@ void MasterStepContainer3::showNights()
 void MasterStepContainer3::showTonight(const QList<RsvRate> &rows)
 {
     const auto nights = DailyRates::nightsOf(rows);
-    priceRemark->setVisible(std::adjacent_find(nights.begin(), nights.end(), [](const auto &one, const auto &next) {
-                                return one.realRate.toDouble() != next.realRate.toDouble();
-                            }) != nights.end());
+    const bool differ = std::adjacent_find(nights.begin(), nights.end(), [](const auto &one, const auto &next) {
+                            return one.realRate.toDouble() != next.realRate.toDouble();
+                        }) != nights.end();
+    priceRemark->setText(differ ? Language::text("nightly_rates_differ") : QString());
     MivoUtil::ActivityRate tonight;
     if (!stay->isNew() && !stay->masterBase.mktactCode.isEmpty())
         tonight = MivoUtil::getRealRateByMarketActivity(SuggestDatas(rows).rows);

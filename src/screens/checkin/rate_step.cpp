@@ -10,6 +10,7 @@
 #include "hotel/sql.h"
 #include "hotel/stay_locks.h"
 #include "local/code_lists.h"
+#include "local/code_texts.h"
 #include "local/options.h"
 #include "local/transaction_codes.h"
 #include "screens/stay/company_input.h"
@@ -35,7 +36,6 @@ MasterStepContainer3::MasterStepContainer3(ShownStay &stay)
 {
     makeFields();
     setText(editRsvRateBtn, "modify_label");
-    setText(priceRemark, "nightly_rates_differ");
     setLook(priceRemark, "muted");
     vipnoInput->setInputMethodHints(Qt::ImhLatinOnly);
     Row{noMargin, editRsvRateBtn, {priceRemark, 1}}.attachTo(nightsBox);
@@ -156,10 +156,7 @@ void MasterStepContainer3::makeFields()
         new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", " is_halt = 'F' AND is_nego = 'F' "));
 }
 
-const RateKind &MasterStepContainer3::kind() const
-{
-    return RateKind::ofCategory(rateCodeCategoryInput->text());
-}
+const RateKind &MasterStepContainer3::kind() const { return RateKind::ofCategory(rateCodeCategoryInput->text()); }
 
 RatePartner MasterStepContainer3::partner() const
 {
@@ -289,22 +286,26 @@ void MasterStepContainer3::getPageValues()
     // Only a card that was found counts, and it is in the record already.
     if (rate.partner == RateKind::Member && vipnoInput->isModified() && vipnoInput->text().isEmpty())
         base.memberNo = preVIPCardNo = "";
-    if (rate.partner != RateKind::Member && !base.memberType.isEmpty())
-        base.memberType = "";
-    if (rate.partner != RateKind::Company)
-        setCompany(*stay, 0, 0);
-    else if (const char profile = companyInput->profile())
+    if (rate.price != RateKind::Free)
+        base.realRate = todayprice->value();
+    // What has no field any more goes with the category or price that it belonged to; who only looks changes nothing.
+    const auto &before = stay.loaded().masterBase;
+    if (base.ratecodeCategory != before.ratecodeCategory) {
+        if (rate.partner != RateKind::Member)
+            base.memberType = "";
+        if (rate.partner != RateKind::Company)
+            setCompany(*stay, 0, 0);
+        if (rate.partner != RateKind::Promotion)
+            base.promotion = "";
+        if (rate.price == RateKind::Free)
+            base.negoRate = base.rackRate = base.realRate = 0;
+    }
+    if (const char profile = rate.partner == RateKind::Company ? companyInput->profile() : 0)
         setCompany(*stay, profile, companyInput->value());
     stay->companyDes = rate.partner == RateKind::Company ? companyInput->translate() : QString();
-    base.promotion = rate.partner == RateKind::Promotion ? promotionInput->text() : QString("");
-    base.ratecode = rateField()->text();
     stay->ratecodeDes = rateField()->translate();
-    if (rate.price == RateKind::Free)
-        base.negoRate = base.rackRate = base.realRate = 0;
-    else
-        base.realRate = todayprice->value();
-    base.dscReason = descReasonInput->isHidden() ? QString("") : descReasonInput->text();
-    const std::pair<QString &, SuggestDataInput *> fields[] = {{base.packages, packages},
+    const std::pair<QString &, SuggestDataInput *> fields[] = {{base.ratecode, rateField()},
+                                                               {base.packages, packages},
                                                                {base.market, market},
                                                                {base.src, src},
                                                                {base.channel, channel},
@@ -316,9 +317,15 @@ void MasterStepContainer3::getPageValues()
     for (const auto &[stored, field] : fields)
         if (stored != field->text())
             stored = field->text();
-    stay->marketDes = market->translate();
-    stay->srcDes = src->translate();
-    stay->channelDes = channel->translate();
+    if (rate.partner == RateKind::Promotion)
+        base.promotion = promotionInput->text();
+    base.dscReason = !descReasonInput->isHidden()       ? descReasonInput->text()
+                     : base.realRate == before.realRate ? before.dscReason
+                                                        : QString("");
+    // The fields know only what goes with the chosen category.
+    stay->marketDes = MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, base.market);
+    stay->srcDes = MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, base.src);
+    stay->channelDes = MivoUtil::codeBaseCodeToDescript(StaticConst::CHANNEL, base.channel);
 }
 
 bool MasterStepContainer3::validate()
@@ -328,12 +335,14 @@ bool MasterStepContainer3::validate()
     const bool wasLong = RateKind::ofCategory(stay.loaded().masterBase.ratecodeCategory).flag == '7';
     const bool sameLength = stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 || wasLong == (rate.flag == '7');
     const auto given = [](const SuggestDataInput *field) { return !field->text().isEmpty(); };
+    // Nobody can mend what the booking centre keeps.
+    const bool isOffered = rateCodeCategoryInput->isKnown() || !rateCodeCategoryInput->editable();
     const double price = todayprice->value();
     // A price that was typed just now may need its reason.
     showReason();
     return checkFields({
         {rateCodeCategoryInput, byHour || given(rateCodeCategoryInput), "room_rate_type_null"},
-        {rateCodeCategoryInput, byHour || (rateCodeCategoryInput->isKnown() && sameLength), "choose_right_rate_type"},
+        {rateCodeCategoryInput, byHour || (isOffered && sameLength), "choose_right_rate_type"},
         {vipnoInput, rate.partner != RateKind::Member || !vipnoInput->text().isEmpty(), "vip_no_not_null"},
         {vipnoInput, rate.partner != RateKind::Member || vipnoInput->text() == preVIPCardNo, "list_mem_card_prompt"},
         {companyInput, rate.partner != RateKind::Company || companyInput->value() > 0, "treaty_un_not_null"},

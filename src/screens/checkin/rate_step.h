@@ -67,6 +67,7 @@ private:
 
     void findMember();
     void takeCard(const QString &cardNo, bool isSelf);
+    void grantDeparture(QTime at);
     void takeGrants(const CardGrants &grants);
     void takeRatecode(const QString &code);
     void askCard();

@@ -354,11 +354,11 @@ void MasterStepContainer1::askUpgrade(const StayRoom &before)
 void MasterStepContainer1::cancelUpgrade()
 {
     TheAlert::ask(Language::text("master_upgrade_cancel"), {this, [this] {
-                                                                 const auto paid = upRmtypeInput->text();
-                                                                 upRmtypeInput->setText({});
-                                                                 upgradeRow->hide();
-                                                                 setRoom({paid, {}});
-                                                             }});
+                                                                const auto paid = upRmtypeInput->text();
+                                                                upRmtypeInput->setText({});
+                                                                upgradeRow->hide();
+                                                                setRoom({paid, {}});
+                                                            }});
 }
 
 void MasterStepContainer1::showReason()
