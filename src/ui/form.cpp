@@ -16,7 +16,12 @@
 const FormLayout::Measures FormLayout::wide{
     .paddingLeft = 12, .paddingTop = 24, .paddingRight = 12, .horizontalGap = 16, .verticalGap = 15};
 
-FormLayout::~FormLayout() { qDeleteAll(items); }
+FormLayout::~FormLayout()
+{
+    // A layout that goes takes itself out of the list.
+    while (!items.isEmpty())
+        delete items.takeLast();
+}
 
 void FormLayout::addItem(QLayoutItem *item) { items.append(item); }
 

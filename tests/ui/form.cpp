@@ -61,6 +61,13 @@ private Q_SLOTS:
         QCOMPARE(caption->width(), wide ? 100 : 115);
     }
 
+    void aFormWithSeveralFieldsInAPlaceCanGo()
+    {
+        auto form = std::make_unique<QWidget>();
+        Form{"name", new QLineEdit, new QLineEdit, br, "remark", new QLineEdit}.attachTo(form.get());
+        form.reset();
+    }
+
     void tabWalksAsWritten()
     {
         QWidget form;

@@ -189,6 +189,10 @@ void MasterStepContainer3::showPrice(Money amount, const QVariant &rate)
     priceMissing = false;
     todayprice->setValue(amount.toDouble());
     showReason();
+    // The nights below are still those of the rate before.
+    todayprice->setSuggestDatas({});
+    if (todayprice->isDropDownOpen())
+        showNights();
     stay.edited();
     if (rate.isValid())
         Q_EMIT stay.rateFound(rate);

@@ -101,13 +101,17 @@ StaySummary *roomSummary(ShownStay &stay)
 StaySummary *guestSummary(ShownStay &stay)
 {
     QList<SummaryLine> lines;
-    for (int i = 0; i < 5; ++i)
-        lines.append({i == 0 ? "name_colon" : "one_house", [i](const FMasterDto &stay) {
-                          if (i > stay.masterLiveList.size())
-                              return QString();
-                          const auto &guest = i == 0 ? stay.masterGuest : stay.masterLiveList[i - 1].masterGuest;
-                          return QStringList{guest.name, guest.idNo}.join("  ").trimmed();
-                      }});
+    for (int i = 0; i < 5; ++i) {
+        const auto text = [i](QString MasterGuest::*field) {
+            return [=](const FMasterDto &stay) {
+                if (i > stay.masterLiveList.size())
+                    return QString();
+                return (i == 0 ? stay.masterGuest : stay.masterLiveList[i - 1].masterGuest).*field;
+            };
+        };
+        lines.append({i == 0 ? "name_colon" : "one_house", text(&MasterGuest::name)});
+        lines.append({"id_card_no", text(&MasterGuest::idNo)});
+    }
     return new StayLines(stay, StaticConst::MASTER_STEP2, "live_user_info_2", lines);
 }
 
