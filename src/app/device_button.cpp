@@ -15,10 +15,15 @@ DeviceButton::DeviceButton(const char *icon, const char *textKey)
     setState();
 }
 
-void DeviceButton::hold(const QString &channel, QObject *owner, DeviceChannel::Answered answered)
+void DeviceButton::hold(const QString &channel, QObject *owner, DeviceChannel::Answered answered,
+                        std::function<void()> lost)
 {
     setState(Language::text("now_chech_service"));
-    device = new DeviceChannel(channel, owner, std::move(answered), [this](const QString &error) { setState(error); });
+    device = new DeviceChannel(channel, owner, std::move(answered), [this, lost](const QString &error) {
+        setState(error);
+        if (lost)
+            lost();
+    });
 }
 
 bool DeviceButton::send(const DeviceCommand &command) { return device && device->send(command); }

@@ -36,11 +36,13 @@ void send(const QString &point, Num stay)
              done();
          }},
         {login, [=](const Fault &fault) {
-             if (fault.kind == Fault::Refused || fault.kind == Fault::Business) {
+             if (fault.kind == Fault::Business) {
                  done();
                  return MivoUtil::showFaultMessage(fault);
              }
-             if (!std::exchange(isTold, true))
+             // While the program is locked it waits for who unlocks it.
+             const bool isLocked = fault.kind == Fault::Refused || fault.isSessionLost();
+             if (!isLocked && !std::exchange(isTold, true))
                  TheAlert::show(faultText(fault) + waitingNote(Kept::all(owner).size()));
              QTimer::singleShot(PoliceReports::retryAfter, login, [=] { send(point, stay); });
          }});

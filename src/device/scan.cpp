@@ -93,9 +93,10 @@ QList<ScannedGuest> restrutScanDataByDVRN(const DeviceReply &reply, QStringList 
     return guests;
 }
 
-QByteArray scannedPhoto(const DeviceReply &reply)
+std::optional<QByteArray> scannedPhoto(const DeviceReply &reply)
 {
-    return QByteArray::fromBase64(content(reply, "IMAGE:").value_or(QString()).toLatin1());
+    const auto photo = content(reply, "IMAGE:");
+    return photo ? std::optional(QByteArray::fromBase64(photo->toLatin1())) : std::nullopt;
 }
 
 } // namespace MasterUtil

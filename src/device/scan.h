@@ -23,7 +23,7 @@ namespace MasterUtil {
 QList<ScannedGuest> restrutScanData(const DeviceReply &reply);
 // The same of the police system. Who has no year, month or day of birth there is left out, with a text for the user.
 QList<ScannedGuest> restrutScanDataByDVRN(const DeviceReply &reply, QStringList &skipped);
-// The photo of a photo reply, or nothing.
-QByteArray scannedPhoto(const DeviceReply &reply);
+// The photo of a photo reply, empty when there is none of that document; nothing for any other reply.
+std::optional<QByteArray> scannedPhoto(const DeviceReply &reply);
 
 } // namespace MasterUtil

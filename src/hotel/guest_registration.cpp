@@ -34,6 +34,8 @@ void complete(MasterGuest &guest, bool isMain)
         fillEmpty(guest.race, "HA");
         fillEmpty(guest.nation, "CN");
     }
+    if (isMain && guest.division.isNull())
+        guest.division = QStringLiteral("");
     guest.nameCombine = guest.name.trimmed() + guest.name2.trimmed() + guest.name3.trimmed();
 }
 
@@ -89,19 +91,26 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
     report.rmno = stay.rmno;
     const auto owner = waitingReports("machine");
     const auto key = flag + stay.id.toString() + u' ' + stay.rmno;
+    // A guest's later report takes the place of an earlier one that still waits.
+    static QHash<QString, PoliceReport> kept;
     const auto done = [=, id = stay.id](bool hasLeft) {
-        Kept::forget(owner, key);
+        if (kept.value(owner + key) == report) {
+            kept.remove(owner + key);
+            Kept::forget(owner, key);
+        }
         if (!hasLeft)
             return;
         if (updateServer)
             FMasterFacadeService::updatePoliceSendFlag(id, flag == CHECK_OUT ? "F" : "T");
         sent();
     };
-    if (PoliceReports::queue()->add(report, {QCoreApplication::instance(), done}))
-        Kept::keep(owner, key,
-                   QVariantMap{{"guest", QVariant::fromValue(guest)},
-                               {"isLeaving", flag == CHECK_OUT},
-                               {"updateServer", updateServer}});
+    if (!PoliceReports::queue()->add(report, {QCoreApplication::instance(), done}))
+        return;
+    kept.insert(owner + key, report);
+    Kept::keep(owner, key,
+               QVariantMap{{"guest", QVariant::fromValue(guest)},
+                           {"isLeaving", flag == CHECK_OUT},
+                           {"updateServer", updateServer}});
 }
 
 QString waitingReports(const char *way)

@@ -109,12 +109,18 @@ void MasterUtil::takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, Guest
                            bool hasDocument)
 {
     const auto nameBefore = guest.masterGuest.name, latinBefore = guest.masterGuest.name2;
+    // A number that was typed may show that somebody of the same name had been chosen.
+    const auto profile = value(known, "guestBase.id").toDouble();
+    const bool isAnother = source == GuestSource::Profile && !hasDocument && guest.isNew() && profile > 0 &&
+                           guest.masterGuest.profileId.orZero() > 0 && guest.masterGuest.profileId != profile;
+    if (isAnother)
+        guest.masterGuest.profileId = 0;
     for (const auto &[name, sources, onDocument] : fields) {
         const auto *field = sources[size_t(source)];
         if (!field || (onDocument && hasDocument) || guestField(guest, name) != guestField(whenAsked, name))
             continue;
         // A chosen row is another person, of whom only the birth may be typed; the others add what they know.
-        const bool replaces = source == GuestSource::Chosen && qstrcmp(name, "birth") != 0;
+        const bool replaces = isAnother || (source == GuestSource::Chosen && qstrcmp(name, "birth") != 0);
         if (const auto fresh = knownValue(known, field); replaces || !isEmpty(fresh))
             setGuestField(guest, name, fresh);
     }

@@ -13,6 +13,7 @@
 #include "practice_hotel.h"
 #include "remote/http.h"
 #include "remote/remote_conn.h"
+#include "remote/service.h"
 
 #include <QLabel>
 #include <QTemporaryDir>
@@ -106,12 +107,18 @@ private Q_SLOTS:
         QTRY_VERIFY(isTold());
         QCOMPARE(waiting(), 1);
 
+        // A locked program sends nothing, and forgets nothing.
+        Service::session_invalid = true;
+        PoliceDesk::report("GUESTCHGIN", 1001)();
+        QTest::qWait(50);
+        QCOMPARE(waiting(), 2);
+
         UserManager::clearUserManager();
         hotel.store.run("delete from police_report");
         enter();
         EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
         QTRY_COMPARE(waiting(), 0);
-        QCOMPARE(hotel.store.cell("select bizpoint || accnt from police_report").toString(), "CHECKIN1001");
+        QCOMPARE(hotel.store.cell("select count(distinct bizpoint) from police_report where accnt = 1001").toInt(), 2);
     }
 };
 

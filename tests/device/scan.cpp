@@ -73,7 +73,9 @@ private Q_SLOTS:
 
         QVERIFY(MasterUtil::restrutScanData({"101|FAILED|TEXT:周敏"}).isEmpty());
         QVERIFY(MasterUtil::restrutScanData({"101|SUCCESS|TEXT:"}).isEmpty());
-        QCOMPARE(MasterUtil::scannedPhoto({"101|SUCCESS|IMAGE:cGljdHVyZQ=="}), "picture");
+        QCOMPARE(MasterUtil::scannedPhoto({"101|SUCCESS|IMAGE:cGljdHVyZQ=="}), QByteArray("picture"));
+        QCOMPARE(MasterUtil::scannedPhoto({"101|SUCCESS|IMAGE:"}), QByteArray()); // it has none
+        QVERIFY(!MasterUtil::scannedPhoto({"101|SUCCESS|TEXT:周敏"}));
     }
 };
 

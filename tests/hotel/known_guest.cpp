@@ -89,6 +89,22 @@ private Q_SLOTS:
         QCOMPARE(guest.masterGuest.name, "周敏");
     }
 
+    // Somebody of the same name was chosen first; then the number was typed.
+    void aNumberShowsThatAnotherWasMeant()
+    {
+        FMasterDto guest;
+        guest.masterGuest.profileId = 31;
+        guest.masterGuest.photoPic = 5;
+        guest.masterGuest.mobile = "13800002222";
+        auto other = profile.toMap();
+        other["guestBase"] = QVariantMap{{"id", 32.}, {"name", "周敏"}};
+        other["guestLinkBase"] = QVariantMap();
+        MasterUtil::takeKnown(guest, guest, GuestSource::Profile, other, false);
+        QCOMPARE(guest.masterGuest.profileId.orZero(), 0.);
+        QVERIFY(!guest.masterGuest.photoPic.isSet());
+        QCOMPARE(guest.masterGuest.mobile, "");
+    }
+
     void aDocumentBelongsToOnePerson()
     {
         FMasterDto guest;

@@ -16,7 +16,10 @@ void DocumentScanner::open(QObject *owner)
 {
     isAsked = false;
     photosDue.clear();
-    hold(IntSocketUtil::SCAN, owner, [this](const DeviceReply &reply) { answered(reply); });
+    // Photos that were asked for don't come any more once the connection is lost.
+    hold(
+        IntSocketUtil::SCAN, owner, [this](const DeviceReply &reply) { answered(reply); },
+        [this] { photosDue.clear(); });
     if (LocalDBUtil::getSysOptionByCatalogItem("walkin", "auto_check_interface_status") != u"F")
         send(IntSocketUtil::scanIdCard());
 }
@@ -42,10 +45,10 @@ void DocumentScanner::answered(const DeviceReply &reply)
         Q_EMIT offered({});
         return;
     }
-    if (const auto photo = MasterUtil::scannedPhoto(reply); !photo.isEmpty()) {
+    if (const auto photo = MasterUtil::scannedPhoto(reply)) {
         // Photos come in the order in which they were asked for.
         if (const auto idNo = photosDue.isEmpty() ? QString() : photosDue.takeFirst(); documents.contains(idNo))
-            documents[idNo].pic = photo;
+            documents[idNo].pic = *photo;
         return;
     }
     const auto guests = MasterUtil::restrutScanData(reply);

@@ -2,6 +2,7 @@
 #include "hotel/event_types.h"
 #include "hotel/known_guest.h"
 #include "hotel/member_service.h"
+#include "hotel/stay_locks.h"
 #include "screens/checkin/guest_form.h"
 #include "screens/checkin/guest_step.h"
 #include "screens/checkin/member_card_reader.h"
@@ -28,8 +29,10 @@ void MasterStepContainer2::cardLeft()
 void MasterStepContainer2::findMember(const FMasterDto &asked, const QString &typed)
 {
     ListMemberQueryWnd::open(typed, {this, [this, asked](const QString &action, const QVariant &card) {
-                                         if (action == u"close")
+                                         if (action == u"close") {
+                                             getPageValues();
                                              return form->show(guest());
+                                         }
                                          MemberQueryDto query;
                                          query.cardNo = value(card, "card_no").toString();
                                          FMemberFacadeService::listByMemberQueryDto(
@@ -44,12 +47,17 @@ void MasterStepContainer2::findMember(const FMasterDto &asked, const QString &ty
 void MasterStepContainer2::takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf,
                                       bool hasDocument)
 {
-    change(asked, [&](FMasterDto &guest) {
+    const StayLocks locks(*stay);
+    if (locks.all || locks.card)
+        return;
+    const bool isThere = change(asked, [&](FMasterDto &guest) {
         if (isSelf)
             MasterUtil::takeKnown(guest, asked, GuestSource::Member, QVariant::fromValue(member), hasDocument);
         guest.masterBase.memberNo = member.cardNo;
         guest.masterBase.innerCardId = member.innerCardNo.toDouble();
     });
+    if (!isThere)
+        return;
     complete();
     if (asked.serialVersionUID == stay->serialVersionUID)
         EventLocator::dispatchEvent(EventTypes::VIP_WALKIN, member, isSelf);
@@ -58,9 +66,12 @@ void MasterStepContainer2::takeMember(const FMasterDto &asked, const VipGuestInf
 void MasterStepContainer2::cardRead(const MemberWithCardDto &read)
 {
     const auto &card = read.cardInfoDto.cardBase;
-    change(cardOf, [&](FMasterDto &guest) {
+    const StayLocks locks(*stay);
+    const bool isTaken = !locks.all && !locks.card && change(cardOf, [&](FMasterDto &guest) {
         MasterUtil::takeKnown(guest, guest, GuestSource::Card, QVariant::fromValue(read), false);
     });
+    if (!isTaken)
+        return;
     complete();
     VipGuestInfoDto member;
     member.innerCardNo = card.innerCardNo;

@@ -80,19 +80,33 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     });
     connect(identity, &IdentityCheck::memberFound, this,
             [this](const FMasterDto &asked, const VipGuestInfoDto &member, bool hasDocument) {
-                takeMember(asked, member, true, hasDocument);
+                if (hasNumberStill(asked))
+                    takeMember(asked, member, true, hasDocument);
             });
-    connect(identity, &IdentityCheck::severalMembersFound, this,
-            [this](const FMasterDto &asked) { findMember(asked, asked.masterGuest.idNo); });
+    connect(identity, &IdentityCheck::severalMembersFound, this, [this](const FMasterDto &asked) {
+        if (hasNumberStill(asked))
+            findMember(asked, asked.masterGuest.idNo);
+    });
     connect(identity, &IdentityCheck::impossible, this, [this](const FMasterDto &asked) {
         if (form->text("idNo") == asked.masterGuest.idNo)
             remark(form->control("idNo"), Language::text("card_no_exception"));
     });
     connect(identity, &IdentityCheck::found, this,
             [this](const FMasterDto &asked, GuestSource source, const QVariant &known, bool hasDocument) {
+                if (!hasNumberStill(asked))
+                    return;
                 change(asked, [&](FMasterDto &guest) {
-                    if (guest.masterGuest.idNo == asked.masterGuest.idNo)
-                        MasterUtil::takeKnown(guest, asked, source, known, hasDocument);
+                    auto told = known;
+                    if (source == GuestSource::IdNumber) {
+                        // An address that was typed says more than the region.
+                        auto holder = known.toMap();
+                        if (const auto &street = guest.masterGuest.street; street.isEmpty() || street == region)
+                            region = holder.value("divisionDescript").toString();
+                        else
+                            holder.remove("divisionDescript");
+                        told = holder;
+                    }
+                    MasterUtil::takeKnown(guest, asked, source, told, hasDocument);
                 });
                 complete();
             });
@@ -134,14 +148,31 @@ void MasterStepContainer2::show(int index)
 
 void MasterStepContainer2::getPageValues() { form->take(guest()); }
 
-void MasterStepContainer2::change(const FMasterDto &asked, const std::function<void(FMasterDto &)> &change)
+FMasterDto *MasterStepContainer2::stillHere(const FMasterDto &asked)
 {
     getPageValues();
     for (int i = 0; i <= stay->masterLiveList.size(); ++i)
-        if (guestAt(i).serialVersionUID == asked.serialVersionUID)
-            change(guestAt(i));
+        if (auto &guest = guestAt(i); guest.serialVersionUID == asked.serialVersionUID &&
+                                      (asked.isNew() || guest.masterBase.id == asked.masterBase.id))
+            return &guest;
+    return nullptr;
+}
+
+bool MasterStepContainer2::hasNumberStill(const FMasterDto &asked)
+{
+    const auto *guest = stillHere(asked);
+    return guest && guest->masterGuest.idNo == asked.masterGuest.idNo;
+}
+
+bool MasterStepContainer2::change(const FMasterDto &asked, const std::function<void(FMasterDto &)> &change)
+{
+    auto *found = stillHere(asked);
+    if (!found)
+        return false;
+    change(*found);
     form->show(guest());
     stay.edited();
+    return true;
 }
 
 void MasterStepContainer2::opened()
@@ -150,8 +181,9 @@ void MasterStepContainer2::opened()
     form->show(guest());
     const StayLocks locks(*stay);
     form->lock(locks);
-    for (auto *button : {addBtn, subBtn})
+    for (QPushButton *button : {addBtn, subBtn, static_cast<QPushButton *>(warnBtn)})
         button->setEnabled(!locks.all);
+    memReadCard->setEnabled(!locks.all && !locks.card);
     takeLanguage();
     warnBtn->open(whileOpen());
     memReadCard->open(whileOpen());
@@ -188,8 +220,12 @@ void MasterStepContainer2::removeGuest()
         return;
     }
     const auto remove = [this, index = shown] {
-        const auto gone = guestAt(index);
+        auto gone = guestAt(index);
         if (!gone.isNew()) {
+            // As the police know the guest, whatever was typed since.
+            auto loaded = stay.loaded();
+            if (const auto *known = StayDesk::guestOf(loaded, gone.masterBase.id))
+                gone = *known;
             FMasterFacadeService::deleteMaster({}, gone.masterBase.id,
                                                {this, [this, gone](const FMasterDto &left) { removed(gone, left); }});
             return;
@@ -216,11 +252,11 @@ void MasterStepContainer2::removed(const FMasterDto &gone, const FMasterDto &lef
     if (LocalDBUtil::getSysOptionByCatalogItem("interface", "send_to_police") == u"T")
         MasterUtil::sendDataToPolice(gone, MasterUtil::CHECK_OUT, false);
     warnBtn->forget(gone.masterGuest.idNo);
-    if (stay->masterBase.id != left.masterBase.id)
+    if (!StayDesk::guestOf(*stay, gone.masterBase.id))
         return;
     getPageValues();
     shown = 0;
-    if (!stay.isChanged())
+    if (!stay.isChanged() || stay->masterBase.id == gone.masterBase.id)
         stay.replace(left);
     else // What else was typed stays.
         stay.learn([id = gone.masterBase.id](FMasterDto &stay) {
@@ -281,6 +317,7 @@ void MasterStepContainer2::become(const QVariant &chosen)
     stay.edited();
     splitName();
     warnBtn->askPhoto(idNo);
+    identity->askValidity(guest());
     identity->ask(guest(), true);
 }
 
@@ -316,6 +353,7 @@ void MasterStepContainer2::idNoLeft()
     if (person.idNo == oldIdNo)
         return;
     oldIdNo = person.idNo;
+    person.division = QString(); // follows from the number
     if (person.idNo.isEmpty()) {
         person.profileId = 0;
         return;

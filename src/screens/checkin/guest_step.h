@@ -39,8 +39,12 @@ private:
     FMasterDto &guestAt(int index);
     void show(int index);
     void showGuests();
-    // Changes a guest for an answer that came, whoever is shown by now. What is being typed stays.
-    void change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);
+    // A guest that something was asked about, as they stand now; nothing when they are gone.
+    FMasterDto *stillHere(const FMasterDto &asked);
+    bool hasNumberStill(const FMasterDto &asked);
+    // Changes a guest for an answer that came, whoever is shown by now. What is being typed stays. Answers false when
+    // the guest is gone.
+    bool change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);
     void removeGuest();
     // After somebody came or went.
     void turnTo(int index);
@@ -73,6 +77,7 @@ private:
     int shown = 0;
     QString oldIdNo; // checked last
     QString countryLanguage;
+    QString region;         // that a number told, in place of an address
     FMasterDto cardOf;      // whose card is being read
     QVariantList onScanner; // offered as long as no name is typed
 };

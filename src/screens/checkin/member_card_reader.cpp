@@ -19,7 +19,10 @@ MemberCardReader::MemberCardReader()
 
 void MemberCardReader::open(QObject *owner)
 {
-    hold(IntSocketUtil::MEMCARD, owner, [this](const DeviceReply &reply) { answered(reply); });
+    latest.forget();
+    hold(
+        IntSocketUtil::MEMCARD, owner, [this](const DeviceReply &reply) { answered(reply); },
+        [this] { isLooking = false; });
     isLooking = send(IntSocketUtil::memCard("4"));
 }
 
