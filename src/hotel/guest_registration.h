@@ -16,6 +16,10 @@ QDate birthOf(const MasterGuest &guest);
 // Completes the guests before a stay is saved. What a number says of the birth counts only when it is a date.
 void prepareData(FMasterDto &stay);
 
+// An order of the online marketplace that is paid after the departure, and one of the booking centre.
+inline bool isTaoBaoFace(const MasterSub &order) { return order.webClass.contains(u"TAOBAO_FACE"); }
+inline bool isCrsOrder(const MasterBase &stay) { return !stay.crsNo.trimmed().isEmpty(); }
+
 // Tells the police's own machine. The guest counts as reported once the report has left; `sent` hears of that.
 void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Reply<> &sent = {});
 // Reports that wait are kept for this hotel under a name of their own for each way that they go.

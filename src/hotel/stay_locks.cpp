@@ -1,5 +1,6 @@
 #include "hotel/stay_locks.h"
 
+#include "hotel/guest_registration.h"
 #include "local/options.h"
 
 StayLocks::StayLocks(const FMasterDto &stay)
@@ -9,10 +10,10 @@ StayLocks::StayLocks(const FMasterDto &stay)
         return LocalDBUtil::getSysOptionByCatalogItem(catalog, item) == u"F";
     };
     const bool open = stay.isNew() || base.sta == StaySta::RESERVED || base.sta == StaySta::IN_HOUSE;
-    const bool byCentre = !base.crsNo.trimmed().isEmpty() && off("reserve", "crs_reserve_type_modify");
+    const bool byCentre = MasterUtil::isCrsOrder(base) && off("reserve", "crs_reserve_type_modify");
     all = stay.isHistory() || !open || base.rsvClass == StayClass::HOUSE_ACCOUNT;
     arrival = all || stay.isHrs8Tp() || base.sta != StaySta::RESERVED; // who is here can't arrive another day
-    departure = all || stay.isHrs8Tp() || stay.isOnlineCredit();
+    departure = all || stay.isHrs8Tp() || MasterUtil::isTaoBaoFace(stay.masterSub);
     leaveTime = departure || off("reserve", "f_allow_edit_dep_time");
     rate = all || byCentre;
     channel = rate || off("reserve", "channel_modify");

@@ -19,9 +19,12 @@ QString SexButtonBar::code() const { return value(rows.value(selectedIndex()), "
 
 void SexButtonBar::setCode(const QString &code)
 {
+    // What isn't known is never that of the guest shown before.
+    int index = 0;
     for (int i = 0; i < rows.size(); ++i)
         if (value(rows[i], "code").toString() == code)
-            setSelectedIndex(i);
+            index = i;
+    setSelectedIndex(index);
 }
 
 void SexButtonBar::name()

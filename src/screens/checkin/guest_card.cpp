@@ -1,5 +1,6 @@
 #include "base/language.h"
 #include "hotel/event_types.h"
+#include "hotel/guest_registration.h"
 #include "hotel/known_guest.h"
 #include "hotel/member_service.h"
 #include "hotel/stay_locks.h"
@@ -22,7 +23,7 @@ void MasterStepContainer2::cardLeft()
         return findMember(guest(), typed);
     base.memberNo = "";
     base.innerCardId = Num();
-    if (shown == 0 && (stay->isNew() || base.crsNo.trimmed().isEmpty()))
+    if (shown == 0 && (stay->isNew() || !MasterUtil::isCrsOrder(base)))
         EventLocator::dispatchEvent(EventTypes::VIP_WALKOUT);
 }
 

@@ -120,6 +120,7 @@ void MasterStepContainer2::setPageValues()
     auto *sexinput = static_cast<SexButtonBar *>(form->control("sex"));
     sexinput->setRows(SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
     // One of them is always chosen.
+    sexinput->setCode(stay->masterGuest.sex);
     if (stay->isNew() && stay->masterGuest.sex.isEmpty())
         stay.learn([sexinput](FMasterDto &stay) { stay.masterGuest.sex = sexinput->code(); });
     showGuests();
@@ -169,9 +170,16 @@ bool MasterStepContainer2::change(const FMasterDto &asked, const std::function<v
     auto *found = stillHere(asked);
     if (!found)
         return false;
+    const auto idNo = found->masterGuest.idNo;
     change(*found);
     form->show(guest());
     stay.edited();
+    // A number that came with a member is looked at like one that was typed.
+    if (found->masterGuest.idNo != idNo) {
+        if (found == &guest())
+            oldIdNo = found->masterGuest.idNo;
+        identity->askOtherStays(*found);
+    }
     return true;
 }
 

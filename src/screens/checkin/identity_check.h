@@ -20,6 +20,7 @@ public:
     void askValidity(const FMasterDto &guest);
     // A document that was read tells more than the hotel's records.
     void ask(const FMasterDto &guest, bool hasDocument);
+    void askOtherStays(const FMasterDto &guest);
 
     // Another guest in the house has the number.
     bool isRefused(const FMasterDto &guest) const;
@@ -36,7 +37,6 @@ Q_SIGNALS:
 private:
     void askMembers(const FMasterDto &guest, bool hasDocument);
     void askProfile(const FMasterDto &guest, bool hasDocument);
-    void askOtherStays(const FMasterDto &guest);
     // Whether the guest had this number before.
     bool isKnown(const FMasterDto &guest) const;
 

@@ -75,7 +75,8 @@ FMasterClient::FMasterClient()
     connect(&stay, &ShownStay::roomChosen, this, [this] { savesByItself = true; });
     shortcut(this, Qt::ALT | Qt::Key_A, [this] {
         steps->setSelected(StaticConst::MASTER_STEP2);
-        guestStep->addGuest();
+        if (steps->selectedStepName() == StaticConst::MASTER_STEP2) // a new stay needs its room first
+            guestStep->addGuest();
     });
     shortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->setSelected(StaticConst::MASTER_STEP6); });
 }
