@@ -122,6 +122,25 @@ private Q_SLOTS:
         }
     }
 
+    // Who saves before the price has come doesn't save that of another code.
+    void aCodeIsSavedWithItsPrice()
+    {
+        Journey journey("late-price");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(room(journey, "ST", "Std Twin"));
+        QVERIFY(guest(journey, "Late Price", "P7005555"));
+        QVERIFY(journey.goTo(journey.text("room_rate_type")));
+        QVERIFY(journey.shows("388.00"));
+        QVERIFY(checkedIn(journey));
+        journey.key("Alt+3");
+        QVERIFY(journey.goTo(journey.text("room_rate_code_colon")));
+        journey.type("RACKB");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("comm_save_success")));
+        QVERIFY(journey.shows("427.00"));
+    }
+
     // By the hour, and for a month.
     void aStayHasItsKind()
     {

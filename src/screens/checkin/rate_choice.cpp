@@ -154,40 +154,57 @@ void MasterStepContainer3::askPrice(const QString &rsvClass, const QString &rmty
 {
     const bool byHour = rsvClass == u"D";
     const auto code = (byHour ? coderateHour : rateCodeInput)->text();
+    pricedCode = code;
+    price.forget();
+    priceDue = false;
     if (code.isEmpty() || rmtype.isEmpty())
-        return;
-    if (kind().price == RateKind::Free)
-        return showPrice(0, {});
+        return void(afterPrice = {});
+    if (kind().price == RateKind::Free) {
+        showPrice(0, {});
+        return std::exchange(afterPrice, {})();
+    }
+    priceDue = true;
+    const auto answered =
+        price([this, shown = Money(todayprice->value())](const QVariant &rate, Money amount, const Fault *fault) {
+            priceDue = false;
+            const auto next = std::exchange(afterPrice, {});
+            if (fault) {
+                // The price of what was chosen before would be taken for this one's.
+                showPrice(0, {});
+                priceMissing = true;
+                return MivoUtil::showFaultMessage(*fault);
+            }
+            if (!rate.isValid())
+                return void(TheAlert::show(Language::text("house_price_no_define")));
+            showPrice(amount, rate, Money(todayprice->value()) != shown);
+            next();
+        });
     // The next fields are being typed already.
-    const Background background({this, [this](const Fault &fault) {
-                                     // The price of what was chosen before would be taken for this one's.
-                                     showPrice(0, {});
-                                     priceMissing = true;
-                                     MivoUtil::showFaultMessage(fault);
-                                 }});
-    const auto found = [this](const auto &rate, Money amount) {
-        rate ? showPrice(amount, QVariant::fromValue(*rate))
-             : void(TheAlert::show(Language::text("house_price_no_define")));
+    const Background background({this, [answered](const Fault &fault) { answered(QVariant(), Money(), &fault); }});
+    const auto found = [answered](const auto &rate, Money amount) {
+        answered(rate ? QVariant::fromValue(*rate) : QVariant(), amount, nullptr);
     };
     if (byHour)
         FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
-            {}, rmtype, code, {this, price([found](const std::optional<RoomDayuseDefine> &rate) {
+            {}, rmtype, code, {this, [found](const std::optional<RoomDayuseDefine> &rate) {
                                    found(rate, rate ? rate->baseRate : Money());
-                               })});
+                               }});
     else
         FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
-            {}, code, DateUtils::serverTime(), rmtype,
-            {this, price([found](const std::optional<CodeRatecodeDetail> &rate) {
-                 found(rate, rate ? rate->rate1 : Money());
-             })});
+            {}, code, DateUtils::serverTime(), rmtype, {this, [found](const std::optional<CodeRatecodeDetail> &rate) {
+                                                            found(rate, rate ? rate->rate1 : Money());
+                                                        }});
 }
 
-void MasterStepContainer3::showPrice(Money amount, const QVariant &rate)
+void MasterStepContainer3::showPrice(Money amount, const QVariant &rate, bool isTyped)
 {
     auto &base = stay->masterBase;
-    base.rackRate = base.negoRate = base.realRate = acceptedPrice = amount;
+    base.rackRate = base.negoRate = acceptedPrice = amount;
     priceMissing = false;
-    todayprice->setValue(amount.toDouble());
+    if (!isTyped) {
+        base.realRate = amount;
+        todayprice->setValue(amount.toDouble());
+    }
     showReason();
     // The nights below are still those of the rate before.
     todayprice->setSuggestDatas({});
@@ -200,8 +217,18 @@ void MasterStepContainer3::showPrice(Money amount, const QVariant &rate)
 
 void MasterStepContainer3::confirm(const Reply<> &allowed)
 {
+    if (todayprice->isHidden())
+        return allowed();
+    // A code that was typed last may not have its price yet.
+    if (allowed && !priceDue && rateField()->text() != pricedCode)
+        askPrice(stay->masterBase.rsvClass, pricedRmtype(*stay));
+    if (priceDue) {
+        if (allowed)
+            afterPrice = {this, [this, allowed] { confirm(allowed); }};
+        return;
+    }
     const Money typed = todayprice->value();
-    if (todayprice->isHidden() || typed == acceptedPrice)
+    if (typed == acceptedPrice)
         return allowed();
     UserRatePrivilegeFacadeService::discounted({}, pricedRmtype(*stay), rateField()->text(), {}, typed,
                                                {this, price([this, typed, allowed](bool may) {

@@ -183,8 +183,12 @@ void MasterStepContainer3::setPageValues()
     promotionInput->setText(base.promotion);
     rateCodeInput->forgetSuggestDatas();
     rateField()->setText(base.ratecode);
-    acceptedPrice = base.realRate;
-    priceMissing = false;
+    // A price that was typed and parked may not have been allowed yet.
+    const auto &before = stay.loaded().masterBase;
+    acceptedPrice = stay->isNew() || base.negoRate != before.negoRate ? base.negoRate : before.realRate;
+    pricedCode = base.ratecode;
+    priceDue = priceMissing = false;
+    afterPrice = {};
     todayprice->setValue(base.realRate.toDouble());
     const std::pair<SuggestDataInput *, QString> fields[] = {{descReasonInput, base.dscReason},
                                                              {packages, base.packages},
@@ -206,7 +210,8 @@ void MasterStepContainer3::setPageValues()
     }
     showTonight({});
     showKind();
-    if (stay->isNew() && !stay->isTray)
+    const bool hasPrice = base.negoRate != Money(0) || base.realRate != Money(0);
+    if (stay->isNew() && (!stay->isTray || !hasPrice))
         askPrice(base.rsvClass, pricedRmtype(*stay));
     if (openFlag())
         askDetails();
@@ -290,11 +295,15 @@ void MasterStepContainer3::getPageValues()
         base.realRate = todayprice->value();
     // What has no field any more goes with the category or price that it belonged to; who only looks changes nothing.
     const auto &before = stay.loaded().masterBase;
-    if (base.ratecodeCategory != before.ratecodeCategory) {
+    const bool sameCategory = base.ratecodeCategory == before.ratecodeCategory;
+    if (rate.partner != RateKind::Company) {
+        base.companyId = sameCategory ? before.companyId : 0;
+        base.agentId = sameCategory ? before.agentId : 0;
+        base.sourceId = sameCategory ? before.sourceId : 0;
+    }
+    if (!sameCategory) {
         if (rate.partner != RateKind::Member)
             base.memberType = "";
-        if (rate.partner != RateKind::Company)
-            setCompany(*stay, 0, 0);
         if (rate.partner != RateKind::Promotion)
             base.promotion = "";
         if (rate.price == RateKind::Free)

@@ -59,7 +59,8 @@ private:
     void rateChosen();
     void takeRateDefaults();
     void askPrice(const QString &rsvClass, const QString &rmtype);
-    void showPrice(Money price, const QVariant &rate);
+    // Another price that the user types already stays.
+    void showPrice(Money price, const QVariant &rate, bool isTyped = false);
     void companyChosen();
     void showNights();
     void showTonight(const QList<RsvRate> &nights);
@@ -83,10 +84,13 @@ private:
         *marketActivityInput, *codeTransactionInput;
 
     Money acceptedPrice;
+    QString pricedCode;        // the rate code that the price was asked for
+    bool priceDue = false;     // the answer is still to come
+    Reply<> afterPrice;        // waits for it
     bool priceMissing = false; // the hotel couldn't be asked
-    QString preVIPCardNo;     // was found last
-    QString cardPackages;     // come with the card, whatever the rate code has
-    bool fixedByCard = false; // the card allows one rate code
-    bool defaultsDue = false; // the rate code's own market and packages are still to come
+    QString preVIPCardNo;      // was found last
+    QString cardPackages;      // come with the card, whatever the rate code has
+    bool fixedByCard = false;  // the card allows one rate code
+    bool defaultsDue = false;  // the rate code's own market and packages are still to come
     Latest price, card, nightly;
 };

@@ -47,6 +47,13 @@ QVariantList eachRmtype(const QList<RoomTypeHourDto> &rows)
     return types;
 }
 
+// The end of the day was only for leaving on the day of arrival.
+void leaveAt(StayTime &days, const FMasterDto &usual)
+{
+    if (days.dep.time() == QTime(23, 59))
+        days.dep.setTime(usual.masterBase.dep.time());
+}
+
 } // namespace
 
 MasterStepContainer1::MasterStepContainer1(ShownStay &stay)
@@ -119,6 +126,8 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay)
     livedayNum->installEventFilter(this);
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
         auto days = time();
+        if (days.nights() == 0)
+            leaveAt(days, this->stay.loaded());
         days.setNights(nights);
         showTime(days);
     });
@@ -284,14 +293,19 @@ void MasterStepContainer1::arrivalChanged()
     auto days = time();
     if (!days.arr.isValid())
         return;
+    const bool otherDay = days.arr.date() != stay->masterBase.arr.date();
     days.setArrival(days.arr, DateUtils::serverTime());
+    if (byHour())
+        days.setHours(dayuseHours->value());
     showTime(days);
-    askRate();
+    // Another hour costs the same, whatever was agreed.
+    if (otherDay)
+        askRate();
 }
 
 void MasterStepContainer1::departureChanged()
 {
-    const auto days = time();
+    auto days = time();
     if (!days.dep.isValid())
         return;
     if (days.dep.date() < days.arr.date()) {
@@ -299,6 +313,10 @@ void MasterStepContainer1::departureChanged()
         return;
     }
     acceptField(depDf);
+    if (livedayNum->value() == 0 && days.nights() > 0)
+        leaveAt(days, stay.loaded());
+    if (days.dep.date() != stay->masterBase.dep.date())
+        days.keepOrder();
     showTime(days);
 }
 
@@ -313,7 +331,7 @@ void MasterStepContainer1::rmtypeChanged()
         askRate();
     else if (stay->masterBase.sta == StaySta::RESERVED)
         askUpgrade(before);
-    else
+    else if (!needRmtypeUpgrade)
         needRmtypeUpgrade = before;
 }
 
@@ -338,7 +356,7 @@ void MasterStepContainer1::setRoom(const StayRoom &room)
 
 void MasterStepContainer1::askUpgrade(const StayRoom &before)
 {
-    if (!upRmtypeInput->text().isEmpty())
+    if (!upRmtypeInput->text().isEmpty() || oldRoom.rmtype == before.rmtype)
         return;
     if (stay->isNew() || (option("walkin", "rmno_upgrade_f") != u"T" && !stay->isOnlineCredit()))
         return askRate();
