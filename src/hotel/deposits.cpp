@@ -29,6 +29,42 @@ void giveNumber(Num line, const QString &taCode)
         AccountFacadeService::updateAccountTano(line);
 }
 
+// After a failure the money may have been taken all the same. Whoever then changes the entry doesn't pay twice: the
+// next payment of the account waits until that is known.
+void take(Num account, Money amount, const SendOnce<Num> &payment, const Reply<Num> &taken, const Reply<Fault> &failed)
+{
+    static QHash<qint64, std::pair<Money, SendOnce<Num>>> open;
+    const auto id = account.toId();
+    const auto send = [=] {
+        payment({UserManager::whileLoggedIn(),
+                 [=](Num line) {
+                     open.remove(id);
+                     taken(line);
+                 }},
+                {UserManager::whileLoggedIn(), [=](const Fault &fault) {
+                     open.remove(id);
+                     if (payment.isOpen())
+                         open.insert(id, {amount, payment});
+                     failed(fault);
+                 }});
+    };
+    const auto [earlierAmount, earlier] = open.value(id);
+    if (earlier.key.isEmpty() || earlier.key == payment.key)
+        return send();
+    earlier.find({UserManager::whileLoggedIn(),
+                  [=, earlierAmount = earlierAmount](const std::optional<Num> &found) {
+                      open.remove(id);
+                      if (!found)
+                          return send();
+                      Fault fault;
+                      fault.kind = Fault::Business;
+                      fault.faultString =
+                          LanguageUtil::getMessage(Language::text("deposit_arrived"), earlierAmount.toString());
+                      failed(fault);
+                  }},
+                 failed);
+}
+
 } // namespace
 
 Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
@@ -79,23 +115,26 @@ void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<F
         return other.taCode == line.taCode && other.pay == line.pay && other.charge == line.charge &&
                sameMoment(other.genDate, line.genDate);
     };
-    auto *login = UserManager::whileLoggedIn();
-    SendOnce<Num>{QStringList{"line", line.accnt.toString(), line.taCode, line.pay.toString(), line.charge.toString(),
-                              QString::number(line.genDate.toSecsSinceEpoch())}
-                      .join(u' '),
-                  [=](const Reply<Num> &done, const Reply<Fault> &failed) {
-                      AccountFacadeService::saveAccount(line, done, failed);
-                  },
-                  [=](const Reply<std::optional<Num>> &found, const Reply<Fault> &failed) {
-                      AccountFacadeService::listAccountByAccnt(
-                          line.accnt, true, true,
-                          {login, [=](const QList<Account> &lines) { found(idOf<Account>(lines, same)); }}, failed);
-                  }}({login,
-                      [=](Num id) {
-                          giveNumber(id, line.taCode);
-                          posted(id);
-                      }},
-                     failed);
+    const SendOnce<Num> payment{
+        QStringList{"line", line.accnt.toString(), line.taCode, line.pay.toString(), line.charge.toString(),
+                    QString::number(line.genDate.toSecsSinceEpoch())}
+            .join(u' '),
+        [=](const Reply<Num> &done, const Reply<Fault> &failed) {
+            AccountFacadeService::saveAccount(line, done, failed);
+        },
+        [=](const Reply<std::optional<Num>> &found, const Reply<Fault> &failed) {
+            AccountFacadeService::listAccountByAccnt(
+                line.accnt, true, true,
+                {UserManager::whileLoggedIn(), [=](const QList<Account> &lines) { found(idOf<Account>(lines, same)); }},
+                failed);
+        }};
+    take(line.accnt, line.pay, payment,
+         {UserManager::whileLoggedIn(),
+          [=](Num id) {
+              giveNumber(id, line.taCode);
+              posted(id);
+          }},
+         failed);
 }
 
 void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed)
@@ -105,23 +144,24 @@ void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fau
         return other.taCode == amount.taCode && other.amount == amount.amount && other.cardNo == amount.cardNo &&
                sameMoment(other.expiryDate, amount.expiryDate);
     };
-    auto *login = UserManager::whileLoggedIn();
-    SendOnce<Num>{QStringList{"hold", account, amount.taCode, amount.cardNo, amount.amount.toString(),
-                              QString::number(amount.expiryDate.toSecsSinceEpoch())}
-                      .join(u' '),
-                  [=](const Reply<Num> &done, const Reply<Fault> &failed) {
-                      AccreditFacadeService::saveAccredit(0, amount, UserManager::getUserCode(), amount.accnt,
-                                                          {login, [=] { done({}); }}, failed);
-                  },
-                  [=](const Reply<std::optional<Num>> &found, const Reply<Fault> &failed) {
-                      MasterFacadeService::listAccreditTagR(account, "F",
-                                                            {login,
-                                                             [=](const QVariantList &open) {
-                                                                 QList<Accredit> all;
-                                                                 for (const auto &row : open)
-                                                                     all.append(toRecord<Accredit>(row));
-                                                                 found(idOf<Accredit>(all, same));
-                                                             }},
-                                                            failed);
-                  }}({login, [=](Num) { held(); }}, failed);
+    const SendOnce<Num> payment{QStringList{"hold", account, amount.taCode, amount.cardNo, amount.amount.toString(),
+                                            QString::number(amount.expiryDate.toSecsSinceEpoch())}
+                                    .join(u' '),
+                                [=](const Reply<Num> &done, const Reply<Fault> &failed) {
+                                    AccreditFacadeService::saveAccredit(
+                                        0, amount, UserManager::getUserCode(), amount.accnt,
+                                        {UserManager::whileLoggedIn(), [=] { done({}); }}, failed);
+                                },
+                                [=](const Reply<std::optional<Num>> &found, const Reply<Fault> &failed) {
+                                    MasterFacadeService::listAccreditTagR(account, "F",
+                                                                          {UserManager::whileLoggedIn(),
+                                                                           [=](const QVariantList &open) {
+                                                                               QList<Accredit> all;
+                                                                               for (const auto &row : open)
+                                                                                   all.append(toRecord<Accredit>(row));
+                                                                               found(idOf<Accredit>(all, same));
+                                                                           }},
+                                                                          failed);
+                                }};
+    take(amount.accnt, amount.amount, payment, {UserManager::whileLoggedIn(), [=](Num) { held(); }}, failed);
 }

@@ -19,6 +19,9 @@ public:
     // What may have been changed since it was sent first is brought to what arrived then.
     std::function<void(Answer arrived, Reply<Answer> done, Reply<Fault> failed)> change = {};
 
+    // After a failure: nobody knows yet whether it arrived.
+    bool isOpen() const { return sent().contains(key); }
+
     void operator()(const Reply<Answer> &done, const Reply<Fault> &failed) const
     {
         if (const auto findEarlier = sent().value(key))

@@ -241,6 +241,35 @@ private Q_SLOTS:
         QCOMPARE(staysIn(saved.masterBase.rmno), 0);
     }
 
+    // The money was taken, but nobody heard of it; then another amount is typed.
+    void aChangedEntryDoesntPayTwice()
+    {
+        const auto stay = save(somebody(freeRoom(), "Payer"));
+        Deposits::Payment payment;
+        payment.code.code = "9000";
+        payment.code.arrangeCode = "98";
+        payment.amount = 500;
+        payment.begun = QDateTime::currentDateTime();
+        const auto post = [&] {
+            return wait<Num>(
+                [&](auto done, auto failed) { Deposits::post(Deposits::lineOf(stay, payment), done, failed); });
+        };
+        trouble("saveAccount", "cut");
+        trouble("listAccountByAccnt", "cut");
+        post();
+        QVERIFY(fault);
+        payment.amount = 200;
+        post();
+        QVERIFY(fault && fault->faultString.contains("500.00"));
+        const auto paid = [&] {
+            return hotel->store.cell("select pay from master_base where id = ?", {stay.masterBase.id.toDouble()});
+        };
+        QCOMPARE(paid().toDouble(), 500.);
+        // Who wants both gets both.
+        QVERIFY(post() > 0);
+        QCOMPARE(paid().toDouble(), 700.);
+    }
+
     void anAmountIsHeldOnce()
     {
         const auto stay = save(somebody(freeRoom("D"), "Card"));

@@ -309,7 +309,9 @@ void MasterStepContainer3::getPageValues()
         if (rate.price == RateKind::Free)
             base.negoRate = base.rackRate = base.realRate = 0;
     }
-    if (const char profile = rate.partner == RateKind::Company ? companyInput->profile() : 0)
+    // A stay may name an agent beside its company.
+    if (const char profile = rate.partner == RateKind::Company ? companyInput->profile() : 0;
+        profile && companyInput->value() != companyOf(*stay, rate))
         setCompany(*stay, profile, companyInput->value());
     stay->companyDes = rate.partner == RateKind::Company ? companyInput->translate() : QString();
     stay->ratecodeDes = rateField()->translate();

@@ -54,7 +54,6 @@ void AdvanceReceipt::enter(bool inAuth)
     codeTransactionInput->setSuggestDatas(
         LocalDBUtil::getPayWay2({.preAuth = inAuth, .normal = !inAuth, .scanPay = false}));
     codeTransactionInput->setText(inAuth ? LocalDBUtil::getCreditWayItem() : LocalDBUtil::getRMBWayItem("In"));
-    begun = {};
     done->clear();
     showWay();
     if (openFlag())
@@ -76,6 +75,7 @@ void AdvanceReceipt::clear()
     bank->setText({});
     for (auto *field : {cardNumText, authNumText, remarkText})
         field->clear();
+    begun = {};
     enter(false);
 }
 
@@ -141,7 +141,10 @@ void AdvanceReceipt::take()
     };
     const Reply<Fault> failed{this, [this](const Fault &fault) {
                                   takeBtn->setEnabled(true);
+                                  if (fault.kind == Fault::Business)
+                                      begun = {}; // what is sent next is another payment
                                   MivoUtil::showFaultMessage(fault);
+                                  Q_EMIT this->stay.folioChanged();
                               }};
     if (inAuth())
         Deposits::hold(Deposits::holdOf(*stay, payment), {this, [finish] { finish({}); }}, failed);

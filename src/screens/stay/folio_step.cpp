@@ -139,11 +139,12 @@ void CheckinInfo::opened()
     EventLocator::listen(EventTypes::OPEN_ME, whileOpen(), [this](Num accnt) { openOther(accnt); });
     chooseView();
     reselected.clear();
-    if (stay->isNew()) {
-        latest.forget();
-        lines.clear();
-        showRows();
-    } else {
+    // Another stay's lines never stand here, nor sums that nobody has asked for yet.
+    latest.forget();
+    lines.clear();
+    showRows();
+    if (!stay->isNew()) {
+        totals->clear();
         pages->restart();
     }
 }

@@ -16,21 +16,22 @@ namespace {
 // Unsaved new work without a name yet is told apart by a number.
 int newIndex = 0;
 
-QString trayLabel(const FMasterDto &stay)
-{
-    if (!stay.masterBase.rmno.isEmpty())
-        return stay.masterBase.rmno;
-    if (!stay.masterGuest.name.isEmpty())
-        return stay.masterGuest.name;
-    return Language::text("add_label") + QString::number(newIndex++);
-}
-
 const TrayData *parkedWork(Num id)
 {
     const auto &items = TrayManager::getInstance().trayStack();
     const auto found =
         std::find_if(items.begin(), items.end(), [id](const TrayData &item) { return id.isSet() && item.id == id; });
     return found == items.end() ? nullptr : &*found;
+}
+
+QString trayLabel(const FMasterDto &stay, const TrayData *parked)
+{
+    if (!stay.masterBase.rmno.isEmpty())
+        return stay.masterBase.rmno;
+    if (!stay.masterGuest.name.isEmpty())
+        return stay.masterGuest.name;
+    const auto numbered = Language::text("add_label");
+    return parked && parked->label.startsWith(numbered) ? parked->label : numbered + QString::number(newIndex++);
 }
 
 } // namespace
@@ -211,7 +212,8 @@ void StayScreen::park()
     // Who only looked at an empty form leaves nothing behind.
     if (StayDesk::isReadOnly(*stay) || (stay->isNew() && !changed && !stay->isTray))
         return;
-    if (const auto *parked = parkedWork(trayId(*stay)); parked && !parked->isSaved && !changed && !stay->isNew())
+    const auto *parked = parkedWork(trayId(*stay));
+    if (parked && !parked->isSaved && !changed && !stay->isNew())
         return;
     stay->isTray = true;
     stay->selectedStepName = steps->selectedStepName();
@@ -221,7 +223,7 @@ void StayScreen::park()
     if (!stay->isNew())
         item.loaded = QVariant::fromValue(stay.loaded());
     item.currentStep = stay->selectedStepName;
-    item.label = trayLabel(*stay);
+    item.label = trayLabel(*stay, parked);
     item.isResrv = kind.isResrv;
     item.isSaved = !stay->isNew() && !changed;
     TrayManager::getInstance().addTray(item);

@@ -263,17 +263,27 @@ void StepReciveMoney::setPageValues()
 void StepReciveMoney::ask()
 {
     const Background background({this, [](const Fault &) {}});
+    // Better no figure than one that no longer counts.
+    const auto unknown = [this](int block) {
+        return Reply<Fault>{this, [this, block, asked = shownFor](const Fault &) {
+                                if (asked == shownFor)
+                                    for (auto *figure : figures[block])
+                                        figure->setText({});
+                            }};
+    };
     AccountFacadeService::findPreAccountInfo(shownFor, {this, latest([this](const QString &packed) {
                                                             singleAccount = FolioSummary::of(packed);
                                                             show(0, *singleAccount);
-                                                        })});
+                                                        })},
+                                             unknown(0));
     if (!stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0)
         AccountFacadeService::findPreAccountInfoLink(shownFor, {this, latestLinked([this](const QString &packed) {
                                                                     linkPreAccount = FolioSummary::of(packed);
                                                                     show(1, *linkPreAccount);
                                                                     for (auto *part : std::as_const(linked))
                                                                         part->show();
-                                                                })});
+                                                                })},
+                                                     unknown(1));
 }
 
 void StepReciveMoney::show(int block, const FolioSummary &sum)
