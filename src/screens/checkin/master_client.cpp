@@ -20,6 +20,7 @@
 #include "hotel/stay_query.h"
 #include "hotel/stay_rates.h"
 #include "hotel/stay_service.h"
+#include "hotel/stay_time.h"
 #include "local/options.h"
 #include "remote/background.h"
 #include "screens/checkin/guest_step.h"
@@ -92,6 +93,12 @@ void FMasterClient::opened()
         rateStep->vipWalkin(member, isSelf);
     });
     EventLocator::listen(EventTypes::VIP_WALKOUT, whileOpen(), [this] { rateStep->vipWalkOut(); });
+    EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, whileOpen(), [this](const QString &late) {
+        if (stay->isDayuse() || !stay->masterBase.dep.isValid())
+            return;
+        const auto usual = checkOutTime(LocalDBUtil::getSysOptionByCatalogItem("reserve", "default_dep_time"));
+        Q_EMIT stay.departureTimeGranted(late == u"T" ? QTime(14, 0) : usual.isValid() ? usual : QTime(12, 0));
+    });
     savesByItself = true;
     StayScreen::opened();
     showAlerts();

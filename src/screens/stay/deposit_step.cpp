@@ -39,7 +39,10 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
         .attachTo(this);
     setDefaultButton(takeBtn);
     connect(kinds, &ButtonBar::changed, this, [this](int kind) { enter(kind == 1); });
-    connect(&stay, &ShownStay::depositAsked, this, &AdvanceReceipt::enter);
+    connect(&stay, &ShownStay::depositAsked, this, [this](bool inAuth) {
+        if (inAuth != this->inAuth()) // the chosen way to pay stays
+            enter(inAuth);
+    });
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &AdvanceReceipt::showWay);
     connect(takeBtn, &QPushButton::clicked, this, &AdvanceReceipt::take);
 }
