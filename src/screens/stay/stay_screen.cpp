@@ -170,7 +170,8 @@ void StayScreen::opened()
 
 void StayScreen::offerUnsaved(const TrayData &parked)
 {
-    TheAlert::show(Language::text("stay_unsaved_found"), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+    TheAlert::show(Language::text("stay_unsaved_found"), Language::infoAlert(),
+                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
                    {whileOpen(),
                     [this, parked](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES) {
@@ -179,6 +180,8 @@ void StayScreen::offerUnsaved(const TrayData &parked)
                         } else if (pressed == TheAlert::NO) {
                             TrayManager::getInstance().removeTray(parked.id);
                             park();
+                        } else { // Esc discards nothing
+                            container()->pop();
                         }
                     }},
                    {.defaultButtonFlag = TheAlert::YES});
