@@ -171,6 +171,34 @@ private Q_SLOTS:
             QVERIFY(journey.shows("R10108"));
         }
     }
+
+    void typedChangesWait()
+    {
+        Journey journey("unsaved");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.click("Arrived today"));
+        const auto open = [&] {
+            if (!journey.click("807"))
+                return false;
+            journey.key("Return");
+            return journey.shows("1/1    Charge 0.00(0)    Payment 1000.00(1)    Balance -1000.00(1)");
+        };
+        QVERIFY(open());
+        journey.key("Alt+2");
+        QVERIFY(journey.goTo("Name"));
+        journey.type("Zoe");
+        journey.key("Escape"); // to the home screen
+        const auto question = journey.text("stay_unsaved_found");
+        for (const auto *answer : {"Escape", "Return"}) {
+            QVERIFY(open());
+            QVERIFY(journey.shows(question));
+            journey.key(answer);
+            QVERIFY(journey.hides(question));
+        }
+        journey.key("Alt+2");
+        QVERIFY(journey.shows("Zoe"));
+    }
 };
 
 QTEST_GUILESS_MAIN(WalkInJourney)
