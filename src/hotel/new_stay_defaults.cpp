@@ -97,7 +97,7 @@ void setDefaultData(FMasterDto &stay)
     const auto time = departureTime();
     const bool sameDay = time.isValid() && isEarlyMorning(base.arr) && DateUtils::bizDate.value().isValid() &&
                          DateUtils::dateCompare(DateUtils::bizDate, base.arr) <= 0;
-    setDeparture(stay, sameDay ? 0 : longStay ? 30 : 1, time);
+    setDeparture(stay, longStay ? 30 : sameDay ? 0 : 1, time);
 }
 
 void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
@@ -151,3 +151,13 @@ void setResrvDefaultData(FMasterDto &stay)
 }
 
 } // namespace MivoUtil
+
+FMasterDto DataUtil::generateInitFMasterDto()
+{
+    FMasterDto stay;
+    const HotelIds hotel;
+    stay.masterBase.hotelGroupId = hotel.group;
+    stay.masterBase.hotelId = hotel.hotel;
+    MivoUtil::setDefaultData(stay);
+    return stay;
+}

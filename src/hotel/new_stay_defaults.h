@@ -18,3 +18,8 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind = {});
 void setResrvDefaultData(FMasterDto &stay);
 
 } // namespace MivoUtil
+
+namespace DataUtil {
+// Of a guest who walks in.
+FMasterDto generateInitFMasterDto();
+} // namespace DataUtil

@@ -120,14 +120,7 @@ void FMasterClient::showAlerts()
                                      }});
 }
 
-FMasterDto FMasterClient::newRecord()
-{
-    FMasterDto record;
-    record.masterBase.hotelGroupId = UserManager::getHotelGroupId();
-    record.masterBase.hotelId = UserManager::getHotelId();
-    MivoUtil::setDefaultData(record);
-    return record;
-}
+FMasterDto FMasterClient::newRecord() { return DataUtil::generateInitFMasterDto(); }
 
 QString FMasterClient::firstStep() const
 {

@@ -345,8 +345,10 @@ bool MasterStepContainer3::validate()
     const bool byHour = stay->isDayuse();
     const bool wasLong = RateKind::ofCategory(stay.loaded().masterBase.ratecodeCategory).flag == '7';
     const bool sameLength = stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 || wasLong == (rate.flag == '7');
-    const auto given = [](const SuggestDataInput *field) { return !field->text().isEmpty(); };
-    // Nobody can mend what the booking centre keeps.
+    // Nobody can mend what the booking centre keeps, or what this user may not change.
+    const auto given = [this](const SuggestDataInput *field) {
+        return !field->text().isEmpty() || (!stay->isNew() && !field->editable());
+    };
     const bool isOffered = rateCodeCategoryInput->isKnown() || !rateCodeCategoryInput->editable();
     const double price = todayprice->value();
     // A price that was typed just now may need its reason.
@@ -356,7 +358,8 @@ bool MasterStepContainer3::validate()
         {rateCodeCategoryInput, byHour || (isOffered && sameLength), "choose_right_rate_type"},
         {vipnoInput, rate.partner != RateKind::Member || !vipnoInput->text().isEmpty(), "vip_no_not_null"},
         {vipnoInput, rate.partner != RateKind::Member || vipnoInput->text() == preVIPCardNo, "list_mem_card_prompt"},
-        {companyInput, rate.partner != RateKind::Company || companyInput->value() > 0, "treaty_un_not_null"},
+        {companyInput, rate.partner != RateKind::Company || companyInput->value() > 0 || !companyInput->editable(),
+         "treaty_un_not_null"},
         {promotionInput, rate.partner != RateKind::Promotion || given(promotionInput), "salespro_code_not_null"},
         {rateCodeInput, byHour || given(rateCodeInput), "room_rate_code_null"},
         {coderateHour, !byHour || given(coderateHour), "room_rate_code_null"},
