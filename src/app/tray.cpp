@@ -47,8 +47,8 @@ void TrayManager::addTray(const TrayData &item)
 {
     removeTray(item.id);
     stack.prepend(item);
-    if (!item.isSaved && !owner.isEmpty() && !Kept::keep(owner, item.id.toString(), QVariant::fromValue(item)))
-        qWarning() << "unfinished work can't be kept on this workstation";
+    if (!item.isSaved && !owner.isEmpty())
+        Kept::keep(owner, item.id.toString(), QVariant::fromValue(item));
     Q_EMIT changed();
 }
 

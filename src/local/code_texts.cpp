@@ -10,7 +10,7 @@ static QString description(const QList<T> &rows, const QString &code, const QStr
 {
     for (const auto &row : rows)
         if (row.code == code)
-            return LanguageUtil::isChinese() ? row.descript : row.descriptEn;
+            return LanguageUtil::isChinese() || row.descriptEn.isEmpty() ? row.descript : row.descriptEn;
     return fallback;
 }
 

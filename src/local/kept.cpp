@@ -1,5 +1,6 @@
 #include "local/kept.h"
 
+#include "base/reply.h"
 #include "local/database.h"
 #include "local/sealed.h"
 #include "remote/amf.h"
@@ -22,17 +23,20 @@ static Database &store()
     return database;
 }
 
-bool Kept::keep(const QString &owner, const QString &key, const QVariant &what)
+void Kept::keep(const QString &owner, const QString &key, const QVariant &what)
 {
-    forget(owner, key);
     KeptWork kept;
     kept.owner = owner;
     kept.key = key;
     kept.content = Sealed::seal(amf::encode(what));
-    if (kept.content.isEmpty())
-        return false;
-    store().save(kept);
-    return true;
+    QString error = QStringLiteral("no key to seal with");
+    if (!kept.content.isEmpty())
+        error = store().transaction([&] {
+            forget(owner, key);
+            store().save(kept);
+        });
+    if (!error.isEmpty())
+        guarded([&] { throw std::runtime_error("Can't keep unfinished work here: " + error.toStdString()); });
 }
 
 void Kept::forget(const QString &owner, const QString &key)

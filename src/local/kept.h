@@ -6,8 +6,8 @@
 // Neither owner nor key may tell anything of a guest.
 namespace Kept {
 
-// In place of what was kept there. Answers false when the workstation can't keep it.
-bool keep(const QString &owner, const QString &key, const QVariant &what);
+// In place of what was kept there. The user hears when the workstation can't keep it.
+void keep(const QString &owner, const QString &key, const QVariant &what);
 void forget(const QString &owner, const QString &key);
 void forgetAll(const QString &owner);
 // The latest first.

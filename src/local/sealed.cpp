@@ -21,8 +21,11 @@ QByteArray readKey()
 {
     const auto path = QDir(storageFolder()).filePath("sealed.key");
     QFile file(path);
-    if (file.open(QFile::ReadOnly))
-        return file.read(keySize);
+    if (file.open(QFile::ReadOnly)) {
+        if (const auto key = file.read(keySize); key.size() == keySize)
+            return key;
+        file.remove(); // written to a full disk: nothing was ever sealed with it
+    }
     const auto key = randomBytes(keySize);
     QDir().mkpath(storageFolder());
     if (!file.open(QFile::WriteOnly | QFile::NewOnly, QFile::ReadOwner | QFile::WriteOwner) ||

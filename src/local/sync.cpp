@@ -154,10 +154,14 @@ void SyncDBUtil::run()
         times.insert(stamp.entityName, stamp.modifyDatetime);
     const QString lastTrain = LoadConfig::isTrain ? QStringLiteral("true") : QStringLiteral("false");
     const bool all = times.isEmpty() || getItem(DB_BUILD_FLAG) == u"true" || getItem(LAST_IS_TRAIN) != lastTrain;
+    if (all)
+        setItem(DB_BUILD_FLAG, "true"); // until they are here
 
-    const auto stored = [self = QPointer(this)](const QString &error) {
-        if (error.isEmpty() && getItem(DB_BUILD_FLAG) == u"true")
+    const auto stored = [self = QPointer(this), all, lastTrain](const QString &error) {
+        if (all && error.isEmpty()) {
+            setItem(LAST_IS_TRAIN, lastTrain);
             setItem(DB_BUILD_FLAG, "false");
+        }
         if (self && error.isEmpty())
             Q_EMIT self->syncSuccess();
         else if (self)

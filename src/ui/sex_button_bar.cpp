@@ -2,6 +2,7 @@
 
 #include "base/language.h"
 #include "base/record.h"
+#include "ui/record_model.h"
 
 SexButtonBar::SexButtonBar(QWidget *parent)
     : ButtonBar({}, 150, parent)
@@ -32,7 +33,7 @@ void SexButtonBar::name()
     const int selected = std::max(0, selectedIndex());
     QStringList names;
     for (const auto &row : rows)
-        names.append(value(row, LanguageUtil::descriptField()).toString());
+        names.append(localValue(row, "descript|descriptEn").toString());
     const QSignalBlocker silent(this);
     setTexts(names);
     setSelectedIndex(selected);

@@ -1,4 +1,5 @@
 #include "base/date_utils.h"
+#include "base/language.h"
 #include "hotel/constants.h"
 #include "hotel/grouped_reservations.h"
 #include "hotel/market_codes.h"
@@ -208,6 +209,14 @@ private Q_SLOTS:
         translatePageValues(stay);
         QCOMPARE((QStringList{stay.marketDes, stay.srcDes, stay.rmtypeDes, stay.companyDes, stay.rsvTypeDes}),
                  (QStringList{"散客", "", "DLX", "远洋", "Guaranteed"}));
+
+        // A hotel's own codes often have no English name.
+        add<CodeBase>({{"parentCode", "channel"}, {"code", "WEB"}, {"descript", "官网"}});
+        stay.masterBase.channel = "WEB";
+        Language::setLocale("en_US");
+        translatePageValues(stay);
+        QCOMPARE((QStringList{stay.marketDes, stay.channelDes}), (QStringList{"Walk-in", "官网"}));
+        Language::setLocale("zh_CN");
     }
 
     void groupedReservations()

@@ -1,6 +1,7 @@
 #include "local/sync.h"
 
 #include "../remote/tiny_server.h"
+#include "base/config.h"
 #include "local/code_lists.h"
 #include "local/key_value_store.h"
 #include "local/storage.h"
@@ -92,7 +93,6 @@ private Q_SLOTS:
 
     void laterRunsFetchChanges()
     {
-        EncryptedLocalStoreUtil::setItem("last_is_train", "false");
         tables = {};
         QCOMPARE(run(), QString("success"));
         QCOMPARE(asked.value(0).toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(1)}}));
@@ -105,6 +105,20 @@ private Q_SLOTS:
         tables = {};
         run();
         QCOMPARE(asked.value(0).toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(2)}}));
+    }
+
+    // The training hotel has code tables of its own, whatever their times.
+    void theOtherHotelSendsEverything()
+    {
+        tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(2, "F"), code(3, "X")}},
+                  {"time.com.ostrel.entity.CodeBase", stamp(11, "com.ostrel.entity.CodeBase", 2)}};
+        for (const bool training : {true, false}) {
+            LoadConfig::isTrain = training;
+            QCOMPARE(run(), QString("success"));
+            QVERIFY(asked.value(0).isNull());
+        }
+        run();
+        QVERIFY(!asked.value(0).isNull());
     }
 
     void aFailureIsToldAndChangesNothing()

@@ -36,7 +36,7 @@ QString roomType(const QVariant &row)
     const auto code = value(row, "rmtype").toString();
     for (const auto &type : LocalDBUtil::getRoomType())
         if (type.code == code)
-            return value(type, LanguageUtil::descriptField()).toString();
+            return localValue(QVariant::fromValue(type), "descript|descriptEn").toString();
     return code;
 }
 

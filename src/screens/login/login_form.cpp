@@ -298,7 +298,6 @@ void LoginForm::openShift()
 
 void LoginForm::enter()
 {
-    setItem(LAST_IS_TRAIN, LoadConfig::isTrain ? "true" : "false");
     setItem(LAST_USER, userCode->text().toUpper());
     setItem(GROUP_AND_HOTEL_IDS + '_' + hotel->code,
             UserManager::getHotelGroupId().toString() + ',' + UserManager::getHotelId().toString());
