@@ -19,9 +19,12 @@ void openStay(Num id, OpenStay as)
                         if (!stay)
                             return;
                         stay->liveDayNum = DateUtils::dayDifference(stay->masterBase.arr, stay->masterBase.dep);
-                        Views::openClient(as == OpenStay::InHouse ? StaticConst::CLIENT_MASTER
-                                                                  : StayDesk::screenOf(*stay),
-                                          QVariant::fromValue(*stay));
+                        const auto screen =
+                            as == OpenStay::InHouse ? StaticConst::CLIENT_MASTER : StayDesk::screenOf(*stay);
+                        if (Views::hasClient(screen))
+                            Views::openClient(screen, QVariant::fromValue(*stay));
+                        else
+                            TheAlert::show(Language::text("home_no_reservations"));
                     }},
                    {owner, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
 }

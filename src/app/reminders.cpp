@@ -7,6 +7,7 @@
 #include "hotel/session.h"
 #include "hotel/shared_state.h"
 #include "local/options.h"
+#include "remote/background.h"
 #include "ui/the_alert.h"
 
 namespace {
@@ -67,11 +68,15 @@ void Reminders::ring()
                               {UserManager::whileLoggedIn(), [id = alarm->id](TheAlert::Button pressed) {
                                    if (pressed == TheAlert::YES)
                                        FAlarmClockFacadeService::updateAsyncMessageFalse({}, id);
-                               }});
+                               }},
+                              // An Enter that was meant for the field below ends no wake-up call.
+                              {.defaultButtonFlag = TheAlert::CANCEL});
 }
 
 void Reminders::checkReports()
 {
+    // Nobody asked for it, so it keeps nobody from typing.
+    const Background background({this, [](const Fault &) {}});
     LoginFacadeService::checkAuditReport({UserManager::whileLoggedIn(), [this](const QString &wrong) {
                                               if (wrong.isEmpty() || reportBox || rebuilding)
                                                   return;

@@ -234,7 +234,8 @@ Busy Service::busy()
 {
     if (++busyCalls == 1)
         Q_EMIT dispatcher()->maskAdd();
-    return {nullptr, [](void *) {
+    // Its holders ask whether they are busy, so it points to something.
+    return {dispatcher(), [](void *) {
                 // Not for calls that the end of the program cuts off.
                 if (--busyCalls == 0 && QCoreApplication::instance())
                     Q_EMIT dispatcher()->maskRemove();

@@ -10,12 +10,15 @@ private Q_SLOTS:
         QTest::addColumn<QString>("refusal");
         QTest::addColumn<QString>("hotel");
         QTest::addColumn<QString>("user");
+        QTest::addColumn<QString>("waits");
         QTest::addRow("zh_CN") << "用户名或密码不正确"
                                << "湖畔练习酒店"
-                               << "林晓";
+                               << "林晓"
+                               << "正在登录";
         QTest::addRow("en_US") << "The user or the password is wrong"
                                << "Lakeside Practice Hotel"
-                               << "Lin Xiao";
+                               << "Lin Xiao"
+                               << "Loginning";
     }
     void logsInAndOut()
     {
@@ -35,6 +38,10 @@ private Q_SLOTS:
         journey.picture("home");
         journey.key("F12");
         QVERIFY(journey.shows("1.0.0"));
+        journey.tellHotel("trouble?call=loginAppById&kind=stall");
+        journey.type("\nmivo\n");
+        QFETCH(QString, waits);
+        QVERIFY(journey.shows(waits));
     }
 
     void staysUsableWithoutAServer()

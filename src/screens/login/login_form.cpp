@@ -14,6 +14,7 @@
 #include "hotel/workstation_service.h"
 #include "local/key_value_store.h"
 #include "local/options.h"
+#include "remote/background.h"
 #include "ui/layout.h"
 #include "ui/theme.h"
 
@@ -301,7 +302,10 @@ void LoginForm::enter()
     setItem(LAST_USER, userCode->text().toUpper());
     setItem(GROUP_AND_HOTEL_IDS + '_' + hotel->code,
             UserManager::getHotelGroupId().toString() + ',' + UserManager::getHotelId().toString());
-    AsyncMessageFacadeService::updateAsyncMessageForCompress({});
+    {
+        const Background background({this, [](const Fault &) {}});
+        AsyncMessageFacadeService::updateAsyncMessageForCompress({});
+    }
     LogUtil::clean();
     reset();
     EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::LOGIN);

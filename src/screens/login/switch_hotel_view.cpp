@@ -8,6 +8,7 @@
 #include "ui/icon.h"
 #include "ui/inputs.h"
 #include "ui/layout.h"
+#include "ui/the_alert.h"
 #include "ui/theme.h"
 
 #include <QLabel>
@@ -70,8 +71,14 @@ void SwitchHotelView::choose()
     Q_EMIT change(StaticConst::BACK_LOGIN_MAIN);
 }
 
+// Without its registration code the hotel doesn't come back.
 void SwitchHotelView::forget()
 {
-    Registration::forget(toRecord<RegisterHotel>(hotelList->selectedItem()));
-    showHotels();
+    const auto hotel = toRecord<RegisterHotel>(hotelList->selectedItem());
+    if (hotel.code.isEmpty())
+        return;
+    TheAlert::ask(hotel.descript + u'\n' + Language::text("yes_want_delete"), {whileOpen(), [this, hotel] {
+                                                                                   Registration::forget(hotel);
+                                                                                   showHotels();
+                                                                               }});
 }
