@@ -63,22 +63,24 @@ void PageBar::goToPage(int page)
 
 void PageBar::ask(int page)
 {
-    const bool another = page != currentPage;
-    currentPage = page;
+    // The rows of the page before stand until the answer comes, which it may not.
     showButtons();
     if (fetch)
-        fetch(page, pageSize, {this, latest([this, another](const Container &answer) {
-                                   showPage(answer);
-                                   if (another)
-                                       grid->scrollToTop();
-                               })});
+        fetch(page, pageSize, {this, latest([this, page](const Container &answer) { showPage(page, answer); })});
 }
 
-void PageBar::showPage(const Container &answer)
+void PageBar::showPage(int page, const Container &answer)
 {
     totalPage = (answer.totalRows + pageSize - 1) / std::max(1, pageSize);
+    // The last page goes with its last row.
+    if (page > totalPage && totalPage > 0) {
+        ask(totalPage);
+        return;
+    }
     recordLabel->setText(answer.totalRows > 0 ? QString::number(answer.totalRows) : QString());
     grid->setRows(answer.results);
+    if (std::exchange(currentPage, page) != page)
+        grid->scrollToTop();
     showButtons();
 }
 

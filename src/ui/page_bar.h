@@ -39,7 +39,7 @@ public:
 
 private:
     void ask(int page);
-    void showPage(const Container &answer);
+    void showPage(int page, const Container &answer);
     void showButtons();
 
     Grid *grid;

@@ -103,8 +103,17 @@ private Q_SLOTS:
         QCOMPARE(asked.size(), 1);
         pages.goToPage(2);
         pages.goToPage(3);
+        QCOMPARE(pages.getCurrentPage(), 1); // nobody knows yet whether the answers come
         QCOMPARE(answer(1), "1");
         QCOMPARE(answer(2), "3");
+        QCOMPARE(pages.getCurrentPage(), 3);
+
+        pages.reload();
+        Container shorter;
+        shorter.totalRows = 4;
+        asked[3].second(shorter);
+        QCOMPARE(asked.size(), 5);
+        QCOMPARE(asked[4].first, 2);
     }
 
     void boxesKeepTheirText()
