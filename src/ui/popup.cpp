@@ -328,8 +328,12 @@ void placePopup(QWidget *panel, const QWidget *field)
     const auto *window = panel->parentWidget();
     const QRect anchor(field->mapTo(window, QPoint()), field->size());
     const int below = anchor.bottom() + 1, above = anchor.top() - panel->height();
-    panel->move(std::max(0, std::min(anchor.x(), window->width() - panel->width())),
-                below + panel->height() <= window->height() || above < 0 ? below : above);
+    const int right = anchor.right() + 1, left = anchor.left() - panel->width();
+    const int lowest = window->height() - panel->height(), farthest = window->width() - panel->width();
+    if (below > lowest && above < 0 && (right <= farthest || left >= 0))
+        panel->move(right <= farthest ? right : left, std::max(0, lowest));
+    else
+        panel->move(std::clamp(anchor.x(), 0, std::max(0, farthest)), below <= lowest || above < 0 ? below : above);
 }
 
 QPoint keptInside(QRect panel, QSize window)

@@ -82,8 +82,8 @@ private:
     QWidget *field;
 };
 
-// Puts a panel under its field, or above it where there is no room, and moves it as far as needed to stay in the
-// window.
+// Puts a panel under its field, above it where there is no room, or beside it where neither has enough, and moves it as
+// far as needed to stay in the window.
 void placePopup(QWidget *panel, const QWidget *field);
 // Where a dragged panel may stand in a window of this size: ten points from its upper and lower edge.
 QPoint keptInside(QRect panel, QSize window);

@@ -55,7 +55,12 @@ Tile::Tile(const QString &textKey, const QIcon &image, char shortKey, QWidget *p
     face->setFocusPolicy(Qt::StrongFocus);
     connect(face, &QToolButton::clicked, this, &Tile::press);
     if (shortKey) {
-        shortcut(face, QKeySequence(Qt::ALT | Qt::Key(shortKey)));
+        shortcut(face, QKeySequence(Qt::ALT | Qt::Key(shortKey)), [this] {
+            // An open tile covers its neighbours.
+            const auto tiles = parentWidget()->findChildren<Tile *>(Qt::FindDirectChildrenOnly);
+            if (std::none_of(tiles.begin(), tiles.end(), [](const Tile *tile) { return tile->isOpen; }))
+                face->click();
+        });
         auto *key = new QLabel(QString(QLatin1Char(shortKey)));
         setLook(key, "muted");
         Column corner{Row{stretch, key}, stretch};

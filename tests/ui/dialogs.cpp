@@ -106,6 +106,13 @@ private Q_SLOTS:
         const auto corner = calloutPlace({1000, 700, 20, 24}, {300, 150}, "top", {1024, 768});
         QCOMPARE(corner.corner, QPoint(724, 550));
         QCOMPARE(corner.side, "bottom");
+
+        // A list that is too high for either side of its field hides neither the field nor its own end.
+        auto *field = new QLineEdit(window.get()), *list = new QLineEdit(window.get());
+        field->setGeometry(100, 390, 200, 30);
+        list->resize(270, 400);
+        placePopup(list, field);
+        QCOMPARE(list->pos(), QPoint(300, 368));
     }
 
     // Type-ahead: what follows the key that opens a panel goes into its first field.
@@ -256,7 +263,7 @@ private Q_SLOTS:
 
     void tilesOpenInPlace()
     {
-        auto *tile = new Tile("one", {}, 'W'), *wide = new Tile("two"), *third = new Tile("three"),
+        auto *tile = new Tile("one", {}, 'W'), *wide = new Tile("two", {}, 'M'), *third = new Tile("three"),
              *last = new Tile("four");
         wide->wide = true;
         auto *field = new QLineEdit;
@@ -274,6 +281,8 @@ private Q_SLOTS:
         QVERIFY(field->hasFocus());
         QCoreApplication::sendPostedEvents();
         QCOMPARE(tile->geometry(), board->rect());
+        QTest::keyClick(window.get(), Qt::Key_M, Qt::AltModifier);
+        QVERIFY(!wide->appOpened());
         tile->setEnabled(false);
         QVERIFY(!field->isVisible());
         tile->setEnabled(true);
