@@ -85,7 +85,7 @@ FormLayout::Widths FormLayout::widths(int width) const
         field = std::max(field, hint(pair.field));
     }
     const int columns = int(result.fields.size());
-    int room = width - scaled(measures.paddingLeft) - scaled(measures.paddingRight.value_or(measures.paddingLeft)) -
+    int room = width - scaled(measures.paddingLeft) - scaled(measures.paddingRight.value_or(0)) -
                (2 * columns - 1) * scaled(measures.horizontalGap) -
                std::accumulate(result.captions.begin(), result.captions.end(), 0);
     if (measures.wholeCaptions && !measures.headerWidth) {
@@ -118,7 +118,7 @@ int FormLayout::arrange(const QRect &rect, bool place) const
             return item->hasHeightForWidth() ? item->heightForWidth(width) : item->sizeHint().height();
         };
         const int whole = rect.width() - Theme::size(measures.paddingLeft) -
-                          Theme::size(measures.paddingRight.value_or(measures.paddingLeft));
+                          Theme::size(measures.paddingRight.value_or(0));
         int height = 0;
         for (end = first; end < pairs.size() && pairs[end].row == pairs[first].row; ++end) {
             const auto &pair = pairs[end];
@@ -159,7 +159,7 @@ int FormLayout::arrange(const QRect &rect, bool place) const
 QSize FormLayout::sizeHint() const
 {
     const auto [captions, fields] = widths(0);
-    int width = Theme::size(measures.paddingLeft + measures.paddingRight.value_or(measures.paddingLeft));
+    int width = Theme::size(measures.paddingLeft + measures.paddingRight.value_or(0));
     for (int i = 0; i < fields.size(); ++i)
         width += captions[i] + fields[i] + (i ? 2 : 1) * Theme::size(measures.horizontalGap);
     for (const auto &pair : pairs)

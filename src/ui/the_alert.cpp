@@ -4,8 +4,8 @@
 #include "ui/theme.h"
 
 #include <QLabel>
+#include <QPlainTextEdit>
 #include <QPushButton>
-#include <QScrollArea>
 
 const TheAlert::Options TheAlert::usual;
 
@@ -26,6 +26,20 @@ TheAlert *TheAlert::ask(const QString &question, Reply<> yes, QWidget *parent)
                                                                     }});
 }
 
+// For what doesn't fit a message: it scrolls, and breaks a line also inside a long word.
+static QWidget *report(const QString &text)
+{
+    auto *report = new QPlainTextEdit(text);
+    report->setReadOnly(true);
+    report->setTabChangesFocus(true);
+    const int width = Theme::size(600);
+    const auto metrics = report->fontMetrics();
+    const int needed = metrics.boundingRect(0, 0, width * 4 / 5, 0, Qt::TextWrapAnywhere, text).height();
+    report->setMinimumWidth(width);
+    report->setFixedHeight(std::min(needed + 2 * metrics.lineSpacing(), Theme::size(400)));
+    return report;
+}
+
 TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
                    const Options &options)
     : CalloutPanel({}, parent)
@@ -42,9 +56,9 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     message->setTextInteractionFlags(Qt::TextSelectableByMouse);
     message->setMinimumWidth(Theme::size(parent ? 200 : 300));
     QWidget *shown = message;
-    if (const int most = Theme::size(400); message->sizeHint().height() > most) {
-        shown = scrolling(message);
-        shown->setMinimumSize(Theme::size(500), most);
+    if (const auto size = message->sizeHint(); size.height() > Theme::size(400) || size.width() > Theme::size(700)) {
+        delete message;
+        shown = report(text);
     }
 
     Row buttons{stretch};

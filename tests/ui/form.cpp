@@ -57,7 +57,7 @@ private Q_SLOTS:
         layout->activate();
         QCOMPARE(caption->width(), 120);
         QVERIFY(field->width() >= 200);
-        form.resize(330, 300);
+        form.resize(325, 300);
         QCOMPARE(caption->width(), wide ? 100 : 115);
     }
 
