@@ -38,33 +38,46 @@ ButtonBar::ButtonBar(const QStringList &textKeys, int widest, QWidget *parent)
 {
     setLook(this, "segments");
     setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
+    Row row{};
+    row->setContentsMargins({});
+    row->setSpacing(Theme::size(2));
+    row.attachTo(this);
     setTexts(textKeys);
 }
 
 void ButtonBar::setTexts(const QStringList &textKeys)
 {
-    qDeleteAll(std::exchange(buttons, {}));
-    Row row{};
-    row->setContentsMargins({});
-    row->setSpacing(Theme::size(2));
-    for (const QString &key : textKeys) {
-        auto *button = new Segment;
-        setLook(button, "segment");
-        ::setText(button, key);
-        button->setMaximumWidth(Theme::size(widest));
-        button->setCheckable(true);
-        button->setAutoExclusive(true);
-        button->setFocusPolicy(Qt::ClickFocus);
-        connect(button, &QPushButton::toggled, this, [this, button, index = int(buttons.size())](bool selected) {
-            button->setFocusPolicy(selected ? Qt::StrongFocus : Qt::ClickFocus);
-            if (selected)
-                Q_EMIT changed(index);
-        });
-        buttons << button;
-        row->addWidget(button);
-    }
-    row.attachTo(this);
+    // Those that are there keep their place between the fields.
     setSelectedIndex(0);
+    while (buttons.size() > textKeys.size())
+        delete buttons.takeLast();
+    while (buttons.size() < textKeys.size())
+        addButton();
+    for (int i = 0; i < buttons.size(); ++i)
+        ::setText(buttons[i], textKeys[i]);
+    setSelectedIndex(0);
+}
+
+void ButtonBar::addButton()
+{
+    auto *button = new Segment;
+    setLook(button, "segment");
+    button->setMaximumWidth(Theme::size(widest));
+    button->setCheckable(true);
+    button->setAutoExclusive(true);
+    button->setFocusPolicy(Qt::ClickFocus);
+    connect(button, &QPushButton::toggled, this, [this, button, index = int(buttons.size())](bool selected) {
+        button->setFocusPolicy(selected ? Qt::StrongFocus : Qt::ClickFocus);
+        if (!selected)
+            return;
+        // Tab comes to it where it came to the one before.
+        if (tabStop)
+            setTabOrder(tabStop, button);
+        tabStop = button;
+        Q_EMIT changed(index);
+    });
+    layout()->addWidget(button);
+    buttons << button;
 }
 
 int ButtonBar::selectedIndex() const

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QFrame>
+#include <QPointer>
 
 class QPushButton;
 
@@ -25,6 +26,9 @@ Q_SIGNALS:
     void changed(int index);
 
 private:
+    void addButton();
+
     int widest;
     QList<QPushButton *> buttons;
+    QPointer<QPushButton> tabStop;
 };

@@ -259,7 +259,7 @@ private:
     QPointer<QLabel> tip;
 };
 
-// A remark goes when its field is left for another screen.
+// A remark goes when its field is left for another screen, or typed anew.
 class Remark : public QObject
 {
 public:
@@ -272,7 +272,7 @@ public:
 protected:
     bool eventFilter(QObject *, QEvent *event) override
     {
-        if (event->type() == QEvent::Hide)
+        if (event->type() == QEvent::Hide || event->type() == QEvent::KeyPress)
             parent()->deleteLater();
         return false;
     }

@@ -34,7 +34,7 @@ class WalkInJourney : public QObject
         if (!journey.goTo(journey.text("card_no_type_colon")))
             return false;
         journey.type("02\t" + document + '\t');
-        return true;
+        return journey.goTo(journey.text("sex_colon"));
     }
     // The last Tab of the rates checks the guest in.
     static bool checkedIn(Journey &journey)

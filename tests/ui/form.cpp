@@ -1,7 +1,9 @@
+#include "ui/button_bar.h"
 #include "ui/label.h"
 #include "ui/layout.h"
 
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTest>
 
 namespace {
@@ -80,6 +82,27 @@ private Q_SLOTS:
         for (auto *next : {second, third, last, first}) {
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
             QCOMPARE(QApplication::focusWidget(), next);
+        }
+    }
+
+    // Whichever is selected, and after its captions changed.
+    void tabComesToTheSelectedButton()
+    {
+        QWidget window;
+        auto *before = new QLineEdit, *after = new QLineEdit;
+        auto *bar = new ButtonBar({"yes", "no"});
+        Column{before, bar, after}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        for (const int selected : {1, 0, 2}) {
+            bar->setTexts({"one", "two", "three"});
+            bar->setSelectedIndex(selected);
+            QCoreApplication::processEvents(); // shows new buttons
+            before->setFocus();
+            QTest::keyClick(before, Qt::Key_Tab);
+            QVERIFY(bar->button(selected)->hasFocus());
+            QTest::keyClick(bar->button(selected), Qt::Key_Tab);
+            QVERIFY(after->hasFocus());
         }
     }
 

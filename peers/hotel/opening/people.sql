@@ -17,6 +17,10 @@ insert into user(code, name, name_en, dept_code, job, sex, mobile, is_halt) valu
 ('ADMIN', '系统管理员', 'Administrator', 'IT', 'ADMIN', '1', '13800000004', 'F'),
 ('WU', '吴远', 'Wu Yuan', 'FO', 'RECEPT', '1', '13800000005', 'T');
 
+-- How much of a price they may leave a guest.
+insert into user_rate_privilege(user_id, ratio)
+select id, iif(job = 'SUPER', 0.7, 0.9) from user where job in ('RECEPT', 'SUPER');
+
 insert into user_role(code, descript, descript_en, is_halt) values
 ('RECEPT', '接待员', 'Receptionist', 'F'), ('CASHIER', '收银员', 'Cashier', 'F'),
 ('SUPER', '主管', 'Supervisor', 'F'), ('ADMIN', '管理员', 'Administrator', 'F');

@@ -74,6 +74,11 @@ void MasterStepContainer3::beginKind()
         code->setText({});
     }
     market->setSuggestDatas(MivoUtil::filterMarketCode(rateCodeCategoryInput->text()));
+    // What a company brought leaves with it.
+    const auto company = companyInput->selectedItem();
+    for (const auto &[field, name] : {std::pair(salesManInput, "saleman"), std::pair(cmscodeInput, "code3")})
+        if (company.isValid() && field->text() == value(company, name).toString())
+            field->setText({});
     companyInput->forgetSuggestDatas();
     companyInput->setText({});
     if (const auto usual = option("reserve", "default_market_" + letter); !usual.isEmpty())
@@ -240,7 +245,11 @@ void MasterStepContainer3::confirm(const Reply<> &allowed)
                                                     }
                                                     todayprice->setValue(acceptedPrice.toDouble());
                                                     showReason();
-                                                    TheAlert::show(Language::text("price_not_allow_beyond"));
+                                                    TheAlert::show(Language::text("price_not_allow_beyond"),
+                                                                   Language::infoAlert(), TheAlert::OK, nullptr,
+                                                                   {whileOpen(), [this](TheAlert::Button) {
+                                                                        todayprice->setFocus(Qt::TabFocusReason);
+                                                                    }});
                                                 })});
 }
 

@@ -89,8 +89,6 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
     column->addStretch();
     steps->setStepContent(content);
 
-    connect(steps, &StepContainer::stepSelected, notice, &QLabel::clear);
-
     auto *bar = new QHBoxLayout;
     bar->addWidget(notice);
     bar->addStretch();
@@ -100,6 +98,12 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
     side->setFixedWidth(Theme::size(270));
     Column{Row{{steps, 1}, side}, bar}.attachTo(this);
 
+    connect(steps, &StepContainer::stepSelected, notice, &QLabel::clear);
+    connect(steps, &StepContainer::stepSelected, side, [this, side](const QString &name) {
+        for (const auto &page : std::as_const(pages))
+            if (page.step && page.step->stepName == name && page.summary)
+                side->ensureWidgetVisible(page.summary, 0, 0);
+    });
     connect(&stay, &ShownStay::replaced, this, [this] {
         kind.shared = stay.shared();
         for (const auto &page : std::as_const(pages)) {
