@@ -21,7 +21,7 @@ QString faultText(const Fault &fault)
     QString text;
     if (StringUtils::isNotEmpty(fault.faultString))
         text = fault.faultString;
-    if (StringUtils::isNotEmpty(fault.faultDetail))
+    if (StringUtils::isNotEmpty(fault.faultDetail) && fault.faultDetail != fault.faultString)
         text += (text.isEmpty() ? QString() : QStringLiteral("\n")) + fault.faultDetail;
     if (StringUtils::isNotEmpty(fault.faultCode))
         text += QLatin1String(" - ") + fault.faultCode;

@@ -46,6 +46,10 @@ private Q_SLOTS:
                              << "D"
                              << "C"
                              << "S\nD - C";
+        QTest::addRow("no more in the detail") << "S"
+                                               << "S"
+                                               << "C"
+                                               << "S - C";
         QTest::addRow("detail") << ""
                                 << "D"
                                 << ""

@@ -411,6 +411,10 @@ QList<FieldCheck> MasterStepContainer1::checks() const
             {arrDf, days.arr.isValid(), "choise_inlive_time"},
             {depDf, days.dep.isValid(), "choise_outhotel_time"},
             {depDf, days.dep.date() >= days.arr.date(), "outhotel_no_lg_inlivetime"},
+            // A slip in the year
+            {depDf,
+             days.nights() <= livedayNum->maximum() || days.dep.date() == stay.loaded().masterBase.dep.date(),
+             "choise_outhotel_time"},
             {dayuseHours, !byHour() || days.dep > days.arr, "time_input_error"},
             {rmtypeInput, !rmtypeInput->text().isEmpty(), "house_type_not_null"},
             {rmnoInput, !needsRoom || !rmnoInput->text().isEmpty(), "house_no_not_null"},

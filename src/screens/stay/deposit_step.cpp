@@ -146,6 +146,8 @@ void AdvanceReceipt::take()
                                   takeBtn->setEnabled(true);
                                   if (fault.kind == Fault::Business)
                                       begun = {}; // what is sent next is another payment
+                                  // Stays when another Enter has closed the message.
+                                  done->setText(faultText(fault));
                                   MivoUtil::showFaultMessage(fault);
                                   Q_EMIT this->stay.folioChanged();
                               }};

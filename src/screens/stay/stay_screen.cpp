@@ -99,11 +99,13 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
     Column{Row{{steps, 1}, side}, bar}.attachTo(this);
 
     connect(steps, &StepContainer::stepSelected, notice, &QLabel::clear);
-    connect(steps, &StepContainer::stepSelected, side, [this, side](const QString &name) {
+    // What belongs to the shown step is in sight, however small the window.
+    const auto showSummary = [this, side] {
         for (const auto &page : std::as_const(pages))
-            if (page.step && page.step->stepName == name && page.summary)
+            if (page.step && page.summary && page.step->stepName == steps->selectedStepName())
                 side->ensureWidgetVisible(page.summary, 0, 0);
-    });
+    };
+    connect(steps, &StepContainer::stepSelected, side, showSummary, Qt::QueuedConnection);
     connect(&stay, &ShownStay::replaced, this, [this] {
         kind.shared = stay.shared();
         for (const auto &page : std::as_const(pages)) {

@@ -12,6 +12,7 @@
 #include "hotel/stay_service.h"
 #include "hotel/stay_text.h"
 #include "hotel/stay_time.h"
+#include "local/code_texts.h"
 #include "remote/background.h"
 #include "ui/code_list.h"
 #include "ui/label.h"
@@ -166,7 +167,11 @@ StaySummary *rateSummary(ShownStay &stay)
         stay,
         {{"room_rate_type", [](const FMasterDto &stay) { return stay.ratecodeCateDes; }},
          {"room_rate_code_colon",
-          [](const FMasterDto &stay) { return described(stay.masterBase.ratecode, stay.ratecodeDes); }},
+          [](const FMasterDto &stay) {
+              return stay.ratecodeDes.isEmpty()
+                         ? MivoUtil::translateToLocalLanguage("rate_code", stay.masterBase.ratecode)
+                         : stay.ratecodeDes;
+          }},
          {"house_price_colon",
           [tonight](const FMasterDto &stay) {
               return (tonight->isSet() ? *tonight : stay.masterBase.realRate).toString();
