@@ -87,7 +87,10 @@ StaySummary *roomSummary(ShownStay &stay)
                                     : stay.masterBase.grpAccnt.orZero() > 0 ? "group"
                                                                             : "trav_guest");
           }},
-         {"room_type_colon", [](const FMasterDto &stay) { return described(stay.masterBase.rmtype, stay.rmtypeDes); }},
+         {"room_type_colon",
+          [](const FMasterDto &stay) {
+              return described(MivoUtil::translateToLocalLanguage("room_type", stay.masterBase.rmtype), stay.rmtypeDes);
+          }},
          {"room_no_colon", [](const FMasterDto &stay) { return stay.masterBase.rmno; }},
          {"arriving_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.arr); }},
          {"leaving_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.dep); }},
@@ -168,9 +171,8 @@ StaySummary *rateSummary(ShownStay &stay)
         {{"room_rate_type", [](const FMasterDto &stay) { return stay.ratecodeCateDes; }},
          {"room_rate_code_colon",
           [](const FMasterDto &stay) {
-              return stay.ratecodeDes.isEmpty()
-                         ? MivoUtil::translateToLocalLanguage("rate_code", stay.masterBase.ratecode)
-                         : stay.ratecodeDes;
+              return described(MivoUtil::translateToLocalLanguage("rate_code", stay.masterBase.ratecode),
+                               stay.ratecodeDes);
           }},
          {"house_price_colon",
           [tonight](const FMasterDto &stay) {
