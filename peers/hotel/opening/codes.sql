@@ -31,6 +31,7 @@ insert into code_base(parent_code, code, descript, descript_en) values
 ('race', 'ZA', '藏族', 'Tibetan'), ('race', 'UG', '维吾尔族', 'Uygur'), ('race', 'MA', '满族', 'Manchu'),
 ('race', 'ZH', '壮族', 'Zhuang'), ('race', 'QT', '其他', 'Other'),
 ('language', 'C', '中文', 'Chinese'), ('language', 'E', '英文', 'English'), ('language', 'K', '韩文', 'Korean'),
+('bank', 'LAKE', '湖畔银行', 'Lakeside Bank'), ('bank', 'SHORE', '北岸银行', 'North Shore Bank'),
 ('vip', '0', '普通', 'None'), ('vip', '1', '贵宾一级', 'VIP 1'), ('vip', '2', '贵宾二级', 'VIP 2'),
 ('vip', '3', '贵宾三级', 'VIP 3'),
 ('latency', '1', '重点', 'Key Prospect'), ('latency', '2', '一般', 'Prospect'),
@@ -95,7 +96,7 @@ insert into code_transaction(code, descript, descript_en, arrange_code, category
 ('9310', '内部转账', 'Internal Transfer', '98', 'B', '', 'F', 'F', '0001', '', '', 'F'),
 ('9400', '会员储值', 'Member Stored Value', '98', 'V', 'RCV', 'F', 'F', '', '', '9400', 'FP'),
 ('9500', '转应收账', 'To Receivables', '98', 'J', 'TA', 'F', 'T', '', '', '', 'FP');
-insert into code_bankcard_link(ta_code, bank_code, arno) values ('9100', 'ICBC', '0'), ('9110', 'ABC', '0');
+insert into code_bankcard_link(ta_code, bank_code, arno) values ('9100', 'LAKE', '0'), ('9110', 'SHORE', '0');
 
 insert into code_reason(code, descript, descript_en, code_category) values
 ('01', '经理特批', 'Approved by Manager', 'DSC'), ('02', '常客优惠', 'Regular Guest', 'DSC'),
