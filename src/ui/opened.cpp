@@ -123,6 +123,9 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     auto *focused = focusWidget();
     if (focused != KeyTarget::get() || actsOnEnter(focused))
         return;
+    // The choice has opened a question, and the keys are there already.
+    if (const auto *now = QApplication::focusWidget(); now && !isAncestorOf(now))
+        return;
     auto *next = standard && standard->isVisible() ? nextField(this, focused ? focused : this) : nullptr;
     // The chosen one of several has nothing left to do.
     if (auto *button = qobject_cast<QAbstractButton *>(focused);

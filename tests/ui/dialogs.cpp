@@ -28,6 +28,17 @@ struct PickName : ResultPanel<QString>
     QComboBox *list;
 };
 
+// Such as a room whose choice needs an answer first.
+struct Asking : QLineEdit
+{
+    void keyPressEvent(QKeyEvent *key) override
+    {
+        ask();
+        key->ignore();
+    }
+    std::function<void()> ask;
+};
+
 struct GuestStep : Step
 {
     explicit GuestStep(const QString &name)
@@ -147,6 +158,18 @@ private Q_SLOTS:
         connect(panel->last, &QLineEdit::returnPressed, panel, [panel] { refuseField(panel->first, "unknown"); });
         press(Qt::Key_Return);
         QVERIFY(panel->first->hasFocus());
+    }
+
+    void enterStaysInTheQuestionThatItOpens()
+    {
+        auto *panel = new CalloutPanel("", button);
+        auto *question = new PickName(button);
+        auto *asking = new Asking;
+        asking->ask = [&] { question->open(button, {}); };
+        Column{asking, new QLineEdit}.attachTo(panel->content());
+        panel->open(button);
+        press(Qt::Key_Return);
+        QVERIFY(question->first->hasFocus());
     }
 
     void enterGoesOnFromAChoiceThatIsMade()
