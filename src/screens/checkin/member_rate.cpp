@@ -10,6 +10,7 @@
 #include "screens/checkin/rate_step.h"
 #include "screens/member/list_member_query_wnd.h"
 #include "screens/stay/rate_code_select_view.h"
+#include "ui/fault_message.h"
 #include "ui/label.h"
 #include "ui/suggest_data_input.h"
 #include "ui/the_alert.h"
@@ -27,6 +28,15 @@ bool hasAgreedRate(const FMasterDto &stay)
 bool onlyAllowedRate(const QStringList &ratecodes)
 {
     return ratecodes.size() == 1 && LocalDBUtil::getSysOptionByCatalogItem("reserve", "vip_rateCode_f") == u"T";
+}
+
+// The guest's next fields are being typed while the card is looked up.
+std::unique_ptr<Background> whileTyping(MasterStepContainer3 *rates)
+{
+    if (rates->openFlag())
+        return nullptr;
+    return std::make_unique<Background>(
+        Reply<Fault>{rates, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
 }
 
 } // namespace
@@ -52,6 +62,7 @@ void MasterStepContainer3::takeCard(const QString &cardNo, bool isSelf)
 {
     vipnoInput->setText(cardNo);
     stay->masterBase.memberNo = preVIPCardNo = cardNo;
+    const auto background = whileTyping(this);
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F", {this, card([this, isSelf](const std::optional<MemberWithCardDto> &member) {
                           if (!member)
@@ -62,6 +73,7 @@ void MasterStepContainer3::takeCard(const QString &cardNo, bool isSelf)
                           if (!base.salesman.isEmpty())
                               salesManInput->setText(base.salesman);
                           showKind();
+                          const auto background = whileTyping(this);
                           CardGrants::ask(base.innerCardNo.toDouble(), isSelf, stay->isNew(),
                                           {this, card([this, own = base.ratecode](CardGrants grants) {
                                                if (!own.isEmpty())
@@ -126,7 +138,9 @@ void MasterStepContainer3::vipWalkin(const VipGuestInfoDto &member, bool isSelf)
 {
     const auto &base = stay->masterBase;
     if (stay->isDayuse()) {
+        const auto background = whileTyping(this);
         const auto use = [this](const QString &code) {
+            const auto background = whileTyping(this);
             FRoomFacadeService::rateQueryHourRoom({}, {this, card([this, code](const QList<RoomTypeHourDto> &offers) {
                                                            for (const auto &offer : offers)
                                                                if (offer.rateCode == code &&

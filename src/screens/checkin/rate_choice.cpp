@@ -235,6 +235,10 @@ void MasterStepContainer3::confirm(const Reply<> &allowed)
     const Money typed = todayprice->value();
     if (typed == acceptedPrice)
         return allowed();
+    // Who has only left the price types its reason meanwhile.
+    std::optional<Background> typing;
+    if (!allowed)
+        typing.emplace(Reply<Fault>{this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
     UserRatePrivilegeFacadeService::discounted({}, pricedRmtype(*stay), rateField()->text(), {}, typed,
                                                {this, price([this, typed, allowed](bool may) {
                                                     if (may) {
