@@ -17,7 +17,7 @@ protected:
     {
         QPushButton::initStyleOption(option);
         if (width() >= maximumWidth())
-            option->text = fontMetrics().elidedText(text(), Qt::ElideRight, width() - Theme::size(30));
+            option->text = fontMetrics().elidedText(text(), Qt::ElideRight, width() - Theme::size(20));
     }
 
     bool event(QEvent *event) override

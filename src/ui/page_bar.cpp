@@ -42,7 +42,8 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     row.attachTo(this);
 
     setLook(recordLabel, "muted");
-    inputPage->setFixedWidth(Theme::size(50));
+    setPlaceholder(inputPage, "goto");
+    inputPage->setFixedWidth(Theme::size(60));
     connect(inputPage, &QLineEdit::returnPressed, this, [this] {
         if (const auto page = typedPage(inputPage->text(), totalPage))
             goToPage(*page);

@@ -56,6 +56,16 @@ private Q_SLOTS:
         QVERIFY(field->hasFocus() && !Popup::covers(field));
     }
 
+    void longWordsAreReadable()
+    {
+        const QPointer box = TheAlert::show(QString(400, 'x'));
+        QVERIFY(box->width() < window->width());
+        press(Qt::Key_Tab);
+        QVERIFY(!box->defaultButton()->hasFocus());
+        press(Qt::Key_Return);
+        QTRY_VERIFY(!box);
+    }
+
     void countdownPressesTheDefaultButton()
     {
         QList<int> answers;
