@@ -45,7 +45,8 @@ QString MachineManager::getComputerInfo() { return QHostInfo::localHostName(); }
 LoginUtil::Failure LoginUtil::failureOf(const Fault &fault)
 {
     const bool refused = fault.kind == Fault::Business;
-    const auto &text = refused && fault.faultCode == "1" ? fault.faultDetail : fault.faultString;
+    const bool inDetail = refused && fault.faultCode == "1" && !fault.faultDetail.isEmpty();
+    const auto &text = inDetail ? fault.faultDetail : fault.faultString;
     return {!refused, text.isEmpty() ? BasicLanguage::text("login_failed") : text};
 }
 

@@ -96,7 +96,7 @@ void Transfer::close()
 {
     if (!reply)
         return;
-    reply->disconnect();
+    reply->disconnect(reply); // from what waits for it, and not from its own connection
     reply->abort();
     reply->deleteLater();
 }

@@ -10,6 +10,7 @@
 #include "remote/service_analysis.h"
 
 #include <QCoreApplication>
+#include <QTimer>
 
 namespace {
 
@@ -23,6 +24,7 @@ struct Waiting
     RemotingMessage message;
     QString endpoint;
     Busy busy;
+    Http::Transfer transfer;
     bool failureIsHandled;
 
     bool masks() const { return !(call.options & (NoMask | Bare)); }
@@ -210,9 +212,10 @@ void Service::send(RemoteCall call)
                                                                     : facade.requestTimeout);
     waiting.insert(message.messageId, asked);
     ServiceAnalysis::invokeHandler(asked->endpoint, message, packet.size());
-    Http::post(QUrl(asked->endpoint), amf::contentType.data(), packet,
-               {dispatcher(), [id = message.messageId](const Http::Answer &answer) { answered(id, answer); }},
-               {.timeout = timeout});
+    asked->transfer =
+        Http::post(QUrl(asked->endpoint), amf::contentType.data(), packet,
+                   {dispatcher(), [id = message.messageId](const Http::Answer &answer) { answered(id, answer); }},
+                   {.timeout = timeout});
 }
 
 void Service::clearChannelSet()
@@ -226,7 +229,8 @@ void Service::clearChannelSet()
         if (call.options & (Forced | Bare))
             continue;
         later([fault = refusal(call), failure = call.failure] { failure(fault); });
-        waiting.remove(id);
+        // It may be a save that is still on its way. What hangs would hold one of the few connections.
+        QTimer::singleShot(5000, dispatcher(), [transfer = waiting.take(id)->transfer]() mutable { transfer.close(); });
     }
 }
 
@@ -253,8 +257,10 @@ void Service::stopWaiting()
     none.timedOut = true;
     none.error = QStringLiteral("not awaited any longer");
     for (const auto &id : waiting.keys())
-        if (const auto asked = waiting.value(id); asked && asked->masks())
+        if (const auto asked = waiting.value(id); asked && asked->masks()) {
+            asked->transfer.close();
             answered(id, none);
+        }
 }
 
 int Service::num() { return busyCalls; }

@@ -81,6 +81,9 @@ private Q_SLOTS:
         QVERIFY(!failure.connection);
         QCOMPARE(failure.text, BasicLanguage::text("login_failed"));
         QVERIFY(!failure.text.isEmpty());
+        fault.faultCode = "1";
+        fault.faultString = "The hotel is closed";
+        QCOMPARE(LoginUtil::failureOf(fault).text, fault.faultString);
     }
 
     void checksRights_data()

@@ -39,9 +39,12 @@ private Q_SLOTS:
     void offersToSynchroniseAgain()
     {
         Journey journey("home-without-codes");
-        journey.tellHotel("trouble?kind=refuse&call=listCompressedCache");
+        journey.tellHotel("trouble?kind=stall&call=listCompressedCache");
         journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("Try again"));
+        QVERIFY(journey.shows("The hotel's server hasn't answered yet. You can wait or try again."));
+        journey.picture("slow");
+        journey.tellHotel("trouble?kind=refuse&call=listCompressedCache");
+        QVERIFY(journey.click("Try again"));
         QVERIFY(journey.shows("The hotel's codes and settings could not be brought up to date"));
         journey.picture("failed");
         // Nor does a session that is lost meanwhile keep the day's work away.

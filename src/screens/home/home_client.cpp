@@ -19,6 +19,7 @@
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QTimer>
 
 // How far the code tables are, or why they aren't here.
 class SyncNotice : public QWidget
@@ -57,11 +58,8 @@ public:
         bar->setValue(percent);
         say("basic:local_store_loading", {});
     }
-    void showFailure(const QString &why)
-    {
-        say("home_sync_failed", why);
-        retry->setFocus();
-    }
+    void showDelay() { say("basic:local_store_loading", Language::text("home_sync_slow")); }
+    void showFailure(const QString &why) { say("home_sync_failed", why); }
 
 private:
     void say(const QString &key, const QString &why)
@@ -73,6 +71,8 @@ private:
         for (auto *part : std::initializer_list<QWidget *>{warning, reason, retry})
             part->setVisible(failed);
         show();
+        if (failed)
+            retry->setFocus();
     }
 
     QLabel *warning, *text, *reason;
@@ -115,6 +115,7 @@ void HomeClient::synchronise()
 {
     mainDataGrid->hide();
     notice->showProgress(0);
+    delete sync; // hangs
     // Goes on while the user is elsewhere, and ends with the login.
     sync = new SyncDBUtil;
     sync->setParent(UserManager::whileLoggedIn());
@@ -123,6 +124,7 @@ void HomeClient::synchronise()
     connect(sync, &SyncDBUtil::syncFailed, notice, &SyncNotice::showFailure);
     connect(sync, &SyncDBUtil::syncSuccess, sync, &QObject::deleteLater);
     connect(sync, &SyncDBUtil::syncFailed, sync, &QObject::deleteLater);
+    QTimer::singleShot(10'000, sync, [this] { notice->showDelay(); });
     sync->run();
 }
 
