@@ -12,7 +12,9 @@ inline constexpr Remote<void(HotelIds, QString from, QString to, QString header,
 inline constexpr Remote<QList<AsyncMessage>(HotelIds, QString stamp)> getMessagesByDate{destination,
                                                                                         "getMessagesByDate", NoMask};
 inline constexpr Remote<void(HotelIds, Num message)> updateAsyncMessageFalse{destination, "updateAsyncMessageFalse"};
-inline constexpr Remote<void(HotelIds)> updateAsyncMessageForCompress{destination, "updateAsyncMessageForCompress"};
+// Each login sends it, unseen by the user.
+inline constexpr Remote<void(HotelIds)> updateAsyncMessageForCompress{destination, "updateAsyncMessageForCompress",
+                                                                      NoMask};
 inline constexpr Remote<void(HotelIds, QString, QDateTime)> saveCodeSyncMessage{destination, "saveCodeSyncMessage"};
 inline constexpr Remote<void(HotelIds, QString, QString, QString, QString, QString)> saveMessage{destination,
                                                                                                  "saveMessage"};
