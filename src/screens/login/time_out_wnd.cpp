@@ -55,7 +55,8 @@ void TimeOutWnd::opened()
     password->show();
     okButton->show();
     password->setFocus();
-    EventLocator::listen(EventTypes::LOGOUT, whileOpen(), [this] { close(false); });
+    // The server may lose a session before its login is through.
+    connect(UserManager::whileLoggedIn(), &QObject::destroyed, whileOpen(), [this] { close(false); });
 }
 
 void TimeOutWnd::unlock()
