@@ -17,7 +17,8 @@ void toFile(QtMsgType type, const QMessageLogContext &context, const QString &me
     static constexpr const char *levels[] = {"DEBUG", "WARN", "ERROR", "FATAL", "INFO"}; // as QtMsgType counts
     const auto time = DateUtils::format(DateUtils::localTime(), QStringLiteral("M/D/YYYY JJ:NN:SS.QQQ"));
     LogUtil::write({}, QStringLiteral("%1 [%2] %3 ").arg(time, levels[type], context.category) + message);
-    if (console)
+    // What ./run says there stays in sight.
+    if (console && type != QtInfoMsg)
         console(type, context, message);
 }
 
