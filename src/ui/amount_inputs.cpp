@@ -7,7 +7,6 @@
 
 #include <QHeaderView>
 #include <QKeyEvent>
-#include <QTimer>
 #include <QValidator>
 
 namespace {
@@ -50,7 +49,7 @@ private:
 };
 
 NumericTextinput::NumericTextinput(const AmountForm &form, QWidget *parent)
-    : QLineEdit(parent)
+    : RetypedInput(parent)
     , amountForm(form)
 {
     setAlignment(Qt::AlignRight | Qt::AlignVCenter);
@@ -86,16 +85,6 @@ void NumericTextinput::setForm(const AmountForm &form)
 QVariant NumericTextinput::inputMethodQuery(Qt::InputMethodQuery query) const
 {
     return query == Qt::ImEnabled ? false : QLineEdit::inputMethodQuery(query);
-}
-
-void NumericTextinput::focusInEvent(QFocusEvent *event)
-{
-    QLineEdit::focusInEvent(event);
-    // A press of the mouse places the caret first.
-    if (event->reason() == Qt::MouseFocusReason)
-        QTimer::singleShot(0, this, &QLineEdit::selectAll);
-    else if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
-        selectAll();
 }
 
 void NumericTextinput::focusOutEvent(QFocusEvent *event)

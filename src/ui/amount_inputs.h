@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/amount.h"
+#include "ui/inputs.h"
 #include "ui/record_model.h"
 #include "ui/suggest_data_input.h"
 
@@ -10,7 +11,7 @@ class Grid;
 // number is refused.
 //     new NumericTextinput                       // 5.00
 //     new NumericTextinput({.floatFigure = 0})   // 5
-class NumericTextinput : public QLineEdit
+class NumericTextinput : public RetypedInput
 {
     Q_OBJECT
     Q_PROPERTY(double value READ value WRITE setValue NOTIFY valueChanged USER true)
@@ -32,7 +33,6 @@ Q_SIGNALS:
     void valueChanged();
 
 protected:
-    void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
 
 private:

@@ -117,7 +117,8 @@ void EditMaskInput::mousePressEvent(QMouseEvent *event)
 {
     if (event->button() != Qt::LeftButton || isReadOnly())
         return;
-    // Behind the last place nothing can be typed.
+    // Behind the last place nothing can be typed, and an empty text begins at its start.
     const int place = editManager.caretAt(cursorPositionAt(event->pos()));
-    setCursorPosition(editManager.masks.isEmpty() || place < text().size() ? place : editManager.caretAt(0));
+    const bool starts = !editManager.masks.isEmpty() && (place == text().size() || text() == editManager.masked({}));
+    setCursorPosition(starts ? editManager.caretAt(0) : place);
 }

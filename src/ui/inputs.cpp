@@ -9,6 +9,22 @@
 #include <QToolButton>
 #include <QWheelEvent>
 
+void RetypedInput::focusInEvent(QFocusEvent *event)
+{
+    QLineEdit::focusInEvent(event);
+    justCame = event->reason() == Qt::MouseFocusReason;
+    if (event->reason() == Qt::OtherFocusReason)
+        selectAll();
+}
+
+// The press has placed the cursor.
+void RetypedInput::mouseReleaseEvent(QMouseEvent *event)
+{
+    QLineEdit::mouseReleaseEvent(event);
+    if (std::exchange(justCame, false) && !hasSelectedText())
+        selectAll();
+}
+
 TextInputEx::TextInputEx(const QIcon &icon, const QString &promptKey, QWidget *parent)
     : QLineEdit(parent)
 {
@@ -27,14 +43,9 @@ NameTextInput::NameTextInput(QWidget *parent)
 CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)
     : QSpinBox(parent)
 {
+    setLineEdit(new RetypedInput);
     setRange(least, most);
     setFocusPolicy(Qt::StrongFocus);
-}
-
-void CusNumericStepper::focusInEvent(QFocusEvent *event)
-{
-    QSpinBox::focusInEvent(event);
-    QMetaObject::invokeMethod(this, &QSpinBox::selectAll, Qt::QueuedConnection);
 }
 
 void CusNumericStepper::wheelEvent(QWheelEvent *event)

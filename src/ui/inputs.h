@@ -7,6 +7,22 @@
 
 class QToolButton;
 
+// However the focus comes, the next key replaces the whole text. Keys that were pressed ahead lose nothing.
+class RetypedInput : public QLineEdit
+{
+    Q_OBJECT
+
+public:
+    using QLineEdit::QLineEdit;
+
+protected:
+    void focusInEvent(QFocusEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+
+private:
+    bool justCame = false; // by a press of the mouse
+};
+
 // A field with a button inside it, such as a search.
 class TextInputEx : public QLineEdit
 {
@@ -38,8 +54,6 @@ public:
 
 protected:
     void wheelEvent(QWheelEvent *event) override;
-    // Typing begins a new number.
-    void focusInEvent(QFocusEvent *event) override;
 };
 
 // An action with a picture and, where there is one, a second action beside it.

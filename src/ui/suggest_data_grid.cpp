@@ -118,8 +118,10 @@ void SuggestDataGrid::open(const QString &newText, bool isTyped)
             if (const int number = records->find(category); number >= 0)
                 grid->expandItem(number);
         if (const int number = records->find(row); number >= 0) {
-            grid->selectionModel()->select(records->index(number, 0),
-                                           QItemSelectionModel::Select | QItemSelectionModel::Rows);
+            // Where any text will do, Enter keeps it, so no row looks taken.
+            if (!list.free || !typed)
+                grid->selectionModel()->select(records->index(number, 0),
+                                               QItemSelectionModel::Select | QItemSelectionModel::Rows);
             first = first < 0 ? number : std::min(first, number);
         }
     }
@@ -157,6 +159,10 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
         // Here Space marks rows from now on, and the text is done.
         typed = typed && !list.multiple;
         touched = touched || (!list.multiple && grid->model()->rowCount() > 0);
+        if (list.free && row >= 0 && selectedItems().isEmpty()) {
+            grid->selectRow(row);
+            return true;
+        }
         break;
     case Qt::Key_Space:
         if (!list.multiple || typed || row < 0)

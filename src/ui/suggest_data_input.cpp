@@ -28,7 +28,7 @@ SuggestDataInput::SuggestDataInput(const CodeList &list, SuggestSource source, Q
     connect(&pause, &QTimer::timeout, this, &SuggestDataInput::ask);
     connect(edit, &QLineEdit::textEdited, this, [this](const QString &text) {
         isTyped = true;
-        settling = false;
+        settling = entered = false;
         search(text);
     });
     followLanguage(this, [this] {
@@ -79,7 +79,7 @@ void SuggestDataInput::show(const QString &text, const QVariantList &rows)
 {
     // Records that arrive leave the cursor where it is.
     const bool touches = isTyped || text != edit->text();
-    isTyped = settling = false;
+    isTyped = settling = entered = false;
     lastGood = {text, rows};
     keyword = text;
     pause.stop();
@@ -180,9 +180,16 @@ void SuggestDataInput::search(const QString &text)
 void SuggestDataInput::findRows()
 {
     panel()->open(text(), isTyped);
-    // They are there, or the whole list is on its way.
-    if (isTyped && (hasRows() || (asked && !source.byText)))
+    if (isTyped && hasRows()) {
+        // The question that is still out was for another text.
+        if (source.byText) {
+            latest.forget();
+            asked.reset();
+        }
         return;
+    }
+    if (isTyped && asked && !source.byText)
+        return; // the whole list is on its way
     if (isTyped && delay > 0 && source.ask)
         pause.start(delay);
     else
@@ -220,9 +227,9 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     closeDropDown();
     if (chosen || (isTyped && offered))
         take();
-    else if (isTyped)
-        return !settle(); // Enter may start what the dialog is for, which needs the code
-    return false;
+    // Enter may start what the dialog is for, which needs the code.
+    entered = isTyped;
+    return isTyped && !settle();
 }
 
 void SuggestDataInput::take()
@@ -246,11 +253,19 @@ bool SuggestDataInput::settle()
 {
     const auto typed = text().trimmed();
     invalid.clear();
+    // The text counts, and no row that was looked at on the way.
+    if (grid)
+        grid->open(typed, true);
     if (typed == lastGood.first) {
         show(typed, lastGood.second);
         return true;
     }
-    const auto rows = candidates.find(typed, &invalid);
+    auto rows = candidates.find(typed, &invalid);
+    // Enter came before the records, and now there is nothing to choose between.
+    if (entered && list.found && rows.isEmpty() && hasRows() && candidates.rows().size() == 1) {
+        rows = candidates.rows();
+        invalid.clear();
+    }
     if (list.free)
         invalid.clear();
     else if (!invalid.isEmpty() && (!hasRows() || asked)) {

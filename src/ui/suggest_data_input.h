@@ -155,6 +155,7 @@ private:
     QStringList invalid;
     bool isTyped = false;  // since the value was settled
     bool settling = false; // waits for the records to tell whether the code is good
+    bool entered = false;  // by Enter, which takes what is found
     Value reported;
 };
 

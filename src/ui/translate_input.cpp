@@ -7,7 +7,7 @@
 #include <QToolButton>
 
 TranslateInput::TranslateInput(bool hidesCode, QWidget *parent)
-    : QLineEdit(parent)
+    : RetypedInput(parent)
     , hidesCode(hidesCode)
 {}
 
@@ -22,22 +22,6 @@ void TranslateInput::setTranslate(const QString &text)
 QVariant TranslateInput::inputMethodQuery(Qt::InputMethodQuery query) const
 {
     return query == Qt::ImEnabled && !takesInputMethod ? false : QLineEdit::inputMethodQuery(query);
-}
-
-// However the focus comes, the next key replaces the whole code.
-void TranslateInput::focusInEvent(QFocusEvent *event)
-{
-    QLineEdit::focusInEvent(event);
-    justCame = event->reason() == Qt::MouseFocusReason;
-    if (event->reason() == Qt::OtherFocusReason)
-        selectAll();
-}
-
-void TranslateInput::mouseReleaseEvent(QMouseEvent *event)
-{
-    QLineEdit::mouseReleaseEvent(event);
-    if (std::exchange(justCame, false) && !hasSelectedText())
-        selectAll();
 }
 
 void TranslateInput::paintEvent(QPaintEvent *event)

@@ -1,9 +1,9 @@
 #pragma once
 
-#include <QLineEdit>
+#include "ui/inputs.h"
 
 // A line in which a code is typed. Its description stands beside the code, or in its place while the line has no focus.
-class TranslateInput : public QLineEdit
+class TranslateInput : public RetypedInput
 {
     Q_OBJECT
 
@@ -18,13 +18,10 @@ public:
     bool takesInputMethod = false;
 
 protected:
-    void focusInEvent(QFocusEvent *event) override;
-    void mouseReleaseEvent(QMouseEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
 private:
     const bool hidesCode;
-    bool justCame = false; // by a press of the mouse
     QString translated, description;
 };

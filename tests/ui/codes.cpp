@@ -193,6 +193,50 @@ private Q_SLOTS:
         QTRY_COMPARE(asked, QStringList({"RA2", "xyz"}));
     }
 
+    // Enter comes before the server has found anybody.
+    void namesTypedAhead()
+    {
+        QMap<QString, SuggestAnswer> answers;
+        Screen screen(SuggestGuestProfie, [&](const QString &text, const SuggestAnswer &answer) {
+            answers.insert(text, answer);
+        });
+        auto *field = screen.field;
+        screen.press(">lin\n");
+        (*answers.find("lin"))(guests.first(1));
+        QCOMPARE(field->text() + field->translate(), "1024林晓雯");
+        QVERIFY(screen.after->hasFocus());
+        // Of two the user has to choose, and Tab takes nobody.
+        for (const auto &[keys, found] : {std::pair("lee\n", guests), std::pair("kim>", guests.last(1))}) {
+            field->setFocus();
+            screen.press(keys);
+            (*answers.find(QString(keys).first(3)))(found);
+            QCOMPARE(field->text(), "1024");
+        }
+        // The same text once more: what was asked for on the way to it comes too late.
+        field->setFocus();
+        screen.press("kim");
+        (*answers.find("ki"))(guests);
+        screen.press("\n");
+        QCOMPARE(field->text(), "1030");
+    }
+
+    // A new guest may be called as a known one: only who was chosen in the list is meant.
+    void namesBesideAList()
+    {
+        const QVariantList known{QVariantMap{{"name", "Lin"}}, QVariantMap{{"name", "Lina"}}};
+        Screen screen(SuggestScanNamePanel, [known] { return known; });
+        const auto typed = [&](const char *keys) {
+            screen.field->setText({});
+            screen.field->setFocus();
+            screen.press(keys);
+            return screen.field->text() + (screen.field->panel()->isTouched() ? " known" : "");
+        };
+        QCOMPARE(typed("li\n"), "li");
+        QCOMPARE(typed("liv\n"), "Lin known");
+        QCOMPARE(typed("livv\n"), "Lina known");
+        QCOMPARE(typed("linv!>"), "lin");
+    }
+
     void aWholeListIsAskedForOnce()
     {
         QList<SuggestAnswer> answers;

@@ -3,6 +3,7 @@
 #include "ui/date_inputs.h"
 #include "ui/edit_mask_input.h"
 #include "ui/grid.h"
+#include "ui/inputs.h"
 #include "ui/layout.h"
 #include "ui/shortcut.h"
 
@@ -278,6 +279,38 @@ private Q_SLOTS:
         QTest::mouseClick(text, Qt::LeftButton, {}, {text->width() / 2, text->height() / 2});
         press("20240506");
         QCOMPARE(field.text(), "2024-05-06");
+        field.setSelectedDate({});
+        QTest::mouseClick(text, Qt::LeftButton, {}, {text->width() / 6, text->height() / 2});
+        press("20240507");
+        QCOMPARE(field.text(), "2024-05-07");
+    }
+
+    // While the program is busy, keys wait behind the press that brings the focus.
+    void keysPressedAheadOfTheFocus()
+    {
+        QWidget window;
+        QLineEdit before;
+        NumericTextinput price;
+        CusNumericStepper nights(0, 999);
+        Column{&before, &price, &nights, stretch}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        for (QWidget *field : std::initializer_list<QWidget *>{&price, &nights}) {
+            auto *text = field == &price ? &price : field->findChild<QLineEdit *>();
+            price.setValue(100);
+            nights.setValue(100);
+            before.setFocus();
+            QTest::mouseClick(text, Qt::LeftButton, {}, {text->width() - 4, text->height() / 2});
+            press("2");
+            QCoreApplication::processEvents();
+            press("5");
+            QCOMPARE(text->text(), "25");
+        }
+        price.setFocus();
+        press("T3");
+        QCoreApplication::processEvents();
+        press("4");
+        QCOMPARE(nights.value(), 34);
     }
 
     void severalDaysArePicked()
