@@ -82,11 +82,6 @@ void NumericTextinput::setForm(const AmountForm &form)
     setText(text());
 }
 
-QVariant NumericTextinput::inputMethodQuery(Qt::InputMethodQuery query) const
-{
-    return query == Qt::ImEnabled ? false : QLineEdit::inputMethodQuery(query);
-}
-
 void NumericTextinput::focusOutEvent(QFocusEvent *event)
 {
     if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)

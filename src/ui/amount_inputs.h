@@ -27,8 +27,6 @@ public:
     const AmountForm &form() const { return amountForm; }
     void setForm(const AmountForm &form);
 
-    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
-
 Q_SIGNALS:
     void valueChanged();
 

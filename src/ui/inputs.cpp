@@ -9,6 +9,11 @@
 #include <QToolButton>
 #include <QWheelEvent>
 
+QVariant RetypedInput::inputMethodQuery(Qt::InputMethodQuery query) const
+{
+    return query == Qt::ImEnabled && !takesInputMethod ? false : QLineEdit::inputMethodQuery(query);
+}
+
 void RetypedInput::focusInEvent(QFocusEvent *event)
 {
     QLineEdit::focusInEvent(event);

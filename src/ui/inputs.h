@@ -7,13 +7,18 @@
 
 class QToolButton;
 
-// However the focus comes, the next key replaces the whole text. Keys that were pressed ahead lose nothing.
+// A line for codes and numbers. However the focus comes, the next key replaces the whole text, also one that was
+// pressed ahead.
 class RetypedInput : public QLineEdit
 {
     Q_OBJECT
 
 public:
     using QLineEdit::QLineEdit;
+
+    // Where names are typed too. Codes come straight from the keyboard.
+    bool takesInputMethod = false;
+    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
 protected:
     void focusInEvent(QFocusEvent *event) override;

@@ -38,10 +38,14 @@ void ThemeStyle::unpolish(QWidget *widget)
     QProxyStyle::unpolish(widget);
 }
 
-bool ThemeStyle::eventFilter(QObject *field, QEvent *event)
+bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
 {
+    auto *field = static_cast<QLineEdit *>(object);
     if (event->type() == QEvent::ReadOnlyChange || event->type() == QEvent::EnabledChange)
-        showStart(static_cast<QLineEdit *>(field));
+        showStart(field);
+    // Qt would let an input method write into a text that can't be changed, and make Chinese of a passport's number.
+    if (event->type() == QEvent::InputMethod || event->type() == QEvent::InputMethodQuery)
+        return !field->testAttribute(Qt::WA_InputMethodEnabled) || (field->inputMethodHints() & Qt::ImhLatinOnly);
     return false;
 }
 

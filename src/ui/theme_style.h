@@ -18,5 +18,5 @@ public:
     int styleHint(StyleHint, const QStyleOption *, const QWidget *, QStyleHintReturn *) const override;
 
 protected:
-    bool eventFilter(QObject *field, QEvent *event) override;
+    bool eventFilter(QObject *object, QEvent *event) override;
 };

@@ -19,11 +19,6 @@ void TranslateInput::setTranslate(const QString &text)
     update();
 }
 
-QVariant TranslateInput::inputMethodQuery(Qt::InputMethodQuery query) const
-{
-    return query == Qt::ImEnabled && !takesInputMethod ? false : QLineEdit::inputMethodQuery(query);
-}
-
 void TranslateInput::paintEvent(QPaintEvent *event)
 {
     const auto shown = translate();

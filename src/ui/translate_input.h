@@ -14,12 +14,8 @@ public:
     QString translate() const { return text() == translated ? description : QString(); }
     void setTranslate(const QString &description);
 
-    // Where names are typed. Codes come straight from the keyboard.
-    bool takesInputMethod = false;
-
 protected:
     void paintEvent(QPaintEvent *event) override;
-    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
 private:
     const bool hidesCode;

@@ -197,9 +197,8 @@ private Q_SLOTS:
     void namesTypedAhead()
     {
         QMap<QString, SuggestAnswer> answers;
-        Screen screen(SuggestGuestProfie, [&](const QString &text, const SuggestAnswer &answer) {
-            answers.insert(text, answer);
-        });
+        Screen screen(SuggestGuestProfie,
+                      [&](const QString &text, const SuggestAnswer &answer) { answers.insert(text, answer); });
         auto *field = screen.field;
         screen.press(">lin\n");
         (*answers.find("lin"))(guests.first(1));
@@ -393,10 +392,12 @@ private Q_SLOTS:
 
     void inputMethodsWorkForNames()
     {
-        for (const auto &[list, names] : {std::pair(SuggestRateCode, false), std::pair(SuggestGuestProfie, true)}) {
-            SuggestDataInput field(list);
+        SuggestDataInput code(SuggestRateCode), guest(SuggestGuestProfie);
+        CusNumericStepper nights;
+        for (const auto &[field, names] :
+             {std::pair<QWidget *, bool>(code.textInput, false), {guest.textInput, true}, {&nights, false}}) {
             QInputMethodQueryEvent question(Qt::ImEnabled);
-            QCoreApplication::sendEvent(field.textInput, &question);
+            QCoreApplication::sendEvent(field, &question);
             QCOMPARE(question.value(Qt::ImEnabled).toBool(), names);
         }
     }

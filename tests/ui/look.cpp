@@ -206,6 +206,14 @@ void LookTest::lockedTextsShowTheirStart()
     QCOMPARE(address.cursorPosition(), 0);
     address.setText("14 Harbour Road");
     QCOMPARE(address.cursorPosition(), 0);
+    // An input method can't write there, nor where only Latin letters are asked for.
+    QInputMethodEvent written;
+    written.setCommitString("16");
+    QCoreApplication::sendEvent(&address, &written);
+    address.setReadOnly(false);
+    address.setInputMethodHints(Qt::ImhLatinOnly);
+    QCoreApplication::sendEvent(&address, &written);
+    QCOMPARE(address.text(), "14 Harbour Road");
 }
 
 QTEST_MAIN(LookTest)
