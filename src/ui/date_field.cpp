@@ -92,21 +92,6 @@ void MaskedField::opening()
     showInPanel(selectedDate());
 }
 
-bool MaskedField::eventFilter(QObject *object, QEvent *event)
-{
-    if (object == edit && event->type() == QEvent::ShortcutOverride) {
-        // A shortcut may save the date while it is being typed.
-        const auto *key = static_cast<QKeyEvent *>(event);
-        const bool command = (key->modifiers() & Qt::AltModifier) && key->key() < Qt::Key_Escape;
-        const bool function = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
-        if ((function || command) && !settle(false)) {
-            event->accept();
-            return true;
-        }
-    }
-    return DropField::eventFilter(object, event);
-}
-
 bool MaskedField::keyPress(QKeyEvent *event)
 {
     // Enter may start what the dialog is for, which needs the date.

@@ -35,9 +35,9 @@ Q_SIGNALS:
 protected:
     MaskedField(const QString &format, const DropPolicy &policy, QWidget *parent);
 
-    bool eventFilter(QObject *object, QEvent *event) override;
     bool keyPress(QKeyEvent *event) override;
     void opening() override;
+    bool settled() override { return settle(false); }
     void left() override { settle(true); }
 
     // The panel shows the value; nothing is reported.

@@ -107,13 +107,21 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         return QKeyCombination(key->modifiers() & ~Qt::KeypadModifier, Qt::Key(key->key()));
     };
     switch (event->type()) {
-    case QEvent::ShortcutOverride:
+    case QEvent::ShortcutOverride: {
         // The field comes before a shortcut of the whole window.
-        if (pressed() != policy.openKey || !button->isVisible())
+        const auto *key = static_cast<QKeyEvent *>(event);
+        const bool opens = pressed() == policy.openKey && button->isVisible();
+        const bool command = (key->modifiers() & Qt::AltModifier) && key->key() < Qt::Key_Escape;
+        const bool function = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
+        commandRefused = !opens && (command || function) && !settled();
+        if (!opens && !commandRefused)
             return false;
         event->accept();
         return true;
+    }
     case QEvent::KeyPress: {
+        if (std::exchange(commandRefused, false))
+            return true;
         auto *key = static_cast<QKeyEvent *>(event);
         const bool open = isDropDownOpen();
         // Letters of other languages may come without a key of their own.

@@ -56,6 +56,9 @@ protected:
     virtual void opening() {}
     // Hears every key before the text does, except those that open and close the panel. True uses it up.
     virtual bool keyPress(QKeyEvent *) { return false; }
+    // Reads what was typed before a command of the screen, which may save it. False when it can't be taken; then the
+    // command isn't carried out.
+    virtual bool settled() { return true; }
     // Reads what was typed; the panel is closed already, and committed() follows.
     virtual void left() {}
     // For a button that empties the field.
@@ -79,5 +82,6 @@ private:
     QAction *button;
     DropDown *down = nullptr;
     bool inKeyDown = false;
+    bool commandRefused = false;
     bool cameByMouse = false;
 };

@@ -18,11 +18,11 @@ void RetypedInput::focusInEvent(QFocusEvent *event)
 {
     QLineEdit::focusInEvent(event);
     justCame = event->reason() == Qt::MouseFocusReason;
-    if (event->reason() == Qt::OtherFocusReason)
+    if (justCame || event->reason() == Qt::OtherFocusReason)
         selectAll();
 }
 
-// The press has placed the cursor.
+// A press on the text has placed the cursor; one on its button hasn't.
 void RetypedInput::mouseReleaseEvent(QMouseEvent *event)
 {
     QLineEdit::mouseReleaseEvent(event);

@@ -229,7 +229,7 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
         take();
     // Enter may start what the dialog is for, which needs the code.
     entered = isTyped;
-    return isTyped && !settle();
+    return !settled();
 }
 
 void SuggestDataInput::take()
@@ -240,12 +240,6 @@ void SuggestDataInput::take()
     invalid.clear();
     show(codesOf(list, rows), rows);
     report();
-}
-
-void SuggestDataInput::left()
-{
-    if (isTyped)
-        settle();
 }
 
 // Makes the typed text the value, or refuses it and answers false.

@@ -124,7 +124,8 @@ protected:
     QWidget *makePanel() override { return panel(); }
     void opening() override;
     bool keyPress(QKeyEvent *key) override;
-    void left() override;
+    bool settled() override { return !isTyped || settle(); }
+    void left() override { settled(); }
     void emptied() override;
     // Once more, for a list that depends on more than the text.
     void ask();

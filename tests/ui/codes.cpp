@@ -1,5 +1,6 @@
 #include "base/language.h"
 #include "ui/layout.h"
+#include "ui/shortcut.h"
 #include "ui/suggest_data_input.h"
 #include "ui/suggest_lists.h"
 
@@ -379,6 +380,19 @@ private Q_SLOTS:
         QCOMPARE(shown(from, "05"), "305A 1209 9001");
         from.press(">");
         QVERIFY(from.after->hasFocus() && !from.field->isDropDownOpen());
+    }
+
+    void aCommandWaitsForTheCode()
+    {
+        Screen screen(SuggestRateCode, [] { return rates; });
+        QStringList saved;
+        shortcut(&screen, Qt::ALT | Qt::Key_S, [&] { saved.append(screen.field->text()); });
+        screen.field->setText("AB");
+        for (const char *typed : {">zz", "ra2"}) {
+            screen.press(typed);
+            QTest::keyClick(screen.focusWidget(), Qt::Key_S, Qt::AltModifier);
+        }
+        QCOMPARE(saved, QStringList("RA2"));
     }
 
     void refusedByItsScreen()

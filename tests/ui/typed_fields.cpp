@@ -292,7 +292,8 @@ private Q_SLOTS:
         QLineEdit before;
         NumericTextinput price;
         CusNumericStepper nights(0, 999);
-        Column{&before, &price, &nights, stretch}.attachTo(&window);
+        ResrvSuggestNumbericTextInput rate({{"rate", "rate", 80}});
+        Column{&before, &price, &nights, &rate, stretch}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         for (QWidget *field : std::initializer_list<QWidget *>{&price, &nights}) {
@@ -311,6 +312,10 @@ private Q_SLOTS:
         QCoreApplication::processEvents();
         press("4");
         QCOMPARE(nights.value(), 34);
+        rate.setValue(488);
+        QTest::mouseClick(rate.findChild<QToolButton *>(), Qt::LeftButton);
+        press("5");
+        QCOMPARE(rate.text(), "5");
     }
 
     void severalDaysArePicked()
