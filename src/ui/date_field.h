@@ -37,7 +37,7 @@ protected:
 
     bool keyPress(QKeyEvent *event) override;
     void opening() override;
-    bool settled() override { return settle(false); }
+    bool settledFor(const QKeyEvent &) override { return settle(false); }
     void left() override { settle(true); }
 
     // The panel shows the value; nothing is reported.

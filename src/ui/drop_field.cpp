@@ -113,7 +113,7 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         const bool opens = pressed() == policy.openKey && button->isVisible();
         const bool command = (key->modifiers() & Qt::AltModifier) && key->key() < Qt::Key_Escape;
         const bool function = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
-        commandRefused = !opens && (command || function) && !settled();
+        commandRefused = !opens && (command || function) && !settledFor(*key);
         if (!opens && !commandRefused)
             return false;
         event->accept();

@@ -24,6 +24,9 @@ class DropField : public QWidget
     Q_PROPERTY(QString text READ text NOTIFY textChanged USER true)
 
 public:
+    // The text may still change when it goes with the focus in it.
+    ~DropField() override { edit->disconnect(this); }
+
     QString text() const { return edit->text(); }
 
     bool showWhenFocusIn = true; // opens the panel when the focus comes
@@ -58,7 +61,7 @@ protected:
     virtual bool keyPress(QKeyEvent *) { return false; }
     // Reads what was typed before a command of the screen, which may save it. False when it can't be taken; then the
     // command isn't carried out.
-    virtual bool settled() { return true; }
+    virtual bool settledFor(const QKeyEvent &) { return true; }
     // Reads what was typed; the panel is closed already, and committed() follows.
     virtual void left() {}
     // For a button that empties the field.

@@ -229,7 +229,7 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
         take();
     // Enter may start what the dialog is for, which needs the code.
     entered = isTyped;
-    return !settled();
+    return !settle();
 }
 
 void SuggestDataInput::take()
@@ -242,9 +242,14 @@ void SuggestDataInput::take()
     report();
 }
 
+// Function keys save nothing.
+bool SuggestDataInput::settledFor(const QKeyEvent &command) { return command.key() >= Qt::Key_Escape || settle(); }
+
 // Makes the typed text the value, or refuses it and answers false.
 bool SuggestDataInput::settle()
 {
+    if (!isTyped)
+        return true;
     const auto typed = text().trimmed();
     invalid.clear();
     // The text counts, and no row that was looked at on the way.

@@ -124,8 +124,8 @@ protected:
     QWidget *makePanel() override { return panel(); }
     void opening() override;
     bool keyPress(QKeyEvent *key) override;
-    bool settled() override { return !isTyped || settle(); }
-    void left() override { settled(); }
+    bool settledFor(const QKeyEvent &command) override;
+    void left() override { settle(); }
     void emptied() override;
     // Once more, for a list that depends on more than the text.
     void ask();

@@ -34,6 +34,7 @@ private Q_SLOTS:
         journey.type("San");
         QVERIFY(journey.shows("P5010123"));
         journey.picture("found");
+        journey.key("Down"); // another guest of this name
         journey.key("Down");
         journey.type("\n");
         QVERIFY(journey.shows(text("note_produce_rema")));
