@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QLoggingCategory>
 #include <QNetworkAccessManager>
+#include <QNetworkCookie>
 #include <QNetworkCookieJar>
 #include <QTimer>
 #include <QUrlQuery>
@@ -13,11 +14,31 @@ namespace {
 
 Q_LOGGING_CATEGORY(log, "com.ostrel.net.URLLoader", QtInfoMsg)
 
-QNetworkAccessManager *manager()
+struct Cookies : QNetworkCookieJar
 {
-    static QPointer<QNetworkAccessManager> manager;
-    if (!manager)
+    using QNetworkCookieJar::QNetworkCookieJar;
+    using QNetworkCookieJar::setAllCookies;
+};
+
+Cookies *cookies()
+{
+    static QPointer<Cookies> cookies;
+    if (!cookies)
+        cookies = new Cookies(qApp);
+    return cookies;
+}
+
+// A server gets a few connections at a time. What runs in the background has its own, and so never keeps the user
+// waiting.
+QNetworkAccessManager *manager(const Options &options)
+{
+    static std::array<QPointer<QNetworkAccessManager>, 2> managers;
+    auto &manager = managers[options.background];
+    if (!manager) {
         manager = new QNetworkAccessManager(qApp);
+        manager->setCookieJar(cookies());
+        cookies()->setParent(qApp); // shared
+    }
     return manager;
 }
 
@@ -105,7 +126,7 @@ Transfer get(const QUrl &url, Done done, const Options &options)
 {
     qCInfo(log).noquote().nospace() << "加载:" << url.toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery)
                                     << " 超时设置:" << options.timeout.count();
-    return await(manager()->get(request(url, options)), std::move(done), options);
+    return await(manager(options)->get(request(url, options)), std::move(done), options);
 }
 
 Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, Done done, const Options &options)
@@ -113,7 +134,7 @@ Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &
     auto post = request(url, options);
     post.setHeader(QNetworkRequest::ContentTypeHeader, contentType);
     auto *once = new OnceOnly(body);
-    auto *reply = manager()->post(post, once);
+    auto *reply = manager(options)->post(post, once);
     once->setParent(reply);
     return await(reply, std::move(done), options);
 }
@@ -140,6 +161,6 @@ Transfer postFile(const QUrl &url, const QString &fileName, const QByteArray &co
     return post(url, "multipart/form-data; boundary=" + boundary, body, std::move(done), options);
 }
 
-void forgetCookies() { manager()->setCookieJar(new QNetworkCookieJar(manager())); }
+void forgetCookies() { cookies()->setAllCookies({}); }
 
 } // namespace Http

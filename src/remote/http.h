@@ -25,6 +25,7 @@ struct Options
     std::chrono::milliseconds timeout{10000}; // for the whole request; 0 or less: none
     QList<std::pair<QByteArray, QByteArray>> headers{};
     Reply<qint64, qint64> progress{}; // bytes done, bytes in all or -1
+    bool background = false;          // nobody waits for it
 };
 
 // A request under way.

@@ -215,7 +215,7 @@ void Service::send(RemoteCall call)
     asked->transfer =
         Http::post(QUrl(asked->endpoint), amf::contentType.data(), packet,
                    {dispatcher(), [id = message.messageId](const Http::Answer &answer) { answered(id, answer); }},
-                   {.timeout = timeout});
+                   {.timeout = timeout, .background = asked->call.options.testFlag(NoMask)});
 }
 
 void Service::clearChannelSet()

@@ -162,18 +162,22 @@ private Q_SLOTS:
         QVERIFY(faultText(*fault).contains("127.0.0.1:1"));
     }
 
-    void whatNobodyAwaitsKeepsNoOthersBack()
+    void callsThatHangKeepNoOthersBack()
     {
         const auto answer = server.answer;
         server.answer = [](auto &&...) { return QByteArray(); };
         int given = 0;
-        for (int i = 0; i < 6; ++i) // as many connections as there are
+        for (int i = 0; i < 6; ++i) { // as many connections as there are
             BedFacade::listBeds({}, {}, {}, {this, [&](const Fault &) { ++given; }});
-        QTRY_COMPARE(server.requests, 6);
+            BedFacade::countQuietly();
+        }
+        QTRY_COMPARE(server.requests, 12);
         Service::stopWaiting();
         QCOMPARE(given, 6);
         server.answer = answer;
         QVERIFY(!listBeds());
+        for (auto *socket : server.findChildren<QTcpSocket *>())
+            socket->abort();
     }
 
     void sendsOnlyForcedCallsWithoutSession()
