@@ -31,7 +31,8 @@ QString missingRightsText(const QString &keys, const QList<UserAuth> &known)
             continue;
         }
         const auto parent = find(right->parentCode);
-        parts.append((parent == known.end() ? QString() : described(*parent) + " - ") + key + described(*right));
+        parts.append((parent == known.end() ? QString() : described(*parent) + " - ") + key +
+                     (LanguageUtil::isChinese() ? "" : " ") + described(*right));
     }
     return unknown.isEmpty() ? LanguageUtil::getMessage(Language::text("no_authority"), parts.join(" | "))
                              : LanguageUtil::getMessage(Language::text("no_authority_define"), unknown.join(u','));

@@ -34,7 +34,9 @@ public:
     State validate(QString &text, int &caret) const override
     {
         const auto result = typedAmount(input->shown, text, input->amountForm);
-        input->pasted = insertedCount(input->shown, text) > 1;
+        // A card number in the field of the amount must not end as a huge amount in silence.
+        input->tells = insertedCount(input->shown, text) > 1 ||
+                       text.section(u'.', 0, 0).remove(u'-').size() > input->amountForm.intFigure;
         if (!result)
             return Invalid;
         if (*result != text) {
@@ -59,7 +61,7 @@ NumericTextinput::NumericTextinput(const AmountForm &form, QWidget *parent)
         Q_EMIT valueChanged();
     });
     connect(this, &QLineEdit::inputRejected, this, [this] {
-        if (pasted)
+        if (tells)
             remark(this, Language::text("qod_input_invalid"));
     });
 }

@@ -37,8 +37,8 @@ private:
     class Check;
 
     AmountForm amountForm;
-    QString shown; // before the change that is being checked
-    bool pasted = false;
+    QString shown;      // before the change that is being checked
+    bool tells = false; // the user hears of a refusal
 };
 
 // Changes the amounts of a column: {.field = "price", .editor = NumericTextinputEditor}

@@ -28,7 +28,7 @@ private Q_SLOTS:
         Journey journey("missing-right");
         logIn(journey, "chen");
         journey.key("Ctrl+W");
-        QVERIFY(journey.shows("You have no right to: Reception - recept!fit!ciCheck In"));
+        QVERIFY(journey.shows("You have no right to: Reception - recept!fit!ci Check In"));
         journey.picture("message");
         journey.type("\n");
         QVERIFY(journey.shows("R10108"));

@@ -192,7 +192,7 @@ private Q_SLOTS:
         amount("5T", "5.00", "5", "");
         amount("-3.456T", "-3.45", "-3.45", "");
         amount("1x2-3.4.5T", "123.45", "123.45", "");
-        amount("1234567890.99T", "123456789.99", "123456789.99", "");
+        amount("1234567890.99T", "123456789.99", "123456789.99", "r");
         amount("BT", "", "0", "");
         const auto whole = add(
             "whole amount", [] { return new NumericTextinput({.floatFigure = 0}); }, 3.75);
