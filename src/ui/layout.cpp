@@ -2,6 +2,7 @@
 
 #include "ui/label.h"
 
+#include <QApplication>
 #include <QScrollArea>
 
 LayoutItem::LayoutItem(const char *textKey)
@@ -131,3 +132,41 @@ QWidget *nextField(const QWidget *area, QWidget *from, bool forward)
     } while (widget != from);
     return nullptr;
 }
+
+namespace {
+
+class PendingMove : public QObject
+{
+public:
+    PendingMove(QWidget *owner, std::function<void()> move)
+        : QObject(owner)
+        , move(std::move(move))
+    {
+        qApp->installEventFilter(this);
+        QMetaObject::invokeMethod(
+            this, [this] { finish(); }, Qt::QueuedConnection);
+    }
+
+    // A new key comes to the window first; the one that began the change is past it.
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (object->isWindowType() && event->type() == QEvent::KeyPress)
+            finish();
+        return false;
+    }
+
+private:
+    void finish()
+    {
+        qApp->removeEventFilter(this);
+        deleteLater();
+        if (const auto once = std::exchange(move, {}))
+            once();
+    }
+
+    std::function<void()> move;
+};
+
+} // namespace
+
+void afterFocusChange(QWidget *owner, std::function<void()> move) { new PendingMove(owner, std::move(move)); }

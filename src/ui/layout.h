@@ -102,6 +102,8 @@ QScrollArea *scrolling(QWidget *content);
 void tabInLayoutOrder(QWidget *widget);
 // The field inside the area that Tab, or Shift+Tab, goes to next; after the last one the first. None without fields.
 QWidget *nextField(const QWidget *area, QWidget *from, bool forward = true);
+// Moves the focus once the change of it that is under way has ended. A key that is pressed meanwhile already goes there.
+void afterFocusChange(QWidget *owner, std::function<void()> move);
 
 template <class L>
 void LayoutBuilder<L>::attachTo(QWidget *widget) const

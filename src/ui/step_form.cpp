@@ -195,13 +195,10 @@ bool StepContainer::eventFilter(QObject *object, QEvent *event)
     // The window gives the focus back when it becomes active again, which is no wish to go on.
     if (object == nextButton && event->type() == QEvent::FocusIn &&
         static_cast<QFocusEvent *>(event)->reason() == Qt::TabFocusReason)
-        QMetaObject::invokeMethod(
-            this,
-            [this] {
-                // A step that goes leaves the focus here for a moment.
-                if (nextButton->hasFocus())
-                    moveOn();
-            },
-            Qt::QueuedConnection);
+        afterFocusChange(this, [this] {
+            // A step that goes leaves the focus here for a moment.
+            if (nextButton->hasFocus())
+                moveOn();
+        });
     return OCContainer::eventFilter(object, event);
 }

@@ -254,7 +254,9 @@ private Q_SLOTS:
 
         one->field->setText("Li");
         press(Qt::Key_Return);
-        QTRY_COMPARE(form->selectedStepName(), "two");
+        QTest::keyClick(window->windowHandle(), Qt::Key_W); // typed ahead
+        QCOMPARE(form->selectedStepName(), "two");
+        QCOMPARE(two->field->text(), "w");
         QVERIFY(two->field->hasFocus() && panel->property("selected").toBool());
 
         press(Qt::Key_Tab);

@@ -20,6 +20,7 @@
 #include "screens/stay/daily_rates.h"
 #include "ui/fault_message.h"
 #include "ui/label.h"
+#include "ui/layout.h"
 
 namespace {
 
@@ -58,8 +59,7 @@ void MasterStepContainer3::categoryChanged()
     // Who pays comes next, before the rates that they may have.
     QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
     if (auto *next = partners[kind().partner])
-        QMetaObject::invokeMethod(
-            next, [next] { next->setFocus(Qt::TabFocusReason); }, Qt::QueuedConnection);
+        afterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
 }
 
 // Only a choice of the user brings the defaults of the new kind; a stay that is loaded keeps its own.
@@ -239,22 +239,20 @@ void MasterStepContainer3::confirm(const Reply<> &allowed)
     std::optional<Background> typing;
     if (!allowed)
         typing.emplace(Reply<Fault>{this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
-    UserRatePrivilegeFacadeService::discounted({}, pricedRmtype(*stay), rateField()->text(), {}, typed,
-                                               {this, price([this, typed, allowed](bool may) {
-                                                    if (may) {
-                                                        acceptedPrice = typed;
-                                                        showReason();
-                                                        allowed();
-                                                        return;
-                                                    }
-                                                    todayprice->setValue(acceptedPrice.toDouble());
-                                                    showReason();
-                                                    TheAlert::show(Language::text("price_not_allow_beyond"),
-                                                                   Language::infoAlert(), TheAlert::OK, nullptr,
-                                                                   {whileOpen(), [this](TheAlert::Button) {
-                                                                        todayprice->setFocus(Qt::TabFocusReason);
-                                                                    }});
-                                                })});
+    UserRatePrivilegeFacadeService::discounted(
+        {}, pricedRmtype(*stay), rateField()->text(), {}, typed,
+        {this, price([this, typed, allowed](bool may) {
+             if (may) {
+                 acceptedPrice = typed;
+                 showReason();
+                 allowed();
+                 return;
+             }
+             todayprice->setValue(acceptedPrice.toDouble());
+             showReason();
+             TheAlert::show(Language::text("price_not_allow_beyond"), Language::infoAlert(), TheAlert::OK, nullptr,
+                            {whileOpen(), [this](TheAlert::Button) { todayprice->setFocus(Qt::TabFocusReason); }});
+         })});
 }
 
 // What each night costs, below the price of today.

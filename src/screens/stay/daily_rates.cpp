@@ -130,7 +130,7 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
         for (int i = 0; i < nights.size(); ++i)
             if (const auto day = nights[i].rsvDate.date();
                 day >= begin->selectedDate().date() && day <= end->selectedDate().date())
-                prices[i]->setValue(price->value());
+                prices[i]->setText(price->text()); // none stays none
     });
     static_cast<QVBoxLayout *>(content()->layout())
         ->insertLayout(0, Form{"begin_date_colon", begin, br, "end_date_colon", end, br, "house_price_colon",
