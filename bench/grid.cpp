@@ -1,5 +1,5 @@
 // How long a grid takes to open, to scroll and to open a branch.
-#include "ui/grid.h"
+#include "ui/grids/grid.h"
 
 #include <QApplication>
 #include <QElapsedTimer>

@@ -3,16 +3,16 @@
 #include "practice_hotel.h"
 
 #include "app/main_view.h"
-#include "hotel/constants.h"
-#include "hotel/guest_service.h"
-#include "hotel/login_util.h"
-#include "hotel/room_service.h"
-#include "hotel/shared_state.h"
+#include "hotel/guest/guest_service.h"
+#include "hotel/room/room_service.h"
+#include "hotel/staff/login_util.h"
+#include "hotel/system/constants.h"
+#include "hotel/system/shared_state.h"
 #include "local/storage.h"
 #include "local/sync.h"
 #include "remote/remote_conn.h"
 #include "screens/screens.h"
-#include "ui/theme.h"
+#include "ui/theme/theme.h"
 
 #include <QApplication>
 #include <QElapsedTimer>

@@ -1,6 +1,6 @@
 #include "pages.h"
-#include "ui/badge.h"
-#include "ui/icon.h"
+#include "ui/theme/badge.h"
+#include "ui/theme/icon.h"
 
 #include <QCheckBox>
 #include <QFrame>

@@ -1,10 +1,10 @@
 #include "pages.h"
-#include "ui/grid.h"
-#include "ui/icon.h"
-#include "ui/inputs.h"
-#include "ui/suggest_data_input.h"
-#include "ui/suggest_lists.h"
-#include "ui/tile_with_list.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/tile_with_list.h"
+#include "ui/grids/grid.h"
+#include "ui/theme/icon.h"
 
 #include <QApplication>
 #include <QTimer>

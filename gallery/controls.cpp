@@ -1,13 +1,13 @@
 #include "pages.h"
-#include "ui/add_sub.h"
-#include "ui/check_box.h"
-#include "ui/grid.h"
-#include "ui/icon.h"
-#include "ui/inputs.h"
-#include "ui/label.h"
-#include "ui/page_bar.h"
-#include "ui/sex_button_bar.h"
-#include "ui/workstation_buttons.h"
+#include "ui/fields/check_box.h"
+#include "ui/fields/inputs.h"
+#include "ui/fields/sex_button_bar.h"
+#include "ui/fields/workstation_buttons.h"
+#include "ui/forms/add_sub.h"
+#include "ui/grids/grid.h"
+#include "ui/grids/page_bar.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/label.h"
 
 QWidget *controls()
 {

@@ -1,10 +1,10 @@
 #include "base/date_utils.h"
 #include "pages.h"
-#include "ui/amount_inputs.h"
-#include "ui/date_inputs.h"
-#include "ui/date_time_input.h"
-#include "ui/form.h"
-#include "ui/time_chooser.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/dates/date_time_input.h"
+#include "ui/dates/time_chooser.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/form.h"
 
 QWidget *dates()
 {

@@ -1,6 +1,6 @@
 #include "pages.h"
-#include "ui/icon.h"
-#include "ui/inputs.h"
+#include "ui/fields/inputs.h"
+#include "ui/theme/icon.h"
 
 #include <QComboBox>
 #include <QDateEdit>

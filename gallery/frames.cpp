@@ -1,8 +1,8 @@
 #include "pages.h"
-#include "ui/badge.h"
-#include "ui/button_bar.h"
-#include "ui/callout_frame.h"
-#include "ui/icon.h"
+#include "ui/forms/button_bar.h"
+#include "ui/panels/callout_frame.h"
+#include "ui/theme/badge.h"
+#include "ui/theme/icon.h"
 
 #include <QGroupBox>
 #include <QPushButton>

@@ -1,5 +1,5 @@
 #include "pages.h"
-#include "ui/grid.h"
+#include "ui/grids/grid.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #include "pages.h"
-#include "ui/icon.h"
+#include "ui/theme/icon.h"
 
 #include <QGridLayout>
 #include <QToolButton>

@@ -1,6 +1,6 @@
 #include "base/locale_files.h"
 #include "pages.h"
-#include "ui/theme.h"
+#include "ui/theme/theme.h"
 
 #include <QAbstractButton>
 #include <QApplication>

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/language.h"
-#include "ui/layout.h"
-#include "ui/theme.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/theme.h"
 
 #include <QGridLayout>
 #include <QLabel>

@@ -3,8 +3,8 @@
 #include "local/login_manager.h"
 #include "screens/login/login_view.h"
 #include "screens/screens.h"
-#include "ui/the_alert.h"
-#include "ui/theme.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
 
 #include <QApplication>
 #include <QScreen>

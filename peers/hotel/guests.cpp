@@ -1,6 +1,6 @@
 #include "practice_hotel.h"
 
-#include "hotel/guest.h"
+#include "hotel/guest/guest.h"
 
 namespace {
 

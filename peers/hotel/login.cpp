@@ -1,7 +1,7 @@
 #include "practice_hotel.h"
 
 #include "base/locale_files.h"
-#include "hotel/login.h"
+#include "hotel/staff/login.h"
 
 #include <QPasswordDigestor>
 #include <QRandomGenerator>

@@ -1,6 +1,6 @@
 #include "method.h"
 
-#include "hotel/member.h"
+#include "hotel/member/member.h"
 
 namespace {
 

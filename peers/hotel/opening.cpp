@@ -1,9 +1,9 @@
 #include "opening.h"
 
-#include "hotel/folio.h"
-#include "hotel/hotel.h"
-#include "hotel/stay.h"
-#include "hotel/user.h"
+#include "hotel/folio/folio.h"
+#include "hotel/staff/user.h"
+#include "hotel/stay/stay.h"
+#include "hotel/system/hotel.h"
 #include "local/code_tables.h"
 
 #include <QFile>

@@ -1,7 +1,7 @@
 #include "practice_hotel.h"
 
-#include "hotel/stay.h"
-#include "hotel/stay_query.h"
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_query.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "app/progress_view.h"
 #include "base/language.h"
-#include "hotel/session.h"
+#include "hotel/staff/session.h"
 #include "remote/service.h"
 
 #include <QApplication>

@@ -3,10 +3,10 @@
 #include "app/module_area.h"
 #include "app/rights.h"
 #include "base/config.h"
-#include "hotel/query_text.h"
-#include "hotel/session.h"
+#include "hotel/staff/session.h"
+#include "hotel/workstation/query_text.h"
 #include "local/options.h"
-#include "ui/web_page.h"
+#include "ui/theme/web_page.h"
 
 using namespace StaticConst;
 

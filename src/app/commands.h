@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/constants.h"
+#include "hotel/system/constants.h"
 
 #include <QKeySequence>
 #include <QVariant>

@@ -1,8 +1,8 @@
 #include "app/desk_devices.h"
 
-#include "hotel/bill_service.h"
-#include "hotel/session.h"
-#include "ui/the_alert.h"
+#include "hotel/folio/bill_service.h"
+#include "hotel/staff/session.h"
+#include "ui/panels/the_alert.h"
 
 #include <QApplication>
 

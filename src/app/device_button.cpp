@@ -1,9 +1,9 @@
 #include "app/device_button.h"
 
 #include "base/language.h"
-#include "ui/form.h"
-#include "ui/icon.h"
-#include "ui/texts.h"
+#include "ui/forms/form.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/texts.h"
 
 DeviceButton::DeviceButton(const char *icon, const char *textKey)
     : icon(icon)

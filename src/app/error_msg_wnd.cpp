@@ -1,9 +1,9 @@
 #include "app/error_msg_wnd.h"
 
 #include "base/language.h"
-#include "hotel/session.h"
+#include "hotel/staff/session.h"
 #include "local/options.h"
-#include "ui/theme.h"
+#include "ui/theme/theme.h"
 
 #include <QLabel>
 #include <QPlainTextEdit>

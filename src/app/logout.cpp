@@ -2,11 +2,11 @@
 
 #include "app/module_area.h"
 #include "app/windows.h"
-#include "hotel/constants.h"
-#include "hotel/event_types.h"
-#include "hotel/session.h"
-#include "hotel/workstation_service.h"
-#include "ui/the_alert.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/constants.h"
+#include "hotel/system/event_types.h"
+#include "hotel/workstation/workstation_service.h"
+#include "ui/panels/the_alert.h"
 
 #include <QTimer>
 

@@ -1,12 +1,12 @@
 #include "app/menu_bar.h"
 
 #include "app/commands.h"
-#include "hotel/event_types.h"
-#include "hotel/session.h"
-#include "ui/callout_panel.h"
-#include "ui/card_button.h"
-#include "ui/icon.h"
-#include "ui/layout.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/event_types.h"
+#include "ui/forms/card_button.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/callout_panel.h"
+#include "ui/theme/icon.h"
 
 #include <QGridLayout>
 
@@ -26,8 +26,8 @@ MivoMenuBar::MivoMenuBar()
         if (command.place == Command::KeysOnly)
             continue;
         const bool inBar = command.place == Command::Bar;
-        auto *button = menuEntry(command.caption, icon(command.icon, inBar ? Theme::Accent : Theme::TextMuted),
-                                 command.keys);
+        auto *button =
+            menuEntry(command.caption, icon(command.icon, inBar ? Theme::Accent : Theme::TextMuted), command.keys);
         if (inBar)
             bar->addWidget(button, 1);
         else

@@ -4,9 +4,9 @@
 #include "app/rights.h"
 #include "base/language.h"
 #include "base/reply.h"
-#include "hotel/constants.h"
-#include "hotel/shared_state.h"
-#include "hotel/stay.h"
+#include "hotel/stay/stay.h"
+#include "hotel/system/constants.h"
+#include "hotel/system/shared_state.h"
 
 using namespace StaticConst;
 

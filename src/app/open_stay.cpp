@@ -3,10 +3,10 @@
 #include "app/module_area.h"
 #include "base/date_utils.h"
 #include "base/language.h"
-#include "hotel/constants.h"
-#include "hotel/session.h"
-#include "hotel/stay_desk.h"
-#include "ui/the_alert.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/system/constants.h"
+#include "ui/panels/the_alert.h"
 
 void openStay(Num id, OpenStay as)
 {

@@ -1,14 +1,14 @@
 #include "app/police_desk.h"
 
 #include "device/police_reports.h"
-#include "hotel/event_types.h"
-#include "hotel/guest_registration.h"
-#include "hotel/guest_service.h"
-#include "hotel/session.h"
+#include "hotel/guest/guest_registration.h"
+#include "hotel/guest/guest_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/event_types.h"
 #include "local/kept.h"
 #include "remote/background.h"
-#include "ui/fault_message.h"
-#include "ui/the_alert.h"
+#include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
 
 #include <QApplication>
 

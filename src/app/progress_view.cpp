@@ -1,9 +1,9 @@
 #include "app/progress_view.h"
 
 #include "base/language.h"
-#include "ui/layout.h"
-#include "ui/popup.h"
-#include "ui/theme.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/popup.h"
+#include "ui/theme/theme.h"
 
 #include <QLabel>
 #include <QProgressBar>

@@ -2,13 +2,13 @@
 
 #include "app/windows.h"
 #include "base/date_utils.h"
-#include "hotel/login_service.h"
-#include "hotel/message_service.h"
-#include "hotel/session.h"
-#include "hotel/shared_state.h"
+#include "hotel/message/message_service.h"
+#include "hotel/staff/login_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/shared_state.h"
 #include "local/options.h"
 #include "remote/background.h"
-#include "ui/the_alert.h"
+#include "ui/panels/the_alert.h"
 
 namespace {
 
@@ -65,7 +65,8 @@ void Reminders::ring()
     alarmBox = TheAlert::show(LanguageUtil::getMessage(Language::text("arg_jz_2418"),
                                                        DateUtils::format(alarm->times, "MM-DD JJ:NN"), alarm->body),
                               Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
-                              {UserManager::whileLoggedIn(), [id = alarm->id](TheAlert::Button pressed) {
+                              {UserManager::whileLoggedIn(),
+                               [id = alarm->id](TheAlert::Button pressed) {
                                    if (pressed == TheAlert::YES)
                                        FAlarmClockFacadeService::updateAsyncMessageFalse({}, id);
                                }},

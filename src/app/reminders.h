@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/timer.h"
-#include "hotel/message.h"
+#include "hotel/message/message.h"
 
 class TheAlert;
 

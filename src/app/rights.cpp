@@ -1,11 +1,11 @@
 #include "app/rights.h"
 
-#include "hotel/rights_service.h"
-#include "hotel/session.h"
-#include "ui/dialog.h"
-#include "ui/form.h"
-#include "ui/suggest_data_input.h"
-#include "ui/the_alert.h"
+#include "hotel/staff/rights_service.h"
+#include "hotel/staff/session.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/forms/form.h"
+#include "ui/panels/dialog.h"
+#include "ui/panels/the_alert.h"
 
 #include <QCheckBox>
 #include <QLabel>

@@ -2,10 +2,10 @@
 
 #include "app/module_area.h"
 #include "app/rights.h"
-#include "hotel/constants.h"
-#include "ui/icon.h"
-#include "ui/layout.h"
-#include "ui/suggest_data_grid.h"
+#include "hotel/system/constants.h"
+#include "ui/codes/suggest_data_grid.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/icon.h"
 
 #include <QPushButton>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/code_list.h"
+#include "ui/codes/code_list.h"
 
 QWidget *salesGroupControls(SuggestDataGrid *panel);
 

@@ -7,15 +7,15 @@
 #include "base/config.h"
 #include "base/date_utils.h"
 #include "base/language.h"
-#include "hotel/event_types.h"
-#include "hotel/session.h"
-#include "hotel/shared_state.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/event_types.h"
+#include "hotel/system/shared_state.h"
 #include "local/code_lists.h"
-#include "ui/icon.h"
-#include "ui/label.h"
-#include "ui/shortcut.h"
-#include "ui/theme.h"
-#include "ui/workstation_buttons.h"
+#include "ui/fields/workstation_buttons.h"
+#include "ui/forms/shortcut.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/label.h"
+#include "ui/theme/theme.h"
 
 #include <QMouseEvent>
 

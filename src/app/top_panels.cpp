@@ -3,10 +3,10 @@
 #include "app/windows.h"
 #include "base/config.h"
 #include "base/language.h"
-#include "hotel/session.h"
-#include "hotel/shared_state.h"
-#include "ui/theme.h"
-#include "ui/web_page.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/shared_state.h"
+#include "ui/theme/theme.h"
+#include "ui/theme/web_page.h"
 
 #include <QLabel>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/callout_panel.h"
+#include "ui/panels/callout_panel.h"
 
 // The panels under the top bar's buttons.
 

@@ -2,8 +2,8 @@
 
 #include "app/module_area.h"
 #include "base/config.h"
-#include "hotel/constants.h"
-#include "hotel/session.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/constants.h"
 #include "local/kept.h"
 
 namespace {

@@ -3,14 +3,14 @@
 #include "app/open_stay.h"
 #include "app/tray.h"
 #include "app/windows.h"
-#include "hotel/constants.h"
-#include "hotel/update_chain.h"
-#include "hotel/version_util.h"
+#include "hotel/system/constants.h"
+#include "hotel/workstation/update_chain.h"
+#include "hotel/workstation/version_util.h"
 #include "screens/checkin/master_client.h"
 #include "screens/home/home_client.h"
 #include "screens/home/tray_panel.h"
 #include "screens/login/time_out_wnd.h"
-#include "ui/message_link.h"
+#include "ui/theme/message_link.h"
 
 using namespace StaticConst;
 

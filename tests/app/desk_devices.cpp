@@ -4,7 +4,7 @@
 #include "local/key_value_store.h"
 #include "local/storage.h"
 #include "practice_devices.h"
-#include "ui/the_alert.h"
+#include "ui/panels/the_alert.h"
 
 #include <QLabel>
 #include <QTemporaryDir>

@@ -1,11 +1,11 @@
-#include "base/language.h"
 #include "app/menu_bar.h"
+#include "base/language.h"
 
 #include "app/module_area.h"
-#include "hotel/constants.h"
-#include "hotel/session.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/constants.h"
 #include "local/storage.h"
-#include "ui/layout.h"
+#include "ui/forms/layout.h"
 
 #include <QPushButton>
 #include <QTemporaryDir>
@@ -18,8 +18,11 @@ namespace {
 struct Probe : HistroyClient
 {};
 
-const QList<Screen> screens{{CLIENT_ROOM, make<Probe>}, {CLIENT_REPORT, make<Probe>}, {CLIENT_AUTH, make<Probe>},
-                            {CLIENT_MASTER},            {CLIENT_NIGHT_AUDIT, make<Probe>}};
+const QList<Screen> screens{{CLIENT_ROOM, make<Probe>},
+                            {CLIENT_REPORT, make<Probe>},
+                            {CLIENT_AUTH, make<Probe>},
+                            {CLIENT_MASTER},
+                            {CLIENT_NIGHT_AUDIT, make<Probe>}};
 
 } // namespace
 

@@ -1,7 +1,7 @@
 #include "app/module_area.h"
 
-#include "hotel/shared_state.h"
-#include "hotel/stay.h"
+#include "hotel/stay/stay.h"
+#include "hotel/system/shared_state.h"
 
 #include <QLineEdit>
 #include <QTest>

@@ -1,7 +1,7 @@
 #include "app/tray.h"
 
-#include "hotel/session.h"
-#include "hotel/stay.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay.h"
 #include "local/storage.h"
 
 #include <QDirIterator>

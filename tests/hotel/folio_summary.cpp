@@ -1,4 +1,4 @@
-#include "hotel/folio_summary.h"
+#include "hotel/folio/folio_summary.h"
 
 #include <QTest>
 

@@ -1,4 +1,4 @@
-#include "hotel/front_desk.h"
+#include "hotel/stay/front_desk.h"
 
 #include <QtTest>
 

@@ -1,4 +1,4 @@
-#include "hotel/guest_registration.h"
+#include "hotel/guest/guest_registration.h"
 
 #include <QTest>
 

@@ -1,7 +1,7 @@
-#include "hotel/known_guest.h"
+#include "hotel/guest/known_guest.h"
 
-#include "hotel/card_record.h"
-#include "hotel/guest.h"
+#include "hotel/guest/guest.h"
+#include "hotel/member/card_record.h"
 
 #include <QTest>
 

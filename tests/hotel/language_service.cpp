@@ -1,4 +1,4 @@
-#include "hotel/language_service.h"
+#include "hotel/system/language_service.h"
 
 #include "../remote/tiny_server.h"
 #include "base/language.h"

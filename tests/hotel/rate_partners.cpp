@@ -1,7 +1,7 @@
 #include "base/date_utils.h"
 #include "base/language.h"
-#include "hotel/company_search.h"
-#include "hotel/member.h"
+#include "hotel/company/company_search.h"
+#include "hotel/member/member.h"
 #include "local/storage.h"
 #include "remote/service.h"
 

@@ -1,9 +1,9 @@
 #include "base/language.h"
-#include "hotel/event_types.h"
-#include "hotel/login.h"
-#include "hotel/name_split.h"
-#include "hotel/report.h"
-#include "hotel/shared_state.h"
+#include "hotel/guest/name_split.h"
+#include "hotel/report/report.h"
+#include "hotel/staff/login.h"
+#include "hotel/system/event_types.h"
+#include "hotel/system/shared_state.h"
 
 #include <QTest>
 

@@ -1,9 +1,9 @@
-#include "hotel/server_lines.h"
+#include "hotel/workstation/server_lines.h"
 
 #include "../remote/tiny_server.h"
 #include "base/config.h"
-#include "hotel/cashier_shift.h"
-#include "hotel/registration.h"
+#include "hotel/folio/cashier_shift.h"
+#include "hotel/workstation/registration.h"
 #include "local/key_value_store.h"
 #include "local/storage.h"
 #include "remote/remote_conn.h"

@@ -1,8 +1,8 @@
-#include "hotel/session.h"
+#include "hotel/staff/session.h"
 
 #include "base/date_utils.h"
 #include "base/language.h"
-#include "hotel/login_util.h"
+#include "hotel/staff/login_util.h"
 #include "remote/service.h"
 
 #include <QPointer>

@@ -1,4 +1,4 @@
-#include "hotel/sql.h"
+#include "hotel/system/sql.h"
 
 #include "remote/service.h"
 

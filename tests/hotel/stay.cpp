@@ -1,4 +1,4 @@
-#include "hotel/stay.h"
+#include "hotel/stay/stay.h"
 #include "remote/amf.h"
 
 #include <QTest>

@@ -1,7 +1,7 @@
-#include "hotel/stay_desk.h"
+#include "hotel/stay/stay_desk.h"
 #include "base/date_utils.h"
-#include "hotel/name_split.h"
-#include "hotel/stay_rates.h"
+#include "hotel/guest/name_split.h"
+#include "hotel/rate/stay_rates.h"
 
 #include <QTest>
 

@@ -1,4 +1,4 @@
-#include "hotel/stay_time.h"
+#include "hotel/stay/stay_time.h"
 
 #include <QTest>
 

@@ -1,9 +1,9 @@
 #include "../remote/tiny_server.h"
 
 #include "base/config.h"
-#include "hotel/file_service.h"
-#include "hotel/query_text.h"
-#include "hotel/workstation_messages.h"
+#include "hotel/message/workstation_messages.h"
+#include "hotel/system/file_service.h"
+#include "hotel/workstation/query_text.h"
 #include "remote/remote_conn.h"
 
 #include <QTemporaryDir>

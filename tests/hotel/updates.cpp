@@ -1,10 +1,10 @@
 #include "../remote/tiny_server.h"
 #include "base/config.h"
-#include "hotel/hotel_resource_util.h"
-#include "hotel/my_sin.h"
-#include "hotel/session.h"
-#include "hotel/update_chain.h"
-#include "hotel/version_util.h"
+#include "hotel/staff/session.h"
+#include "hotel/workstation/hotel_resource_util.h"
+#include "hotel/workstation/my_sin.h"
+#include "hotel/workstation/update_chain.h"
+#include "hotel/workstation/version_util.h"
 #include "local/storage.h"
 
 #include <QJsonDocument>

@@ -107,7 +107,10 @@ public:
         if (!file.open(QFile::ReadOnly))
             qFatal("journeys start in the folder of the sources");
         const QRegularExpression element('<' + key + "(?: [^>]*)?>([^<]*)</");
-        return element.match(QString::fromUtf8(file.readAll())).captured(1).trimmed().remove(QRegularExpression("[:：]$"));
+        return element.match(QString::fromUtf8(file.readAll()))
+            .captured(1)
+            .trimmed()
+            .remove(QRegularExpression("[:：]$"));
     }
     // Presses Tab until the field with this caption has the focus.
     bool goTo(const QString &caption)

@@ -1,6 +1,6 @@
 #include "practice_hotel.h"
 
-#include "hotel/login_util.h"
+#include "hotel/staff/login_util.h"
 #include "local/code_lists.h"
 #include "local/options.h"
 #include "local/pay_ways.h"

@@ -1,6 +1,6 @@
 #include "practice_hotel.h"
 
-#include "hotel/login.h"
+#include "hotel/staff/login.h"
 #include "local/code_tables.h"
 #include "remote/amf.h"
 #include "remote/compress.h"

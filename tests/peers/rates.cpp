@@ -1,10 +1,10 @@
 #include "practice_hotel.h"
 
-#include "hotel/login_util.h"
-#include "hotel/member_service.h"
-#include "hotel/stay_desk.h"
-#include "hotel/stay_service.h"
-#include "hotel/stay_text.h"
+#include "hotel/member/member_service.h"
+#include "hotel/staff/login_util.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/stay/stay_text.h"
 #include "remote/remote_conn.h"
 
 #include <QTemporaryDir>

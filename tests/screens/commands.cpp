@@ -1,7 +1,7 @@
 #include "app/commands.h"
 #include "base/language.h"
 #include "screens/screens.h"
-#include "ui/icon.h"
+#include "ui/theme/icon.h"
 
 #include <QTest>
 

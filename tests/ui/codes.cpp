@@ -1,8 +1,8 @@
 #include "base/language.h"
-#include "ui/layout.h"
-#include "ui/shortcut.h"
-#include "ui/suggest_data_input.h"
-#include "ui/suggest_lists.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
 
 #include <QCheckBox>
 #include <QPushButton>

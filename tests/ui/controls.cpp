@@ -1,10 +1,10 @@
 #include "base/language.h"
-#include "ui/add_sub.h"
-#include "ui/check_box.h"
-#include "ui/grid.h"
-#include "ui/layout.h"
-#include "ui/page_bar.h"
-#include "ui/tile_with_list.h"
+#include "ui/fields/check_box.h"
+#include "ui/forms/add_sub.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/tile_with_list.h"
+#include "ui/grids/grid.h"
+#include "ui/grids/page_bar.h"
 
 #include <QPushButton>
 #include <QTest>

@@ -1,4 +1,4 @@
-#include "ui/date_mask.h"
+#include "ui/dates/date_mask.h"
 
 #include "base/date_utils.h"
 

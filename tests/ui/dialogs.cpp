@@ -1,7 +1,7 @@
-#include "ui/button_bar.h"
-#include "ui/callout_panel.h"
-#include "ui/step_form.h"
-#include "ui/tile.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/step_form.h"
+#include "ui/forms/tile.h"
+#include "ui/panels/callout_panel.h"
 
 #include <QAbstractItemView>
 #include <QApplication>

@@ -1,6 +1,6 @@
-#include "ui/drop_field.h"
+#include "ui/fields/drop_field.h"
 
-#include "ui/layout.h"
+#include "ui/forms/layout.h"
 
 #include <QLabel>
 #include <QShortcut>

@@ -1,6 +1,6 @@
-#include "ui/button_bar.h"
-#include "ui/label.h"
-#include "ui/layout.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/label.h"
 
 #include <QLineEdit>
 #include <QPushButton>

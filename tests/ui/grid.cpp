@@ -1,5 +1,5 @@
-#include "ui/grid.h"
-#include "ui/file_export.h"
+#include "ui/grids/grid.h"
+#include "ui/grids/file_export.h"
 
 #include <QApplication>
 #include <QLineEdit>

@@ -1,8 +1,8 @@
 #include "base/record.h"
-#include "ui/badge.h"
-#include "ui/callout_frame.h"
-#include "ui/grid_delegate.h"
-#include "ui/icon.h"
+#include "ui/grids/grid_delegate.h"
+#include "ui/panels/callout_frame.h"
+#include "ui/theme/badge.h"
+#include "ui/theme/icon.h"
 
 #include <QDir>
 #include <QLineEdit>

@@ -1,7 +1,7 @@
-#include "ui/layout.h"
-#include "ui/opened.h"
-#include "ui/shortcut.h"
-#include "ui/the_alert.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/panels/opened.h"
+#include "ui/panels/the_alert.h"
 
 #include <QLineEdit>
 #include <QPushButton>

@@ -1,4 +1,4 @@
-#include "ui/texts.h"
+#include "ui/theme/texts.h"
 
 #include "base/language.h"
 #include "base/locale_files.h"

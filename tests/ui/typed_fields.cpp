@@ -1,11 +1,11 @@
 #include "base/date_utils.h"
-#include "ui/amount_inputs.h"
-#include "ui/date_inputs.h"
-#include "ui/edit_mask_input.h"
-#include "ui/grid.h"
-#include "ui/inputs.h"
-#include "ui/layout.h"
-#include "ui/shortcut.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/edit_mask_input.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/grids/grid.h"
 
 #include <QMetaProperty>
 #include <QTest>

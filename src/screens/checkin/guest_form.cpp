@@ -1,15 +1,15 @@
 #include "screens/checkin/guest_form.h"
 
-#include "hotel/known_guest.h"
-#include "hotel/session.h"
-#include "hotel/stay_locks.h"
+#include "hotel/guest/known_guest.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_locks.h"
 #include "local/code_lists.h"
-#include "ui/date_field.h"
-#include "ui/form.h"
-#include "ui/layout.h"
-#include "ui/sex_button_bar.h"
-#include "ui/suggest_data_input.h"
-#include "ui/suggest_lists.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/sex_button_bar.h"
+#include "ui/forms/form.h"
+#include "ui/forms/layout.h"
 
 #include <QLabel>
 

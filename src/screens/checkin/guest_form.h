@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/stay.h"
+#include "hotel/stay/stay.h"
 
 #include <QWidget>
 

@@ -1,17 +1,17 @@
 #include "screens/checkin/identity_check.h"
 
 #include "base/language.h"
-#include "hotel/guest_registration.h"
-#include "hotel/guest_service.h"
-#include "hotel/member_service.h"
-#include "hotel/stay_desk.h"
+#include "hotel/guest/guest_registration.h"
+#include "hotel/guest/guest_service.h"
+#include "hotel/member/member_service.h"
+#include "hotel/stay/stay_desk.h"
 #include "local/code_texts.h"
 #include "local/options.h"
 #include "remote/background.h"
 #include "screens/checkin/same_id_panel.h"
 #include "screens/stay/shown_stay.h"
-#include "ui/fault_message.h"
-#include "ui/the_alert.h"
+#include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
 
 IdentityCheck::IdentityCheck(ShownStay &stay)
     : stay(stay)

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "hotel/known_guest.h"
-#include "hotel/stay_query.h"
+#include "hotel/guest/known_guest.h"
+#include "hotel/stay/stay_query.h"
 
 #include <QSet>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/stay_desk.h"
+#include "hotel/stay/stay_desk.h"
 #include "screens/stay/stay_screen.h"
 
 class MasterStepContainer2;

@@ -2,11 +2,11 @@
 
 #include "base/constants.h"
 #include "device/commands.h"
-#include "hotel/card_record.h"
-#include "hotel/member_service.h"
-#include "hotel/session.h"
+#include "hotel/member/card_record.h"
+#include "hotel/member/member_service.h"
+#include "hotel/staff/session.h"
 #include "local/options.h"
-#include "ui/the_alert.h"
+#include "ui/panels/the_alert.h"
 
 MemberCardReader::MemberCardReader()
     : DeviceButton("member", "readCard")

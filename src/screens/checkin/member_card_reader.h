@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/device_button.h"
-#include "hotel/member.h"
+#include "hotel/member/member.h"
 
 // Reads the card that a member hands over.
 class MemberCardReader : public DeviceButton

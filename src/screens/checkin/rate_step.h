@@ -1,8 +1,8 @@
 #pragma once
 
-#include "hotel/member.h"
-#include "hotel/rate.h"
-#include "hotel/stay_rates.h"
+#include "hotel/member/member.h"
+#include "hotel/rate/rate.h"
+#include "hotel/rate/stay_rates.h"
 #include "screens/stay/stay_step.h"
 
 class CompanyInput;
@@ -17,8 +17,8 @@ struct VipGuestInfoDto;
 // What a night costs, who pays for it, and where the guest comes from.
 //
 // The category of the rate code decides which fields there are; what it asks for stands in the table of
-// hotel/rate_kind.h. The rules of the fields are in three files: rate_step.cpp has the form, rate_choice.cpp what a
-// choice of rate or payer brings, member_rate.cpp what a member's card does.
+// hotel/rate/rate_kind.h. The rules of the fields are in three files: rate_step.cpp has the form, rate_choice.cpp what
+// a choice of rate or payer brings, member_rate.cpp what a member's card does.
 class MasterStepContainer3 : public StayStep
 {
     Q_OBJECT

@@ -2,22 +2,22 @@
 
 #include "base/date_utils.h"
 #include "base/language.h"
-#include "hotel/constants.h"
-#include "hotel/rate_categories.h"
-#include "hotel/rate_kind.h"
-#include "hotel/room_service.h"
-#include "hotel/stay_locks.h"
-#include "hotel/stay_rates.h"
+#include "hotel/rate/rate_categories.h"
+#include "hotel/rate/rate_kind.h"
+#include "hotel/rate/stay_rates.h"
+#include "hotel/room/room_service.h"
+#include "hotel/stay/stay_locks.h"
+#include "hotel/system/constants.h"
 #include "local/code_lists.h"
 #include "local/options.h"
-#include "ui/button_bar.h"
-#include "ui/date_field.h"
-#include "ui/inputs.h"
-#include "ui/layout.h"
-#include "ui/suggest_data_input.h"
-#include "ui/suggest_lists.h"
-#include "ui/the_alert.h"
-#include "ui/theme.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
 
 #include <QKeyEvent>
 
@@ -412,8 +412,7 @@ QList<FieldCheck> MasterStepContainer1::checks() const
             {depDf, days.dep.isValid(), "choise_outhotel_time"},
             {depDf, days.dep.date() >= days.arr.date(), "outhotel_no_lg_inlivetime"},
             // A slip in the year
-            {depDf,
-             days.nights() <= livedayNum->maximum() || days.dep.date() == stay.loaded().masterBase.dep.date(),
+            {depDf, days.nights() <= livedayNum->maximum() || days.dep.date() == stay.loaded().masterBase.dep.date(),
              "choise_outhotel_time"},
             {dayuseHours, !byHour() || days.dep > days.arr, "time_input_error"},
             {rmtypeInput, !rmtypeInput->text().isEmpty(), "house_type_not_null"},

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "hotel/stay_time.h"
+#include "hotel/stay/stay_time.h"
 #include "screens/stay/rmno_change_upgrade_view.h"
 #include "screens/stay/stay_step.h"
-#include "ui/form.h"
+#include "ui/forms/form.h"
 
 class ButtonBar;
 class CusNumericStepper;

@@ -1,13 +1,13 @@
 #include "screens/checkin/same_id_panel.h"
 
 #include "base/language.h"
-#include "hotel/common_service.h"
-#include "hotel/sql.h"
-#include "hotel/stay_parts.h"
+#include "hotel/stay/stay_parts.h"
+#include "hotel/system/common_service.h"
+#include "hotel/system/sql.h"
 #include "local/options.h"
-#include "ui/callout_panel.h"
-#include "ui/grid.h"
-#include "ui/theme.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/callout_panel.h"
+#include "ui/theme/theme.h"
 
 #include <QApplication>
 #include <QPushButton>

@@ -4,17 +4,17 @@
 #include "base/config.h"
 #include "base/constants.h"
 #include "base/language.h"
-#include "hotel/event_types.h"
-#include "hotel/session.h"
-#include "hotel/shared_state.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/event_types.h"
+#include "hotel/system/shared_state.h"
 #include "local/code_lists.h"
 #include "local/key_value_store.h"
 #include "local/options.h"
 #include "local/sync.h"
 #include "screens/home/main_data_grid.h"
-#include "ui/icon.h"
-#include "ui/layout.h"
-#include "ui/the_alert.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
 
 #include <QLabel>
 #include <QProgressBar>

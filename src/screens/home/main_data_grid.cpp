@@ -4,13 +4,13 @@
 #include "app/open_stay.h"
 #include "base/date_utils.h"
 #include "base/language.h"
-#include "hotel/constants.h"
-#include "hotel/stay_service.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/constants.h"
 #include "local/code_lists.h"
-#include "ui/card_button.h"
-#include "ui/grid.h"
-#include "ui/icon.h"
-#include "ui/layout.h"
+#include "ui/forms/card_button.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+#include "ui/theme/icon.h"
 
 #include <QButtonGroup>
 #include <QLabel>

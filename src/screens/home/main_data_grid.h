@@ -2,8 +2,8 @@
 
 #include "base/reply.h"
 #include "base/timer.h"
-#include "hotel/front_desk.h"
-#include "ui/opened.h"
+#include "hotel/stay/front_desk.h"
+#include "ui/panels/opened.h"
 
 class Grid;
 class QLabel;

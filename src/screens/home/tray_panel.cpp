@@ -4,10 +4,10 @@
 #include "app/rights.h"
 #include "app/tray.h"
 #include "base/date_utils.h"
-#include "hotel/constants.h"
-#include "ui/card_button.h"
-#include "ui/icon.h"
-#include "ui/label.h"
+#include "hotel/system/constants.h"
+#include "ui/forms/card_button.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/label.h"
 
 #include <QLabel>
 #include <QPainter>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/login_util.h"
+#include "hotel/staff/login_util.h"
 #include "local/login_manager.h"
 #include "remote/service.h"
 #include "screens/login/login_page.h"

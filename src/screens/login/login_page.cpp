@@ -2,9 +2,9 @@
 
 #include "local/key_value_store.h"
 #include "local/language_util.h"
-#include "ui/layout.h"
-#include "ui/texts.h"
-#include "ui/theme.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/texts.h"
+#include "ui/theme/theme.h"
 
 #include <QComboBox>
 

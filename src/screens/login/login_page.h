@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/opened.h"
+#include "ui/panels/opened.h"
 
 class QComboBox;
 

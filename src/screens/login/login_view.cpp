@@ -1,8 +1,8 @@
 #include "screens/login/login_view.h"
 
-#include "hotel/constants.h"
-#include "hotel/update_chain.h"
-#include "hotel/version_util.h"
+#include "hotel/system/constants.h"
+#include "hotel/workstation/update_chain.h"
+#include "hotel/workstation/version_util.h"
 #include "local/login_manager.h"
 #include "local/resource_util.h"
 #include "screens/login/login_form.h"
@@ -10,8 +10,8 @@
 #include "screens/login/switch_hotel_view.h"
 #include "screens/login/switch_line_view.h"
 #include "screens/login/update_view.h"
-#include "ui/layout.h"
-#include "ui/theme.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/theme.h"
 
 #include <QLabel>
 #include <QPainter>

@@ -1,12 +1,12 @@
 #include "screens/login/register_view.h"
 
 #include "base/language.h"
-#include "hotel/constants.h"
-#include "hotel/registration.h"
-#include "hotel/server_lines.h"
-#include "ui/button_bar.h"
-#include "ui/layout.h"
-#include "ui/theme.h"
+#include "hotel/system/constants.h"
+#include "hotel/workstation/registration.h"
+#include "hotel/workstation/server_lines.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/theme.h"
 
 #include <QLabel>
 #include <QLineEdit>

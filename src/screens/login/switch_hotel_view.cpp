@@ -1,15 +1,15 @@
 #include "screens/login/switch_hotel_view.h"
 
-#include "hotel/constants.h"
-#include "hotel/registration.h"
+#include "hotel/system/constants.h"
+#include "hotel/workstation/registration.h"
 #include "local/key_value_store.h"
 #include "local/server_url.h"
-#include "ui/grid.h"
-#include "ui/icon.h"
-#include "ui/inputs.h"
-#include "ui/layout.h"
-#include "ui/the_alert.h"
-#include "ui/theme.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/theme.h"
 
 #include <QLabel>
 

@@ -1,12 +1,12 @@
 #include "screens/login/switch_line_view.h"
 
 #include "base/language.h"
-#include "hotel/constants.h"
-#include "hotel/server_lines.h"
+#include "hotel/system/constants.h"
+#include "hotel/workstation/server_lines.h"
 #include "local/login_manager.h"
-#include "ui/grid.h"
-#include "ui/layout.h"
-#include "ui/theme.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+#include "ui/theme/theme.h"
 
 #include <QLabel>
 

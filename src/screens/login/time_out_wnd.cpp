@@ -3,12 +3,12 @@
 #include "app/logout.h"
 #include "base/language.h"
 #include "base/log.h"
-#include "hotel/event_types.h"
-#include "hotel/session.h"
-#include "hotel/update_chain.h"
-#include "hotel/version_util.h"
-#include "ui/layout.h"
-#include "ui/theme.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/event_types.h"
+#include "hotel/workstation/update_chain.h"
+#include "hotel/workstation/version_util.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/theme.h"
 
 #include <QLabel>
 #include <QLineEdit>

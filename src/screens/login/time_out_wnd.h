@@ -1,7 +1,7 @@
 #pragma once
 
-#include "hotel/session_lock.h"
-#include "ui/callout_panel.h"
+#include "hotel/staff/session_lock.h"
+#include "ui/panels/callout_panel.h"
 
 class QLabel;
 class QLineEdit;

@@ -1,9 +1,9 @@
 #include "screens/login/update_view.h"
 
 #include "base/language.h"
-#include "hotel/version_util.h"
-#include "ui/layout.h"
-#include "ui/theme.h"
+#include "hotel/workstation/version_util.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/theme.h"
 
 #include <QLabel>
 #include <QProgressBar>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "hotel/update_chain.h"
-#include "ui/opened.h"
+#include "hotel/workstation/update_chain.h"
+#include "ui/panels/opened.h"
 
 #include <QTimer>
 

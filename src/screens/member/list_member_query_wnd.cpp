@@ -2,12 +2,12 @@
 
 #include "base/date_utils.h"
 #include "base/language.h"
-#include "hotel/common_service.h"
-#include "hotel/member.h"
-#include "hotel/sql.h"
+#include "hotel/member/member.h"
+#include "hotel/system/common_service.h"
+#include "hotel/system/sql.h"
 #include "local/code_lists.h"
-#include "ui/grid.h"
-#include "ui/theme.h"
+#include "ui/grids/grid.h"
+#include "ui/theme/theme.h"
 
 #include <QLineEdit>
 

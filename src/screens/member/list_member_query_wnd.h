@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/dialog.h"
+#include "ui/panels/dialog.h"
 
 #include <QVariant>
 

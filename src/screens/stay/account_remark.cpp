@@ -1,10 +1,10 @@
 #include "screens/stay/account_remark.h"
 
-#include "hotel/event_types.h"
-#include "hotel/folio_service.h"
-#include "hotel/folio_summary.h"
-#include "ui/record_model.h"
-#include "ui/theme.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/folio/folio_summary.h"
+#include "hotel/system/event_types.h"
+#include "ui/grids/record_model.h"
+#include "ui/theme/theme.h"
 
 #include <QLabel>
 #include <QPushButton>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "hotel/folio.h"
-#include "ui/dialog.h"
+#include "hotel/folio/folio.h"
+#include "ui/panels/dialog.h"
 
 // The remark of a folio line, and the way to the account that a transferred line came from or went to.
 class AccountRemarkWnd : public AbstractWnd

@@ -2,12 +2,12 @@
 
 #include "base/constants.h"
 #include "base/language.h"
-#include "hotel/common_service.h"
-#include "hotel/company_search.h"
+#include "hotel/company/company_search.h"
+#include "hotel/system/common_service.h"
 #include "local/code_texts.h"
-#include "ui/grid.h"
-#include "ui/layout.h"
-#include "ui/theme.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+#include "ui/theme/theme.h"
 
 #include <QCheckBox>
 

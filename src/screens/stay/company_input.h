@@ -1,7 +1,7 @@
 #pragma once
 
-#include "hotel/rate_kind.h"
-#include "ui/amount_inputs.h"
+#include "hotel/rate/rate_kind.h"
+#include "ui/fields/amount_inputs.h"
 
 class QCheckBox;
 class QLabel;

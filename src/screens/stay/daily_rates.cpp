@@ -1,14 +1,14 @@
 #include "screens/stay/daily_rates.h"
 
 #include "base/date_utils.h"
-#include "hotel/constants.h"
-#include "hotel/rights_service.h"
-#include "hotel/stay_rates.h"
-#include "hotel/stay_service.h"
-#include "ui/amount_inputs.h"
-#include "ui/date_field.h"
-#include "ui/the_alert.h"
-#include "ui/theme.h"
+#include "hotel/rate/stay_rates.h"
+#include "hotel/staff/rights_service.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/constants.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
 
 #include <QScrollArea>
 

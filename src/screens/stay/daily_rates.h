@@ -1,7 +1,7 @@
 #pragma once
 
-#include "hotel/stay.h"
-#include "ui/callout_panel.h"
+#include "hotel/stay/stay.h"
+#include "ui/panels/callout_panel.h"
 
 class NumericTextinput;
 class QLabel;

@@ -2,18 +2,18 @@
 
 #include "app/rights.h"
 #include "base/date_utils.h"
-#include "hotel/constants.h"
-#include "hotel/event_types.h"
+#include "hotel/system/constants.h"
+#include "hotel/system/event_types.h"
 #include "local/code_lists.h"
 #include "local/options.h"
 #include "local/pay_ways.h"
-#include "ui/amount_inputs.h"
-#include "ui/button_bar.h"
-#include "ui/fault_message.h"
-#include "ui/form.h"
-#include "ui/layout.h"
-#include "ui/suggest_lists.h"
-#include "ui/theme.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/form.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/theme.h"
 
 #include <QLabel>
 #include <QPushButton>

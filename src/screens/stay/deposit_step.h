@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/deposits.h"
+#include "hotel/folio/deposits.h"
 #include "screens/stay/stay_step.h"
 
 class ButtonBar;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/folio_summary.h"
+#include "hotel/folio/folio_summary.h"
 #include "screens/stay/stay_step.h"
 
 class ButtonBar;

@@ -1,11 +1,11 @@
 #include "app/module_area.h"
 #include "base/language.h"
-#include "hotel/constants.h"
-#include "hotel/stay_desk.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/system/constants.h"
 #include "local/code_texts.h"
 #include "screens/stay/summaries.h"
-#include "ui/texts.h"
-#include "ui/theme.h"
+#include "ui/theme/texts.h"
+#include "ui/theme/theme.h"
 
 #include <QGridLayout>
 #include <QLabel>

@@ -1,9 +1,9 @@
 #include "screens/stay/rate_code_select_view.h"
 
-#include "hotel/rate_service.h"
-#include "ui/suggest_data_input.h"
-#include "ui/suggest_lists.h"
-#include "ui/theme.h"
+#include "hotel/rate/rate_service.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/theme/theme.h"
 
 #include <QLabel>
 

@@ -1,7 +1,7 @@
 #include "screens/stay/rmno_change_upgrade_view.h"
 
 #include "local/code_lists.h"
-#include "ui/texts.h"
+#include "ui/theme/texts.h"
 
 #include <QLabel>
 

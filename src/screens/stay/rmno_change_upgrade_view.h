@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/callout_panel.h"
+#include "ui/panels/callout_panel.h"
 
 // A room that a stay has or gets.
 struct StayRoom

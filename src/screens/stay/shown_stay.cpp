@@ -1,7 +1,7 @@
 #include "screens/stay/shown_stay.h"
 
-#include "hotel/stay_desk.h"
-#include "hotel/stay_text.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_text.h"
 
 void ShownStay::replace(const FMasterDto &record, const std::optional<FMasterDto> &received)
 {

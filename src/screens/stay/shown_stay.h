@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/reply.h"
-#include "hotel/stay.h"
+#include "hotel/stay/stay.h"
 
 #include <QObject>
 

@@ -1,10 +1,10 @@
 #include "screens/stay/stay_screen.h"
 
-#include "hotel/stay_desk.h"
-#include "ui/layout.h"
-#include "ui/shortcut.h"
-#include "ui/the_alert.h"
-#include "ui/theme.h"
+#include "hotel/stay/stay_desk.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
 
 #include <QLabel>
 #include <QPushButton>

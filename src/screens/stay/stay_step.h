@@ -1,7 +1,7 @@
 #pragma once
 
 #include "screens/stay/shown_stay.h"
-#include "ui/step_form.h"
+#include "ui/forms/step_form.h"
 
 // A step of a stay's form. It edits the record that the screen shows: it fills its fields from it and writes them back
 // when it is left and before anything is saved.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/folio_summary.h"
+#include "hotel/folio/folio_summary.h"
 #include "screens/stay/stay_step.h"
 
 // A line of a summary: its caption, and what it says of the stay. A line without anything to say takes no room.

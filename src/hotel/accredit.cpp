@@ -1,5 +1,0 @@
-#include "hotel/accredit.h"
-
-#include "moc_accredit.cpp"
-
-RECORDS(Accredit)

@@ -1,5 +1,0 @@
-#include "hotel/bill.h"
-
-#include "moc_bill.cpp"
-
-RECORDS(BillPrintLog)

@@ -1,0 +1,49 @@
+#include "hotel/company/company_search.h"
+
+#include "hotel/system/sql.h"
+#include "local/options.h"
+
+QString MivoUtil::companyCondition(const QString &kinds, const QString &typed, bool isGroupSearch)
+{
+    QStringList conditions;
+    if (!kinds.isEmpty())
+        conditions += sqlText(u"a.sys_cat IN (?)", {QVariant(kinds.split(QString(), Qt::SkipEmptyParts))});
+    if (!typed.isEmpty() && typed != u"0")
+        conditions += sqlText(u"(b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?)",
+                              {typed, '%' + typed + '%', '%' + typed + '%'});
+    if (LocalDBUtil::getSysOptionByCatalogItem("reserve", "company_type_filter_date") == u"T")
+        conditions += "(a.valid_begin IS NULL OR a.valid_begin <= now()) AND (a.valid_end IS NULL OR a.valid_end >= "
+                      "now())";
+    conditions += '(' + companyIsGroupSearchFilterSql(isGroupSearch) + ')';
+    return conditions.join(QLatin1String(" AND "));
+}
+
+QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)
+{
+    const bool limited = LocalDBUtil::getSysOptionByCatalogItem("profile", "search_limited") == u'T';
+    const auto hotel = HotelIds().hotel.toString();
+    QString condition = " 1=1 AND b.is_visible <> 'F' ";
+    if (!isGroupSearch) {
+        condition += " AND a.hotel_id = " + hotel;
+        return condition + (limited ? " AND b.strict = '." + hotel + "' " : QStringLiteral(" "));
+    }
+    condition += " AND a.hotel_id = 0 ";
+    // A group's profile may be open to hotels that are chosen by id, brand, area or city. The server knows the ids.
+    if (limited)
+        condition += " AND (b.strict = '*' OR b.strict IN( "
+                     " SELECT "
+                     " e.code "
+                     " FROM code_hotel_select_detail e, "
+                     " hotel f "
+                     " WHERE e.hotel_group_id = #HOTEL_GROUP_ID# "
+                     " AND e.hotel_id = 0 "
+                     " AND e.hotel_group_id = f.hotel_group_id "
+                     " AND f.id = #HOTEL_ID# "
+                     " AND (e.hotel_value = CONCAT('hotelid:',f.id) "
+                     " OR e.hotel_value = CONCAT('brand:',IFNULL(f.brand_code, '')) "
+                     " OR e.hotel_value = CONCAT('area1:',IFNULL(f.area1, '')) "
+                     " OR e.hotel_value = CONCAT('city:', IFNULL(f.city_code, '')) "
+                     " ) "
+                     " )) ";
+    return condition;
+}

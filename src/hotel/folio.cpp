@@ -1,6 +1,0 @@
-#include "hotel/folio.h"
-
-#include "moc_folio.cpp"
-
-RECORDS(Account, AccountHistory, AccountTransRmDto, FixedCharge, SubAccount, AccountDto, AccountArticle, AccountRmpost,
-        DayuseAccountDto)

@@ -1,0 +1,5 @@
+#include "hotel/folio/accredit.h"
+
+#include "moc_accredit.cpp"
+
+RECORDS(Accredit)

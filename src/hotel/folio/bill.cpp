@@ -1,0 +1,5 @@
+#include "hotel/folio/bill.h"
+
+#include "moc_bill.cpp"
+
+RECORDS(BillPrintLog)

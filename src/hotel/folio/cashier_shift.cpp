@@ -1,0 +1,29 @@
+#include "hotel/folio/cashier_shift.h"
+
+#include "moc_cashier_shift.cpp"
+
+RECORDS(AccountCashier)
+
+Shift shiftAt(int hour)
+{
+    if (hour >= 1 && hour < 7)
+        return Night;
+    if (hour >= 7 && hour < 13)
+        return Morning;
+    return hour >= 13 && hour < 19 ? Middle : Evening;
+}
+
+std::optional<Shift> shiftAt(int hour, const QString &hours)
+{
+    static constexpr Shift order[] = {Night, Morning, Middle, Evening};
+    const auto segments = hours.split(u';');
+    for (int i = 0; i < std::min<int>(4, int(segments.size())); ++i) {
+        bool hasFrom = false, hasTo = false;
+        const double from = segments[i].section(u'|', 0, 0).toDouble(&hasFrom);
+        const double to = segments[i].section(u'|', 1, 1).toDouble(&hasTo);
+        // The evening ends after midnight; it is what is left.
+        if (order[i] == Evening ? hasFrom : hasFrom && hasTo && hour >= from && hour < to)
+            return order[i];
+    }
+    return {};
+}

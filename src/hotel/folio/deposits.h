@@ -1,0 +1,28 @@
+#pragma once
+
+#include "hotel/folio/accredit.h"
+#include "hotel/folio/folio.h"
+#include "hotel/stay/stay.h"
+#include "local/code_tables.h"
+
+// Money that a guest gives in advance: a deposit is a line of the folio, a pre-authorisation is held on a card. Either
+// is taken once, however often it is sent after a failure.
+namespace Deposits {
+
+// As it is typed.
+struct Payment
+{
+    CodeTransaction code;
+    Money amount;
+    QString cardNo, authNo, bank, remark;
+    QDateTime begun; // tells it from another one of the same amount
+};
+
+Account lineOf(const FMasterDto &stay, const Payment &payment);
+Accredit holdOf(const FMasterDto &stay, const Payment &payment);
+
+// Answers the line's id.
+void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed);
+void hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed);
+
+} // namespace Deposits

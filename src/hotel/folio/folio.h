@@ -1,0 +1,138 @@
+#pragma once
+
+#include "base/entity.h"
+#include "hotel/stay/stay_parts.h"
+#include "local/fields.h"
+
+// A line of a folio: a charge or a payment.
+struct Account : OperationInfo
+{
+    Q_GADGET
+    FIELD(Num, accnt, 0)
+    FIELD(Num, subaccnt)
+    FIELD(int, number)
+    FIELD(Num, inumber)
+    FIELD(QString, moduCode, "")
+    FIELDS(QDateTime, , bizDate, genDate)
+    FIELDS(QString, "", taCode, arrangeCode, articleCode)
+    FIELDS(Money, 0, quantity, charge, chargeBase, chargeDsc, chargeSrv, chargeTax, chargeOth, packageUse, packageLimit,
+           packageRate, pay, balance)
+    FIELD(int, cashier)
+    FIELDS(QString, "", actFlag, acceptBank, market, reason)
+    FIELD(QString, transFlag)
+    FIELDS(Num, , transAccnt, transSubaccnt)
+    FIELDS(QString, "", taDescript, taDescriptEn, taNo, taRemark)
+    FIELD(QString, cardNo)
+    FIELD(Num, cardId)
+    FIELD(QString, rmno, "")
+    FIELD(Num, grpAccnt)
+    FIELDS(QString, "", rmpostMode, closeFlag)
+    FIELD(Num, closeId)
+    FIELDS(QString, "", splitFlag, splitUser)
+    FIELD(QDateTime, splitDatetime)
+    FIELD(Num, splitCashier)
+    FIELD(QString, mode1, "")
+    FIELD(Num, pkgNumber)
+
+    bool isPayment() const { return arrangeCode > u"9"; }
+    bool isOpen() const { return closeFlag.isEmpty(); }
+};
+
+// The same once its account is history.
+struct AccountHistory : Account
+{
+    Q_GADGET
+};
+
+struct AccountTransRmDto : Account
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELD(QString, transRmno) // the room on the other side of a transfer
+};
+
+// What an account is charged again and again.
+struct FixedCharge : OperationInfo
+{
+    Q_GADGET
+    FIELD(QString, accntType, "MASTER")
+    FIELD(Num, accnt, 0)
+    FIELDS(QString, "", taCode, arrangeCode, reason)
+    FIELD(QString, isTemplate, "F")
+    FIELDS(Money, 0, amount, quantity)
+    FIELDS(QDateTime, , beginDatetime, endDatetime)
+    FIELD(QString, isEcard, "F")
+    FIELD(QString, cardNo, "")
+    FIELD(QString, isUsed, "F")
+};
+
+struct SubAccount : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, , type, tag, accntType, accnt)
+    FIELD(QString, rmno, "")
+    FIELDS(QString, , guestId, toAccnt, toAccntType, toRmno)
+    FIELD(QString, name, "")
+    FIELD(QString, taCodes)
+    FIELD(QString, payCode, "")
+    FIELDS(QDateTime, , beginDatetime, endDatetime)
+    FIELD(QString, remark, "")
+};
+
+// What requests to a folio carry.
+struct AccountDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    PART(Account, account)
+    PART(FixedCharge, fixedCharge)
+    PART(SubAccount, subAccount)
+    PART(MasterBase, masterBase)
+    FIELDS(QString, , accnt, isEffective, isNotCheckOut, partString, accntType)
+    FIELD(int, midId)
+    FIELDS(QString, , isxiaofeizhang, closeId)
+};
+
+// An article sold without a stay.
+struct AccountArticle : OperationInfo
+{
+    Q_GADGET
+    FIELD(Money, quantity, 0)
+    FIELD(Num, price, 0)
+    FIELD(Money, charge, 0)
+    FIELDS(Num, 0, accnt, chargeDsc, chargeSrv)
+    FIELDS(QString, , articleCode, articleDescript, remark, taNo, rmno)
+    FIELD(int, cashier)
+    FIELD(QDateTime, bizDate)
+    FIELD(QString, moduCode)
+};
+
+// A stay's room charge of the day.
+struct AccountRmpost : EntityInfo
+{
+    Q_GADGET
+    FIELDS(QString, "", rsvClass, classDescript)
+    FIELDS(Num, 0, accnt, grpAccnt)
+    FIELDS(QString, "", name, rmtype, rmno)
+    FIELD(int, adult, 1)
+    FIELD(int, children)
+    FIELDS(QDateTime, , arr, dep)
+    FIELDS(QString, "", src, market, ratecode, cmscode, packages, payCode)
+    FIELDS(Money, 0, rackRate, negoRate, realRate)
+    FIELD(QString, dscReason, "")
+    FIELDS(Money, 0, chargeBase, chargeDsc, chargeSrv, chargeTax, chargeOth, packageLimit)
+    FIELD(QString, todayArr, "F")
+    FIELD(int, wholeHalf, 1)
+    FIELD(QString, isRmposted, "F")
+    FIELD(QDateTime, rmpostDate)
+    FIELD(int, cashier)
+    FIELD(QString, postUser, "")
+    FIELD(QDateTime, postDatetime)
+};
+
+struct DayuseAccountDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(Num, , unitHour, unitRate, allowBeyondMins, beyondMins, unitCount, rate)
+};

@@ -1,0 +1,168 @@
+#pragma once
+
+#include "hotel/folio/cashier_shift.h"
+#include "hotel/folio/folio.h"
+#include "remote/remote.h"
+
+// The lines of a folio and what they come to.
+namespace AccountFacadeService {
+inline constexpr auto destination = "fAccountFacade";
+
+// Lists. Rows count from 0.
+inline constexpr Remote<QList<Account>(Num accnt, bool thisRoom, bool openLines)> listAccountByAccnt{
+    destination, "listAccountByAccnt"},
+    listAccountHistoryByAccnt{destination, "listAccountHistoryByAccnt"};
+inline constexpr Remote<Container(Num accnt, bool thisRoom, bool openLines, Num firstRow, Num pageSize)>
+    listAccountByAccntWithPage{destination, "listAccountByAccntWithPage"},
+    listAccountHistoryByAccntWithPage{destination, "listAccountHistoryByAccntWithPage"};
+inline constexpr Remote<QVariantList(Num reservation, bool openLines)> listResrvAllAccount{destination,
+                                                                                           "listResrvAllAccount"},
+    listResrvAllAccountHistory{destination, "listResrvAllAccountHistory"};
+inline constexpr Remote<QVariantList(Num reservation, QString rmno, bool openLines)> listResrvRmnoAccount{
+    destination, "listResrvRmnoAccount"},
+    listResrvRmnoAccountHistory{destination, "listResrvRmnoAccountHistory"};
+inline constexpr Remote<QVariant(Num, bool)> listAccountPrint{destination, "listAccountPrint"},
+    listAccountHistoryPrint{destination, "listAccountHistoryPrint"};
+inline constexpr Remote<QVariantList(Account)> listAccount{destination, "listAccount"};
+inline constexpr Remote<QVariantList(Num accnt)> listAccountClose{destination, "listAccountClose"},
+    listAccountArticleClosed{destination, "listAccountArticleClosed"};
+inline constexpr Remote<Container(QString condition, QString list, int firstRow, int pageSize)> findByCondition{
+    destination, "findByCondition"};
+inline constexpr Remote<QVariantList(AccountDto statement, HotelIds)> listByCode{destination, "listByCode"};
+inline constexpr Remote<QVariant(QString, QString)> findStaONotBalance{destination, "findStaONotBalance"};
+
+// One line
+inline constexpr Remote<Num(Account)> saveAccount{destination, "saveAccount"}; // answers the line's id
+// Gives a line its voucher number.
+inline constexpr Remote<Account(Num line)> updateAccountTano{destination, "updateAccountTano"},
+    updateCloseAccountTano{destination, "updateCloseAccountTano"}, findAccountById{destination, "findAccountById"},
+    findAccountHistoryById{destination, "findAccountHistoryById"};
+inline constexpr Remote<void(Num line, QString remark)> updateTaremark{destination, "updateTaremark"},
+    updateHistoryTaremark{destination, "updateHistoryTaremark"};
+inline constexpr Remote<QVariant(Num, Num, Account, QVariantList)> saveAccountForCardTreat{destination,
+                                                                                           "saveAccountForCardTreat"};
+
+// Sums, packed into texts: see FolioSummary; the user's takings are credit, cash and other.
+inline constexpr Remote<QString(Num accnt)> findPreAccountInfo{destination, "findPreAccountInfo"},
+    findPreAccountInfoLink{destination, "findPreAccountInfoLink"};
+inline constexpr Remote<QString()> findCashInfo{destination, "findCashInfo", NoMask};
+inline constexpr Remote<QVariant(Num)> findExecPayFormula{destination, "findExecPayFormula"};
+
+// Between accounts
+inline constexpr Remote<void(HotelIds, Num reservation, Num stay)> transAccountCreditToMB{destination,
+                                                                                          "transAccountCreditToMB"};
+inline constexpr Remote<QVariant(QString, QString, QString, int, QString, QVariantList, QString)> transferAccount{
+    destination, "transferAccount"};
+inline constexpr Remote<QVariant(QString, QString, QString, int, QString, QVariantList, QString, Account, QString)>
+    transferAccountAndCheckOut{destination, "transferAccountAndCheckOut"};
+inline constexpr Remote<QVariant(QVariantList, QString)> balanceAccount{destination, "balanceAccount"};
+inline constexpr Remote<QVariant(QVariantList, QString, QString)> balanceAccountReason{destination,
+                                                                                       "balanceAccountReason"};
+// "LINKED|CHARGED": the accounts of the linked rooms, and where their room charge goes.
+inline constexpr Remote<QString(Num accnt)> listGroupAccnts{destination, "listGroupAccnts"};
+inline constexpr Remote<QVariant(AccountDto)> update{destination, "update"}, save{destination, "save"},
+    findGrpfee{destination, "getTree"}, getMainTree{destination, "getMainTree"}, deleteMid{destination, "deleteMid"};
+inline constexpr Remote<QList<SubAccount>(Num accnt)> listSubAccount{destination, "listSubAccount"};
+
+// Codes
+inline constexpr Remote<QVariantList()> listCodeTransactionAndArticle{destination, "listCodeTransactionAndArticle"},
+    listCodeTransactionAllAndArticle{destination, "listCodeTransactionAllAndArticle"},
+    listCodeTransactionForDepositPay{destination, "listCodeTransactionForDepositPay"};
+
+// Pre-authorisations
+inline constexpr Remote<QVariant(QVariant accredit, Num)> updateAccreditCloseId{destination, "updateAccreditCloseId"};
+inline constexpr Remote<QVariant(QVariant accredit)> updateAccredit{destination, "updateAccredit"},
+    deleteAccredit{destination, "deleteAccredit"};
+inline constexpr Remote<QVariantList(Num, Num, QString, Num, QString, bool)> listAccredit{destination, "listAccredit"},
+    listAccreditHistory{destination, "listAccreditHistory"}, listAccreditRCV{destination, "listAccreditRCV"};
+inline constexpr Remote<QVariantList(Num, Num, QString, Num, QString)> listAccreditAR{destination, "listAccreditAR"};
+
+// Fixed charges; a stay's are of the kind "MASTER".
+inline constexpr Remote<QList<FixedCharge>(HotelIds, QString accntType, Num accnt)> listFixedCharge{destination,
+                                                                                                    "listFixedCharge"};
+inline constexpr Remote<QVariant(FixedCharge)> updateFixedCharge{destination, "updateFixedCharge"},
+    deleteFixedCharge{destination, "deleteFixedCharge"};
+
+// Payments by code
+inline constexpr Remote<QVariant(HotelIds, Num accnt)> getLastScan{destination, "getLastScan"};
+inline constexpr Remote<QList<Account>(HotelIdTexts, QString order)> findAccountByHotelOutId{destination,
+                                                                                             "findAccountByHotelOutId"};
+inline constexpr Remote<QVariantMap(HotelIds, Num line)> scanPayRefundCheck{destination, "scanPayRefundCheck"};
+inline constexpr Remote<QVariant(Account, QString, Num, Num, QString, QString, QString, QString, QString, QString)>
+    scanAndCharge{destination, "scanAndCharge"}, saveScanAccount{destination, "saveScanAccount"},
+    saveScanAccountStepTwo{destination, "saveScanAccountStepTwo"};
+inline constexpr Remote<QVariant(QString, Num, Num, QString)> getScanSta{destination, "getScanSta"};
+inline constexpr Remote<QVariant(Num, Num, Num, Num, QVariant payment)> savereturnCharge{destination,
+                                                                                         "savereturnCharge"};
+inline constexpr Remote<QVariant(Num, Num, QString)> getRemainFee{destination, "getRemainFee"};
+inline constexpr Remote<QVariant(Num, Num, QString, Num, QString)> createQrCode{destination, "createQrCode"};
+
+// Vouchers
+inline constexpr Remote<QVariant(Num, Num, QString, QString, QDateTime)> findZorVoucher{destination, "findZorVoucher"};
+inline constexpr Remote<QVariant(Num, Num, QString, QString, QString, QDateTime)> useZorVoucher{destination,
+                                                                                                "useZorVoucher"};
+inline constexpr Remote<QVariant(Num, Num, QVariant coupon, QString, QString, QDateTime)> updateQvldCouponUse{
+    destination, "updateQvldCouponUse"};
+} // namespace AccountFacadeService
+
+// Whole accounts. Two destinations share the work, and some names.
+namespace FAccountSubFacadeService {
+// "SUCCESS" when the room was charged.
+inline constexpr Remote<QString(AccountDto)> addRoomCharge{destination, "addRoomCharge"};
+inline constexpr Remote<QVariant(AccountDto)> preAddRoomCharge{destination, "preAddRoomCharge"},
+    getDayUseArr{destination, "getDayUseArr"}, updateTeamPay{destination, "updateTeamPay"},
+    updateMasterBaseOtoS{destination, "updateMasterBaseOtoS"};
+inline constexpr Remote<QVariant(Num, Num, Num, QDateTime)> hasAddRoomCharge{destination, "hasAddRoomCharge"};
+inline constexpr Remote<QVariant(AccountDto, QString, Num)> addRoomChargeAndsuspend{destination,
+                                                                                    "addRoomChargeAndsuspend"};
+inline constexpr Remote<QVariant(QString, QString, QString, DayuseAccountDto)> addRoomChargeHour{destination,
+                                                                                                 "addRoomChargeHour"};
+inline constexpr Remote<QVariant(QString, QString, QString)> calculateRate{destination, "calculateRate"};
+inline constexpr Remote<QVariant(Account, QString)> checkOut{destination, "checkOut"};
+inline constexpr Remote<QVariant(Account)> saveAccountCheckOut{destination, "saveAccountCheckOut"};
+// Answers the number of the settlement.
+inline constexpr Remote<QString(Account sale, QList<AccountArticle>, QList<Account> payments)>
+    updateBusinessCheckOutMivo{destination, "updateBusinessCheckOutMivo"};
+inline constexpr Remote<void(QVariant receipt, QVariantList lines)> saveReceipt{destination, "saveReceipt"};
+inline constexpr Remote<void(QVariant receipt, QVariantList lines, QString)> updateReceipt{destination,
+                                                                                           "updateReceipt"};
+inline constexpr Remote<void(QString receipt)> deleteReceiptById{destination, "deleteReceiptById"};
+inline constexpr Remote<QVariant(Num, Num, Num)> findTaoBaoFaceResrvListAndBalance{destination,
+                                                                                   "findTaoBaoFaceResrvListAndBalance"};
+inline constexpr Remote<QVariant(Num, Num, Num, QString, Num, QString)> updateCheckOutTaoBaoFace{
+    destination, "updateCheckOutTaoBaoFace"};
+} // namespace FAccountSubFacadeService
+
+namespace AccountSubFacadeService {
+// What the head of a bill says.
+inline constexpr Remote<QVariantMap(AccountDto)> getMasterObj{destination, "getMasterObj"};
+inline constexpr Remote<void(QString accnt, Num line)> updateMasterPayway{destination, "updateMasterPayway"};
+inline constexpr Remote<QVariantList(AccountDto statement, HotelIds)> listByCode{destination, "listByCode"};
+inline constexpr Remote<QVariant(QString)> deleteBursarCode{destination, "deleteBursarCode"},
+    deleteBursarDef{destination, "deleteBursarDef"}, deleteBursarItem{destination, "deleteBursarItem"},
+    updateBanlaceTiqian{destination, "updateBanlaceTiqian"};
+inline constexpr Remote<QVariant(QVariant code)> saveBursarCode{destination, "saveBursarCode"},
+    updateBursarCode{destination, "updateBursarCode"}, saveBursarDef{destination, "saveBursarDef"},
+    updateBursarDef{destination, "updateBursarDef"}, saveBursarItem{destination, "saveBursarItem"},
+    updateBursarItem{destination, "updateBursarItem"}, saveCardPayAccount{destination, "saveCardPayAccount"};
+inline constexpr Remote<QVariant(Account, QString)> checkOut{destination, "checkOut"};
+inline constexpr Remote<QVariant(Account)> checkOutPart{destination, "checkOutPart"},
+    saveAccountCheckOut{destination, "saveAccountCheckOut"};
+inline constexpr Remote<QVariant(AccountDto)> revocationCheckOutPayClient{destination, "revocationCheckOutPayClient"},
+    anticipatedCheckOut{destination, "anticipatedCheckOut"}, getAnticipated{destination, "getAnticipated"},
+    getTheLastLeave{destination, "getTheLastLeave"}, getCheckOutPromp{destination, "getCheckOutPromp"},
+    revocationCheckOut{destination, "revocationCheckOut"}, getChargeAndPay{destination, "getChargeAndPay"},
+    splitAccount{destination, "splitAccount"}, updateTeamPay{destination, "updateTeamPay"},
+    addRoomCharge{destination, "addRoomCharge"}, addRoomChargeAndsuspend{destination, "addRoomChargeAndsuspend"},
+    getDayUseArr{destination, "getDayUseArr"}, getMasterHistoryObj{destination, "getMasterHistoryObj"},
+    getMasterHistoryObj1{destination, "getMasterHistoryObj1"};
+inline constexpr Remote<QVariant(QVariantList)> saveRoomChargeForDayUse{destination, "saveRoomChargeForDayUse"};
+inline constexpr Remote<QVariant(Account, QVariantList)> saveAccountArticle{destination, "saveAccountArticle"};
+inline constexpr Remote<QVariant(Num, Num, QVariant invoice)> saveInvoceInterface{destination, "saveInvoceInterface"},
+    saveInvoceInterfaceWeb{destination, "saveInvoceInterfaceWeb"};
+inline constexpr Remote<QVariant(Num, Num, QVariantList, QString)> saveInoviceByGroupid{destination,
+                                                                                        "saveInoviceByGroupid"};
+inline constexpr Remote<QVariant(Num, Num, QString)> findInvoiceLogList{destination, "findInvoiceLogList"};
+inline constexpr Remote<QVariant(Num, Num, Num)> findInvoiceLogItemList{destination, "findInvoiceLogItemList"};
+inline constexpr Remote<void()> rebuildAllAccnt{destination, "rebuildAllAccnt"};
+} // namespace AccountSubFacadeService

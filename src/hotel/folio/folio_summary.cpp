@@ -1,0 +1,99 @@
+#include "hotel/folio/folio_summary.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+
+FolioSummary FolioSummary::of(const QString &packed)
+{
+    const auto fields = packed.split(u',');
+    const auto money = [&](int i) { return Money::ofCents(scaledDecimal(fields.value(i).trimmed(), 2).value_or(0)); };
+    const auto count = [&](int i) { return fields.value(i).toDouble(); };
+    return {money(0), money(2), money(4), money(5), int(count(1)), int(count(3))};
+}
+
+QString shortAmount(Money amount)
+{
+    if (std::abs(amount.cents()) <= 99999900)
+        return (amount + Money(0)).toString();
+    return QString::number(std::llround(amount.toDouble()));
+}
+
+FolioTotals FolioTotals::of(const QList<AccountTransRmDto> &lines)
+{
+    FolioTotals totals;
+    totals.lines = int(lines.size());
+    for (const auto &line : lines) {
+        if (line.isPayment()) {
+            ++totals.payments;
+            totals.pay += line.pay;
+        } else {
+            ++totals.charges;
+            totals.charge += line.charge;
+        }
+    }
+    return totals;
+}
+
+namespace {
+
+QVariantList grouped(const QList<AccountTransRmDto> &lines, QString AccountTransRmDto::*key, bool withLines)
+{
+    std::map<QString, QList<AccountTransRmDto>> groups;
+    for (const auto &line : lines)
+        groups[(line.*key).toUpper()].append(line);
+    QVariantList rows;
+    for (const auto &[name, group] : groups) {
+        const auto &first = group.first();
+        Money charge = 0, pay = 0;
+        QVariantList children;
+        for (const auto &line : group) {
+            charge += line.charge;
+            pay += line.pay;
+            if (withLines)
+                children.append(QVariant::fromValue(line));
+        }
+        QVariantMap row{{"id", "group " + name},
+                        {"arrangeCode", first.arrangeCode},
+                        {"charge", QVariant::fromValue(charge)},
+                        {"pay", QVariant::fromValue(pay)},
+                        {"taRemark", QString::number(group.size()) + Language::text("pen")}};
+        if (!withLines) {
+            row.insert("rmno", first.rmno);
+        } else {
+            row.insert("taCode", first.taCode);
+            row.insert("taDescript", first.taDescript);
+            row.insert("taDescriptEn", first.taDescriptEn);
+            row.insert("children", children);
+        }
+        rows.append(row);
+    }
+    return rows;
+}
+
+} // namespace
+
+QVariantList folioByRoom(const QList<AccountTransRmDto> &lines)
+{
+    return grouped(lines, &AccountTransRmDto::rmno, false);
+}
+
+QVariantList folioByCode(const QList<AccountTransRmDto> &lines)
+{
+    return grouped(lines, &AccountTransRmDto::taCode, true);
+}
+
+QString folioFlags(const QVariant &line)
+{
+    const auto text = [&](const char *field) { return value(line, field).toString(); };
+    QString flags;
+    const auto settled = text("closeFlag"), action = text("actFlag");
+    if (settled == u"B" || settled == u"C")
+        flags += (settled == u"B" ? settled : action) + text("closeId") + ';';
+    if (!text("transFlag").isEmpty() && value(line, "transAccnt").toDouble() > 0) {
+        if (action == u"LT" || action == u"LL")
+            flags += text("transFlag") + text("transRmno") + ';';
+        else if (action == u"LA")
+            flags += text("transFlag") + text("transAccnt") + ';';
+    }
+    return flags;
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "hotel/folio/folio.h"
+
+// What was taken in advance for a stay, or for the rooms linked with it, as the server packs it:
+// "deposits,count,pre-authorisations,count,balance,consumption".
+struct FolioSummary
+{
+    Money deposit = 0, preAuth = 0, balance = 0, consumption = 0;
+    int deposits = 0, preAuths = 0;
+
+    static FolioSummary of(const QString &packed);
+    Money balanceLessPreAuth() const { return balance - preAuth; }
+};
+
+// Large amounts lose their cents so that they fit.
+QString shortAmount(Money amount);
+
+// What some lines of a folio come to.
+struct FolioTotals
+{
+    int lines = 0, charges = 0, payments = 0;
+    Money charge = 0, pay = 0;
+
+    static FolioTotals of(const QList<AccountTransRmDto> &lines);
+    Money balance() const { return charge - pay; }
+};
+
+// A folio by room or by transaction code: a row for each, in their order, with the number of its lines in `taRemark`.
+QVariantList folioByRoom(const QList<AccountTransRmDto> &lines);
+QVariantList folioByCode(const QList<AccountTransRmDto> &lines);
+// "B77;" for settled lines, "LT801;" for transferred ones
+QString folioFlags(const QVariant &line);

@@ -1,0 +1,160 @@
+#include "hotel/guest/guest_registration.h"
+
+#include "base/config.h"
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "base/string_utils.h"
+#include "device/police_reports.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/constants.h"
+#include "local/kept.h"
+#include "local/options.h"
+
+namespace {
+
+QString option(const char *catalog, const char *item) { return LocalDBUtil::getSysOptionByCatalogItem(catalog, item); }
+
+void fillEmpty(QString &field, const QString &standard)
+{
+    if (field.isEmpty())
+        field = standard;
+}
+
+void complete(MasterGuest &guest, bool isMain)
+{
+    const bool national = MasterUtil::hasNationalId(guest) && guest.idNo.size() == 18;
+    if (national) {
+        if (const auto birth = MasterUtil::birthOf(guest); birth.isValid())
+            guest.birth = birth.startOfDay();
+        if (guest.division.isNull())
+            guest.division = guest.idNo.first(6);
+    }
+    if (national || isMain) {
+        fillEmpty(guest.race, "HA");
+        fillEmpty(guest.nation, "CN");
+    }
+    if (isMain && guest.division.isNull())
+        guest.division = QStringLiteral("");
+    guest.nameCombine = guest.name.trimmed() + guest.name2.trimmed() + guest.name3.trimmed();
+}
+
+} // namespace
+
+namespace MasterUtil {
+
+bool hasNationalId(const MasterGuest &guest)
+{
+    const auto national = option("profile", "cn_id_code");
+    return !national.isEmpty() && guest.idCode == national;
+}
+
+QDate birthOf(const MasterGuest &guest)
+{
+    return hasNationalId(guest) && guest.idNo.size() == 18 ? QDate::fromString(guest.idNo.mid(6, 8), "yyyyMMdd")
+                                                           : QDate();
+}
+
+void prepareData(FMasterDto &stay)
+{
+    const auto sex = option("walkin", "default_sex");
+    fillEmpty(stay.masterGuest.sex, sex);
+    complete(stay.masterGuest, true);
+    for (auto &sharer : stay.masterLiveList) {
+        fillEmpty(sharer.masterGuest.sex, sex);
+        complete(sharer.masterGuest, false);
+    }
+    for (auto &linked : stay.masterLinkList)
+        complete(linked.masterGuest, false);
+}
+
+void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Reply<> &sent)
+{
+    const auto &person = guest.masterGuest;
+    const auto &stay = guest.masterBase;
+    if (person.idNo.isEmpty())
+        return;
+    const auto time = [](const QDateTime &date) { return date.toString("yyyyMMddhhmmss"); };
+    PoliceReport report;
+    report.flag = flag;
+    report.masterId = stay.id.toString();
+    report.name = person.name;
+    report.sex = person.sex;
+    report.race = person.race;
+    report.birth = person.birth.toString("yyyyMMdd");
+    report.idCode = person.idCode.isEmpty() ? "01" : person.idCode;
+    report.idNo = person.idNo;
+    report.division = person.idNo.left(6);
+    report.street = person.street;
+    report.arr = time(stay.arr);
+    report.dep = time(stay.dep);
+    report.rmno = stay.rmno;
+    const auto owner = waitingReports("machine");
+    const auto key = flag + stay.id.toString() + u' ' + stay.rmno;
+    // A guest's later report takes the place of an earlier one that still waits.
+    static QHash<QString, PoliceReport> kept;
+    const auto done = [=, id = stay.id](bool hasLeft) {
+        if (kept.value(owner + key) == report) {
+            kept.remove(owner + key);
+            Kept::forget(owner, key);
+        }
+        if (!hasLeft)
+            return;
+        if (updateServer)
+            FMasterFacadeService::updatePoliceSendFlag(id, flag == CHECK_OUT ? "F" : "T");
+        sent();
+    };
+    if (!PoliceReports::queue()->add(report, {QCoreApplication::instance(), done}))
+        return;
+    kept.insert(owner + key, report);
+    Kept::keep(owner, key,
+               QVariantMap{{"guest", QVariant::fromValue(guest)},
+                           {"isLeaving", flag == CHECK_OUT},
+                           {"updateServer", updateServer}});
+}
+
+QString waitingReports(const char *way)
+{
+    return QStringList{"police", way, LoadConfig::isTrain ? "training" : "hotel",
+                       UserManager::getHotelGroupId().toString(), UserManager::getHotelId().toString()}
+        .join(u'/');
+}
+
+void resumeReports()
+{
+    PoliceReports::queue()->clear();
+    auto waiting = Kept::all(waitingReports("machine"));
+    std::reverse(waiting.begin(), waiting.end());
+    for (const auto &report : waiting)
+        sendDataToPolice(toRecord<FMasterDto>(value(report, "guest")),
+                         value(report, "isLeaving").toBool() ? CHECK_OUT : CHECK_IN,
+                         value(report, "updateServer").toBool());
+}
+
+GuestFault faultOf(const FMasterDto &stay)
+{
+    const auto &guest = stay.masterGuest;
+    const bool nameless = guest.name.trimmed().isEmpty() || guest.name == StaticConst::NoName;
+    const bool needsIdNo =
+        stay.masterBase.sta == StaySta::IN_HOUSE && hasNationalId(guest) && option("walkin", "allowIdNoEmpty") == u"F";
+    const bool wrongMobile =
+        LanguageUtil::isChinese() && !guest.mobile.isEmpty() && !StringUtils::isMobileNO(guest.mobile);
+    const struct
+    {
+        bool isFault;
+        GuestFault fault;
+    } checks[] = {
+        {nameless, {"name", "name_not_null"}},
+        {guest.idCode.isEmpty(), {"idCode", "card_type_not_null"}},
+        {needsIdNo && guest.idNo.isEmpty(), {"idNo", "dax_ID_No_not_null"}},
+        {wrongMobile, {"mobile", "edit_vip_mobile_error"}},
+        {guest.email.isEmpty() && option("walkin", "email_empty") == u"F", {"email", "email_cannot_be_empty"}},
+        {stay.masterBase.memberNo.isEmpty() && option("walkin", "memberNo_allow_empty") == u"F",
+         {"masterBase.memberNo", "member_no_empty"}},
+    };
+    const auto found =
+        std::find_if(std::begin(checks), std::end(checks), [](const auto &check) { return check.isFault; });
+    return found == std::end(checks) ? GuestFault() : found->fault;
+}
+
+} // namespace MasterUtil

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "base/reply.h"
+#include "hotel/stay/stay.h"
+
+// The guests of a stay as the hotel and the police want them.
+namespace MasterUtil {
+
+inline constexpr QLatin1String CHECK_IN{"checkin"}, CHECK_OUT{"checkout"};
+inline constexpr int mostSharers = 4;
+
+// Whether the guest holds a national identity card, whose number tells birth and region.
+bool hasNationalId(const MasterGuest &guest);
+// What the number says of the birth; invalid when that is no date.
+QDate birthOf(const MasterGuest &guest);
+// Completes the guests before a stay is saved. What a number says of the birth counts only when it is a date.
+void prepareData(FMasterDto &stay);
+
+// An order of the online marketplace that is paid after the departure, and one of the booking centre.
+inline bool isTaoBaoFace(const MasterSub &order) { return order.webClass.contains(u"TAOBAO_FACE"); }
+inline bool isCrsOrder(const MasterBase &stay) { return !stay.crsNo.trimmed().isEmpty(); }
+
+// Tells the police's own machine. The guest counts as reported once the report has left; `sent` hears of that.
+void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Reply<> &sent = {});
+// Reports that wait are kept for this hotel under a name of their own for each way that they go.
+QString waitingReports(const char *way);
+// Those that an earlier login left.
+void resumeReports();
+
+// What a guest lacks, in the order in which it is asked for: the name of the field, or nothing, and the text for it.
+struct GuestFault
+{
+    const char *field = nullptr;
+    const char *text = nullptr;
+};
+GuestFault faultOf(const FMasterDto &guest);
+
+} // namespace MasterUtil

@@ -1,0 +1,137 @@
+#include "hotel/guest/known_guest.h"
+
+#include "hotel/guest/guest_registration.h"
+
+namespace {
+
+constexpr struct
+{
+    const char *field;
+    std::array<const char *, 5> known; // by source
+    bool onDocument = false;
+} fields[] = {
+    // Profile                    IdNumber            Member         Card                                     Chosen
+    {"name", {"guestBase.name", nullptr, "name", "memberInfoDto.memberBase.name", "name"}, true},
+    {"name2", {"guestBase.name2", nullptr, nullptr, "memberInfoDto.memberBase.name2"}, true},
+    {"idCode", {"guestBase.idCode", nullptr, "idCode", "memberInfoDto.memberBase.idCode", "idType"}},
+    {"idNo", {nullptr, nullptr, "idNo", "memberInfoDto.memberBase.idNo", "idNo"}, true},
+    {"sex", {"guestBase.sex", "sex", "sex", "memberInfoDto.memberBase.sex", "sex"}, true},
+    {"birth", {"guestBase.birth", "birth", "birth", nullptr, "birth"}, true},
+    {"street", {"address", "divisionDescript", "address", "address", "address"}, true},
+    {"nation", {"guestBase.nation", nullptr, "nation", "memberInfoDto.memberBase.nation", "country"}, true},
+    {"race", {"guestBase.race", nullptr, nullptr, nullptr, "race"}},
+    {"division", {nullptr, nullptr, nullptr, nullptr, "division"}},
+    {"mobile", {"guestLinkBase.mobile", nullptr, "mobile", "memberInfoDto.memberLinkBase.mobile"}},
+    {"email", {"guestLinkBase.email", nullptr, "email", "memberInfoDto.memberLinkBase.email"}},
+    {"interest", {"guestPrefer.preferFront"}},
+    {"photoPic", {"guestBase.picPhoto"}, true},
+    {"profileId", {nullptr, nullptr, nullptr, nullptr, "id"}},
+    {"masterBase.amenities", {"guestPrefer.amenity"}},
+    {"masterBase.memberNo", {nullptr, nullptr, "cardNo", "cardInfoDto.cardBase.cardNo"}},
+    {"masterBase.innerCardId", {nullptr, nullptr, "innerCardNo", "cardInfoDto.cardBase.innerCardNo"}},
+};
+
+// The one that is marked, else the first.
+QVariant addressOf(const QVariantList &addresses)
+{
+    for (const auto &address : addresses)
+        if (value(address, "isDefault") == "T")
+            return value(address, "street");
+    return value(addresses.value(0), "street");
+}
+
+QVariant knownValue(const QVariant &known, const QByteArray &name)
+{
+    for (const auto *list : {"guestLinkAddrs", "memberInfoDto.memberLinkAddrs"})
+        if (const auto addresses = value(known, list); name == "address" && addresses.isValid())
+            return addressOf(addresses.value<QVariantList>());
+    const auto found = value(known, name);
+    if (!name.endsWith("birth") || found.typeId() != QMetaType::QString)
+        return found;
+    const auto day = QDate::fromString(found.toString(), "yyyyMMdd");
+    return day.isValid() ? QVariant(day.startOfDay()) : QVariant();
+}
+
+bool isEmpty(const QVariant &value)
+{
+    return value.toString().isEmpty() || (value.typeId() == QMetaType::Double && !(value.toDouble() > 0));
+}
+
+std::pair<const RecordField *, const void *> find(const FMasterDto &guest, QByteArrayView name)
+{
+    static constexpr QByteArrayView stay("masterBase.");
+    if (name.startsWith(stay))
+        return {RecordType::of<MasterBase>().field(name.sliced(stay.size())), &guest.masterBase};
+    return {RecordType::of<MasterGuest>().field(name), &guest.masterGuest};
+}
+
+} // namespace
+
+QVariant MasterUtil::guestField(const FMasterDto &guest, QByteArrayView name)
+{
+    const auto [field, record] = find(guest, name);
+    return field->value(record);
+}
+
+void MasterUtil::setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value)
+{
+    const auto [field, record] = find(guest, name);
+    field->setValue(const_cast<void *>(record), value);
+}
+
+void MasterUtil::forgetOther(FMasterDto &guest, const QString &idNo)
+{
+    auto &person = guest.masterGuest;
+    if (person.idNo.isEmpty() || person.idNo == idNo)
+        return;
+    for (const auto *name : {"name2", "mobile", "email", "interest", "masterBase.amenities"})
+        setGuestField(guest, name, QString(""));
+    person.profileId = 0;
+    person.photoPic = Num();
+    person.birth = QDateTime();
+}
+
+QVariantMap MasterUtil::asRow(const ScannedGuest &document)
+{
+    return {{"id", 0.},
+            {"name", document.name},
+            {"sex", document.sex},
+            {"idType", document.idType},
+            {"idNo", document.idNo},
+            {"address", document.address},
+            {"country", document.country},
+            {"race", document.race},
+            {"division", document.division},
+            {"birth", document.birth.isValid() ? document.birth.startOfDay() : QDateTime()}};
+}
+
+void MasterUtil::takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source, const QVariant &known,
+                           bool hasDocument)
+{
+    const auto nameBefore = guest.masterGuest.name, latinBefore = guest.masterGuest.name2;
+    // A number that was typed may show that somebody of the same name had been chosen.
+    const auto profile = value(known, "guestBase.id").toDouble();
+    const bool isAnother = source == GuestSource::Profile && !hasDocument && guest.isNew() && profile > 0 &&
+                           guest.masterGuest.profileId.orZero() > 0 && guest.masterGuest.profileId != profile;
+    if (isAnother)
+        guest.masterGuest.profileId = 0;
+    for (const auto &[name, sources, onDocument] : fields) {
+        const auto *field = sources[size_t(source)];
+        if (!field || (onDocument && hasDocument) || guestField(guest, name) != guestField(whenAsked, name))
+            continue;
+        // A chosen row is another person, of whom only the birth may be typed; the others add what they know.
+        const bool replaces = isAnother || (source == GuestSource::Chosen && qstrcmp(name, "birth") != 0);
+        if (const auto fresh = knownValue(known, field); replaces || !isEmpty(fresh))
+            setGuestField(guest, name, fresh);
+    }
+    // The Latin name belongs to the other one.
+    if (guest.masterGuest.name != nameBefore && guest.masterGuest.name2 == latinBefore)
+        guest.masterGuest.name2 = "";
+    if (const auto born = birthOf(guest.masterGuest); !guest.masterGuest.birth.isValid() && born.isValid())
+        guest.masterGuest.birth = born.startOfDay();
+}
+
+bool MasterUtil::isBlackListed(const QVariant &profile)
+{
+    return !value(profile, "guestBlack").isNull() || value(profile, "guestType.sysCat") == "B";
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "device/scan.h"
+#include "hotel/stay/stay.h"
+
+// Who knows something of a guest: the hotel's profiles, the number of an identity card itself, the members, a card that
+// was read, or the row of a list that the user chose.
+enum class GuestSource { Profile, IdNumber, Member, Card, Chosen };
+
+namespace MasterUtil {
+
+// The fields of a guest are named as in their record; those of the stay itself as "masterBase.memberNo".
+QVariant guestField(const FMasterDto &guest, QByteArrayView name);
+void setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value);
+
+// Another document means another person: what the hotel knew of the one before goes.
+void forgetOther(FMasterDto &guest, const QString &idNo);
+// Takes over what a source knows. What was changed since it was asked stays, and so does what was read from a document.
+void takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source, const QVariant &known,
+               bool hasDocument);
+
+// A document as a row that can be chosen.
+QVariantMap asRow(const ScannedGuest &document);
+
+// Whether the hotel doesn't want the guest, as the profile says.
+bool isBlackListed(const QVariant &profile);
+
+} // namespace MasterUtil

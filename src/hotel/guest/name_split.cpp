@@ -1,0 +1,57 @@
+#include "hotel/guest/name_split.h"
+
+#include "hotel/staff/session.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+QString capitalized(const QString &name)
+{
+    auto words = name.split(u' ');
+    for (auto &word : words)
+        word = word.left(1).toUpper() + word.mid(1).toLower();
+    return words.join(u' ');
+}
+
+} // namespace
+
+QString TextInputEvent::enFirstNameNn() const { return capitalized(enFirstName); }
+QString TextInputEvent::enLastNameNn() const { return capitalized(enLastName); }
+
+QString TextInputEvent::nameCombine() const
+{
+    QString all = name + name2() + name3() + shortCut;
+    return all.remove(u' ');
+}
+
+void NameSplitUtil::splitName(const QString &name, const Reply<TextInputEvent> &done, bool pinyin)
+{
+    static const QRegularExpression latin(QStringLiteral("^[A-Za-z0-9 \\t\\n\\r\\f]+$"));
+    TextInputEvent parts;
+    if (latin.match(name).hasMatch()) {
+        const auto blank = name.indexOf(u' ');
+        parts.firstName = parts.enFirstName = name.left(blank);
+        parts.lastName = parts.enLastName = blank < 0 ? QString() : name.mid(blank).trimmed();
+        done(parts);
+        return;
+    }
+    parts.name = name;
+    CodePinYinFacadeService::splitName(name, pinyin,
+                                       {UserManager::whileLoggedIn(),
+                                        [=](const QVariantMap &answer) {
+                                            auto split = parts;
+                                            const auto take = [&](const char *key, QString &part) {
+                                                part = answer.value(QLatin1String(key)).toString();
+                                            };
+                                            take("cnFirstName", split.cnFirstName);
+                                            take("cnLastName", split.cnLastName);
+                                            take("enFirstName", split.enFirstName);
+                                            take("enLastName", split.enLastName);
+                                            take("firstName", split.firstName);
+                                            take("lastName", split.lastName);
+                                            take("shortCut", split.shortCut);
+                                            done(split);
+                                        }},
+                                       {UserManager::whileLoggedIn(), [=](const Fault &) { done(parts); }});
+}

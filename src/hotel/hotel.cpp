@@ -1,5 +1,0 @@
-#include "hotel/hotel.h"
-
-#include "moc_hotel.cpp"
-
-RECORDS(Hotel, HotelGroup, App, WorkStation)

@@ -1,0 +1,73 @@
+#include "hotel/member/member.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/member/member_service.h"
+#include "hotel/stay/stay_time.h"
+#include "local/code_lists.h"
+
+#include "moc_member.cpp"
+
+RECORDS(MemberQueryDto, MemberBase, MemberLinkBase, MemberLinkAddr, MemberInfoDto, CardBase, CardLevelExtra,
+        CardInfoDto, MemberWithCardDto)
+
+QString CardInfoDto::getExtraMutilValue(const QString &item) const
+{
+    QStringList values;
+    for (const auto &extra : listCardLevelExtra)
+        if (extra.extraItem.compare(item, Qt::CaseInsensitive) == 0 && !extra.extraItemValue.isEmpty())
+            values.append(extra.extraItemValue);
+    return values.join(u',');
+}
+
+void CardGrants::ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<CardGrants> &answer)
+{
+    using Take = void (*)(CardGrants & grants, const QStringList &values);
+    static constexpr std::pair<const char *, Take> items[] = {
+        {"RateCode", [](CardGrants &grants, const QStringList &codes) { grants.ratecodes = codes; }},
+        {"CheckOutTime",
+         [](CardGrants &grants, const QStringList &time) { grants.checkOutTime = ::checkOutTime(time.value(0)); }},
+        {"KeepReserveTime",
+         [](CardGrants &grants, const QStringList &time) { grants.keepReserveTime = ::checkOutTime(time.value(0)); }},
+        {"Package",
+         [](CardGrants &grants, const QStringList &codes) {
+             for (const auto &code : codes)
+                 if (LocalDBUtil::getCodePackage(code))
+                     grants.packages.append(code);
+         }},
+    };
+    const int asked = isNewStay ? int(std::size(items)) : 1;
+    // The answers come in any order, and the last one tells them all.
+    struct Found
+    {
+        CardGrants grants;
+        int missing;
+    };
+    const auto found = std::make_shared<Found>(Found{{}, asked});
+    for (int i = 0; i < asked; ++i) {
+        const auto &[name, take] = items[i];
+        CardFacadeService::findCardExtraByTypeAndLevelByCardId(
+            HotelIds().group, innerCardNo, name, isSelf ? "T" : "F",
+            {QCoreApplication::instance(), [=, take = take](const QString &text) {
+                 take(found->grants, text.split(u',', Qt::SkipEmptyParts));
+                 if (--found->missing == 0)
+                     answer(found->grants);
+             }});
+    }
+}
+
+QString MivoUtil::cardFault(const QVariant &card, const QDateTime &now)
+{
+    const auto text = [&card](const char *field) { return value(card, field).toString(); };
+    const auto of = [&](const char *key) { return LanguageUtil::getMessage(Language::text(key), text("card_no")); };
+    // Stopped, lost, cancelled, dormant or replaced
+    if (QStringLiteral("OLXSM").contains(text("sta")) && !text("sta").isEmpty())
+        return of("card_no_used");
+    const auto day = [&](const char *field) { return value(card, field).toDateTime().date(); };
+    if (day("date_end").isValid() && day("date_end") < now.date())
+        return of("list_mem_has_end");
+    if (day("date_begin").isValid() && day("date_begin") > now.date())
+        return LanguageUtil::getMessage(Language::text("card_not_yet_valid"), text("card_no"),
+                                        DateUtils::formatDate(value(card, "date_begin").toDateTime()));
+    return {};
+}

@@ -1,5 +1,0 @@
-#include "hotel/message.h"
-
-#include "moc_message.cpp"
-
-RECORDS(AsyncMessage, AlarmClock, MessageLocator, Alerts)

@@ -1,0 +1,5 @@
+#include "hotel/message/message.h"
+
+#include "moc_message.cpp"
+
+RECORDS(AsyncMessage, AlarmClock, MessageLocator, Alerts)

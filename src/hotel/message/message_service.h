@@ -1,0 +1,69 @@
+#pragma once
+
+#include "hotel/message/message.h"
+#include "remote/remote.h"
+
+// Messages between users and workstations. How long one is valid travels in milliseconds as text.
+namespace AsyncMessageFacadeService {
+inline constexpr auto destination = "asyncMessageFacadeService";
+inline constexpr Remote<void(HotelIds, QString from, QString to, QString header, QString body, QString timeToLive)>
+    saveNormalMessage{destination, "saveNormalMessage"};
+// What came after the time stamp of the last message seen; null for the first time.
+inline constexpr Remote<QList<AsyncMessage>(HotelIds, QString stamp)> getMessagesByDate{destination,
+                                                                                        "getMessagesByDate", NoMask};
+inline constexpr Remote<void(HotelIds, Num message)> updateAsyncMessageFalse{destination, "updateAsyncMessageFalse"};
+// Each login sends it, unseen by the user.
+inline constexpr Remote<void(HotelIds)> updateAsyncMessageForCompress{destination, "updateAsyncMessageForCompress",
+                                                                      NoMask};
+inline constexpr Remote<void(HotelIds, QString, QDateTime)> saveCodeSyncMessage{destination, "saveCodeSyncMessage"};
+inline constexpr Remote<void(HotelIds, QString, QString, QString, QString, QString)> saveMessage{destination,
+                                                                                                 "saveMessage"};
+inline constexpr Remote<void(HotelIds, QString, QVariantList, QString, QString, QString)> saveMessageToMutliClient{
+    destination, "saveMessageToMutliClient"};
+} // namespace AsyncMessageFacadeService
+
+// Timed reminders, such as a guest's wake-up calls.
+namespace FAlarmClockFacadeService {
+inline constexpr auto destination = "fAlarmClockFacadeService";
+inline constexpr Remote<QList<AlarmClock>(HotelIds, QString empty)> findAlarmClockEffective{
+    destination, "findAlarmClockEffective", NoMask},
+    findAlarmClockInvalid{destination, "findAlarmClockInvalid", NoMask};
+inline constexpr Remote<QList<AlarmClock>(HotelIds, Num stay)> findAlarmClockAllByAccnt{destination,
+                                                                                        "findAlarmClockAllByAccnt"};
+inline constexpr Remote<void(HotelIds, Num alarm)> updateAsyncMessageFalse{destination, "updateAsyncMessageFalse"};
+// Deletes what was dealt with; the number is 0.
+inline constexpr Remote<void(HotelIds, Num zero)> deleteAsyncMessageInvalid{destination, "deleteAsyncMessageInvalid"};
+inline constexpr Remote<void(HotelIds, AlarmClock)> updateAlarmClockById{destination, "updateAlarmClockById"};
+inline constexpr Remote<void(HotelIds, Num, QString, QString, QString, QString, Num, QString, QString)>
+    deleteByMasterIdAndSaveAlarmClock{destination, "deleteByMasterIdAndSaveAlarmClock"};
+inline constexpr Remote<void(HotelIds, QString, QDateTime)> saveCodeSyncMessage{destination, "saveCodeSyncMessage"};
+inline constexpr Remote<void(HotelIds, QString, QString, QString, QString, Num, QString, QString)> saveNormalMessage{
+    destination, "saveNormalMessage"};
+inline constexpr Remote<void(HotelIds, QString, QString, QString, QString, QString)> saveMessage{destination,
+                                                                                                 "saveMessage"};
+inline constexpr Remote<void(HotelIds, QString, QVariantList, QString, QString, QString)> saveMessageToMutliClient{
+    destination, "saveMessageToMutliClient"};
+inline constexpr Remote<QList<AsyncMessage>(HotelIds, QString stamp)> getMessagesByDate{destination,
+                                                                                        "getMessagesByDate", NoMask};
+inline constexpr Remote<void(HotelIds)> updateAsyncMessageForCompress{destination, "updateAsyncMessageForCompress"};
+} // namespace FAlarmClockFacadeService
+
+// Messages left for the guest of a stay. Rows without a type have `activeBegin` for their time.
+namespace MessageLocatorFacadeService {
+inline constexpr auto destination = "messageLocatorFacadeService";
+inline constexpr Remote<QList<MessageLocator>(MessageLocator example)> list{destination, "list"};
+inline constexpr Remote<QVariantList(HotelIds)> auditMessageNotConvey{destination, "auditMessageNotConvey", NoMask},
+    auditMessageConvey{destination, "auditMessageConvey", NoMask};
+inline constexpr Remote<void(Num message)> conveyMessage{destination, "conveyMessage"},
+    deleteMsgLoc{destination, "deleteMsgLoc"};
+inline constexpr Remote<void(HotelIds)> deleteConverMessage{destination, "deleteConverMessage"};
+inline constexpr Remote<void(MessageLocator)> save{destination, "save"}, update{destination, "update"},
+    saveOrUpdateMsgLoc{destination, "saveOrUpdateMsgLoc"};
+} // namespace MessageLocatorFacadeService
+
+// What the desk is to know when it opens a stay or a web order.
+namespace AlertsFacadeService {
+inline constexpr auto destination = "alertsFacadeService";
+inline constexpr Remote<QList<Alerts>(QString ownerType, QString ownerId, QString alertType)> showAlerts{destination,
+                                                                                                         "showAlerts"};
+} // namespace AlertsFacadeService

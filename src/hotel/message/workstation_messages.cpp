@@ -1,0 +1,61 @@
+#include "hotel/message/workstation_messages.h"
+
+#include "base/language.h"
+#include "hotel/staff/session.h"
+
+namespace AsyncMessageUtil {
+
+static constexpr QLatin1String settingHeader{"LocalStoreDB"}, codeHeader{"CODE_SYNC"};
+
+// Another workstation has no business with the rest of the settings here.
+static bool mayTravel(const QString &key)
+{
+    return key.startsWith(u"fserver_") || key.startsWith(u"the_emergency_treatment_plan:") ||
+           key == u"log_max_time_to_live" || key == u"showbar_delay_time";
+}
+
+bool saveAsyncMessage(const QString &receivers, const Setting &setting, const Reply<> &success)
+{
+    const HotelIds hotel;
+    const auto from = UserManager::getWorkStationCode();
+    const QStringList fields{Language::text("kestrin_interface_set"),
+                             hotel.group.toString(),
+                             hotel.hotel.toString(),
+                             from,
+                             setting.addresses,
+                             receivers,
+                             settingHeader,
+                             setting.key,
+                             setting.description,
+                             setting.value};
+    const auto body = fields.join(SPLIT_CHAR);
+    if (!mayTravel(setting.key) || body.count(SPLIT_CHAR) != fields.size() - 1)
+        return false;
+    AsyncMessageFacadeService::saveNormalMessage(hotel, from, receivers, settingHeader, body, "86400000", success);
+    return true;
+}
+
+std::optional<Setting> settingOf(const AsyncMessage &message, const QString &workStation)
+{
+    const auto fields = message.body.split(SPLIT_CHAR);
+    if (message.header != settingHeader || workStation.isEmpty() ||
+        !message.toClient.split(u',').contains(workStation) || fields.size() != 10 || !mayTravel(fields[7]))
+        return {};
+    return Setting{fields[4], fields[7], fields[8], fields[9]};
+}
+
+std::optional<CodeChange> codeChangeOf(const AsyncMessage &message)
+{
+    bool isNumber;
+    const qint64 time = message.body.section(SPLIT_CHAR, 1, 1).toLongLong(&isNumber);
+    if (message.header != codeHeader || !isNumber)
+        return {};
+    return CodeChange{message.body.section(SPLIT_CHAR, 0, 0), QDateTime::fromMSecsSinceEpoch(time)};
+}
+
+QString nextStamp(const QList<AsyncMessage> &answer, const QString &last)
+{
+    return answer.isEmpty() || !answer.last().timestamp.isSet() ? last : answer.last().timestamp.toString();
+}
+
+} // namespace AsyncMessageUtil

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "hotel/message/message_service.h"
+
+// Messages that are for workstations, not for people. Their fields are separated by "|".
+namespace AsyncMessageUtil {
+
+inline constexpr QChar SPLIT_CHAR{u'|'};
+
+// A setting of this workstation that another one sends to others; their users are asked before it is stored.
+struct Setting
+{
+    QString addresses; // of the sender
+    QString key, description, value;
+};
+// Sends a setting to the workstations in `receivers`, whose codes are separated by ",". Answers false, and sends
+// nothing, for text that can't travel.
+bool saveAsyncMessage(const QString &receivers, const Setting &setting, const Reply<> &success);
+// Nothing unless the message brings this workstation a setting that may be sent.
+std::optional<Setting> settingOf(const AsyncMessage &message, const QString &workStation);
+
+// A code table that changed on the server.
+struct CodeChange
+{
+    QString entityName;
+    QDateTime modifyDatetime;
+};
+std::optional<CodeChange> codeChangeOf(const AsyncMessage &message);
+
+// What the next question for messages starts from.
+QString nextStamp(const QList<AsyncMessage> &answer, const QString &last);
+
+} // namespace AsyncMessageUtil

@@ -1,6 +1,0 @@
-#include "hotel/rate.h"
-
-#include "moc_rate.cpp"
-
-RECORDS(RateQueryDto, CodeRatecode, CodeRatecodeDetail, Sdetail, CodeRatecodeDetailDtoS, RateCodeHourDto,
-        RoomTypeHourDto, RoomDayuseDefine, RsvLimitQueryDto, RmtypeControlNumDto)

@@ -1,0 +1,58 @@
+#include "hotel/rate/market_codes.h"
+
+#include "base/constants.h"
+#include "hotel/stay/stay.h"
+#include "local/code_lists.h"
+#include "local/options.h"
+
+namespace MivoUtil {
+
+static QList<CodeBase> markets() { return LocalDBUtil::getCodeBaseByParentCode(StaticConst::MARKET); }
+
+QList<CodeBase> filterMarketCode(const QString &category)
+{
+    auto found = markets();
+    if (!category.isEmpty())
+        found.removeIf([&](const CodeBase &market) { return !market.codeCategory.split(u',').contains(category); });
+    return found;
+}
+
+QList<CodeBase> filterCompanyMarketLink(const QString &companyKind)
+{
+    static const QHash<QString, QString> flags{
+        {"C", StaticConst::CODE_XYJ}, {"G", StaticConst::CODE_TDJ}, {"A", StaticConst::CODE_ZJJ}};
+    auto found = markets();
+    if (companyKind.isEmpty())
+        return found;
+    const auto flag = flags.value(companyKind);
+    found.removeIf([&](const CodeBase &market) {
+        const auto categories = market.codeCategory.split(u',');
+        return flag.isEmpty() || std::none_of(categories.begin(), categories.end(), [&](const QString &category) {
+                   return LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode(StaticConst::RATECODE_CATEGROY, category) ==
+                          flag;
+               });
+    });
+    return found;
+}
+
+std::optional<CodeBase> getMarketCatagoryByFlag(const QString &flag)
+{
+    for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::MARKET_CATEGORY))
+        if (category.flag == flag)
+            return category;
+    return {};
+}
+
+QString getDefaultMarket(const QString &flag)
+{
+    static const QHash<QString, char> endings{
+        {StaticConst::CODE_MSJ, 'r'}, {StaticConst::CODE_TDJ, 'g'}, {StaticConst::CODE_XYJ, 'c'},
+        {StaticConst::CODE_ZJJ, 'a'}, {StaticConst::CODE_HYJ, 'm'}, {StaticConst::CODE_CXJ, 'p'},
+        {StaticConst::CODE_LBJ, 'l'}, {StaticConst::CODE_LFJ, 'o'}, {StaticConst::CODE_ZDF, 't'}};
+    return LocalDBUtil::getSysOptionByCatalogItem("reserve",
+                                                  QLatin1String("default_market_") + QChar(endings.value(flag, 'r')));
+}
+
+void resetDefaultMarket(FMasterDto &stay, const QString &flag) { stay.masterBase.market = getDefaultMarket(flag); }
+
+} // namespace MivoUtil

@@ -1,0 +1,6 @@
+#include "hotel/rate/rate.h"
+
+#include "moc_rate.cpp"
+
+RECORDS(RateQueryDto, CodeRatecode, CodeRatecodeDetail, Sdetail, CodeRatecodeDetailDtoS, RateCodeHourDto,
+        RoomTypeHourDto, RoomDayuseDefine, RsvLimitQueryDto, RmtypeControlNumDto)

@@ -1,0 +1,56 @@
+#include "hotel/rate/rate_kind.h"
+
+#include "hotel/stay/stay.h"
+#include "hotel/system/constants.h"
+#include "local/code_lists.h"
+
+const RateKind &RateKind::of(const QString &flag)
+{
+    static constexpr RateKind kinds[] = {
+        {'1', 'r'},
+        {'2', 'g', Company, "form_group_colon", 'A', PerNight, "CS"},
+        {'3', 'c', Company, "cmp_colon", 'C', PerNight, "A"},
+        {'4', 'a', Company, "agent_colon", 'S', PerNight, "A"},
+        {'5', 'm', Member, "vip_no_colon"},
+        {'6', 'p', Promotion, "salespro_code_colon"},
+        {'7', 'l'},
+        {'8', 'o', Nobody, "", 0, Free},
+        {'9', 't', Nobody, "", 0, PerHour},
+    };
+    const auto *found = std::find_if(std::begin(kinds), std::end(kinds),
+                                     [&](const RateKind &kind) { return flag == QLatin1Char(kind.flag); });
+    return found == std::end(kinds) ? kinds[0] : *found;
+}
+
+const RateKind &RateKind::ofCategory(const QString &category)
+{
+    return of(LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode(StaticConst::RATECODE_CATEGROY, category));
+}
+
+double companyOf(const FMasterDto &stay, const RateKind &kind)
+{
+    const auto &base = stay.masterBase;
+    const auto first = [](std::initializer_list<Num> ids) {
+        for (const auto id : ids)
+            if (id.orZero() > 0)
+                return id.toDouble();
+        return 0.;
+    };
+    switch (kind.profile) {
+    case 'A':
+        return first({base.agentId, base.companyId, base.sourceId});
+    case 'C':
+        return first({base.companyId, base.agentId, base.sourceId});
+    case 'S':
+        return first({base.sourceId, base.companyId, base.agentId});
+    default:
+        return 0;
+    }
+}
+
+void setCompany(FMasterDto &stay, char profile, double id)
+{
+    stay.masterBase.companyId = profile == 'C' ? id : 0;
+    stay.masterBase.agentId = profile == 'A' ? id : 0;
+    stay.masterBase.sourceId = profile == 'S' ? id : 0;
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "hotel/rate/rate.h"
+#include "remote/remote.h"
+
+// Rate codes and their prices. A rate code of hotel 0 belongs to the group. Several codes are separated by commas.
+namespace RatecodeFacadeService {
+inline constexpr auto destination = "superRatecodeFacadeService";
+
+inline constexpr Remote<QList<CodeRatecode>(HotelIds)> listCodeRatecodeByHotelId{destination,
+                                                                                 "listCodeRatecodeByHotelId"};
+inline constexpr Remote<QVariantList(QString codes, Num hotel)> listRateCodeByCodes{destination, "listRateCodeByCodes"};
+inline constexpr Remote<std::optional<CodeRatecode>(QString code, HotelIds)> findCodeRatecode{destination,
+                                                                                              "findCodeRatecode"};
+inline constexpr Remote<QVariant(CodeRatecode, QVariantList)> listCodeRatecode{destination, "listCodeRatecode"};
+inline constexpr Remote<void(CodeRatecode)> saveOrUpdateCodeRatecode{destination, "saveOrUpdateCodeRatecode"},
+    deleteCodeRatecode{destination, "deleteCodeRatecode"};
+// Asks the group to take a rate code over; the number is 1.
+inline constexpr Remote<void(CodeRatecode, int)> updateControllerCodeRateCode{destination,
+                                                                              "updateControllerCodeRateCode"};
+inline constexpr Remote<QVariant(CodeRatecode, QString)> saveCopyCodeRatecode{destination, "saveCopyCodeRatecode"};
+
+// Prices; `one` is "1".
+inline constexpr Remote<void(CodeRatecodeDetailDtoS, QString one)> saveOrUpdateCodeRatecodeDetail{
+    destination, "saveOrUpdateCodeRatecodeDetail"};
+inline constexpr Remote<void(QString rmtype, Num rate, QString one, HotelIds)> updateRackRateCodeDetail{
+    destination, "updateRackRateCodeDetail"};
+inline constexpr Remote<QVariant(QString codes, QDateTime begin, QDateTime end, QString rmtypes, int, Num, Num)>
+    findByCodeAndDateAndRmtypes{destination, "findByCodeAndDateAndRmtypes"}; // usually 1 and no numbers
+inline constexpr Remote<QVariant(RateQueryDto, Num, Num)> rateQueryp{destination, "rateQueryp"};
+inline constexpr Remote<QVariantList(HotelIds, bool kind, QDateTime begin, QDateTime end)> listPriceChart{
+    destination, "listPriceChart"};
+
+// Adjustments that somebody has to pass
+inline constexpr Remote<QVariantList(Num adjustment, HotelIdTexts)> listCodeRatecodeDetailAdjustSub{
+    destination, "listCodeRatecodeDetailAdjustSub"};
+inline constexpr Remote<QVariant(QVariant adjustment)> saveRatecodeAdjust{destination, "saveRatecodeAdjust"},
+    updateRatecodeAdjust{destination, "updateRatecodeAdjust"};
+inline constexpr Remote<void(QVariant adjustment, QVariant periods)> saveRatecodeAdjustAndSub{
+    destination, "saveRatecodeAdjustAndSub"},
+    updateRatecodeAdjustAndSub{destination, "updateRatecodeAdjustAndSub"};
+inline constexpr Remote<QVariantList(Num group, QString isAudit)> listRatecodeAdjustUnAudit{
+    destination, "listRatecodeAdjustUnAudit"};
+inline constexpr Remote<bool(QVariant adjustment)> checkRuleHotel{destination, "checkRuleHotel"};
+
+// Logs and overviews
+inline constexpr Remote<QVariant(QString, Num, Num)> findCodeRatecodeRecentLog{destination,
+                                                                               "findCodeRatecodeRecentLog"},
+    deleteCodeRateCodeDetailTempByHotelId{destination, "deleteCodeRateCodeDetailTempByHotelId"},
+    readyRateCodeLogPreview{destination, "readyRateCodeLogPreview"};
+inline constexpr Remote<QVariant(QString, QDateTime, QDateTime, Num, Num)> queryRateCodeOverView{
+    destination, "queryRateCodeOverView"},
+    findCodeRatecodeByCodeAndDate{destination, "findCodeRatecodeByCodeAndDate"};
+inline constexpr Remote<QVariant(QString)> previewRateCodeDetailByLog{destination, "previewRateCodeDetailByLog"},
+    findCodeRateCodeById{destination, "findCodeRateCodeById"}, deleteRateCodeLog{destination, "deleteRateCodeLog"},
+    findHotelByRateCodeAndGroupId{destination, "findHotelByRateCodeAndGroupId"};
+inline constexpr Remote<QVariant(QString, QDateTime, QDateTime, QString, Num, Num)> findTempByCodeAndDateAndRmtypes{
+    destination, "findTempByCodeAndDateAndRmtypes"};
+inline constexpr Remote<QVariant(QString, Num, Num, int, int)> findCodeRatecodeDeleteLog{destination,
+                                                                                         "findCodeRatecodeDeleteLog"};
+} // namespace RatecodeFacadeService
+
+// How room types are charged by the hour.
+namespace RoomDayuseDefineFacadeService {
+inline constexpr auto destination = "superRoomDayuseDefineFacadeService";
+inline constexpr Remote<void(QStringList rmtypes, RoomDayuseDefine)> saveRoomDayUseDefine{destination,
+                                                                                          "saveRoomDayUseDefineList"};
+inline constexpr Remote<void(RoomDayuseDefine)> updateRoomDayuserDefine{destination, "updateRoomDayuserDefine"};
+inline constexpr Remote<QVariant(QString)> findOpenTime{destination, "findOpenTime"},
+    findRoomDayuserDefineByIdNoLazy{destination, "findRoomDayuserDefineByIdNoLazy"};
+} // namespace RoomDayuseDefineFacadeService

@@ -1,0 +1,30 @@
+#include "hotel/rate/room_prices.h"
+
+#include "base/record.h"
+
+QString RpListVo::price() const
+{
+    return value(data, value(data, "isDayuse").toString() == u"T" ? "dayuseRate" : "rate1").toString();
+}
+
+QString RpListVo::priceColor() const { return value(data, "rateColor").toString(); }
+double RpListVo::listOrder() const { return value(data, "listOrder").toDouble(); }
+QString RpListVo::code() const { return value(data, "code").toString(); }
+QString RpListVo::category() const { return value(data, "category").toString(); }
+
+QList<RoomPriceVO> DataUtil::analyticRoomPriceData(const QVariantList &rows)
+{
+    QList<RoomPriceVO> lines;
+    for (const auto &row : rows) {
+        const auto roomType = value(row, "rmtype").toString();
+        auto line = std::find_if(lines.begin(), lines.end(),
+                                 [&](const RoomPriceVO &line) { return line.roomType == roomType; });
+        if (line == lines.end())
+            line = lines.insert(line, {roomType, {}, {}, {}});
+        const RpListVo price{row};
+        line->prices[price.code()] = price;
+        line->roomDesc = value(row, "rmtypeDescript").toString();
+        line->roomDescEn = value(row, "rmtypeDescriptEn").toString();
+    }
+    return lines;
+}

@@ -1,0 +1,72 @@
+#include "hotel/rate/stay_rates.h"
+
+#include "base/date_utils.h"
+#include "hotel/system/constants.h"
+
+int nightsOf(const FMasterDto &stay)
+{
+    return qMax(0, DateUtils::dayDifference(stay.masterBase.arr, stay.masterBase.dep));
+}
+
+QString pricedRmtype(const FMasterDto &stay)
+{
+    const auto &base = stay.masterBase;
+    return base.upRmtype.isEmpty() ? base.rmtype : base.upRmtype;
+}
+
+RateQueryDto rateSearch(const FMasterDto &stay, const RatePartner &partner)
+{
+    RateQueryDto query;
+    query.arr = stay.masterBase.arr;
+    query.dateDayCount = nightsOf(stay);
+    if (stay.masterBase.sta != StaySta::RESERVED) {
+        const int nights = DateUtils::dayDifference(DateUtils::bizDate.value(), stay.masterBase.dep);
+        query.arr = DateUtils::serverTime();
+        query.dateDayCount = nights < 0 ? 1 : nights;
+    }
+    query.rmtypes = pricedRmtype(stay);
+    query.isGroupCompany = partner.isGroupCompany;
+    if (partner.categoryFlag == StaticConst::CODE_HYJ)
+        query.cardNo = partner.cardNo;
+    else if (partner.categoryFlag == StaticConst::CODE_XYJ)
+        query.corCode = partner.companyId.toString();
+    else if (partner.categoryFlag == StaticConst::CODE_ZJJ)
+        query.centerCode = partner.companyId.toString();
+    return query;
+}
+
+RateQueryDto hourRateSearch(const FMasterDto &stay)
+{
+    RateQueryDto query;
+    query.arr = stay.masterBase.arr;
+    query.dep = stay.masterBase.dep;
+    query.rmtypes = pricedRmtype(stay);
+    query.cardNo = stay.masterBase.memberNo;
+    query.rsvClass = StayClass::DAY_USE;
+    return query;
+}
+
+QList<RsvRate> addedNights(const QDateTime &oldDeparture, const QDateTime &newDeparture, Money rate,
+                           const QList<CodeRatecodeDetail> &prices)
+{
+    QList<RsvRate> nights;
+    for (auto day = oldDeparture.date(); day < newDeparture.date(); day = day.addDays(1)) {
+        const auto price = std::find_if(prices.begin(), prices.end(),
+                                        [&](const CodeRatecodeDetail &price) { return price.date.date() == day; });
+        RsvRate night;
+        night.rsvDate = day.startOfDay();
+        night.realRate = Num((price == prices.end() ? rate : price->rate1).toDouble()).toString();
+        nights.append(night);
+    }
+    return nights;
+}
+
+QDateTime freeNight(const QVariantList &nights, const QDateTime &from)
+{
+    for (const auto &night : nights) {
+        const auto day = value(night, "rsvDate").toDateTime();
+        if (day.date() >= from.date() && Money(value(night, "realRate").toDouble()) == Money(0))
+            return day;
+    }
+    return {};
+}

@@ -1,6 +1,0 @@
-#include "hotel/report.h"
-
-#include "moc_report.cpp"
-
-RECORDS(ReportCenter, ReportCategory, ReportExpressCode, ReportExpressDefine, ReportMy, ReportAudit, RepAudit,
-        RepJourHistoryCustom)

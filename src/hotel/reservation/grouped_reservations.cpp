@@ -1,0 +1,86 @@
+#include "hotel/reservation/grouped_reservations.h"
+
+#include "base/date_utils.h"
+#include "base/record.h"
+
+namespace MivoUtil {
+
+namespace {
+
+QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
+Money money(const QVariant &row, const char *field) { return Money(value(row, field).toDouble()); }
+Money balance(const QVariant &row) { return money(row, "charge") - money(row, "pay"); }
+
+// By how far the stay has come, the latest reservation first. An unknown state leads.
+void sortByState(QVariantList &rows)
+{
+    static const QString states = QStringLiteral("RISOXWND");
+    const auto place = [](const QVariant &row) {
+        const auto sta = text(row, "sta");
+        return sta.size() == 1 ? states.indexOf(sta) : -1;
+    };
+    std::stable_sort(rows.begin(), rows.end(), [&](const QVariant &a, const QVariant &b) {
+        const auto first = place(a), second = place(b);
+        return first != second ? first < second : text(a, "rsvNo") > text(b, "rsvNo");
+    });
+}
+
+QVariantMap line(const QVariant &row)
+{
+    QVariantMap line;
+    for (const char *field : {"rsvSrcId", "accnt", "username", "sta", "remark", "realRate", "rmnum"})
+        line[field] = value(row, field);
+    for (const char *field : {"arr", "dep"})
+        line[field] = DateUtils::format(value(row, field), "YYYY-MM-DD");
+    return line;
+}
+
+} // namespace
+
+QVariantList setDetailGrid(const QVariantList &rows)
+{
+    QVariantList reservations, rooms;
+    for (const auto &row : rows)
+        (value(row, "rsvSrcId").toDouble() == 0 ? reservations : rooms) += row;
+    sortByState(rooms);
+    QHash<QString, QVariantList> roomsOf;
+    for (const auto &room : rooms)
+        roomsOf[text(room, "rsvId")] += room;
+
+    QVariantList groups;
+    for (const auto &reservation : reservations) {
+        auto total = balance(reservation);
+        int reserved = 0, inHouse = 0, left = 0;
+        QVariantList children;
+        for (const auto &room : roomsOf.take(text(reservation, "rsvId"))) {
+            total += balance(room);
+            const auto sta = text(room, "sta");
+            (sta == u'R'   ? reserved
+             : sta == u'I' ? inHouse
+                           : left) += QStringLiteral("RIOS").contains(sta) ? value(room, "rmnum").toInt() : 0;
+            auto child = line(room);
+            const auto rmno = text(room, "rmno");
+            child["rsvNo"] = "";
+            child["rmType"] = value(room, "rmType");
+            child["rmno"] = rmno;
+            child["balance"] = QVariant::fromValue(balance(room));
+            child["info"] =
+                QStringList{text(room, "rmtype"), rmno.isEmpty() ? "-" : rmno, money(room, "realRate").toString()}.join(
+                    u'/');
+            children += child;
+        }
+        if (children.isEmpty())
+            continue;
+        auto group = line(reservation);
+        group["rsvNo"] = value(reservation, "rsvNo");
+        group["rmType"] = group["rmno"] = "";
+        group["balance"] = QVariant::fromValue(total);
+        group["info"] = QStringLiteral("%1:%2:%3").arg(reserved).arg(inHouse).arg(left);
+        group["children"] = children;
+        groups += group;
+    }
+    sortByState(groups);
+    return groups;
+}
+
+} // namespace MivoUtil

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "hotel/rate/rate.h"
+#include "hotel/room/room.h"
+#include "remote/remote.h"
+
+// What can be sold at which price, and how the rooms are. Days named as texts are written "2024-05-01".
+namespace FRoomFacadeService {
+inline constexpr auto destination = "fRoomFacadeService";
+
+// Room types and rate codes that a stay may have. Where two QVariants stand for the ids of the hotel, they stay empty.
+inline constexpr Remote<QVariantList(QVariant, QVariant, RateQueryDto)> rateQuery{destination, "rateQuery"},
+    listByRateQueryDto{destination, "listByRateQueryDto"};
+inline constexpr Remote<std::optional<CodeRatecodeDetail>(HotelIds, QString ratecode, QDateTime day, QString rmtype)>
+    findRateCodeDetailByCodeRmtypeDate{destination, "findRateCodeDetailByCodeRmtypeDate"};
+// A row for each day before the end that has a price, in their order.
+inline constexpr Remote<QList<CodeRatecodeDetail>(QString ratecode, QDateTime begin, QDateTime end, QString rmtype,
+                                                  HotelIds)>
+    findCodeRatecodeDetailByCodeAndDateAndRmtypes{destination, "findCodeRatecodeDetailByCodeAndDateAndRmtypes"};
+inline constexpr Remote<QVariantList(HotelIds, QDateTime day, bool halted)> listRatecodeDetailByFixedDay{
+    destination, "listRatecodeDetailByFixedDay"};
+inline constexpr Remote<QVariantList(HotelIds, QString ratecode, QString rmtype, QDateTime begin, QDateTime end)>
+    listRatecodeDetailByCodeAndRmtype{destination, "listRatecodeDetailByCodeAndRmtype"};
+inline constexpr Remote<std::optional<CodeRatecode>(QString ratecode, QDateTime begin, QDateTime end, HotelIds)>
+    findCodeRatecodeByCodeAndDate{destination, "findCodeRatecodeByCodeAndDate"};
+inline constexpr Remote<QVariantList(HotelIds)> checkRateCodeExpireDate{destination, "checkRateCodeExpireDate"};
+
+// By the hour
+inline constexpr Remote<QList<RoomTypeHourDto>(HotelIds)> rateQueryHourRoom{destination, "rateQueryHour"};
+inline constexpr Remote<QList<RateCodeHourDto>(HotelIds, RateQueryDto)> listHourRateCodeByRateQueryDto{
+    destination, "listHourRateCodeByRateQueryDto"};
+inline constexpr Remote<QList<RateCodeHourDto>(HotelIds, QString rmtype, QDateTime arr, QDateTime dep)>
+    findHourCodeRate{destination, "findHourRateCode", NoMask};
+inline constexpr Remote<std::optional<RoomDayuseDefine>(HotelIds, QString rmtype, QString ratecode)>
+    findRoomDayuseDefineByRmtypeAndRateCode{destination, "findRoomDayuseDefineByRmtypeAndRateCode"};
+// The rate code comes first here.
+inline constexpr Remote<void(HotelIds, QString ratecode, QString rmtype)> deleteRoomDayUseDefineByRmtypeAndRateCode{
+    destination, "deleteRoomDayUseDefineByRmtypeAndRateCode"};
+
+// Rooms for a stay
+inline constexpr Remote<QVariantList(QVariant, QVariant, RoomQueryDto)> listByRoomQuery{destination,
+                                                                                        "listByRoomQueryDto"};
+inline constexpr Remote<QVariantList(HotelIds, RoomQueryDto)> listByRoomQueryDto{destination, "listByRoomQueryDto"};
+// Names the room when it is dirty, and is null otherwise.
+inline constexpr Remote<QString(HotelIds, QString room)> checkDirtyRooms{destination, "checkDirtyRooms"};
+inline constexpr Remote<QVariant(HotelIds, QString room)> checkOccRooms{destination, "checkOccRooms"},
+    checkCiTmpLock{destination, "checkCiTmpLock"};
+inline constexpr Remote<QString(HotelIds, QString rmtype)> transRmtype{destination, "transRmtype"};
+inline constexpr Remote<QVariant(QString, HotelIds)> findCurrentLiveF{destination, "findCurrentLiveF"};
+inline constexpr Remote<QVariant(QString room)> findLinShiTaiByRmno{destination, "findLinShiTaiByRmno"};
+inline constexpr Remote<QVariant(HotelIds, QString, QVariantList)> updateNewRoom{destination, "updateNewRoom"};
+inline constexpr Remote<QVariant(HotelIds, QString rmtype, QString day, int, int)> findRoomRsvSrcOOByRmtypeAndDate{
+    destination, "findRoomRsvSrcOOByRmtypeAndDate"};
+inline constexpr Remote<QVariant(HotelIds, QString rmtype, QString day, QString, QString, QString, int, int)>
+    findRoomRsvSrcByRmtypeAndDate{destination, "findRoomRsvSrcByRmtypeAndDate"};
+
+// The room board. Several rooms are separated by commas.
+inline constexpr Remote<std::optional<RoomStaClass>(HotelIds)> findRoomStaClass{destination, "findRoomStaClass"};
+inline constexpr Remote<void(HotelIds, RoomStaClass)> updateRoomStaClass{destination, "updateRoomStaClass"};
+inline constexpr Remote<std::optional<RealTimeRoomStaPag>(QString isNewQuestion, Num updateTime, QString text,
+                                                          RoomStaQueryDto, QString isColumn, HotelIds)>
+    findRealTimeRoomSta{destination, "findRealTimeRoomSta"};
+inline constexpr Remote<RoomToopTip(QString room, HotelIds)> findRoomToopTipByRoomNo{destination,
+                                                                                     "findRoomToopTipByRoomNo", NoMask};
+inline constexpr Remote<void(QString rooms, QString state)> updateRoomSta{destination, "updateRoomSta"},
+    updateRoomStaOSForCancel{destination, "updateRoomStaOSForCancel"},
+    updateRoomStaTMPForCancel{destination, "updateRoomStaTMPForCancel"};
+inline constexpr Remote<void(HotelIds, QString rooms, QString state, QString housekeeper)> updateRoomStaHouseKeeping{
+    destination, "updateRoomStaHouseKeeping"};
+// Kind "OOO" or "OS".
+inline constexpr Remote<void(QString room, QDateTime begin, QDateTime end, QString kind, QString reason,
+                             QString remark)>
+    saveRoomStaOS{destination, "saveRoomStaOS"};
+inline constexpr Remote<void(Num change)> updateRoomStaOSByRoomStaChgId{destination, "updateRoomStaOSByRoomStaChgId"};
+inline constexpr Remote<QVariant(RoomStaOSQueryDto, int, int, QString)> findByRoomStaOSQueryDto{
+    destination, "findByRoomStaOSQueryDto"};
+inline constexpr Remote<void(QString room, QString reason, QString remark)> saveRoomStaTMP{destination,
+                                                                                           "saveRoomStaTMP"};
+
+// Availability and the charts of the home screen. A slice below 0 stands for all.
+inline constexpr Remote<QVariant(RoomOccQueryDto, HotelIds)> findRoomUseOccByRoomOccQueryDto{
+    destination, "findRoomUseOccByRoomOccQueryDto", NoMask},
+    findRoomUseOccByRoomOccQueryDto1{destination, "findRoomUseOccByRoomOccQueryDto1", NoMask};
+inline constexpr Remote<QList<HouseStatusDto>(QString, QString day, HotelIds)> findHouseStatus{destination,
+                                                                                               "findHouseStatus"};
+inline constexpr Remote<std::optional<RoomStaClass>(QString boxMode, HotelIds)> selectIsTrue{destination,
+                                                                                             "selectIsTrue", NoMask};
+inline constexpr Remote<QVariantList(HotelIds)> selectRoomIndex{destination, "selectRoomIndex", NoMask};
+inline constexpr Remote<QVariantList(HotelIds)> selectCodeRateCodeCategoryIndex{
+    destination, "selectCodeRateCodeCategoryIndex", NoMask};
+inline constexpr Remote<QVariantList(HotelIds, int slice)> selectRoomTypeIndex{destination, "selectRoomTypeIndex",
+                                                                               NoMask},
+    selectCodeRateRmtypeIndex{destination, "selectCodeRateRmtypeIndex", NoMask};
+} // namespace FRoomFacadeService

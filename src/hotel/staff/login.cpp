@@ -1,0 +1,49 @@
+#include "hotel/staff/login.h"
+
+#include "moc_login.cpp"
+
+RECORDS(UserDto, LoginAppDto, SessionDto, QRCodeRSDto, PropertiesLanDto)
+
+namespace {
+
+// A record of which only some fields are told.
+template <IsRecord T>
+T only(std::initializer_list<const char *> names, const T &full)
+{
+    T part;
+    clearToNull(part);
+    for (const auto *name : names) {
+        const auto *field = RecordType::of<T>().field(name);
+        field->setValue(&part, field->value(&full));
+    }
+    return part;
+}
+
+} // namespace
+
+UserDto UserDto::simpleUserDto() const
+{
+    UserDto simple;
+    simple.user = user;
+    if (simple.user)
+        simple.user->password = simple.user->authPassword = QString();
+    simple.cashier = cashier;
+    simple.bizDate = bizDate;
+    simple.loginTimeClient = loginTimeClient;
+    simple.loginTimeAppServer = loginTimeAppServer;
+    simple.loginType = loginType;
+    if (app)
+        simple.app = only({"id", "code", "descript", "descriptEn"}, *app);
+    if (hotelGroup)
+        simple.hotelGroup = only({"id", "code", "descript", "descriptEn"}, *hotelGroup);
+    if (hotel) {
+        simple.hotel = only({"id", "code", "descript", "descriptEn"}, *hotel);
+        simple.hotel->hotelGroupId = hotelGroup ? hotelGroup->id : 0;
+    }
+    if (workStation) {
+        simple.workStation = only({"id", "code", "descript", "descriptEn", "mac", "computerInfo"}, *workStation);
+        simple.workStation->hotelGroupId = hotelGroup ? hotelGroup->id : 0;
+        simple.workStation->hotelId = hotel ? hotel->id : 0;
+    }
+    return simple;
+}

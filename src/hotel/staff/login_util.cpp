@@ -1,0 +1,90 @@
+#include "hotel/staff/login_util.h"
+
+#include "base/language.h"
+#include "hotel/staff/login_service.h"
+#include "hotel/staff/session.h"
+#include "local/key_value_store.h"
+#include "local/login_manager.h"
+
+#include <QHostInfo>
+#include <QNetworkInterface>
+
+namespace {
+
+// Not those of tunnels, which have no hardware address.
+QList<QNetworkInterface> networks()
+{
+    QList<QNetworkInterface> result;
+    for (const auto &network : QNetworkInterface::allInterfaces())
+        if (network.flags().testFlags(QNetworkInterface::IsUp | QNetworkInterface::IsRunning) &&
+            !network.flags().testFlag(QNetworkInterface::IsLoopBack) && !network.hardwareAddress().isEmpty())
+            result << network;
+    return result;
+}
+
+} // namespace
+
+QString MachineManager::getMac()
+{
+    const auto all = networks();
+    return all.isEmpty() ? QStringLiteral("000000000000") : all.first().hardwareAddress().remove(u':').toUpper();
+}
+
+QString MachineManager::getIp()
+{
+    QStringList addresses;
+    for (const auto &network : networks())
+        for (const auto &entry : network.addressEntries())
+            if (entry.ip().protocol() == QAbstractSocket::IPv4Protocol)
+                addresses << entry.ip().toString();
+    return addresses.join(u';');
+}
+
+QString MachineManager::getComputerInfo() { return QHostInfo::localHostName(); }
+
+LoginUtil::Failure LoginUtil::failureOf(const Fault &fault)
+{
+    const bool refused = fault.kind == Fault::Business;
+    const bool inDetail = refused && fault.faultCode == "1" && !fault.faultDetail.isEmpty();
+    const auto &text = inDetail ? fault.faultDetail : fault.faultString;
+    return {!refused, text.isEmpty() ? BasicLanguage::text("login_failed") : text};
+}
+
+void LoginUtil::startLogin(const Attempt &attempt, Reply<UserDto> success, Reply<Failure> failure)
+{
+    const auto *owner = UserManager::whileLoggedIn();
+    const auto failed = [failure](const Fault &fault) {
+        Service::clearChannelSet();
+        failure(failureOf(fault));
+    };
+    const auto application = [=](const QString &token) {
+        UserManager::setToken(token);
+        LoginAppDto request;
+        request.token = token;
+        request.mac = MachineManager::getMac();
+        request.ip = MachineManager::getIp();
+        request.computerName = MachineManager::getComputerInfo();
+        request.loginType = LoginConstant::LOGIN_TYPE_HOTEL;
+        request.loginTypeCode = serverCode(attempt.hotelCode);
+        request.loginTimeClient = request.runTimeClient = QDateTime::currentDateTime();
+        request.clientType = LoginConstant::CLIENT_TYPE_MIVO;
+        const auto answered = [=](const std::optional<UserDto> &answer) {
+            if (!answer || !answer->user) {
+                Fault refused;
+                refused.kind = Fault::Business;
+                failed(refused);
+                return;
+            }
+            EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, attempt.hotelCode);
+            auto &given = LoginManager::getInstance();
+            given.hotelCode = serverCode(attempt.hotelCode);
+            given.username = attempt.userCode;
+            UserManager::logIn(*answer);
+            success(*answer);
+        };
+        LoginFacadeService::loginAppById(request, "1", {owner, answered}, {owner, failed});
+    };
+    LoginFacadeService::loginCenter(attempt.userCode, attempt.password, serverCode(attempt.hotelCode),
+                                    LoginConstant::LOGIN_TYPE_HOTEL, attempt.passwordMode, {owner, application},
+                                    {owner, failed});
+}

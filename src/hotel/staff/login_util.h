@@ -1,0 +1,36 @@
+#pragma once
+
+#include "base/reply.h"
+#include "hotel/staff/login.h"
+#include "remote/fault.h"
+
+// Who and where this machine is, as the hotel's server registers it.
+namespace MachineManager {
+QString getMac();          // twelve upper-case hexadecimal digits
+QString getIp();           // IPv4 addresses, joined by ";"
+QString getComputerInfo(); // its name
+} // namespace MachineManager
+
+// Logging in takes two steps: the login centre checks the password and answers a token, and for the token the
+// application login answers the session.
+namespace LoginUtil {
+
+struct Attempt
+{
+    QString userCode;
+    QString password;
+    QString hotelCode; // as registered on this workstation; what follows a ":" is its own affair
+    QString passwordMode = QStringLiteral("0"); // "1": a scanned code stands for the password
+};
+
+// What the login form says of a failure. A lost connection may go better on another line.
+struct Failure
+{
+    bool connection = false;
+    QString text;
+};
+
+void startLogin(const Attempt &attempt, Reply<UserDto> success, Reply<Failure> failure);
+Failure failureOf(const Fault &fault);
+
+} // namespace LoginUtil

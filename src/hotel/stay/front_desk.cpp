@@ -1,0 +1,75 @@
+#include "hotel/stay/front_desk.h"
+
+#include "base/date_utils.h"
+#include "base/record.h"
+
+namespace {
+
+QDate dayOf(const QVariant &row, const char *field) { return value(row, field).toDateTime().date(); }
+
+int rooms(const QVariant &row) { return value(row, "rmnum").toInt(); }
+
+// A reservation's own line, in contrast to those of its rooms.
+bool isReservation(const QVariant &row) { return value(row, "accnt").toDouble() == value(row, "rsvId").toDouble(); }
+
+} // namespace
+
+namespace FrontDesk {
+
+List currentList = DueIn;
+
+Days Days::now() { return {DateUtils::serverTime().date(), DateUtils::bizDate.value().date()}; }
+
+QVariantList rowsOf(List list, const QVariantList &rows, const Days &days, bool withLastDay)
+{
+    const auto belongs = [&](const QVariant &row) {
+        const auto arrival = dayOf(row, "arr"), departure = dayOf(row, "dep");
+        const auto status = value(row, "sta").toString();
+        switch (list) {
+        case DueIn:
+            return arrival.isValid() && (arrival == days.today || (withLastDay && arrival == days.business)) &&
+                   rooms(row) > 0 && status != "X" && status != "N" && (isReservation(row) || status == "R");
+        case DueOut:
+            return departure.isValid() && departure <= days.today && rooms(row) > 0 && status == "I";
+        case Arrived:
+            return arrival.isValid() && arrival == days.today && !isReservation(row) && status == "I";
+        case Left:
+            return departure.isValid() && departure == days.today && !isReservation(row) &&
+                   (status == "O" || status == "S");
+        }
+        return false;
+    };
+    QVariantList shown;
+    std::copy_if(rows.begin(), rows.end(), std::back_inserter(shown), belongs);
+    return shown;
+}
+
+int countOf(List list, const QVariantList &rows)
+{
+    if (list != DueIn)
+        return int(rows.size());
+    return std::accumulate(rows.begin(), rows.end(), 0, [](int sum, const QVariant &row) { return sum + rooms(row); });
+}
+
+int lastDayRooms(const QVariantList &arrivals, const Days &days)
+{
+    if (days.today <= days.business)
+        return 0;
+    return std::accumulate(arrivals.begin(), arrivals.end(), 0, [&](int sum, const QVariant &row) {
+        return dayOf(row, "arr") == days.business ? sum + rooms(row) : sum;
+    });
+}
+
+bool isOverdue(const QVariant &row, const Days &days)
+{
+    const auto arrival = dayOf(row, "arr");
+    return arrival.isValid() && arrival < days.today;
+}
+
+QString arrivalAndDeparture(const QVariant &row)
+{
+    return DateUtils::format(value(row, "arr"), DateUtils::MM_DD) + u'/' +
+           DateUtils::format(value(row, "dep"), DateUtils::MM_DD);
+}
+
+} // namespace FrontDesk

@@ -1,0 +1,163 @@
+#include "hotel/stay/new_stay_defaults.h"
+
+#include "base/date_utils.h"
+#include "hotel/rate/rate_categories.h"
+#include "hotel/stay/stay.h"
+#include "hotel/system/constants.h"
+#include "local/options.h"
+
+namespace MivoUtil {
+
+namespace {
+
+struct Default
+{
+    const char *catalog;
+    QLatin1String item;
+    QString &field;
+};
+
+void take(std::initializer_list<Default> defaults)
+{
+    for (const auto &[catalog, item, field] : defaults)
+        if (const auto option = LocalDBUtil::getSysOption(QLatin1String(catalog), item))
+            field = option->setValue;
+}
+
+void takeCategory(FMasterDto &stay, const QString &flag)
+{
+    if (const auto category = getRatecodeCatagoryByFlag(flag))
+        stay.masterBase.ratecodeCategory = category->code;
+}
+
+QTime timeOfDay(const char *catalog, QLatin1String item, QTime fallback = {})
+{
+    const auto text = LocalDBUtil::getSysOptionByCatalogItem(QLatin1String(catalog), item).trimmed();
+    for (const char *format : {"H:m", "H:m:s"})
+        if (const auto time = QTime::fromString(text, QLatin1String(format)); time.isValid())
+            return time;
+    return fallback;
+}
+
+QTime departureTime() { return timeOfDay("reserve", StaticConst::DEFAULT_DEP_TIME); }
+
+// A guest who arrives before this hour has in truth come for the night that is ending.
+bool isEarlyMorning(const QDateTime &now)
+{
+    return now.time() < timeOfDay("ratemode", QLatin1String("morning_time_half_rmrate"), {0, 0});
+}
+
+// Without a time of day the guest leaves whole days after the arrival.
+void setDeparture(FMasterDto &stay, int nights, QTime time)
+{
+    auto &base = stay.masterBase;
+    base.dep = time.isValid() ? QDateTime(base.arr.date().addDays(nights), time) : DateUtils::addDays(base.arr, nights);
+    stay.liveDayNum = nights;
+}
+
+} // namespace
+
+void setDefaultData(FMasterDto &stay)
+{
+    auto &base = stay.masterBase;
+    auto &guest = stay.masterGuest;
+    const bool longStay = LocalDBUtil::getSysOptionByCatalogItem("walkin", "room_long") == u'T';
+
+    if (const auto hours = LocalDBUtil::getSysOption("walkin", StaticConst::ROOMBASEHOUR)) {
+        bool isNumber;
+        const double value = hours->setValue.toDouble(&isNumber);
+        stay.liveHour = isNumber || hours->setValue.isEmpty() ? Num(value) : Num();
+    }
+    take({{"walkin", StaticConst::DEFAULT_NAME, guest.name},
+          {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
+          {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
+          {"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
+          {"walkin", StaticConst::DEFAULT_SRC, base.src},
+          {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel},
+          {"walkin", StaticConst::DEFAULT_PROMOTION, base.promotion}});
+    if (longStay) {
+        takeCategory(stay, StaticConst::CODE_LBJ);
+        take({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market}});
+    } else {
+        take({{"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
+              {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
+    }
+
+    base.sta = StaySta::IN_HOUSE;
+    base.rsvClass = StayClass::ORDINARY;
+    base.rmnum = 1;
+    base.isWalkin = QStringLiteral("T");
+    base.isSend = base.isResrv = QStringLiteral("F");
+    guest.race = QStringLiteral("HA");
+    guest.nation = guest.country = QStringLiteral("CN");
+    guest.profileType = QStringLiteral("GUEST");
+    stay.selectedStepName = StaticConst::MASTER_STEP1;
+
+    base.arr = DateUtils::serverTime();
+    const auto time = departureTime();
+    const bool sameDay = time.isValid() && isEarlyMorning(base.arr) && DateUtils::bizDate.value().isValid() &&
+                         DateUtils::dateCompare(DateUtils::bizDate, base.arr) <= 0;
+    setDeparture(stay, longStay ? 30 : sameDay ? 0 : 1, time);
+}
+
+void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
+{
+    auto &base = stay.masterBase;
+    auto &guest = stay.masterGuest;
+    take({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype},
+          {"walkin", StaticConst::DEFAULT_NAME, guest.name},
+          {"walkin", StaticConst::DEFAULT_NAME, guest.name2},
+          {"walkin", StaticConst::DEFAULT_CARDTYPE, guest.idCode},
+          {"walkin", StaticConst::DEFAULT_SEX, guest.sex},
+          {"reserve", StaticConst::DEFAULT_SRC, base.src},
+          {"reserve", StaticConst::DEFAULT_CHANNEL, base.channel}});
+    if (guestKind == StaticConst::GUEST_COMPANY) {
+        takeCategory(stay, StaticConst::CODE_XYJ);
+        take({{"walkin", StaticConst::DEFAULT_RATECODE_C, base.ratecode},
+              {"reserve", StaticConst::DEFAULT_MARKET_C, base.market}});
+    } else if (guestKind == StaticConst::GUEST_SOURCE) {
+        takeCategory(stay, StaticConst::CODE_ZJJ);
+        take({{"walkin", StaticConst::DEFAULT_DATECODE_S, base.ratecode},
+              {"reserve", StaticConst::DEFAULT_MARKET_S, base.market}});
+    } else if (guestKind == StaticConst::GUEST_VIP) {
+        takeCategory(stay, StaticConst::CODE_HYJ);
+        take({{"ratecode", QLatin1String("MVC"), base.ratecode},
+              {"reserve", StaticConst::DEFAULT_MARKET_M, base.market}});
+    } else {
+        take({{"walkin", StaticConst::DEFAULT_CODERATE, base.ratecode},
+              {"walkin", StaticConst::DEFAULT_CODERATETYPE, base.ratecodeCategory},
+              {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
+    }
+
+    base.rsvClass = StayClass::ORDINARY;
+    base.sta = StaySta::IN_HOUSE;
+    base.rmnum = 1;
+    guest.nation = guest.country = QStringLiteral("CN");
+    guest.profileType = QStringLiteral("GUEST");
+    base.cutoffDate = QDateTime(QDate::fromString(StaticConst::DEFAULT_DATE_STRING, Qt::ISODate),
+                                timeOfDay("reserve", StaticConst::DEFAULT_KEEP_TIME, {20, 0}));
+
+    base.arr = DateUtils::serverTime();
+    const auto time = departureTime();
+    if (isEarlyMorning(base.arr) && DateUtils::dateEquals(DateUtils::bizDate, base.arr))
+        setDeparture(stay, time.isValid() ? 0 : 1, time);
+    else
+        setDeparture(stay, 1, time.isValid() ? time : QTime(0, 0));
+}
+
+void setResrvDefaultData(FMasterDto &stay)
+{
+    take({{"reserve", QLatin1String("default_rsv_type"), stay.masterBase.rsvType}});
+}
+
+} // namespace MivoUtil
+
+FMasterDto DataUtil::generateInitFMasterDto()
+{
+    FMasterDto stay;
+    const HotelIds hotel;
+    stay.masterBase.hotelGroupId = hotel.group;
+    stay.masterBase.hotelId = hotel.hotel;
+    MivoUtil::setDefaultData(stay);
+    return stay;
+}

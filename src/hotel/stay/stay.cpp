@@ -1,0 +1,49 @@
+#include "hotel/stay/stay.h"
+
+#include <atomic>
+
+#include "moc_stay.cpp"
+
+RECORDS(FMasterDto)
+
+double FMasterDto::newSerial()
+{
+    static std::atomic<qint64> last = 0;
+    auto before = last.load();
+    qint64 next;
+    do
+        next = std::max(before + 1, QDateTime::currentMSecsSinceEpoch());
+    while (!last.compare_exchange_weak(before, next));
+    return double(next);
+}
+
+FMasterDto FMasterDto::cloneEx() const
+{
+    auto copy = *this;
+    copy.masterBase.id = copy.masterGuest.id = copy.masterDes.id = copy.masterStalog.id = 0;
+    copy.masterLiveList.clear();
+    copy.masterLinkList.clear();
+    copy.masterGroupList.clear();
+    return copy;
+}
+
+void FMasterDto::prepareAsCheckInPeople()
+{
+    const auto empty = QStringLiteral("");
+    clearToNull(masterDes);
+    masterBase.id = masterGuest.id = masterDes.id = masterDes.hotelGroupId = masterDes.hotelId = Num();
+    masterBase.masterId = 0;
+    masterBase.rmno = masterBase.memberNo = masterBase.memberType = empty;
+    masterBase.innerCardId = Num();
+    masterBase.isSend = QStringLiteral("F");
+    masterGuest.idNo = masterGuest.phone = masterGuest.email = masterGuest.street = empty;
+}
+
+void FMasterDto::prepareAsMasterLive()
+{
+    const auto empty = QStringLiteral("");
+    masterBase.id = masterGuest.id = masterDes.id = Num();
+    masterGuest.name = masterGuest.idNo = masterGuest.mobile = masterGuest.email = masterGuest.street = empty;
+    masterGuest.country = QStringLiteral("CN");
+    masterBase.memberNo = empty;
+}

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "hotel/reservation/reservation.h"
+#include "hotel/stay/stay_parts.h"
+
+// A stay with all that belongs to it: a reservation, a guest in a room, somebody who shares the room, or a house
+// account. It travels whole, there and back.
+struct FMasterDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELD(MasterBase, masterBase)
+    FIELD(MasterGuest, masterGuest)
+    FIELD(MasterStalog, masterStalog)
+    FIELD(MasterSub, masterSub)
+    FIELD(MasterDes, masterDes)
+    FIELD(Num, serialVersionUID, newSerial()) // tells unsaved work apart
+    FIELD(QString, ratecodeFlag)
+    FIELD(Num, liveDayNum, 1) // nights
+    FIELD(Num, liveHour)      // hours of a day use
+    FIELD(QString, discountNo, QStringLiteral(""))
+    FIELD(QString, msType) // "history" for a closed stay, which is only shown
+    FIELD(QString, fromCrs)
+    FIELD(QVariant, value) // what the room board chose for a new reservation
+    FIELD(QString, selectedStepName)
+    FIELD(bool, isTray) // was parked
+    FIELD(QString, rmtypeDes)
+    FIELD(QString, idtypeDes)
+    FIELD(QString, sexDes)
+    FIELD(QString, ratecodeCateDes)
+    FIELD(QString, ratecodeDes)
+    FIELD(QString, companyDes)
+    FIELD(QString, marketDes)
+    FIELD(QString, srcDes)
+    FIELD(QString, channelDes)
+    FIELD(QString, salemanDes)
+    FIELD(QString, cmsCodeDes)
+    FIELD(QString, rsvTypeDes)
+    FIELD(QString, cardName)
+    FIELD(QString, locked) // "T": the booking centre keeps the reservation's dates, rooms and rates
+    FIELD(QList<RsvSrc>, rsvSrcList)
+    FIELD(QList<FMasterDto>, masterLiveList) // who shares the room
+    FIELD(QList<FMasterDto>, masterLinkList) // room lines of a reservation, linked rooms of a stay
+    FIELD(QList<FMasterDto>, masterGroupList)
+    FIELD(QVariantMap, valueMap)
+    FIELD(QList<RsvRate>, stayRsvRate) // nights that an extension adds
+
+    bool isNew() const { return masterBase.isNew(); }
+    bool isHistory() const { return msType == u"history"; }
+    bool isReservation() const { return !isNew() && masterBase.rsvId == masterBase.id; }
+    bool isRoomMain() const { return !isNew() && masterBase.masterId == masterBase.id; }
+    bool isDayuse() const { return masterBase.isDayuse(); }
+    bool isTaobaoface() const { return masterSub.isTaobaoface(); }
+    bool isTaobaoface_GW() const { return masterSub.isTaobaoface_GW(); }
+    bool isOnlineCredit() const { return masterSub.isTaoBaoFace(); }
+    bool isHrs8Tp() const { return masterSub.isHrs8Tp(); }
+
+    // A new stay with the same values and nobody else in it.
+    FMasterDto cloneEx() const;
+    // Makes of a copy a sharer without identity: dates, room, rates and codes stay.
+    void prepareAsCheckInPeople();
+    void prepareAsMasterLive();
+
+private:
+    static double newSerial();
+};
+
+// A stay on its way to a screen, with the step to show.
+struct MTDetailTransVo
+{
+    FMasterDto dataSource;
+    QString selectStep;
+};

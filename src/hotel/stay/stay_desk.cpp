@@ -1,0 +1,356 @@
+#include "hotel/stay/stay_desk.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/constants.h"
+#include "hotel/system/send_once.h"
+
+namespace {
+
+bool isOneOf(const QString &text, std::initializer_list<QLatin1String> words)
+{
+    return std::find(words.begin(), words.end(), text) != words.end();
+}
+
+bool sameValue(const RecordField &field, const void *a, const void *b)
+{
+    const auto left = field.value(a), right = field.value(b);
+    if (field.kind == RecordField::Text)
+        return left.toString() == right.toString();
+    if (field.kind == RecordField::Date)
+        return left.toDateTime().isValid() == right.toDateTime().isValid() &&
+               left.toDateTime().toSecsSinceEpoch() == right.toDateTime().toSecsSinceEpoch();
+    return left == right;
+}
+
+template <IsRecord T>
+bool same(const T &a, const T &b, std::initializer_list<const char *> besides = {})
+{
+    const auto &fields = RecordType::of<T>().fields;
+    return std::all_of(fields.begin(), fields.end(), [&](const RecordField &field) {
+        return std::any_of(besides.begin(), besides.end(), [&](const char *name) { return field.name == name; }) ||
+               sameValue(field, &a, &b);
+    });
+}
+
+bool sameGuestData(const FMasterDto &a, const FMasterDto &b)
+{
+    return same(a.masterBase, b.masterBase, {"charge", "pay", "isSend", "oldRate", "rateChanged", "innerCardId"}) &&
+           same(a.masterSub, b.masterSub) && same(a.masterGuest, b.masterGuest);
+}
+
+bool sameDocument(const FMasterDto &a, const FMasterDto &b)
+{
+    return a.masterGuest.idCode == b.masterGuest.idCode && a.masterGuest.idNo == b.masterGuest.idNo;
+}
+
+// Fields in which nothing was typed follow what the hotel has now.
+template <IsRecord T>
+void follow(T &typed, const T &loaded, const T &now)
+{
+    for (const auto &field : RecordType::of<T>().fields)
+        if (sameValue(field, &typed, &loaded))
+            field.setValue(&typed, field.value(&now));
+}
+
+void followColleagues(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &now)
+{
+    follow(stay.masterBase, loaded.masterBase, now.masterBase);
+    follow(stay.masterGuest, loaded.masterGuest, now.masterGuest);
+    follow(stay.masterSub, loaded.masterSub, now.masterSub);
+    const auto in = [](const FMasterDto &room, const FMasterDto &sharer) {
+        return std::find_if(room.masterLiveList.begin(), room.masterLiveList.end(),
+                            [&](const FMasterDto &other) { return other.masterBase.id == sharer.masterBase.id; });
+    };
+    // Who was taken out of the room doesn't come back.
+    stay.masterLiveList.removeIf(
+        [&](const FMasterDto &sharer) { return !sharer.isNew() && in(now, sharer) == now.masterLiveList.end(); });
+    for (auto &sharer : stay.masterLiveList)
+        if (const auto before = in(loaded, sharer); !sharer.isNew() && before != loaded.masterLiveList.end())
+            followColleagues(sharer, *before, *in(now, sharer));
+}
+
+bool isClosed(const FMasterDto &stay)
+{
+    return isOneOf(stay.masterBase.sta, {StaySta::CHECKED_OUT, StaySta::CANCELLED, StaySta::NO_SHOW, StaySta::DELETED});
+}
+
+// The main guest, then those who share the room.
+QList<FMasterDto> guestsOf(const FMasterDto &stay) { return QList<FMasterDto>{stay} + stay.masterLiveList; }
+
+bool isSamePerson(const FMasterDto &a, const FMasterDto &b)
+{
+    return a.masterGuest.name == b.masterGuest.name && sameDocument(a, b);
+}
+
+// The hotel has these guests already: what was typed goes into their stays, and makes no others.
+void saveOnto(FMasterDto there, FMasterDto stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    const auto meet = [](FMasterDto &guest, const FMasterDto &known) {
+        auto &base = guest.masterBase;
+        const auto &kept = known.masterBase;
+        base.id = kept.id;
+        base.masterId = kept.masterId;
+        base.rsvSrcId = kept.rsvSrcId;
+        base.bizDate = kept.bizDate;
+        base.extraFlag = kept.extraFlag;
+        guest.masterGuest.id = known.masterGuest.id;
+        guest.masterSub.id = known.masterSub.id;
+        guest.masterStalog = known.masterStalog;
+    };
+    if (stay.isNew())
+        meet(stay, there);
+    auto &unmet = there.masterLiveList;
+    const auto isHere = [&](const FMasterDto &known) { return StayDesk::guestOf(stay, known.masterBase.id); };
+    unmet.removeIf(isHere);
+    // By name and document, and who is left over got another name since.
+    for (const bool byName : {true, false})
+        for (auto &sharer : stay.masterLiveList) {
+            const auto same = std::find_if(unmet.begin(), unmet.end(), [&](const FMasterDto &known) {
+                return !byName || isSamePerson(known, sharer);
+            });
+            if (!sharer.isNew() || same == unmet.end())
+                continue;
+            meet(sharer, *same);
+            unmet.erase(same);
+        }
+    FMasterFacadeService::updateMaster({}, stay, saved, failed);
+}
+
+SendOnce<FMasterDto> checkIn(const FMasterDto &stay)
+{
+    return {"stay " + stay.serialVersionUID.toString(),
+            [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+                FMasterFacadeService::saveWalkIn({}, stay, done, failed);
+            },
+            [=](const Reply<std::optional<FMasterDto>> &found, const Reply<Fault> &failed) {
+                CRSQueryDto room;
+                room.rmno = stay.masterBase.rmno;
+                room.sta = StaySta::IN_HOUSE;
+                FMasterFacadeService::findMasterBaseInHotel(
+                    {}, room,
+                    {UserManager::whileLoggedIn(),
+                     [=](const std::optional<FMasterDto> &there) {
+                         found(there && isSamePerson(*there, stay) ? there : std::nullopt);
+                     }},
+                    failed);
+            },
+            [=](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+                saveOnto(there, stay, done, failed);
+            }};
+}
+
+// Changes may be sent again, those who come to share the room may not.
+void update(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    QList<FMasterDto> newcomers;
+    QString key = QStringLiteral("sharers");
+    for (const auto &sharer : stay.masterLiveList)
+        if (sharer.isNew()) {
+            newcomers.append(sharer);
+            key += ' ' + sharer.serialVersionUID.toString();
+        }
+    const auto send = [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+        FMasterFacadeService::updateMaster({}, stay, done, failed);
+    };
+    if (newcomers.isEmpty())
+        return send(saved, failed);
+    SendOnce<FMasterDto>{
+        key, send,
+        [=](const Reply<std::optional<FMasterDto>> &found, const Reply<Fault> &failed) {
+            FMasterFacadeService::findByMasterId(
+                {}, stay.masterBase.id,
+                {UserManager::whileLoggedIn(),
+                 [=](const std::optional<FMasterDto> &there) {
+                     const auto isThere = [&](const FMasterDto &sharer) {
+                         return std::any_of(there->masterLiveList.begin(), there->masterLiveList.end(),
+                                            [&](const FMasterDto &other) { return isSamePerson(other, sharer); });
+                     };
+                     found(there && std::all_of(newcomers.begin(), newcomers.end(), isThere) ? there : std::nullopt);
+                 }},
+                failed);
+        },
+        [=](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+            saveOnto(there, stay, done, failed);
+        }}(saved, failed);
+}
+
+void saveReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    const auto f = QStringLiteral("F");
+    if (!stay.isNew()) {
+        FMasterFacadeService::updateReserve({}, stay, f, saved, failed);
+        return;
+    }
+    // Rooms that were chosen on the room board stay those.
+    QString rooms;
+    for (const auto &chosen : value(stay.value, "rmtypeMap").toMap())
+        rooms += chosen.toString() + u',';
+    if (stay.value.isValid())
+        FMasterFacadeService::saveReserveFixedRmnos({}, stay, rooms, saved, failed);
+    else
+        FMasterFacadeService::saveReserve({}, stay, f, saved, failed);
+}
+
+} // namespace
+
+bool StayDesk::isReadOnly(const FMasterDto &stay)
+{
+    return stay.isHistory() || isOneOf(stay.masterBase.sta, {StaySta::CANCELLED, StaySta::NO_SHOW, StaySta::DELETED});
+}
+
+bool StayDesk::isChanged(const FMasterDto &stay, const FMasterDto &loaded)
+{
+    if (isOneOf(stay.masterBase.sta, {StaySta::CHECKED_OUT, StaySta::CANCELLED, StaySta::NO_SHOW}))
+        return false;
+    return !sameGuestData(stay, loaded) ||
+           !std::equal(stay.masterLiveList.begin(), stay.masterLiveList.end(), loaded.masterLiveList.begin(),
+                       loaded.masterLiveList.end(), sameGuestData);
+}
+
+FMasterDto *StayDesk::guestOf(FMasterDto &stay, Num id)
+{
+    if (!id.isSet() || stay.masterBase.id == id)
+        return id.isSet() ? &stay : nullptr;
+    const auto found = std::find_if(stay.masterLiveList.begin(), stay.masterLiveList.end(),
+                                    [id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
+    return found == stay.masterLiveList.end() ? nullptr : &*found;
+}
+
+QLatin1String StayDesk::screenOf(const FMasterDto &stay)
+{
+    return stay.isReservation() ? StaticConst::CLIENT_RESRV : StaticConst::CLIENT_MASTER;
+}
+
+void StayDesk::load(Num id, bool history, const Reply<std::optional<FMasterDto>> &loaded, const Reply<Fault> &failed)
+{
+    if (!history) {
+        FMasterFacadeService::findByMasterId({}, id, loaded, failed);
+        return;
+    }
+    FMasterFacadeService::findHistoryByMasterId({}, {}, id,
+                                                {UserManager::whileLoggedIn(),
+                                                 [=](std::optional<FMasterDto> stay) {
+                                                     if (stay)
+                                                         stay->msType = QStringLiteral("history");
+                                                     loaded(stay);
+                                                 }},
+                                                failed);
+}
+
+void StayDesk::save(const FMasterDto &stay, const FMasterDto &loaded, const Reply<FMasterDto> &saved,
+                    const Reply<Fault> &failed)
+{
+    const auto &base = stay.masterBase;
+    if (base.rsvClass == StayClass::HOUSE_ACCOUNT)
+        (stay.isNew() ? FMasterFacadeService::saveHMaster : FMasterFacadeService::updateHMaster)({}, stay, saved,
+                                                                                                 failed);
+    else if (stay.isReservation() || (stay.isNew() && base.sta == StaySta::RESERVED))
+        saveReservation(stay, saved, failed);
+    else if (stay.isNew())
+        checkIn(stay)(saved, failed);
+    else if (loaded.isNew())
+        update(stay, saved, failed);
+    else
+        load(base.id, false,
+             {UserManager::whileLoggedIn(),
+              [=](const std::optional<FMasterDto> &now) {
+                  if (now && (isClosed(loaded) || !isClosed(*now))) {
+                      auto merged = stay;
+                      followColleagues(merged, loaded, *now);
+                      return update(merged, saved, failed);
+                  }
+                  Fault fault;
+                  fault.kind = Fault::Business;
+                  fault.faultString = Language::text(now ? "stay_closed_meanwhile" : "stay_gone");
+                  failed(fault);
+              }},
+             failed);
+}
+
+FMasterDto StayDesk::newSharer(const FMasterDto &main)
+{
+    FMasterDto sharer = main.cloneEx();
+    sharer.prepareAsCheckInPeople();
+    sharer.serialVersionUID = FMasterDto().serialVersionUID;
+    sharer.valueMap.clear();
+    sharer.stayRsvRate.clear();
+
+    auto &base = sharer.masterBase;
+    const MasterBase fresh;
+    base.linkId = main.masterBase.id;
+    base.pkgLinkId = 0;
+    base.rmno = main.masterBase.rmno;
+    base.packages = fresh.packages;
+    base.charge = base.pay = base.credit = base.limitAmt = 0;
+    base.creditMoney = fresh.creditMoney;
+    base.payCode = base.creditNo = base.creditMan = base.creditCompany = fresh.payCode;
+    base.remark = base.coMsg = fresh.remark;
+    base.extraFlag = fresh.extraFlag;
+
+    // A fresh guest, but for what most who travel together share.
+    const auto &first = main.masterGuest;
+    auto &guest = sharer.masterGuest = {};
+    guest.hotelGroupId = first.hotelGroupId;
+    guest.hotelId = first.hotelId;
+    guest.profileType = first.profileType;
+    guest.idCode = first.idCode;
+    guest.sex = first.sex;
+    guest.race = first.race;
+    guest.nation = first.nation;
+    guest.country = first.country;
+    guest.language = first.language;
+    return sharer;
+}
+
+QList<StayDesk::LinkedRoom> StayDesk::linkedRooms(const FMasterDto &stay)
+{
+    QList<LinkedRoom> rooms;
+    if (stay.isNew() || stay.masterLinkList.isEmpty())
+        return rooms;
+    for (const auto &other : stay.masterLinkList + QList<FMasterDto>{stay}) {
+        const auto &base = other.masterBase;
+        const bool isThere =
+            std::any_of(rooms.begin(), rooms.end(), [&](const LinkedRoom &room) { return room.id == base.masterId; });
+        if (!isThere && !other.isReservation())
+            rooms.append({base.rmno, base.sta, base.masterId});
+    }
+    std::sort(rooms.begin(), rooms.end(), [](const LinkedRoom &a, const LinkedRoom &b) {
+        return std::tie(a.sta, a.rmno) < std::tie(b.sta, b.rmno);
+    });
+    return rooms;
+}
+
+StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterDto &saved, const QString &categoryFlag,
+                                        QDate today)
+{
+    FollowUps todo;
+    todo.checkedIn = loaded.isNew() && saved.masterBase.sta == StaySta::IN_HOUSE;
+    todo.roomChanged = !loaded.isNew() && loaded.masterBase.rmno != saved.masterBase.rmno;
+    todo.deposit = saved.masterBase.extraFlag.startsWith(u'1') && !loaded.masterBase.extraFlag.startsWith(u'1');
+    todo.freeNights =
+        !categoryFlag.isEmpty() && categoryFlag != StaticConst::CODE_TDJ && categoryFlag != StaticConst::CODE_LFJ;
+    const auto birth = saved.masterGuest.birth.date();
+    todo.birthday = todo.checkedIn && birth.isValid() && birth.month() == today.month() && birth.day() == today.day();
+
+    const auto before = loaded.isNew() ? QList<FMasterDto>() : guestsOf(loaded);
+    for (const auto &guest : guestsOf(saved)) {
+        const auto known = std::find_if(before.begin(), before.end(), [&](const FMasterDto &other) {
+            return other.masterBase.id == guest.masterBase.id;
+        });
+        const bool isNew = known == before.end();
+        const bool hasDocument = !guest.masterGuest.idNo.isEmpty();
+        if (isNew || !sameDocument(*known, guest)) {
+            todo.police.append({isNew ? QStringLiteral("CHECKIN") : QStringLiteral("GUESTCHGIN"), guest});
+            if (hasDocument)
+                todo.cards.append(guest);
+        }
+        if (hasDocument && guest.masterBase.sta == StaySta::IN_HOUSE &&
+            (guest.masterBase.isSend != u'T' || todo.roomChanged))
+            todo.newcomers.append(guest);
+    }
+    if (loaded.isNew() && !todo.cards.isEmpty())
+        todo.cards = guestsOf(saved);
+    return todo;
+}

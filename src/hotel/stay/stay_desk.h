@@ -1,0 +1,60 @@
+#pragma once
+
+#include "base/reply.h"
+#include "hotel/stay/stay.h"
+#include "remote/fault.h"
+
+// What every screen that works on a stay does with it.
+namespace StayDesk {
+
+// A stay that is only shown: history, cancelled, no-show or deleted.
+bool isReadOnly(const FMasterDto &stay);
+// Whether a user changed something since the stay was loaded. What the hotel itself keeps counting doesn't matter, nor
+// whether an empty text is missing.
+bool isChanged(const FMasterDto &stay, const FMasterDto &loaded);
+
+// The stay itself or one who shares its room.
+FMasterDto *guestOf(FMasterDto &stay, Num id);
+
+// StaticConst::CLIENT_RESRV or CLIENT_MASTER
+QLatin1String screenOf(const FMasterDto &stay);
+// The whole stay, marked when it comes from history; nothing when there is none.
+void load(Num id, bool history, const Reply<std::optional<FMasterDto>> &loaded, const Reply<Fault> &failed = {});
+
+// Checks a walk-in in, or saves whatever else the stay is; answers it as it stands then. Nobody is checked in twice,
+// even when an answer gets lost; what was typed since then is saved all the same. What colleagues have changed since
+// the stay was loaded stays; a new record as the loaded one lets everything count as typed here.
+void save(const FMasterDto &stay, const FMasterDto &loaded, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
+
+// Somebody else in the same room: same days, room and rates, no identity, nothing on the folio.
+FMasterDto newSharer(const FMasterDto &main);
+
+// The rooms that are linked with that of a stay, this one among them, those in house first; none for a single room.
+struct LinkedRoom
+{
+    QString rmno, sta;
+    Num id; // of the room's main stay
+};
+QList<LinkedRoom> linkedRooms(const FMasterDto &stay);
+
+// What a save leaves to do.
+struct FollowUps
+{
+    struct Report
+    {
+        QString point; // "CHECKIN", or "GUESTCHGIN" for a guest who got another document
+        FMasterDto guest;
+    };
+    QList<Report> police;        // for the server's queue
+    QList<FMasterDto> newcomers; // for the police's own machine: not told yet, or in another room now
+    QList<FMasterDto> cards;     // guests with a new document, whose member card may be linked to a messaging account
+    bool checkedIn = false;
+    bool roomChanged = false;
+    bool deposit = false;    // the hotel asks for one now
+    bool freeNights = false; // nights without a price have to be told
+    bool birthday = false;
+};
+// The flag is that of the stay's rate-code category.
+FollowUps followUps(const FMasterDto &loaded, const FMasterDto &saved, const QString &categoryFlag, QDate today);
+
+} // namespace StayDesk

@@ -1,0 +1,21 @@
+#include "hotel/stay/stay_locks.h"
+
+#include "hotel/guest/guest_registration.h"
+#include "local/options.h"
+
+StayLocks::StayLocks(const FMasterDto &stay)
+{
+    const auto &base = stay.masterBase;
+    const auto off = [](const char *catalog, const char *item) {
+        return LocalDBUtil::getSysOptionByCatalogItem(catalog, item) == u"F";
+    };
+    const bool open = stay.isNew() || base.sta == StaySta::RESERVED || base.sta == StaySta::IN_HOUSE;
+    const bool byCentre = MasterUtil::isCrsOrder(base) && off("reserve", "crs_reserve_type_modify");
+    all = stay.isHistory() || !open || base.rsvClass == StayClass::HOUSE_ACCOUNT;
+    arrival = all || stay.isHrs8Tp() || base.sta != StaySta::RESERVED; // who is here can't arrive another day
+    departure = all || stay.isHrs8Tp() || MasterUtil::isTaoBaoFace(stay.masterSub);
+    leaveTime = departure || off("reserve", "f_allow_edit_dep_time");
+    rate = all || byCentre;
+    channel = rate || off("reserve", "channel_modify");
+    card = !stay.isNew() && byCentre && !base.memberNo.isEmpty();
+}

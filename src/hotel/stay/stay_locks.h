@@ -1,0 +1,17 @@
+#pragma once
+
+#include "hotel/stay/stay.h"
+
+// What of a stay can't be changed any more, and what others decide. Computed anew whenever a step shows.
+struct StayLocks
+{
+    explicit StayLocks(const FMasterDto &stay);
+
+    bool all;       // the guest has left, or it is a house account
+    bool arrival;   // the guest is here
+    bool departure; // days and hours
+    bool leaveTime; // the hour of departure
+    bool rate;      // the booking centre keeps it
+    bool channel;
+    bool card; // the booking centre's order carries a member card
+};

@@ -1,0 +1,104 @@
+#pragma once
+
+#include "base/entity.h"
+#include "hotel/reservation/reservation.h"
+#include "local/fields.h"
+
+// What the lists of stays and reservations are asked for.
+struct MasterQueryDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELD(Num, id)
+    FIELDS(QString, , rsvSta, sta, gname, rsvUser, rmno)
+    FIELDS(QDateTime, , arr, arrEnd, dep, depEnd)
+    FIELD(Num, companyId)
+    FIELDS(QString, , companyName, memberNo, rsvClass, rateCodeCategory, market, src, channel, salesMan, rsvNo,
+           isRsvMaster, isRsvRmnoMaster, isSecret, isPayResrv)
+    FIELD(Num, payMoney)
+    FIELDS(QString, , mobile, rmtype, filterSql1, filterSql2, otaRsvNo)
+};
+
+// Asks for a room's stay, or an account's.
+struct CRSQueryDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(Num, , hotelGroupId, hotelId)
+    FIELDS(QString, , hotelGroupCode, hotelCode)
+    FIELD(Num, masterId)
+    FIELDS(QString, , rmno, sta)
+};
+
+// A block of a reservation or a room in it; a room's row has the stay's id.
+struct ResrvListDto : BaseDto
+{
+    Q_GADGET
+    FIELDS(QString, , type, sta)
+    FIELD(Num, rsvId)
+    FIELDS(QString, , masterRsvSrcId, rmtype)
+    FIELD(Money, realRate)
+    FIELDS(QString, , rmnumDisplay, rmnum, rmno, name)
+    FIELDS(QDateTime, , arr, dep)
+    FIELDS(int, , stayDays, breakfrast)
+    FIELD(bool, isselect)
+    FIELDS(Money, , charge, pay)
+    FIELD(Num, credit)
+    FIELD(QVariantMap, valueMap)
+};
+
+// A member as a look-up finds him.
+struct VipGuestInfoDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , name, idCode, idNo, email, mobile, nation, innerCardNo, cardNo, sex, address, rateCode, market,
+           src)
+    FIELD(QDateTime, birth)
+    FIELDS(QString, , salesman, cardLevel)
+    FIELD(QVariant, cardLevelDes)
+    FIELD(bool, isSelf)
+};
+
+struct CodeRuleDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , code, langCode, ota, type, name, descript)
+};
+
+struct MetaOtaDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , langCode, ota, name, descript)
+};
+
+// A kind of reservation.
+struct CodeRsvType : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, "", code, descript, descriptEn)
+    FIELDS(QString, "F", isDefinite, mustArr, mustCreditcard, mustDeposit)
+    FIELDS(QString, "", expS1, expS2, expS3, expS4, expS5, categoryCode)
+    FIELD(QString, isHalt, "F")
+    FIELD(QString, listOrder, "0")
+    FIELDS(QString, "", codeType, groupCode)
+    FIELD(QString, isGroup, "F")
+};
+
+struct RsvSrcQueryDto : BaseEntity
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , peopleNum, rmNum)
+    PART(Container, rsvsrcDto)
+    FIELD(QList<RsvSrc>, rsvSrcDtoList)
+};
+
+struct LastLeaveDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QDateTime, , arr, dep)
+};

@@ -1,0 +1,129 @@
+#pragma once
+
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_query.h"
+#include "remote/remote.h"
+
+// Stays and reservations. What saves one answers it whole as it now stands.
+namespace FMasterFacadeService {
+inline constexpr auto destination = "fMasterFacadeService";
+
+// Into the house and out of it
+inline constexpr Remote<FMasterDto(HotelIds, FMasterDto stay)> saveWalkIn{destination, "saveWalkIn"},
+    updateMaster{destination, "updateMaster"}, saveHMaster{destination, "saveHMaster"}, // house accounts
+    updateHMaster{destination, "updateHMaster"};
+inline constexpr Remote<std::optional<FMasterDto>(HotelIds, Num reservation, QStringList stays)> checkIn{destination,
+                                                                                                         "checkIn"};
+inline constexpr Remote<FMasterDto(HotelIds, QList<ResrvListDto> rooms)> arrangeAndCheckIn{destination,
+                                                                                           "arrangeAndCheckIn"};
+inline constexpr Remote<QList<ResrvListDto>(HotelIds, QList<FMasterDto> stays)> quickCheckIn{destination,
+                                                                                             "quickCheckIn"};
+// Mode 0 for a new stay, 1 for a known one.
+inline constexpr Remote<FMasterDto(HotelIds, FMasterDto stay, QString block, int mode)> saveOrUpdateCheckInPeople{
+    destination, "saveOrUpdateCheckInPeople"};
+inline constexpr Remote<FMasterDto(HotelIds, Num stay, bool backToReservation)> cancelCheckIn{destination,
+                                                                                              "cancelCheckIn"};
+inline constexpr Remote<FMasterDto(HotelIds, Num stay)> reCheckin{destination, "reCheckin"},
+    deleteMaster{destination, "deleteMaster"}; // takes a sharer out and answers the room's stay
+inline constexpr Remote<void(Num stay, QString isSent)> updatePoliceSendFlag{destination, "updatePoliceSendFlag"};
+inline constexpr Remote<QVariantList(HotelIds, QVariantList guests)> listMasterGuestByPolice{destination,
+                                                                                             "listMasterGuestByPolice"};
+inline constexpr Remote<std::optional<FMasterDto>(HotelIds, CRSQueryDto)> findMasterBaseInHotel{
+    destination, "findMasterBaseInHotel"};
+
+// Reservations. Where a last text is named `f`, it is "F".
+inline constexpr Remote<FMasterDto(HotelIds, FMasterDto reservation, QString f)> saveReserve{destination,
+                                                                                             "saveReserve"},
+    updateReserve{destination, "updateReserve"};
+inline constexpr Remote<FMasterDto(HotelIds, FMasterDto reservation, QString rooms)> saveReserveFixedRmnos{
+    destination, "saveReserveFixedRmnos"};
+inline constexpr Remote<QVariant(HotelIds, Num reservation, QString, QString, QString f)> cancelResrv{destination,
+                                                                                                      "cancelResrv"};
+inline constexpr Remote<QVariant(HotelIds, QVariantList, QVariantList, FMasterDto, QString, QString)> cancelResrvDetail{
+    destination, "cancelResrvDetail"};
+inline constexpr Remote<FMasterDto(HotelIds, Num stay, QString, QString)> cancelResrvDetailSingle{
+    destination, "cancelResrvDetailSingle"};
+inline constexpr Remote<QVariant(HotelIds, Num reservation, QString f)> recoverResrv{destination, "recoverResrv"};
+inline constexpr Remote<QVariant(HotelIds, QVariantList)> recoverResrvDetail{destination, "recoverResrvDetail"};
+inline constexpr Remote<FMasterDto(HotelIds, Num block)> deleteRsvSrc{destination, "deleteRsvSrc"};
+inline constexpr Remote<QList<RsvRate>(HotelIds, Num block, QString rmtype, QString ratecode)> listRsvRate{
+    destination, "listRsvRate"};
+inline constexpr Remote<QVariant(HotelIds, QVariant rates)> updateRsvRateList{destination, "updateRsvRateList"};
+inline constexpr Remote<std::optional<MasterHung>(HotelIds, Num reservation)> findMasterHungByRsvId{
+    destination, "findMasterHungByRsvId"};
+
+// Marks, rooms and groups
+inline constexpr Remote<void(HotelIds, MasterBase stay, QString f)> updateAbstractMasterBase{
+    destination, "updateAbstractMasterBase"};
+inline constexpr Remote<QVariant(HotelIds, FMasterDto stay)> updateNormalToDayUse{destination, "updateNormalToDayUse"},
+    updateDayUseToNormal{destination, "updateDayUseToNormal"};
+inline constexpr Remote<QVariant(HotelIds, Num stay, MasterUpgradeDto)> changeRoom{destination, "changeRoom"};
+inline constexpr Remote<void(QString mark, int position, Num stay, HotelIds)> updateMasterExtraFlag{
+    destination, "updateMasterExtraFlag"};
+inline constexpr Remote<QVariant(HotelIds, Num)> exchangeNightsPoint{destination, "exchangeNightsPoint"};
+inline constexpr Remote<QVariant(HotelIds, Num, Num)> updateAddMasterLink{destination, "updateAddMasterLink"},
+    updateDeleteMasterLink{destination, "updateDeleteMasterLink"};
+inline constexpr Remote<QVariant(HotelIds, Num group, FMasterDto stay)> inGroup{destination, "inGroup"};
+inline constexpr Remote<void(HotelIds, FMasterDto stay)> outGroup{destination, "outGroup"};
+inline constexpr Remote<QVariant(HotelIds, QList<ResrvListDto> rooms, QString f)> autoArrangeRooms{destination,
+                                                                                                   "autoArrangeRooms"};
+inline constexpr Remote<QVariant(HotelIds, QList<ResrvListDto> rooms)> saveOrUpdateArrangedRooms{
+    destination, "saveOrUpdateArrangedRooms"};
+inline constexpr Remote<void(HotelIds)> rebuildResource{destination, "rebuildResource"};
+
+// One stay. Where two QVariants stand for the ids of the hotel, they stay empty.
+inline constexpr Remote<std::optional<FMasterDto>(HotelIds, Num stay)> findByMasterId{destination, "findByMasterId"},
+    findAbstractByMasterId{destination, "findAbstractByMasterId"};
+inline constexpr Remote<std::optional<FMasterDto>(QVariant, QVariant, Num stay)> findHistoryByMasterId{
+    destination, "findHistoryByMasterId"},
+    findByMasterIdNoCusor{destination, "findByMasterId", NoMask};
+inline constexpr Remote<QVariant(QString)> findMasterLeaveTime{destination, "findMasterLeaveTime"};
+inline constexpr Remote<QVariantList(QString room)> findMasterBaseByrmno{destination, "findMasterBaseByrmno"};
+inline constexpr Remote<QVariant(QString room, HotelIds)> findRoomStaClassDtoByRoomNo{destination,
+                                                                                      "findRoomStaClassDtoByRoomNo"},
+    findRmnoName{destination, "findRmnoName"};
+inline constexpr Remote<double(HotelIds, Num stay)> findInvoiceSumCharge{destination, "findInvoiceSumCharge"};
+
+// Lists. Pages count from 1; an order reads " 1=1 order by FIELD desc".
+inline constexpr Remote<Container(HotelIds, std::optional<MasterQueryDto>, int page, int size, int kind, QString order)>
+    listReserve1{destination, "listReserve1", NoMask};
+inline constexpr Remote<QVariantMap(HotelIds)> statReserve1{destination, "statReserve1", NoMask}; // stat1 to stat4
+inline constexpr Remote<QVariant(HotelIds)> countArrAndDep{destination, "countArrAndDep"};
+inline constexpr Remote<QVariantList(HotelIds, QString key)> listMasterByKey{destination, "listMasterByKey"};
+inline constexpr Remote<QList<ResrvListDto>(HotelIds, Num reservation)> listSumeryResrvListDtoByAccnt{
+    destination, "listSumeryResrvListDtoByAccnt"},
+    listDetailResrvListDtoByAccnt{destination, "listDetailResrvListDtoByAccnt"},
+    listSumeryResrvListDtoHistoryByAccnt{destination, "listSumeryResrvListDtoHistoryByAccnt"},
+    listDetailResrvListDtoHistoryByAccnt{destination, "listDetailResrvListDtoHistoryByAccnt"};
+inline constexpr Remote<QList<ResrvListDto>(HotelIds, QStringList ids)> listDetailResrvListDtoByRsvSrcs{
+    destination, "listDetailResrvListDtoByRsvSrcs"},
+    listDetailResrvListDtoForMasterQuick{destination, "listDetailResrvListDtoForMasterQuick"};
+
+inline constexpr Remote<QVariant(QString, QString, Num, Num)> findRentalById{destination, "findRentalById"};
+inline constexpr Remote<QVariantList(HotelIds)> findCodeRentalPluAll{destination, "findCodeRentalPluAll"};
+inline constexpr Remote<QVariantMap(QString name, bool pinyin)> splitName{destination, "splitName"};
+} // namespace FMasterFacadeService
+
+// What is known of a stay, and its marks. Ids travel as texts where they are named so.
+namespace MasterFacadeService {
+inline constexpr auto destination = "masterFacadeService";
+inline constexpr Remote<std::optional<MasterBase>(QString stay)> findMasterBaseByMasterBaseId{
+    destination, "findMasterBaseByMasterBaseId"};
+// Has "YES" in it when the guest was here before.
+inline constexpr Remote<QString(QString stay)> findRepeatCustomersByMasterBaseId{destination,
+                                                                                 "findRepeatCustomersByMasterBaseId"};
+inline constexpr Remote<QString(QString stay)> updateMasterInfoStrByProc{destination, "updateMasterInfoStrByProc",
+                                                                         NoMask};
+inline constexpr Remote<void(QString mark, int position, Num stay, HotelIds)> updateMasterExtraFlag{
+    destination, "updateMasterExtraFlag"};
+inline constexpr Remote<void(HotelIds, Num stay)> updateUnlockedById{destination, "updateUnlockedById"};
+inline constexpr Remote<void(Num stay, QString appId, QString openId, QString unionId, QString memberNo, HotelIds)>
+    updateMasterSubInfoLink{destination, "updateMasterSubInfoLink", NoMask};
+inline constexpr Remote<QVariantList(QString stay, QString f)> listAccreditTagR{destination, "listAccreditTagR"};
+} // namespace MasterFacadeService
+
+namespace MasterGuestFacadeService {
+inline constexpr auto destination = "masterGuestFacadeService";
+inline constexpr Remote<void(QString stay, QString file)> updateMasterGuestPicPhoto{destination,
+                                                                                    "updateMasterGuestPicPhoto"};
+} // namespace MasterGuestFacadeService

@@ -1,0 +1,118 @@
+#include "hotel/stay/stay_text.h"
+
+#include "base/date_utils.h"
+#include "base/string_utils.h"
+#include "hotel/stay/stay.h"
+#include "hotel/system/constants.h"
+#include "local/code_texts.h"
+
+namespace MivoUtil {
+
+using StringUtils::isNotEmpty;
+
+void translatePageValues(FMasterDto &stay)
+{
+    const auto &base = stay.masterBase;
+    const struct
+    {
+        QString &text;
+        QString (*describe)(const QString &group, const QString &code);
+        QString group, code;
+    } texts[] = {
+        {stay.rmtypeDes, translateToLocalLanguage, "room_type", base.rmtype},
+        {stay.salemanDes, translateToLocalLanguage, "sales_man", base.salesman},
+        {stay.cmsCodeDes, translateToLocalLanguage, "code_cms", base.cmscode},
+        {stay.rsvTypeDes, translateToLocalLanguage, "code_rsv_type", base.rsvType},
+        {stay.marketDes, codeBaseCodeToDescript, StaticConst::MARKET, base.market},
+        {stay.srcDes, codeBaseCodeToDescript, StaticConst::SRC, base.src},
+        {stay.channelDes, codeBaseCodeToDescript, StaticConst::CHANNEL, base.channel},
+        {stay.ratecodeCateDes, codeBaseCodeToDescript, StaticConst::RATECODE_CATEGROY, base.ratecodeCategory},
+    };
+    for (const auto &[text, describe, group, code] : texts)
+        text = isNotEmpty(code) ? describe(group, code) : QStringLiteral("");
+
+    for (const Num id : {base.companyId, base.agentId, base.sourceId})
+        if (id > 0) {
+            stay.companyDes = translateToLocalLanguage("company_base", id.toString());
+            break;
+        }
+
+    const auto &sent = stay.masterDes;
+    for (const auto &[text, better] : {std::pair<QString &, const QString &>{stay.salemanDes, sent.salesManDes},
+                                       {stay.companyDes, sent.companyDes},
+                                       {stay.rsvTypeDes, sent.rsvTypeDes}})
+        if (isNotEmpty(better))
+            text = better;
+}
+
+static Money amount(const QString &text)
+{
+    const auto cents = scaledDecimal(text, 2);
+    return cents ? Money::ofCents(*cents) : Money();
+}
+
+// "0.85,1,2": the factor, to tens (0), units (1) or tenths (2), and rounded up (0), to the nearest (1) or down (2).
+static Money scaled(Money rate, const QString &rule)
+{
+    constexpr int places = 8;
+    constexpr qint64 cent = 100'000'000;
+    auto parts = rule.split(u',');
+    const auto factor = scaledDecimal(parts[0], places);
+    if (!factor || !rate.isSet())
+        return {};
+    if (parts.size() != 3)
+        parts = {parts[0], "1", "1"};
+    const qint64 cents = parts[1] == u"0" ? 1000 : parts[1] == u"2" ? 10 : 100;
+    const qint64 unit = cents * cent;
+    const qint64 exact = rate.cents() * *factor;
+    qint64 units = exact / unit, rest = exact % unit;
+    if (rest < 0) {
+        rest += unit;
+        --units;
+    }
+    if (parts[2] == u"0" ? rest > 0 : parts[2] != u"2" && rest * 2 >= unit)
+        ++units;
+    return Money::ofCents(units * cents);
+}
+
+ActivityRate getRealRateByMarketActivity(const QVariantList &rows)
+{
+    using namespace MarketActivityConstant;
+    ActivityRate result;
+    auto &rate = result.realRate;
+    for (const auto &row : rows) {
+        if (!DateUtils::dateEquals(value(row, "rsvDate").toDateTime(), DateUtils::bizDate))
+            continue;
+        const auto type = value(row, "type").toString();
+        const auto rule = value(row, "value").toString();
+        const auto add = [&](const QString &text, bool less) {
+            const auto change = amount(text);
+            rate = !rate.isSet() || !change.isSet() ? Money() : less ? rate - change : rate + change;
+        };
+        if (type == DIS_RMFEE) {
+            rate = Money(value(row, "realRate").toDouble());
+            continue;
+        }
+        if (type == DIS_RMFEE_AD)
+            add(rule.section(u',', 0, 0), true);
+        else if (type == DIS_RMFEE_AP)
+            add(rule, false);
+        else if (type == DIS_RMFEE_FIX)
+            rate = amount(rule);
+        else if (type == DIS_RMFEE_SCALE)
+            rate = scaled(rate, rule);
+        else
+            continue;
+        result.hasMarketActivity = true;
+    }
+    return result;
+}
+
+bool isFMasterDtoPriceRight(const FMasterDto &stay)
+{
+    const auto &base = stay.masterBase;
+    return base.realRate != Money(0) || base.ratecodeCategory == u"O" || base.ratecodeCategory == u"G" ||
+           base.rsvClass == StayClass::HOUSE_ACCOUNT || !isNotEmpty(base.rmtype);
+}
+
+} // namespace MivoUtil

@@ -1,0 +1,49 @@
+#include "hotel/stay/stay_time.h"
+
+#include "base/date_utils.h"
+
+int StayTime::nights() const { return DateUtils::dayDifference(arr, dep); }
+
+void StayTime::setNights(int nights)
+{
+    dep = QDateTime(arr.date().addDays(nights), dep.isValid() ? dep.time() : QTime(12, 0));
+    keepOrder();
+}
+
+void StayTime::setArrival(const QDateTime &arrival, const QDateTime &now)
+{
+    arr = arrival.date() < now.date() ? now : arrival;
+    if (arr >= dep)
+        dep = QDateTime(arr.date().addDays(1), dep.time());
+}
+
+int StayTime::hours() const { return int(std::ceil(arr.secsTo(dep) / 3600.)); }
+
+void StayTime::keepOrder()
+{
+    if (arr.date() == dep.date() && arr.time() > dep.time())
+        dep.setTime(QTime(23, 59));
+}
+
+bool isOpenAt(const QString &windows, const QTime &time)
+{
+    bool open = true;
+    for (const auto &window : windows.split(u',', Qt::SkipEmptyParts)) {
+        const auto times = window.split(u'-');
+        const auto from = QTime::fromString(times.value(0).trimmed(), "H:m");
+        const auto to = QTime::fromString(times.value(1).trimmed(), "H:m");
+        if (times.size() != 2)
+            open = true;
+        else if (from.isValid() && to.isValid()) {
+            open = time >= from && time <= to;
+            if (open)
+                return true;
+        }
+    }
+    return open;
+}
+
+QTime checkOutTime(const QString &text)
+{
+    return text.size() >= 5 && text[2] == u':' ? QTime::fromString(text.first(5), "hh:mm") : QTime();
+}

@@ -1,5 +1,0 @@
-#include "hotel/stay_parts.h"
-
-#include "moc_stay_parts.cpp"
-
-RECORDS(MasterBase, MasterGuest, MasterSub, MasterDes, MasterStalog)

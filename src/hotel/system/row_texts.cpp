@@ -1,0 +1,53 @@
+#include "hotel/system/row_texts.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "base/record.h"
+
+namespace MivoUtil {
+
+QString balanceLableFunction(const QVariant &row)
+{
+    return (Money(value(row, "charge").toDouble()) - Money(value(row, "pay").toDouble())).toString();
+}
+
+QString TorFLabelFunction(const QVariant &row)
+{
+    const auto isMember = value(row, "isMember").toString();
+    return isMember == u'T'   ? Language::text("yesLabel")
+           : isMember == u'F' ? Language::text("noLabel")
+                              : QStringLiteral("");
+}
+
+QString labelFunctionSex(const QVariant &sex)
+{
+    const auto code = sex.toString();
+    return code == u'1' ? Language::text("male") : code == u'2' ? Language::text("female") : QStringLiteral("");
+}
+
+QString NumberlabelToFix0(const QVariant &value) { return QString::number(qint64(Num(value.toDouble()).orZero())); }
+QString NumberlabelToFix2(const QVariant &value) { return Money(value.toDouble()).toString(); }
+
+QString formatDateToWeekDate(const QDateTime &date) { return DateUtils::format(date, "M.D(EEE)"); }
+
+double valueParseFunctionNotNaN(const QString &text) { return text.toDouble(); }
+
+double valueParseFunctionNotNaNRestrict(const QString &text)
+{
+    static const QRegularExpression number("-?[0-9]+(\\.[0-9]+)?");
+    return number.match(text).captured().toDouble();
+}
+
+QVariantList getChbTreeSelectedItems(const QVariantList &tree)
+{
+    QVariantList ticked;
+    for (const auto &item : tree) {
+        const auto children = value(item, "children").toList();
+        for (const auto &row : children.isEmpty() ? QVariantList{item} : children)
+            if (value(row, "checked").toString() == u"checked")
+                ticked += row;
+    }
+    return ticked;
+}
+
+} // namespace MivoUtil

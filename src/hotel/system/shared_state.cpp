@@ -1,0 +1,24 @@
+#include "hotel/system/shared_state.h"
+
+#include "base/language.h"
+
+namespace StaticVar {
+
+namespace {
+QString line;
+}
+
+QString serverUrl() { return line; }
+void setServerUrl(const QString &url) { line = url.isEmpty() || url.endsWith(u'/') ? url : url + u'/'; }
+
+QProperty<bool> syncOk;
+QProperty<bool> wxHasLink;
+std::shared_ptr<const FMasterDto> masterClientData;
+std::shared_ptr<const FMasterDto> resrvDto;
+QSet<qint64> updatedByMe;
+QList<AlarmClock> timesArray;
+std::shared_ptr<const RoomStaClass> roomStaClass;
+
+QVariantList cashiers() { return BasicLanguage::list(QStringLiteral("cashiers")); }
+
+} // namespace StaticVar

@@ -1,0 +1,65 @@
+#include "hotel/system/sql.h"
+
+#include "base/date_utils.h"
+#include "remote/service.h"
+
+QString sqlLiteral(const QString &text)
+{
+    QString literal(1, u'\'');
+    for (const QChar c : text) {
+        if (c == u'\\' || c.category() == QChar::Other_Control)
+            continue;
+        literal += c;
+        if (c == u'\'')
+            literal += c;
+    }
+    return literal + u'\'';
+}
+
+static QString sqlValue(const QVariant &value)
+{
+    static const QString null = QStringLiteral("NULL");
+    switch (value.typeId()) {
+    case QMetaType::UnknownType:
+        return null;
+    case QMetaType::QStringList:
+    case QMetaType::QVariantList: {
+        QStringList items;
+        for (const auto &item : value.toList())
+            items += sqlValue(item);
+        return items.isEmpty() ? null : items.join(u',');
+    }
+    case QMetaType::Int:
+    case QMetaType::UInt:
+    case QMetaType::LongLong:
+    case QMetaType::ULongLong:
+        return value.toString();
+    case QMetaType::QDateTime:
+        return value.toDateTime().isValid() ? sqlLiteral(DateUtils::format(value, "YYYY-MM-DD JJ:NN:SS")) : null;
+    }
+    if (value.typeId() == QMetaType::Double || value.metaType() == QMetaType::fromType<Num>()) {
+        const Num number = value.value<Num>();
+        return std::isfinite(number.toDouble()) ? number.toString() : null;
+    }
+    return sqlLiteral(value.toString());
+}
+
+QString sqlText(QStringView text, const QVariantList &values)
+{
+    QString filled;
+    qsizetype next = 0;
+    for (const QChar c : text) {
+        if (c == u'?' && next < values.size())
+            filled += sqlValue(values[next++]);
+        else
+            filled += c;
+    }
+    return filled;
+}
+
+QString fromatSql(QString text)
+{
+    const HotelIds hotel;
+    return text.replace(QLatin1String("#HOTEL_GROUP_ID#"), hotel.group.toString())
+        .replace(QLatin1String("#HOTEL_ID#"), hotel.hotel.toString());
+}

@@ -1,0 +1,5 @@
+#include "hotel/system/system.h"
+
+#include "moc_system.cpp"
+
+RECORDS(SearchBar, SmartDto, ProgressBar)

@@ -1,0 +1,9 @@
+#include "hotel/system/system_service.h"
+
+#include "base/date_utils.h"
+
+QString SystemFacadeService::nextNumber(const SysExtraId &sequence)
+{
+    const auto next = sequence.posCur.toLongLong() + sequence.posInterval.toLongLong();
+    return DateUtils::serverDateStr("YYMMDD") + QStringLiteral("%1").arg(next, 4, 10, QChar(u'0'));
+}

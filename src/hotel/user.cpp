@@ -1,6 +1,0 @@
-#include "hotel/user.h"
-
-#include "moc_user.cpp"
-
-RECORDS(User, UserDept, UserRole, UserAuth, UserAuthAllowDto, UserAuthCacheCustom, UserRatePrivilege, UserAuthTemp,
-        VyFans, VyFansPolling)

@@ -1,0 +1,84 @@
+#include "hotel/workstation/hotel_resource_util.h"
+
+#include "base/config.h"
+#include "hotel/system/shared_state.h"
+#include "local/language_util.h"
+#include "local/login_manager.h"
+#include "remote/http.h"
+
+#include <QLoggingCategory>
+#include <QUrlQuery>
+#include <QXmlStreamReader>
+
+Q_LOGGING_CATEGORY(hotelTextLog, "com.ostrel.HotelResourceUtil", QtInfoMsg)
+
+HotelResourceUtil &HotelResourceUtil::getInstance()
+{
+    static HotelResourceUtil util;
+    return util;
+}
+
+std::optional<QMap<QString, HotelResourceUtil::Texts>> HotelResourceUtil::read(const QByteArray &answer)
+{
+    static const QHash<QString, QString> oldNames{{"Chinese.xml", "zh_CN.xml"}, {"English.xml", "en_US.xml"}};
+    QMap<QString, Texts> files;
+    if (const auto plain = answer.trimmed(); plain == "noupdate" || plain == "noversion")
+        return files;
+    QXmlStreamReader xml(answer);
+    xml.readNextStartElement();
+    while (xml.readNextStartElement()) {
+        const auto name = xml.name().toString();
+        auto &texts = files[oldNames.value(name, name)];
+        while (xml.readNextStartElement()) {
+            const auto key = xml.name().toString();
+            texts.emplaceBack(key, xml.readElementText(QXmlStreamReader::IncludeChildElements));
+        }
+    }
+    while (!xml.atEnd())
+        xml.readNext();
+    return xml.hasError() ? std::nullopt : std::optional(files);
+}
+
+void HotelResourceUtil::check()
+{
+    available = false;
+    QString version;
+    if (const auto locale = LanguageUtil::getLocale(Language::locale()))
+        for (const auto &text : LocaleFiles::texts(locale->path))
+            if (text.key == "version")
+                version = text.text;
+    if (version.isEmpty()) {
+        qCInfo(hotelTextLog) << "Checking Cancel : Version null";
+        Q_EMIT checkResult();
+        return;
+    }
+    QUrl address(StaticVar::serverUrl() + LoadConfig::varoContext + "/update/getUpdateResources");
+    QUrlQuery query;
+    for (const auto &[name, value] :
+         {std::pair("hotelCode", currentHotelCode()), {"version", version}, {"localString", Language::locale()}})
+        query.addQueryItem(name, QString::fromLatin1(QUrl::toPercentEncoding(value)));
+    address.setQuery(query);
+    Http::get(address, {this, latest([this](const Http::Answer &answer) {
+                            const auto found = answer ? read(answer.body) : std::nullopt;
+                            qCInfo(hotelTextLog) << (!found             ? "Checking Fault"
+                                                     : found->isEmpty() ? "No Update"
+                                                                        : "Found Update");
+                            if (!found) {
+                                Q_EMIT checkFault();
+                                return;
+                            }
+                            texts = *found;
+                            available = !texts.isEmpty();
+                            Q_EMIT checkResult();
+                        })});
+}
+
+void HotelResourceUtil::update()
+{
+    bool fine = true;
+    for (const auto &locale : LanguageUtil::getLocales())
+        if (const auto found = texts.constFind(locale.path); found != texts.cend() && !found->isEmpty())
+            fine = LanguageUtil::saveLocales(locale.code, *found) && fine;
+    qCInfo(hotelTextLog) << (fine ? "Update Result" : "Update Fault");
+    fine ? Q_EMIT updateResult() : Q_EMIT updateFault();
+}

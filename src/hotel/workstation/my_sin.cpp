@@ -1,0 +1,51 @@
+#include "hotel/workstation/my_sin.h"
+
+#include "base/config.h"
+#include "base/language.h"
+#include "hotel/system/shared_state.h"
+#include "remote/http.h"
+
+#include <QCoreApplication>
+#include <QFile>
+#include <QJsonDocument>
+
+namespace {
+
+// Without this file profiles aren't compared.
+QString ownProfile()
+{
+    QFile file(QCoreApplication::applicationDirPath() + QStringLiteral("/version.json"));
+    return file.open(QFile::ReadOnly) ? QJsonDocument::fromJson(file.readAll())["profileVersion"].toString()
+                                      : QString();
+}
+
+} // namespace
+
+void MySin::erase(Reply<Notice> ok, Reply<Notice> fail)
+{
+    const auto url = LoadConfig::makerURL + "update/" + StaticVar::apacheDir + u'/' + StaticVar::currentVersionLabel +
+                     "/version.json";
+    const auto read = [=](const Http::Answer &answer) {
+        const auto latest = QJsonDocument::fromJson(answer.body);
+        const auto program = latest["appVersion"].toString(), profile = latest["profileVersion"].toString(),
+                   page = latest["navigateURL"].toString();
+        if (!answer || program.isEmpty() || profile.isEmpty() || page.isEmpty()) {
+            fail({Language::text("basic:update_failed"), answer ? answer.text() : answer.error, url});
+            return;
+        }
+        const auto tell = [&](const char *title, const QString &own, const QString &other) {
+            ok({Language::text(title),
+                QStringList{LanguageUtil::getMessage(Language::text("version_here"), own),
+                            LanguageUtil::getMessage(Language::text("version_there"), other),
+                            latest["descript"].toString()}
+                    .join(u'\n'),
+                page});
+        };
+        const auto own = ownProfile();
+        if (program != StaticVar::currentVersionLabel)
+            tell("another_program", StaticVar::currentVersionLabel, program);
+        else if (!own.isEmpty() && own != profile)
+            tell("another_profile", own, profile);
+    };
+    Http::get(QUrl(url), {qApp, read});
+}

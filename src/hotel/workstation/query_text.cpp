@@ -1,0 +1,23 @@
+#include "hotel/workstation/query_text.h"
+
+namespace EncodeAndDecode {
+
+// The page expects these two.
+static constexpr char prefix[] = "MV", separator[] = "QT";
+
+QString encode(const QString &text)
+{
+    const auto code = (prefix + text.toUtf8()).toBase64();
+    return encodeByte(code.last(2) + code + separator + code.first(2));
+}
+
+QString decode(const QString &packed)
+{
+    auto code = decodeByte(packed);
+    if (code.size() < 6)
+        return QStringLiteral("");
+    code = QByteArray::fromBase64(code.mid(2, code.size() - 6));
+    return QString::fromUtf8(code.mid(2));
+}
+
+} // namespace EncodeAndDecode

@@ -1,0 +1,99 @@
+#include "hotel/workstation/registration.h"
+
+#include "base/config.h"
+#include "hotel/workstation/server_lines.h"
+#include "local/database.h"
+#include "local/key_value_store.h"
+#include "remote/http.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QStringDecoder>
+
+std::optional<QStringList> Registration::read(const QString &serial)
+{
+    static const QRegularExpression blanks("\\s");
+    const auto bytes = QByteArray::fromBase64Encoding(QString(serial).remove(blanks).toLatin1(),
+                                                      QByteArray::AbortOnBase64DecodingErrors);
+    QStringDecoder chinese("GB18030"); // holds all of GB2312
+    const QString text = chinese(*bytes);
+    const auto fields = text.split(u'|');
+    if (!bytes || chinese.hasError() || fields.size() != 5 || fields[0].isEmpty() || fields[4].isEmpty())
+        return {};
+    return fields;
+}
+
+void Registration::store(const QStringList &fields, const QStringList &lineNames)
+{
+    using namespace EncryptedLocalStoreUtil;
+    const auto code = fields[0];
+    registerHotel(fields);
+    setServerItem(code, "", 0); // the login form tests the lines
+    if (lineNames.isEmpty())
+        deleteItem(code + ServerUrlUtil::NAMES);
+    else
+        setItem(code + ServerUrlUtil::NAMES, lineNames.join(ServerUrlUtil::NAME_SEPARATOR));
+    setItem(HOTEL_OR_GROUP_CODE, code);
+    setItem(DB_BUILD_FLAG, "true");
+}
+
+void Registration::forget(const RegisterHotel &hotel)
+{
+    using namespace EncryptedLocalStoreUtil;
+    if (hotel.code.isEmpty())
+        return;
+    if (getItem(HOTEL_OR_GROUP_CODE) == hotel.code)
+        setItem(HOTEL_OR_GROUP_CODE, "");
+    Database::of<RegisterHotel>().remove(hotel);
+    deleteItem(hotel.code + ServerUrlUtil::NAMES);
+}
+
+Registration::Lines Registration::linesOf(const QVariantList &answer)
+{
+    Lines lines;
+    for (const auto &row : answer) {
+        auto address = value(row, "url").toString();
+        if (address.endsWith("varomivo"))
+            address.chop(8);
+        if (address.isEmpty())
+            continue;
+        const auto name = value(row, "urlName").toString();
+        lines.names << (name.trimmed().isEmpty() || name == "null" ? QStringLiteral("unknown") : name);
+        lines.addresses << (address.endsWith(u'/') ? address : address + u'/');
+    }
+    return lines;
+}
+
+void GlobalPlatformUtil::getServerUrl(const QString &webAppCode, const QString &hotelCode, Reply<QVariantList> success,
+                                      Reply<Fault> failure)
+{
+    if (hotelCode.isEmpty())
+        return;
+    const auto askRemotely = [=] {
+        HotelUrlFacadeService::getHotelUrlList.at(
+            LoadConfig::varoPlatformURL + LoadConfig::varoPlatformContext + "/messagebroker/amf", hotelCode, success,
+            failure ? failure : Reply<Fault>(Service::dispatcher(), [](const Fault &) {}));
+    };
+    if (LoadConfig::varoPlatformURLNew.isEmpty() || webAppCode.isEmpty()) {
+        askRemotely();
+        return;
+    }
+    const auto name = QString::fromLatin1(QUrl::toPercentEncoding(hotelCode + u'_' + webAppCode));
+    Http::get(QUrl(LoadConfig::varoPlatformURLNew + name),
+              {Service::dispatcher(),
+               [=](const Http::Answer &answer) {
+                   const auto reply = QJsonDocument::fromJson(answer.body).object();
+                   const auto code = reply["code"].toVariant();
+                   if (!answer || !code.isValid() || code.toString().toDouble() != 0) {
+                       askRemotely();
+                       return;
+                   }
+                   QVariantList lines;
+                   for (const auto &line : reply["data"].toArray())
+                       lines << QVariantMap{{"url", line[QLatin1String("url")].toVariant()},
+                                            {"urlName", line[QLatin1String("name")].toVariant()}};
+                   success(lines);
+               }},
+              {.timeout = std::chrono::seconds(5), .headers = {{"Cache-Control", "no-cache"}}});
+}

@@ -1,0 +1,245 @@
+#include "hotel/workstation/server_lines.h"
+
+#include "base/config.h"
+#include "hotel/system/shared_state.h"
+#include "local/database.h"
+#include "local/key_value_store.h"
+#include "local/login_manager.h"
+#include "remote/http.h"
+#include "remote/remote_conn.h"
+#include "remote/service.h"
+
+#include <QElapsedTimer>
+#include <QUrlQuery>
+
+namespace ServerUrlUtil {
+
+bool urlSelected = false;
+
+namespace {
+
+constexpr QLatin1String makerDomain{".mivo.example"};
+
+// Probes one line after the other, each with more and more text until a fetch takes a second.
+struct SpeedTest : std::enable_shared_from_this<SpeedTest>
+{
+    QList<server_url> lines;
+    Reply<QList<server_url>> done;
+    qsizetype current = 0;
+    int size = 1;
+    QElapsedTimer clock;
+
+    void probe()
+    {
+        if (current == lines.size()) {
+            done(lines);
+            return;
+        }
+        QUrl address(lines[current].url + LoadConfig::varoContext + "/TestServlet");
+        address.setQuery(QUrlQuery{{"size", QString::number(size)}});
+        clock.start();
+        Http::get(address,
+                  {Service::dispatcher(),
+                   [self = shared_from_this()](const Http::Answer &answer) { self->answered(answer); }},
+                  {.timeout = std::chrono::seconds(4), .headers = {{"Cache-Control", "no-cache"}}});
+    }
+
+    void answered(const Http::Answer &answer)
+    {
+        const auto elapsed = std::max<qint64>(clock.elapsed(), 1);
+        auto &line = lines[current];
+        if (answer)
+            line.speed = std::ceil(double(answer.text().size()) / 1024 / (double(elapsed) / 1000));
+        else if (!answer.timedOut)
+            line.speed = 0;
+        if (answer && elapsed < 1000 && size < 1000) {
+            size = size < 100 ? size * 10 : size == 100 ? 500 : 1000;
+        } else {
+            ++current;
+            size = 1;
+        }
+        probe();
+    }
+};
+
+} // namespace
+
+bool isMakerLine(const QString &address) { return QUrl(fullAddress(address)).host().endsWith(makerDomain); }
+
+QString speedText(const server_url &line)
+{
+    const Num speed = isMakerLine(line.url) ? std::min(line.speed.orZero(), 256.) : line.speed.orZero();
+    return speed.toString() + "KB/S";
+}
+
+QString fullAddress(const QString &address)
+{
+    const bool hasScheme =
+        address.startsWith("http://", Qt::CaseInsensitive) || address.startsWith("https://", Qt::CaseInsensitive);
+    return (hasScheme ? QString() : QStringLiteral("http://")) + address +
+           (address.endsWith(u'/') ? QString() : QStringLiteral("/"));
+}
+
+static void measure(const QList<server_url> &lines, Reply<QList<server_url>> done)
+{
+    const auto test = std::make_shared<SpeedTest>();
+    test->lines = lines;
+    test->done = std::move(done);
+    test->probe();
+}
+
+void getUrlSpeed(const QString &addresses, Reply<QList<server_url>> done)
+{
+    QList<server_url> lines;
+    for (const auto &address : addresses.split(u','))
+        lines << server_url{{}, {}, {}, fullAddress(address), "", {}, {}, 0};
+    measure(lines, std::move(done));
+}
+
+void getFastSpeedUrl(const QString &addresses, bool hotelPrior, Reply<QString, double> done)
+{
+    getUrlSpeed(addresses, {Service::dispatcher(), [=](const QList<server_url> &lines) {
+                                const auto [address, speed] = fastest(lines, addresses, hotelPrior);
+                                done(address, speed);
+                            }});
+}
+
+std::pair<QString, double> fastest(const QList<server_url> &lines, const QString &addresses, bool hotelPrior)
+{
+    const server_url *best = nullptr, *bestOfHotel = nullptr;
+    for (const auto &line : lines) {
+        const auto faster = [&](const server_url *than) { return line.speed.orZero() > (than ? than->speed : 0); };
+        if (faster(best))
+            best = &line;
+        if (!isMakerLine(line.url) && faster(bestOfHotel))
+            bestOfHotel = &line;
+    }
+    if (hotelPrior && bestOfHotel)
+        best = bestOfHotel;
+    return best ? std::pair(best->url, best->speed.toDouble()) : std::pair(addresses.section(u',', 0, 0), 0.);
+}
+
+void setSelectedUrl(const QString &address, bool training)
+{
+    const QString line = fullAddress(address), context = line + LoadConfig::varoContext + (training ? "1" : "");
+    RemoteConn::url = line;
+    RemoteConn::setEndpoint(context + "/messagebroker/amf");
+    RemoteConn::messageEndpoint = context + "/messagebroker/amfpolling";
+    RemoteConn::fileServiceURL = context + '/' + LoadConfig::varoFileService;
+}
+
+static Database &table()
+{
+    auto &database = Database::of<server_url>();
+    database.loadClass<server_url>();
+    return database;
+}
+
+static void useFastest(const QString &code)
+{
+    if (const auto line = getFastUrl(code))
+        setSelectedUrl(*line, true);
+    else
+        clearSelectedUrl(code);
+}
+
+QList<server_url> getAllUrlItems(const QString &code)
+{
+    return table().select<server_url>("WHERE code = ? ORDER BY speed DESC", {code});
+}
+
+std::optional<server_url> getFastUrl(const QString &code)
+{
+    const auto lines = getAllUrlItems(code);
+    const bool any = !lines.isEmpty() && lines.first().speed.orZero() >= LoadConfig::defaultMinSpeed;
+    return any ? std::optional(lines.first()) : std::nullopt;
+}
+
+std::optional<server_url> getSelectedUrl(const QString &code)
+{
+    const auto lines = table().select<server_url>("WHERE code = ? AND isSelected = 'T' ORDER BY id", {code});
+    return lines.isEmpty() ? std::nullopt : std::optional(lines.first());
+}
+
+void setSelectedUrl(const server_url &line, bool store)
+{
+    if (store)
+        table().execute("UPDATE server_url SET isSelected = CASE id WHEN ? THEN 'T' ELSE 'F' END WHERE code = ?",
+                        {line.id.toDouble(), line.code});
+    setSelectedUrl(line.url);
+}
+
+void clearSelectedUrl(const QString &code)
+{
+    table().execute("UPDATE server_url SET isSelected = 'F' WHERE code = ?", {code});
+    RemoteConn::url = RemoteConn::messageEndpoint = QString();
+    RemoteConn::fileServiceURL = QString();
+    RemoteConn::setEndpoint({});
+}
+
+void saveUrls(const QString &code, QList<server_url> lines, Reply<> done)
+{
+    for (auto &line : lines)
+        line.code = code;
+    testUrls(lines, {Service::dispatcher(), [code, done] {
+                         useFastest(code);
+                         done();
+                     }});
+}
+
+void testUrls(QList<server_url> lines, Reply<> done)
+{
+    for (auto &line : lines) {
+        line.url = fullAddress(line.url.trimmed());
+        line.speed = 0;
+    }
+    measure(lines, {Service::dispatcher(), [done](QList<server_url> tested) {
+                        for (auto &line : tested)
+                            table().saveOrUpdate(line);
+                        done();
+                    }});
+}
+
+void deleteUrl(const server_url &line)
+{
+    table().remove(line);
+    if (line.isSelected == "T")
+        useFastest(line.code);
+}
+
+void deleteSysUrl(const QString &code)
+{
+    table().execute("DELETE FROM server_url WHERE code = ? AND isSys = 'T'", {code});
+}
+
+QStringList lineNames(const RegisterHotel &hotel)
+{
+    const auto count = hotel.url.isEmpty() ? 0 : hotel.url.count(u',') + 1;
+    const auto given = EncryptedLocalStoreUtil::getItem(hotel.code + NAMES);
+    auto names = given.trimmed().isEmpty() ? QStringList() : given.split(NAME_SEPARATOR);
+    if (names.size() != count) {
+        names.clear();
+        for (int i = 0; i < count; ++i)
+            names << hotel.descript + (i ? QString::number(i) : QString());
+    }
+    return names;
+}
+
+} // namespace ServerUrlUtil
+
+void AppUrl::load()
+{
+    Http::postForm(QUrl(StaticVar::serverUrl() + LoadConfig::varoContext + "/update/getDistributeUrls"),
+                   {{"hotelCode", currentHotelCode()}}, {Service::dispatcher(), [](const Http::Answer &answer) {
+                                                             if (answer)
+                                                                 RemoteConn::GROUP_URL = groupUrl(answer.text());
+                                                         }});
+}
+
+QString AppUrl::groupUrl(const QString &answer)
+{
+    for (const auto &entry : answer.split(u','))
+        if (const auto parts = entry.split(u'='); entry.startsWith("rurudeder") && parts.size() == 2)
+            return parts[1];
+    return QLatin1String("");
+}

@@ -1,0 +1,99 @@
+#include "hotel/workstation/version_util.h"
+
+#include "remote/http.h"
+
+#include <QFile>
+#include <QLoggingCategory>
+#include <QTemporaryDir>
+#include <QXmlStreamReader>
+
+Q_LOGGING_CATEGORY(versionLog, "com.ostrel.VersionUtil", QtInfoMsg)
+
+VersionUtil &VersionUtil::getInstance()
+{
+    static VersionUtil util({});
+    return util;
+}
+
+void VersionUtil::fail(const QString &reason)
+{
+    qCInfo(versionLog).noquote() << "Updating Fault" << reason;
+    Q_EMIT updateFault();
+}
+
+void VersionUtil::check()
+{
+    available = force = false;
+    if (!system || updateURL.isEmpty()) {
+        qCInfo(versionLog) << "Checking Cancel: this system has its own way to update programs";
+        Q_EMIT checkResult();
+        return;
+    }
+    qCInfo(versionLog).noquote() << "Checking... URL:" << updateURL;
+    Http::get(QUrl(updateURL),
+              {this, latest([this](const Http::Answer &answer) {
+                   QXmlStreamReader xml(answer.body);
+                   QHash<QString, QString> texts;
+                   xml.readNextStartElement();
+                   while (xml.readNextStartElement()) {
+                       const auto name = xml.name().toString();
+                       texts[name] = xml.readElementText(QXmlStreamReader::SkipChildElements).trimmed();
+                   }
+                   while (!xml.atEnd())
+                       xml.readNext();
+                   if (!answer || xml.hasError()) {
+                       qCInfo(versionLog) << "Checking Fault";
+                       Q_EMIT checkFault();
+                       return;
+                   }
+                   latestVersionNumber = texts["versionNumber"];
+                   description = texts["description"];
+                   installerName = texts["name"];
+                   installerUrl = absoluteAddress(texts["url"], updateURL);
+                   versionUrl = absoluteAddress(texts["versionUrl"], updateURL);
+                   if (versionUrl.isEmpty())
+                       versionUrl = updateURL.left(updateURL.lastIndexOf(u'/') + 1);
+                   // Another version, not a newer one: a hotel may have to go back.
+                   available = latestVersionNumber != QLatin1String(MIVO_VERSION);
+                   force = texts["force"] == "true";
+                   qCInfo(versionLog).noquote() << "Checking Result. Remote Version:" << latestVersionNumber
+                                                << "Local Version:" << MIVO_VERSION << "Force:" << force;
+                   Q_EMIT checkResult();
+               })});
+}
+
+void VersionUtil::update()
+{
+    if (!available || !system)
+        return;
+    if (installerUrl.isEmpty()) {
+        fail("no address");
+        return;
+    }
+    Q_EMIT updateProgress(0, {});
+    Http::get(QUrl(installerUrl),
+              {this, [this](const Http::Answer &answer) { answer ? install(answer.body) : fail(answer.error); }},
+              {.timeout = std::chrono::seconds(0), .progress = {this, [this](qint64 bytes, qint64 all) {
+                                                                    Q_EMIT updateProgress(
+                                                                        all > 0 ? int(bytes * 100 / all) : 0, {});
+                                                                }}});
+}
+
+void VersionUtil::install(const QByteArray &content)
+{
+    QTemporaryDir folder;
+    QFile file(folder.filePath(isPlainName(installerName) ? installerName : QStringLiteral("mivo-installer")));
+    const bool written = file.open(QFile::WriteOnly) && file.write(content) == content.size() && file.flush();
+    file.close();
+    if (!written || !system.hasOurSignature(file.fileName())) {
+        fail(written ? "the installer isn't ours" : file.errorString());
+        return;
+    }
+    folder.setAutoRemove(false);
+    if (!system.start(file.fileName())) {
+        fail("the installer doesn't start");
+        return;
+    }
+    qCInfo(versionLog).noquote() << "Install file nativePath:" << file.fileName();
+    Q_EMIT updateResult();
+}

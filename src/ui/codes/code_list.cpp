@@ -1,0 +1,83 @@
+#include "ui/codes/code_list.h"
+
+#include "ui/grids/record_model.h"
+
+Candidates::Candidates(const CodeList &list, const QVariantList &rows)
+    : list(list)
+    , top(rows)
+{
+    entries.reserve(rows.size());
+    add(rows, -1);
+}
+
+void Candidates::add(const QVariantList &rows, int parent)
+{
+    for (const auto &row : rows) {
+        const auto text = [&row](const char *field) {
+            return field ? value(row, field).toString().toUpper() : QString();
+        };
+        const int number = int(entries.size());
+        entries.push_back({row, parent, {text(list.key), text(list.match[0]), text(list.match[1])}});
+        if (list.tree)
+            add(value(row, "children").value<QVariantList>(), number);
+    }
+}
+
+QVariant Candidates::find(const QString &code) const
+{
+    const auto wanted = code.trimmed().toUpper();
+    if (!wanted.isEmpty())
+        for (const auto &entry : entries)
+            if (entry.texts[0] == wanted)
+                return entry.row;
+    return {};
+}
+
+QVariantList Candidates::find(const QString &codes, QStringList *invalid) const
+{
+    QVariantList found;
+    for (const auto &code : list.multiple ? codes.split(u',', Qt::SkipEmptyParts) : QStringList{codes}) {
+        if (const auto row = find(code); row.isValid())
+            found.append(row);
+        else if (invalid && !code.trimmed().isEmpty())
+            invalid->append(code.trimmed());
+    }
+    return found;
+}
+
+QVariant Candidates::suggest(const QString &text, const std::function<bool(const QVariant &)> &shown) const
+{
+    const auto typed = text.trimmed().toUpper();
+    if (typed.isEmpty())
+        return {};
+    if (const auto exact = find(text); exact.isValid())
+        return exact;
+    const auto points = [&](const Entry &entry) {
+        return (list.found || std::any_of(entry.texts.begin(), entry.texts.end(),
+                                          [&typed](const QString &text) { return text.startsWith(typed); })) &&
+               (!shown || shown(entry.row));
+    };
+    const auto first = std::find_if(entries.begin(), entries.end(), points);
+    return first == entries.end() ? QVariant() : first->row;
+}
+
+QVariantList Candidates::above(const QVariant &row) const
+{
+    QVariantList categories;
+    const auto found =
+        std::find_if(entries.begin(), entries.end(), [&row](const Entry &entry) { return entry.row == row; });
+    for (int i = found == entries.end() ? -1 : found->parent; i >= 0; i = entries[i].parent)
+        categories.prepend(entries[i].row);
+    return categories;
+}
+
+static QString joined(const QVariantList &rows, const char *field)
+{
+    QStringList texts;
+    for (const auto &row : rows)
+        texts.append(localValue(row, field).toString());
+    return texts.join(u',');
+}
+
+QString codesOf(const CodeList &list, const QVariantList &rows) { return joined(rows, list.key); }
+QString descriptionOf(const CodeList &list, const QVariantList &rows) { return joined(rows, list.descript); }

@@ -1,0 +1,196 @@
+#include "ui/codes/suggest_data_grid.h"
+
+#include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QPushButton>
+#include <QScrollBar>
+
+SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
+    : QFrame(parent)
+    , list(list)
+    , candidates(list)
+    , grid(new Grid({}, Density::Suggestion))
+    , btnOk(new QPushButton(this))
+    , btnReverse(new QPushButton(this))
+{
+    QList<GridColumn> columns;
+    if (list.multiple)
+        columns.append({{}, {}, 36, GridColumn::Select});
+    int width = list.multiple ? 36 : 0;
+    for (const auto &column : list.columns) {
+        if (!column.title)
+            continue;
+        GridColumn shown{column.field, column.title, column.width};
+        if (column.text)
+            shown.text = column.text;
+        columns.append(shown);
+        width += column.width;
+    }
+    grid->setColumns(columns);
+    grid->setTree(list.tree);
+    grid->setIdentity(list.key);
+    grid->setFrameShape(QFrame::NoFrame);
+    grid->setContextMenuPolicy(Qt::NoContextMenu);
+    grid->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    grid->setMinimumWidth(Theme::size(width + Theme::ScrollBar + 2));
+    if (list.multiple)
+        grid->setSelectionMode(QAbstractItemView::MultiSelection);
+    connect(grid, &Grid::clicked, this, [this](const QModelIndex &cell) { clicked(cell.row()); });
+    const auto branch = [this] { branchPressed = true; };
+    connect(grid, &Grid::itemOpen, this, branch);
+    connect(grid, &Grid::itemClose, this, branch);
+
+    setText(btnOk, "okLabel");
+    setText(btnReverse, "inverse_choose");
+    if (!list.multiple)
+        btnReverse->hide();
+    if (!list.multiple && !list.byButton)
+        btnOk->hide();
+    connect(btnOk, &QPushButton::clicked, this, [this] {
+        touched = true;
+        Q_EMIT selected();
+    });
+    connect(btnReverse, &QPushButton::clicked, this, [this] {
+        touched = true;
+        const auto *rows = grid->model();
+        grid->selectionModel()->select({rows->index(0, 0), rows->index(rows->rowCount() - 1, rows->columnCount() - 1)},
+                                       QItemSelectionModel::Toggle);
+    });
+    const int edge = Theme::size(1);
+    Column all{grid};
+    all->setContentsMargins(edge, edge, edge, edge);
+    if (list.controls)
+        all->insertWidget(0, list.controls(this));
+    if (list.multiple || list.byButton) {
+        Row buttons{btnReverse, stretch, btnOk};
+        buttons->setContentsMargins(Theme::size(Theme::Gap), 0, Theme::size(Theme::Gap), Theme::size(Theme::Gap));
+        all->addLayout(buttons);
+    }
+    all.attachTo(this);
+}
+
+void SuggestDataGrid::setSuggestDatas(const Candidates &rows)
+{
+    candidates = rows;
+    showRows();
+}
+
+void SuggestDataGrid::setFilter(std::function<bool(const QVariant &)> newFilter)
+{
+    filter = std::move(newFilter);
+    showRows();
+}
+
+void SuggestDataGrid::showRows()
+{
+    auto rows = candidates.rows();
+    if (filter)
+        rows.removeIf([this](const QVariant &row) { return !filter(row); });
+    grid->setRows(rows);
+    btnOk->setEnabled(!rows.isEmpty());
+    btnReverse->setEnabled(!rows.isEmpty());
+    // As high as a few rows need.
+    const int lines = std::clamp(int(rows.size()), list.tree ? 5 : 1, 6);
+    const int border = 2;
+    grid->setFixedHeight(grid->horizontalHeader()->sizeHint().height() +
+                         lines * grid->verticalHeader()->defaultSectionSize() + border);
+    // What the user has chosen here stays chosen when the rows come again.
+    if (!touched || selectedItems().isEmpty())
+        open(text, typed);
+}
+
+void SuggestDataGrid::open(const QString &newText, bool isTyped)
+{
+    text = newText;
+    typed = isTyped;
+    touched = false;
+    grid->selectionModel()->clear();
+    QVariantList rows = candidates.find(text, nullptr);
+    if (rows.isEmpty() && typed && !list.multiple)
+        rows = {candidates.suggest(text, filter)};
+    auto *records = grid->model();
+    int first = -1;
+    for (const auto &row : std::as_const(rows)) {
+        for (const auto &category : list.tree ? candidates.above(row) : QVariantList())
+            if (const int number = records->find(category); number >= 0)
+                grid->expandItem(number);
+        if (const int number = records->find(row); number >= 0) {
+            // Where any text will do, Enter keeps it, so no row looks taken.
+            if (!list.free || !typed)
+                grid->selectionModel()->select(records->index(number, 0),
+                                               QItemSelectionModel::Select | QItemSelectionModel::Rows);
+            first = first < 0 ? number : std::min(first, number);
+        }
+    }
+    if (first < 0) {
+        grid->scrollToTop();
+        return;
+    }
+    grid->selectionModel()->setCurrentIndex(records->index(first, 0), QItemSelectionModel::NoUpdate);
+    grid->scrollTo(records->index(first, 0), QAbstractItemView::PositionAtTop);
+}
+
+QVariantList SuggestDataGrid::selectedItems() const { return grid->selectedItems(); }
+
+void SuggestDataGrid::clicked(int row)
+{
+    const bool toggled = std::exchange(branchPressed, false);
+    touched = true;
+    if (list.tree && grid->model()->hasChildren(row)) {
+        if (!toggled && !list.byButton)
+            grid->expandItem(row, !grid->model()->isOpen(row));
+        branchPressed = false;
+    } else if (!list.multiple && !list.byButton) {
+        Q_EMIT selected();
+    }
+}
+
+bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
+{
+    const int row = grid->currentIndex().row();
+    switch (key->key()) {
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+        // Here Space marks rows from now on, and the text is done.
+        typed = typed && !list.multiple;
+        touched = touched || (!list.multiple && grid->model()->rowCount() > 0);
+        if (list.free && row >= 0 && selectedItems().isEmpty()) {
+            grid->selectRow(row);
+            return true;
+        }
+        break;
+    case Qt::Key_Space:
+        if (!list.multiple || typed || row < 0)
+            return false;
+        touched = true;
+        break;
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+        if (!list.tree)
+            return false;
+        break;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        // A category opens; only its codes are taken.
+        if (!list.tree || list.byButton || row < 0 || !grid->model()->hasChildren(row))
+            return false;
+        grid->expandItem(row, !grid->model()->isOpen(row));
+        branchPressed = false;
+        return true;
+    case Qt::Key_F1:
+        if (auto *line = findChild<QLineEdit *>())
+            line->setFocus();
+        return true;
+    default:
+        return false;
+    }
+    QKeyEvent copy(key->type(), key->key(), key->modifiers(), key->text());
+    QCoreApplication::sendEvent(grid, &copy);
+    branchPressed = false;
+    return key->key() != Qt::Key_Left && key->key() != Qt::Key_Right;
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "ui/codes/code_list.h"
+
+#include <QFrame>
+
+class Grid;
+class QPushButton;
+
+// The list under a code field. It never hides a row because of the typed text: it highlights the one that the text
+// points at.
+class SuggestDataGrid : public QFrame
+{
+    Q_OBJECT
+
+public:
+    explicit SuggestDataGrid(const CodeList &list, QWidget *parent = nullptr);
+
+    void setSuggestDatas(const Candidates &candidates);
+    // Highlights what the text stands for; while it is being typed also what it may become.
+    void open(const QString &text, bool typed);
+
+    QVariantList selectedItems() const;
+    // Whether the user chose a row here, and the highlight doesn't just follow the text.
+    bool isTouched() const { return touched; }
+    // True when the key was for the list alone.
+    bool transfer_keyDownHandler(QKeyEvent *key);
+
+    // Narrows the list to some rows.
+    void setFilter(std::function<bool(const QVariant &row)> filter);
+
+Q_SIGNALS:
+    // The user took what is selected.
+    void selected();
+    void closed();
+
+private:
+    void showRows();
+    void clicked(int row);
+
+    const CodeList list;
+    Candidates candidates;
+    std::function<bool(const QVariant &)> filter;
+    Grid *grid;
+    QPushButton *btnOk, *btnReverse;
+    QString text;
+    bool typed = false;
+    bool touched = false;
+    bool branchPressed = false;
+};

@@ -1,0 +1,301 @@
+#include "ui/codes/suggest_data_input.h"
+
+#include "base/language.h"
+#include "hotel/system/common_service.h"
+#include "local/code_lists.h"
+#include "remote/background.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/forms/form.h"
+#include "ui/theme/texts.h"
+
+#include <QKeyEvent>
+
+SuggestSource serverList(const QString &list, const QString &condition)
+{
+    return [=](const SuggestAnswer &answer) { FCommonFacadeService::listBySyslistMeta({}, list, condition, answer); };
+}
+
+SuggestDataInput::SuggestDataInput(const CodeList &list, SuggestSource source, QWidget *parent)
+    : DropField(new TranslateInput(list.hidesCode),
+                {.button = DropPolicy::Empties, .openKey = Qt::Key_F1, .closeKey = {}, .opensReadOnly = false}, parent)
+    , textInput(static_cast<TranslateInput *>(edit))
+    , list(list)
+    , source(std::move(source))
+    , candidates(list)
+{
+    textInput->takesInputMethod = list.names;
+    pause.setSingleShot(true);
+    connect(&pause, &QTimer::timeout, this, &SuggestDataInput::ask);
+    connect(edit, &QLineEdit::textEdited, this, [this](const QString &text) {
+        isTyped = true;
+        settling = entered = false;
+        search(text);
+    });
+    followLanguage(this, [this] {
+        if (!items.isEmpty() && !isTyped)
+            textInput->setTranslate(descriptionOf(this->list, items));
+    });
+}
+
+SuggestDataGrid *SuggestDataInput::panel()
+{
+    if (!grid) {
+        grid = new SuggestDataGrid(list, this);
+        grid->hide();
+        grid->setSuggestDatas(candidates);
+        connect(grid, &SuggestDataGrid::selected, this, [this] {
+            take();
+            picked();
+        });
+        connect(this, &DropField::dropDownClosed, grid, &SuggestDataGrid::closed);
+    }
+    return grid;
+}
+
+void SuggestDataInput::setText(const QString &text)
+{
+    if (!text.isEmpty() && !answered && !asked && !source.byText)
+        ask();
+    invalid.clear();
+    show(text, candidates.find(text, &invalid));
+    reported = {text, items};
+}
+
+void SuggestDataInput::setSelectedItem(const QVariant &row)
+{
+    setItems(row.isValid() ? QVariantList{row} : QVariantList());
+    lastGood = reported = {text(), items};
+}
+
+void SuggestDataInput::setItems(const QVariantList &rows)
+{
+    if (items == rows)
+        return;
+    items = rows;
+    Q_EMIT selectedItemChanged();
+}
+
+void SuggestDataInput::show(const QString &text, const QVariantList &rows)
+{
+    // Records that arrive leave the cursor where it is.
+    const bool touches = isTyped || text != edit->text();
+    isTyped = settling = entered = false;
+    lastGood = {text, rows};
+    keyword = text;
+    pause.stop();
+    if (touches) {
+        edit->setText(text);
+        if (edit->hasFocus())
+            edit->selectAll();
+    }
+    latestTranslation.forget();
+    textInput->setTranslate(descriptionOf(list, rows));
+    if (rows.isEmpty() && !text.isEmpty() && list.translate)
+        list.translate(text, {this, latestTranslation([this](const QString &name) { textInput->setTranslate(name); })});
+    setItems(rows);
+}
+
+void SuggestDataInput::report()
+{
+    const Value now(text(), items);
+    if (now == reported)
+        return;
+    reported = now;
+    Q_EMIT changed();
+}
+
+void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
+{
+    const bool same = answered && candidates.rows() == rows.rows;
+    answered = asked.value_or(text());
+    asked.reset();
+    if (!same) {
+        candidates = Candidates(list, rows.rows);
+        if (grid)
+            grid->setSuggestDatas(candidates);
+    }
+    offer();
+    if (settling)
+        settle();
+    else if (!same && !isTyped && !text().isEmpty() && (items.isEmpty() || !source.byText))
+        setText(text());
+}
+
+void SuggestDataInput::forgetSuggestDatas()
+{
+    latest.forget();
+    asked.reset();
+    answered.reset();
+    candidates = Candidates(list);
+    if (grid)
+        grid->setSuggestDatas(candidates);
+}
+
+void SuggestDataInput::ask()
+{
+    pause.stop();
+    if (source.rows)
+        setSuggestDatas(source.rows());
+    if (!source.ask)
+        return;
+    asked = text();
+    const auto answer = latest([this](const std::optional<SuggestDatas> &rows) {
+        if (rows)
+            return setSuggestDatas(*rows);
+        asked.reset();
+        // Nobody knows whether the code is good: it stays, without a description.
+        if (settling) {
+            show(text(), {});
+            report();
+        }
+    });
+    const Background background({this, [this, answer](const Fault &fault) {
+                                     // An empty list would say that there is nothing; the next opening asks again.
+                                     if (isDropDownOpen() && !list.free && fault.kind != Fault::Refused) {
+                                         closeDropDown();
+                                         remark(this, fault.faultString);
+                                     }
+                                     answer(std::nullopt);
+                                 }});
+    source.ask(text(), {this, [answer](const SuggestDatas &rows) { answer(std::optional(rows)); }});
+}
+
+// Whether the records at hand are those for the text.
+bool SuggestDataInput::hasRows() const { return answered && (!source.byText || answered == text()); }
+
+void SuggestDataInput::search(const QString &text)
+{
+    if (text == keyword)
+        return;
+    keyword = text;
+    if (!edit->hasFocus())
+        return;
+    // Any text will do here: the list comes only when it has something to offer.
+    if (!isDropDownOpen() && !list.free)
+        return openDropDown();
+    findRows();
+    offer();
+}
+
+void SuggestDataInput::findRows()
+{
+    panel()->open(text(), isTyped);
+    if (isTyped && hasRows()) {
+        // The question that is still out was for another text.
+        if (source.byText) {
+            latest.forget();
+            asked.reset();
+        }
+        return;
+    }
+    if (isTyped && asked && !source.byText)
+        return; // the whole list is on its way
+    if (isTyped && delay > 0 && source.ask)
+        pause.start(delay);
+    else
+        ask();
+}
+
+void SuggestDataInput::offer()
+{
+    if (!list.free || !isTyped || !edit->hasFocus() || !hasRows())
+        return;
+    const bool some = !candidates.rows().isEmpty();
+    if (some != isDropDownOpen())
+        some ? openDropDown() : closeDropDown();
+}
+
+void SuggestDataInput::opening()
+{
+    if (preOpenWndFunction)
+        guarded(preOpenWndFunction);
+    keyword = text();
+    panel()->setMinimumWidth(width());
+    findRows();
+}
+
+bool SuggestDataInput::keyPress(QKeyEvent *key)
+{
+    if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
+        return true;
+    if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
+        return false;
+    const bool chosen = isDropDownOpen() && panel()->isTouched();
+    // While the records for this text are on their way, only the text itself counts.
+    const bool offered =
+        isDropDownOpen() && !list.multiple && !list.free && hasRows() && !panel()->selectedItems().isEmpty();
+    closeDropDown();
+    if (chosen || (isTyped && offered))
+        take();
+    // Enter may start what the dialog is for, which needs the code.
+    entered = isTyped;
+    return !settle();
+}
+
+void SuggestDataInput::take()
+{
+    const auto rows = panel()->selectedItems();
+    if (rows.isEmpty() && !list.multiple)
+        return left();
+    invalid.clear();
+    show(codesOf(list, rows), rows);
+    report();
+}
+
+// Function keys save nothing.
+bool SuggestDataInput::settledFor(const QKeyEvent &command) { return command.key() >= Qt::Key_Escape || settle(); }
+
+// Makes the typed text the value, or refuses it and answers false.
+bool SuggestDataInput::settle()
+{
+    if (!isTyped)
+        return true;
+    const auto typed = text().trimmed();
+    invalid.clear();
+    // The text counts, and no row that was looked at on the way.
+    if (grid)
+        grid->open(typed, true);
+    if (typed == lastGood.first) {
+        show(typed, lastGood.second);
+        return true;
+    }
+    auto rows = candidates.find(typed, &invalid);
+    // Enter came before the records, and now there is nothing to choose between.
+    if (entered && list.found && rows.isEmpty() && hasRows() && candidates.rows().size() == 1) {
+        rows = candidates.rows();
+        invalid.clear();
+    }
+    if (list.free)
+        invalid.clear();
+    else if (!invalid.isEmpty() && (!hasRows() || asked)) {
+        settling = true;
+        if (!asked || (source.byText && asked != text()))
+            ask();
+        return true;
+    }
+    const bool refused = !invalid.isEmpty() && !list.translate;
+    if (refused)
+        remark(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), invalid.join(u',')));
+    if (refused && rows.isEmpty()) {
+        invalid.clear();
+        show(lastGood.first, lastGood.second);
+    } else {
+        show(invalid.isEmpty() && !list.free ? codesOf(list, rows) : typed, rows);
+    }
+    report();
+    return !refused;
+}
+
+void SuggestDataInput::emptied()
+{
+    invalid.clear();
+    show({}, {});
+    if (isDropDownOpen())
+        findRows();
+    report();
+}
+
+CodeBaseInput::CodeBaseInput(const QString &parentCode, QWidget *parent)
+    : SuggestDataInput(
+          SuggestCodeBase, [parentCode] { return LocalDBUtil::getCodeBaseByParentCode(parentCode); }, parent)
+{}

@@ -1,0 +1,170 @@
+#pragma once
+
+#include "ui/codes/suggest_data_grid.h"
+#include "ui/codes/translate_input.h"
+#include "ui/fields/drop_field.h"
+
+#include <QTimer>
+
+// Takes the records that a code field asked for: from a remote method as they come, or from a function.
+class SuggestAnswer
+{
+public:
+    SuggestAnswer(const QObject *owner, std::function<void(const SuggestDatas &)> take)
+        : owner(owner)
+        , take(std::move(take))
+    {}
+    void operator()(const SuggestDatas &rows) const
+    {
+        if (owner)
+            take(rows);
+    }
+    operator Reply<QVariantList>() const { return {owner, take}; }
+    template <IsRecord T>
+    operator Reply<QList<T>>() const
+    {
+        return {owner, take};
+    }
+
+private:
+    QPointer<const QObject> owner;
+    std::function<void(const SuggestDatas &)> take;
+};
+
+// Where the records of a code field come from: from the workstation at once, or from the server, which is asked for the
+// whole list when it opens, or again and again for what goes with the typed text.
+class SuggestSource
+{
+public:
+    SuggestSource() = default;
+    template <class F>
+    requires std::is_invocable_r_v<SuggestDatas, F> SuggestSource(F rows)
+        : rows(std::move(rows))
+    {}
+    template <class F>
+    requires std::is_invocable_v<F, const SuggestAnswer &> SuggestSource(F load)
+        : ask([load = std::move(load)](const QString &, const SuggestAnswer &answer) { load(answer); })
+    {}
+    template <class F>
+    requires std::is_invocable_v<F, const QString &, const SuggestAnswer &> SuggestSource(F search)
+        : ask(std::move(search))
+        , byText(true)
+    {}
+
+private:
+    friend class SuggestDataInput;
+    std::function<SuggestDatas()> rows;
+    std::function<void(const QString &text, const SuggestAnswer &answer)> ask;
+    bool byText = false;
+};
+
+// A list that the server keeps under a name. The condition is the program's own.
+SuggestSource serverList(const QString &list, const QString &condition = {});
+
+// A field for codes, with the list of them below and the description beside. The row of suggest_lists.h says what kind
+// of code it is:
+//
+//     reason = new SuggestDataInput(SuggestDescReason, LocalDBUtil::getCodeReason);
+//     type = new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f"));
+//     room = new SuggestDataInput(SuggestRmno, [this](const SuggestAnswer &rooms) {
+//         FRoomFacadeService::listByRoomQuery(query(), rooms);
+//     });
+//     rate = new SuggestDataInput(SuggestRateCode);       // and rate->setSuggestDatas(rates) when they are there
+//
+// The exact code always wins over what the list highlights. A code that isn't in the list is refused when the focus
+// leaves, and the last good one comes back. A typed code waits for records that are still on their way.
+class SuggestDataInput : public DropField
+{
+    Q_OBJECT
+    Q_PROPERTY(QString text READ text WRITE setText NOTIFY textChanged USER true)
+
+public:
+    explicit SuggestDataInput(const CodeList &list, SuggestSource source = {}, QWidget *parent = nullptr);
+
+    int delay = 0; // milliseconds without a key before the server is asked
+    std::function<void()> preOpenWndFunction;
+
+    TranslateInput *const textInput;
+    // The list; made when it first opens, or here.
+    SuggestDataGrid *panel();
+
+    void setText(const QString &text);
+    QString translate() const { return textInput->translate(); }
+    // Whether the text can stay: an empty one, a code of the list, or any where the list only offers some.
+    bool isKnown() const
+    {
+        return list.free || text().isEmpty() || !selectedItems().isEmpty() || !translate().isEmpty();
+    }
+
+    void setSuggestDatas(const SuggestDatas &rows);
+    // What the list depends on has changed: it is asked for again when it is needed.
+    void forgetSuggestDatas();
+    QVariantList suggestDatas() const { return candidates.rows(); }
+
+    // What the text stands for, also while it is being typed.
+    QVariant selectedItem() const { return selectedItems().value(0); }
+    QVariantList selectedItems() const { return isTyped ? candidates.find(text(), nullptr) : items; }
+    template <IsRecord T>
+    T selectedItem() const
+    {
+        return toRecord<T>(selectedItem());
+    }
+    void setSelectedItem(const QVariant &row);
+    // Of several codes those that aren't in the list.
+    QStringList invalidCodes() const { return invalid; }
+
+    // Asks for the records that go with the text, and shows them.
+    void search(const QString &text);
+
+Q_SIGNALS:
+    // The code stands for another record, whoever changed it; changed() tells of the user's changes only.
+    void selectedItemChanged();
+
+protected:
+    QWidget *makePanel() override { return panel(); }
+    void opening() override;
+    bool keyPress(QKeyEvent *key) override;
+    bool settledFor(const QKeyEvent &command) override;
+    void left() override { settle(); }
+    void emptied() override;
+    // Once more, for a list that depends on more than the text.
+    void ask();
+
+private:
+    void findRows();
+    void offer();
+    bool hasRows() const;
+    void take();
+    bool settle();
+    void show(const QString &text, const QVariantList &rows);
+    void setItems(const QVariantList &rows);
+    void report();
+
+    const CodeList list;
+    const SuggestSource source;
+    Candidates candidates;
+    SuggestDataGrid *grid = nullptr;
+    QTimer pause;
+    Latest latest, latestTranslation;
+
+    using Value = std::pair<QString, QVariantList>; // the text and its records
+    Value lastGood;                                 // comes back after a code that is refused
+    QString keyword;                                // was searched last
+    std::optional<QString> asked{};                 // the text of the question that is still out
+    std::optional<QString> answered{};              // the text that the records were given for
+    QVariantList items;
+    QStringList invalid;
+    bool isTyped = false;  // since the value was settled
+    bool settling = false; // waits for the records to tell whether the code is good
+    bool entered = false;  // by Enter, which takes what is found
+    Value reported;
+};
+
+// A code of one of the hotel's catalogues.
+class CodeBaseInput : public SuggestDataInput
+{
+    Q_OBJECT
+
+public:
+    explicit CodeBaseInput(const QString &parentCode, QWidget *parent = nullptr);
+};

@@ -1,0 +1,178 @@
+#include "ui/codes/suggest_lists.h"
+
+#include "base/language.h"
+#include "hotel/system/code_service.h"
+#include "local/code_help.h"
+#include "remote/background.h"
+#include "ui/codes/suggest_data_grid.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/theme.h"
+
+#include <QCheckBox>
+#include <span>
+
+namespace {
+
+Money money(const QVariant &row, const char *field)
+{
+    Money amount;
+    convertTo(QMetaType::fromType<Money>(), &amount, value(row, field));
+    return amount;
+}
+
+struct Tick
+{
+    const char *value, *text;
+    bool on;
+};
+
+constexpr Tick roomStates[] = {
+    {"VC", "cleanName", true}, {"VD", "dirtyName", true}, {"OC", "inCleanName", false}, {"OD", "inDirtyName", false}};
+constexpr Tick stationStates[] = {{"R", "station_run", false}, {"S", "station_ped", false}, {"H", "stop_use", false}};
+
+// Boxes of which each lets the rows with its value through.
+QList<QCheckBox *> boxes(std::span<const Tick> ticks)
+{
+    QList<QCheckBox *> boxes;
+    for (const auto &tick : ticks) {
+        auto *box = new QCheckBox;
+        setText(box, tick.text);
+        box->setObjectName(tick.value);
+        box->setChecked(tick.on);
+        boxes.append(box);
+    }
+    return boxes;
+}
+
+QStringList ticked(const QList<QCheckBox *> &boxes)
+{
+    QStringList values;
+    for (const auto *box : boxes)
+        if (box->isChecked())
+            values.append(box->objectName());
+    return values;
+}
+
+QWidget *bar(const QList<QWidget *> &controls)
+{
+    auto *bar = new QWidget;
+    Row row{};
+    const int gap = Theme::size(Theme::Gap);
+    row->setContentsMargins(gap, gap, gap, 0);
+    for (auto *control : controls)
+        row->addWidget(control);
+    row->addStretch();
+    row.attachTo(bar);
+    return bar;
+}
+
+using OnFloor = bool (*)(const QVariant &room, const QString &typed);
+
+QWidget *roomControls(SuggestDataGrid *panel, OnFloor onFloor)
+{
+    auto *floor = new QLineEdit;
+    setPlaceholder(floor, "floor");
+    floor->setFixedWidth(Theme::size(80));
+    floor->setAttribute(Qt::WA_InputMethodEnabled, false);
+    const auto states = boxes(roomStates);
+    const auto narrow = [=] {
+        panel->setFilter([=, flags = ticked(states), typed = floor->text().trimmed()](const QVariant &room) {
+            return flags.contains(value(room, "flag").toString()) && (typed.isEmpty() || onFloor(room, typed));
+        });
+    };
+    QList<QWidget *> controls{floor};
+    for (auto *box : states) {
+        QObject::connect(box, &QCheckBox::toggled, panel, narrow);
+        controls.append(box);
+    }
+    QObject::connect(floor, &QLineEdit::textChanged, panel, narrow);
+    QObject::connect(panel, &SuggestDataGrid::closed, floor, [=] {
+        states[0]->setChecked(true);
+        floor->clear();
+    });
+    narrow();
+    return bar(controls);
+}
+
+} // namespace
+
+namespace SuggestLists {
+
+QVariant hourRate(const QVariant &row)
+{
+    return value(row, "baseRate").toString() + QLatin1String(" / ") + value(row, "baseHour").toString();
+}
+
+QVariant roomState(const QVariant &row)
+{
+    const auto flag = value(row, "flag").toString();
+    for (const auto &state : roomStates)
+        if (flag == QLatin1String(state.value))
+            return Language::text(state.text);
+    return flag;
+}
+
+QVariant accountBalance(const QVariant &row) { return QVariant::fromValue(money(row, "pay") - money(row, "charge")); }
+
+QVariant availableBalance(const QVariant &row)
+{
+    const auto tag = value(row, "tag").toString();
+    if (tag == u"BASE")
+        return QVariant::fromValue(money(row, "pay") - money(row, "charge") + money(row, "credit") -
+                                   money(row, "freeze"));
+    return tag == u"TIMES" ? QVariant::fromValue(money(row, "times_pay") - money(row, "times_charge")) : QVariant();
+}
+
+void companyName(const QString &companyId, const Reply<QString> &name)
+{
+    const auto help = LocalDBUtil::getSysHelp("searchCompanyProfile");
+    if (!help || help->translateSql.trimmed().isEmpty())
+        return name({});
+    const Background background({QCoreApplication::instance(), [name](const Fault &) { name({}); }});
+    CodeFacadeService::translateSql(
+        help->translateSql, help->code, "1=1", companyId,
+        {QCoreApplication::instance(), [name](const QVariantList &answer) { name(answer.value(0).toString()); }});
+}
+
+QWidget *roomFilter(SuggestDataGrid *panel)
+{
+    return roomControls(panel, [](const QVariant &room, const QString &typed) {
+        const auto floor = value(room, "floor").toString();
+        return floor.isEmpty() || floor.contains(typed);
+    });
+}
+
+QWidget *roomFilterFromNumber(SuggestDataGrid *panel)
+{
+    return roomControls(panel, [](const QVariant &room, const QString &typed) {
+        bool isNumber = false;
+        const double number = typed.toDouble(&isNumber);
+        const auto is = [&](const QString &text, auto compare) {
+            bool valid = text.isEmpty();
+            const double other = valid ? 0 : text.toDouble(&valid);
+            return isNumber && valid && compare(other, number);
+        };
+        if (typed.size() < 3)
+            return is(value(room, "floor").toString(), std::equal_to<>());
+        const auto code = value(room, "code").toString();
+        return is(code, std::greater_equal<>()) || (code.size() > typed.size() && code.startsWith(typed));
+    });
+}
+
+QWidget *workStationFilter(SuggestDataGrid *panel)
+{
+    const auto states = boxes(stationStates);
+    QList<QWidget *> controls;
+    for (auto *box : states) {
+        QObject::connect(box, &QCheckBox::toggled, panel, [=] {
+            panel->setFilter([wanted = ticked(states)](const QVariant &station) {
+                return wanted.isEmpty() || wanted.contains(value(station, "status").toString());
+            });
+        });
+        QObject::connect(panel, &SuggestDataGrid::closed, box, [box] { box->setChecked(false); });
+        controls.append(box);
+    }
+    return bar(controls);
+}
+
+} // namespace SuggestLists

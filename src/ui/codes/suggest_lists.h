@@ -1,0 +1,95 @@
+#pragma once
+
+#include "ui/codes/code_list.h"
+
+// The lists that code fields offer, one a row. A screen with a list of its own writes its row beside the screen:
+//     constexpr CodeList SuggestCountry{.match = {"descriptEn"}};
+namespace SuggestLists {
+QVariant hourRate(const QVariant &row);         // "88 / 4"
+QVariant roomState(const QVariant &row);        // clean or dirty, vacant or occupied
+QVariant accountBalance(const QVariant &row);   // what was paid beyond the charges
+QVariant availableBalance(const QVariant &row); // the same with credit and without what is frozen, or the times left
+void companyName(const QString &companyId, const Reply<QString> &name);
+QWidget *roomFilter(SuggestDataGrid *panel);
+QWidget *roomFilterFromNumber(SuggestDataGrid *panel);
+QWidget *workStationFilter(SuggestDataGrid *panel);
+
+inline constexpr CodeList::Column code{"code", "code", 90}, descript{"descript|descriptEn", "descript", 230};
+} // namespace SuggestLists
+
+// Codes with a description in two languages: most of them.
+inline constexpr CodeList SuggestCodeDescript{}, SuggestCodeBase{}, SuggestRsvType{}, SuggestCmsCode{},
+    SuggestDescReason{};
+inline constexpr CodeList SuggestMultCodeDescript{.multiple = true};
+inline constexpr CodeList SuggestMultRoomType{.descript = "descript", .multiple = true};
+inline constexpr CodeList SuggestCodeLabel{.descript = "label",
+                                           .columns = {{SuggestLists::code, {"label", "descript", 230}}}};
+
+// Rates and room types
+inline constexpr CodeList SuggestRateCode{
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"market", "market", 80}}}};
+inline constexpr CodeList SuggestRateCodeWithCompany{
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"companyName", "company", 160}}}};
+inline constexpr CodeList SuggestHourRateCode{.columns = {{SuggestLists::code,
+                                                           SuggestLists::descript,
+                                                           {"baseRate", "hour_rate", 110, SuggestLists::hourRate},
+                                                           {"market", "market", 80}}}};
+inline constexpr CodeList SuggestHourRmType{
+    .key = "rmtype",
+    .columns = {
+        {{"rmtype", "room_type", 90}, SuggestLists::descript, {"baseRate", "hour_rate", 110, SuggestLists::hourRate}}}};
+inline constexpr CodeList SuggestSalesActivity{.descript = "descript", .match = {"descript"}};
+
+// Rooms: only the beginning of a number is looked for.
+inline constexpr CodeList SuggestRmno{.match = {},
+                                      .columns = {{{"code", "room_no", 90},
+                                                   SuggestLists::descript,
+                                                   {"rmtype", "room_type", 100},
+                                                   {"floor", "floor", 60},
+                                                   {"flag", "status", 90, SuggestLists::roomState}}},
+                                      .controls = SuggestLists::roomFilter};
+inline constexpr CodeList SuggestRmnoMaster{
+    .match = {}, .columns = SuggestRmno.columns, .controls = SuggestLists::roomFilterFromNumber};
+
+// People and companies
+inline constexpr CodeList SuggestUserList{
+    .descript = "descript", .match = {"descript"}, .columns = {{SuggestLists::code, {"descript", "name", 200}}}};
+inline constexpr CodeList SuggestSalesMan{.descript = "name", .columns = {{SuggestLists::code, {"name", "name", 200}}}};
+inline constexpr CodeList SuggestScanNamePanel{.key = "name",
+                                               .descript = "", // the number has a field of its own
+                                               .columns = {{{"name", "name", 160}, {"idNo", "id_no_gridColumn", 190}}},
+                                               .names = true,
+                                               .free = true};
+inline constexpr CodeList SuggestGuestProfie{.key = "id",
+                                             .descript = "name",
+                                             .columns = {{{"id", "record_no", 100}, {"name", "name", 220}}},
+                                             .names = true,
+                                             .found = true,
+                                             .hidesCode = true};
+inline constexpr CodeList SuggestCompanyInfo{.key = "companyId",
+                                             .descript = "name",
+                                             .match = {"name"},
+                                             .columns = {{{"companyId", "record_no", 100}, {"name", "name", 260}}},
+                                             .names = true,
+                                             .hidesCode = true,
+                                             .translate = SuggestLists::companyName};
+
+// Accounts
+inline constexpr CodeList SuggestGroupAccnt{
+    .key = "id",
+    .columns = {{{"id", "accounts", 90}, SuggestLists::descript, {"arr", "arr_date", 110}, {"dep", "dep_date", 110}}},
+    .hidesCode = true};
+inline constexpr CodeList SuggestCodeDescriptSta{
+    .key = "accnt",
+    .descript = "name",
+    .columns = {{{"accnt", "accounts", 90},
+                 {"name", "name", 160},
+                 {"tag", "clazz", 70},
+                 {"pay", "balance", 90, SuggestLists::accountBalance},
+                 {"credit", "card_availBalance", 90, SuggestLists::availableBalance}}},
+    .hidesCode = true};
+// Categories with their payment codes.
+inline constexpr CodeList SuggestAdvancedPayMent{.tree = true};
+inline constexpr CodeList SuggestSingleTree{.tree = true, .byButton = true};
+
+inline constexpr CodeList SuggestMultWorkStations{.multiple = true, .controls = SuggestLists::workStationFilter};

@@ -1,0 +1,203 @@
+#include "ui/dates/date_field.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "ui/dates/date_time_input.h"
+#include "ui/dates/time_chooser.h"
+#include "ui/forms/form.h"
+
+#include <QKeyEvent>
+
+MaskedField::MaskedField(const QString &format, const DropPolicy &policy, QWidget *parent)
+    : DropField(new DateTimeInput(format), policy, parent)
+    , input(static_cast<DateTimeInput *>(edit))
+    , usualFormat(format)
+{
+    connect(input, &QLineEdit::textEdited, this, [this] {
+        edited = true;
+        acceptField(this);
+        if (isDropDownOpen())
+            showInPanel(selectedDate());
+    });
+}
+
+QDateTime MaskedField::typed() const
+{
+    return parseFunction ? parseFunction(value, text(), formatString()) : input->mask().read(text(), value);
+}
+
+QDateTime MaskedField::selectedDate() const
+{
+    const auto date = edited ? typed() : value;
+    return date.isValid() || input->isBlank() ? date : value;
+}
+
+void MaskedField::setSelectedDate(const QDateTime &date)
+{
+    acceptField(this);
+    const auto kept = input->mask().has(DateParts::Second) ? date : scrubDateTimeValue(date);
+    const bool same = !edited && kept == value;
+    edited = false;
+    value = kept;
+    input->setText(labelFunction ? labelFunction(value) : input->mask().write(value));
+    if (isDropDownOpen())
+        showInPanel(value);
+    if (!same)
+        Q_EMIT selectedDateChanged();
+}
+
+void MaskedField::take(const QDateTime &date)
+{
+    const auto before = value;
+    setSelectedDate(date);
+    if (value != before)
+        Q_EMIT changed();
+}
+
+bool MaskedField::settle(bool leaving)
+{
+    if (!edited)
+        return true;
+    const auto date = typed();
+    const bool readable = date.isValid() || input->isBlank();
+    if (!readable && !leaving)
+        return refuseField(this, "Invalid_date_validate");
+    take(date);
+    if (!readable)
+        remark(this, Language::text("Invalid_date_validate"));
+    return readable;
+}
+
+QString MaskedField::formatString() const { return input->mask().format(); }
+
+void MaskedField::setFormatString(const QString &format)
+{
+    const auto date = selectedDate();
+    input->setFormatString(format.isEmpty() ? usualFormat : format);
+    setSelectedDate(date);
+}
+
+void MaskedField::setLabelFunction(const std::function<QString(const QDateTime &date)> &function)
+{
+    const auto date = selectedDate();
+    labelFunction = function;
+    setSelectedDate(date);
+}
+
+// What follows from a typed date, such as the nights, shows with the panel.
+void MaskedField::opening()
+{
+    if (edited && typed().isValid())
+        settle(false);
+    showInPanel(selectedDate());
+}
+
+bool MaskedField::keyPress(QKeyEvent *event)
+{
+    // Enter may start what the dialog is for, which needs the date.
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        return !settle(false);
+    if (!isDropDownOpen() || (event->modifiers() & (Qt::AltModifier | Qt::MetaModifier)))
+        return false;
+    const auto chosen = pressInPanel(event->key());
+    if (chosen && *chosen != selectedDate())
+        take(*chosen);
+    return chosen.has_value();
+}
+
+DayField::DayField(QWidget *parent, DropPolicy::Button button)
+    : MaskedField("YYYY-MM-DD", {.icon = "calendar", .button = button}, parent)
+{}
+
+QWidget *DayField::makePanel()
+{
+    pad = makePad();
+    connect(pad, &DayPad::picked, this, [this](QDate day) {
+        take(dateOf(day));
+        picked();
+    });
+    return pad;
+}
+
+std::optional<QDateTime> DayField::pressInPanel(int key)
+{
+    const QDate before = pad->selectedDate();
+    if (!pad->press(key))
+        return {};
+    return pad->selectedDate() == before ? selectedDate() : dateOf(pad->selectedDate());
+}
+
+// A picked day begins at midnight, unless the field shows a time.
+QDateTime DayField::dateOf(QDate day) const
+{
+    const auto date = selectedDate();
+    return date.isValid() && formatString().contains("JJ") ? momentAt(day, date.time()) : day.startOfDay();
+}
+
+QDateTime DateField::stringToDate(const QDateTime &base, const QString &text, const QString &format)
+{
+    return DateMask(format).read(text, base);
+}
+
+QString DateField::dateToString(const QDateTime &date, const QString &format) { return DateMask(format).write(date); }
+
+RangeDateField::RangeDateField(QWidget *parent)
+    : DayField(parent, DropPolicy::Opens)
+{
+    autoSetFocus = false;
+}
+
+DayPad *RangeDateField::makePad()
+{
+    auto *days = new RangeDatePad;
+    connect(days, &DayPad::picked, this, [this](QDate day) {
+        if (selectedDate() == day.startOfDay())
+            Q_EMIT changed();
+    });
+    return days;
+}
+
+void RangeDateField::opening()
+{
+    static_cast<RangeDatePad *>(pad)->setWindow(startDate, days);
+    DayField::opening();
+}
+
+TimeField::TimeField(QWidget *parent)
+    : MaskedField("JJ:NN", {.icon = "clock"}, parent)
+{
+    showWhenFocusIn = autoSetFocus = false;
+}
+
+QDateTime TimeField::stringToDate(const QDateTime &base, const QString &text, const QString &format)
+{
+    return DateMask(format).read(text, base);
+}
+
+QWidget *TimeField::makePanel()
+{
+    chooser = new TimeChooser;
+    connect(chooser, &TimeChooser::picked, this, [this](QTime time, bool done) {
+        take(at(time));
+        if (done)
+            picked();
+    });
+    return chooser;
+}
+
+void TimeField::showInPanel(const QDateTime &date) { chooser->setTime(date.time()); }
+
+std::optional<QDateTime> TimeField::pressInPanel(int key)
+{
+    if (!chooser->press(key))
+        return {};
+    return at(chooser->time());
+}
+
+QDateTime TimeField::at(QTime time) const
+{
+    const auto date = selectedDate();
+    return momentAt(date.isValid() ? date.date() : QDate::currentDate(), time);
+}
+
+QWidget *DateFieldEditor(QWidget *parent, const QVariant &) { return new DateField(parent); }

@@ -1,0 +1,184 @@
+#include "ui/dates/date_inputs.h"
+
+#include "base/date_utils.h"
+#include "local/options.h"
+#include "ui/forms/layout.h"
+
+#include <QKeyEvent>
+
+LightDateInput::LightDateInput(QWidget *parent)
+    : DropField(new QLineEdit, {.icon = "calendar", .button = DropPolicy::Opens}, parent)
+{
+    setEditable(false);
+    setFormatString(DateUtils::dateformat);
+}
+
+void LightDateInput::setFormatString(const QString &newFormat)
+{
+    format = newFormat;
+    edit->setText(DateUtils::format(selectedDate(), format));
+}
+
+void LightDateInput::setSelectedDate(const QDateTime &date)
+{
+    const QDate before = std::exchange(day, date.isValid() ? date.date() : QDate::currentDate());
+    setFormatString(format);
+    if (isDropDownOpen())
+        pad->setSelectedDate(day);
+    if (day != before)
+        Q_EMIT selectedDateChanged();
+}
+
+void LightDateInput::take(QDate newDay)
+{
+    const QDate before = day;
+    setSelectedDate(newDay.startOfDay());
+    if (day != before)
+        Q_EMIT changed();
+}
+
+QWidget *LightDateInput::makePanel()
+{
+    pad = new RangeDatePad;
+    connect(pad, &RangeDatePad::picked, this, [this](QDate day) {
+        take(day);
+        picked();
+    });
+    return pad;
+}
+
+void LightDateInput::opening()
+{
+    pad->setWindow(startDate, days);
+    pad->setSelectedDate(day);
+}
+
+bool LightDateInput::keyPress(QKeyEvent *event)
+{
+    if (!isDropDownOpen() || (event->modifiers() & ~Qt::KeypadModifier))
+        return false;
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+        return pad->press(event->key());
+    take(pad->selectedDate());
+    closeDropDown();
+    focusNextPrevChild(true);
+    return true;
+}
+
+DoubleDateField::DoubleDateField(QWidget *parent)
+    : DateField(parent)
+{
+    showWhenFocusIn = autoSetFocus = false;
+    parseFunction = [this](const QDateTime &base, const QString &text, const QString &format) {
+        const auto date = stringToDate(base, text, format);
+        return selectableRange.contains(date.date()) ? date : QDateTime();
+    };
+}
+
+DateTimeField::DateTimeField(QWidget *parent)
+    : QWidget(parent)
+    , ddf(new DoubleDateField)
+    , tf(new TimeField)
+{
+    Row row{noMargin, {ddf, 3}, {tf, 2}};
+    row->setSpacing(0);
+    row.attachTo(this);
+    setFocusProxy(ddf);
+    connect(ddf, &DropField::changed, this, &DateTimeField::join);
+    connect(tf, &DropField::changed, this, &DateTimeField::join);
+}
+
+QDateTime DateTimeField::selectedDate() const
+{
+    const auto typedDay = ddf->selectedDate(), typedTime = tf->selectedDate();
+    if (!typedDay.isValid() && !typedTime.isValid())
+        return value;
+    const auto kept = value.isValid() ? value : QDate::currentDate().startOfDay();
+    return momentAt((typedDay.isValid() ? typedDay : kept).date(), (typedTime.isValid() ? typedTime : kept).time());
+}
+
+void DateTimeField::setSelectedDate(const QDateTime &date)
+{
+    const auto before = std::exchange(value, scrubDateTimeValue(date));
+    ddf->setSelectedDate(value);
+    tf->setSelectedDate(value);
+    if (value != before)
+        Q_EMIT selectedDateChanged();
+}
+
+void DateTimeField::setEditable(bool editable)
+{
+    ddf->setEditable(editable);
+    tf->setEditable(editable);
+}
+
+// A field that loses the focus while it goes must still find whom it tells.
+DateTimeField::~DateTimeField()
+{
+    delete ddf;
+    delete tf;
+}
+
+void DateTimeField::join()
+{
+    const auto before = value;
+    setSelectedDate(selectedDate());
+    if (value != before)
+        Q_EMIT changed();
+}
+
+bool CDateInput::useFullDate() { return SysOptionUtil::getSysOptionByCatalogItem("system", "use_full_date") == u"Y"; }
+
+CDateInput::CDateInput(bool fullDate, QWidget *parent)
+    : QWidget(parent)
+    , full(fullDate ? new DateField : nullptr)
+    , light(fullDate ? nullptr : new LightDateInput)
+{
+    const auto hold = [this](auto *field) {
+        field->setFormatString(DateUtils::dateformat);
+        Row{noMargin, field}.attachTo(this);
+        setFocusProxy(field);
+        using Field = std::remove_pointer_t<decltype(field)>;
+        connect(field, &Field::selectedDateChanged, this, &CDateInput::selectedDateChanged);
+        connect(field, &DropField::changed, this, &CDateInput::changed);
+        connect(field, &DropField::committed, this, &CDateInput::committed);
+    };
+    full ? hold(full) : hold(light);
+}
+
+CDateInput::~CDateInput()
+{
+    delete full;
+    delete light;
+}
+
+QDateTime CDateInput::selectedDate() const { return full ? full->selectedDate() : light->selectedDate(); }
+
+void CDateInput::setSelectedDate(const QDateTime &date)
+{
+    full ? full->setSelectedDate(date) : light->setSelectedDate(date);
+}
+
+void CDateInput::setSelectableRange(const DateRange &range)
+{
+    if (full)
+        full->selectableRange = range;
+}
+
+void CDateInput::setStartDate(QDate date)
+{
+    if (light)
+        light->startDate = date;
+}
+
+void CDateInput::openDropDown()
+{
+    if (light)
+        light->openBeside();
+}
+
+void CDateInput::closeDropDown()
+{
+    if (light)
+        light->closeDropDown();
+}

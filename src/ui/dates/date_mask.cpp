@@ -1,0 +1,194 @@
+#include "ui/dates/date_mask.h"
+
+#include "base/date_utils.h"
+
+namespace {
+constexpr struct
+{
+    char16_t letter;
+    int size;
+    const char *fault;
+} groups[DateParts::Count] = {
+    {u'Y', 4, "formatString- incorrect format， must be four Y"},
+    {u'M', 2, "formatString- incorrect format，must be two M"},
+    {u'D', 2, "formatString- incorrect format，must be two D"},
+    {u'J', 2, "formatString- incorrect format， must be two J"},
+    {u'N', 2, "formatString- incorrect format，must be two N"},
+    {u'S', 2, "formatString - incorrect format， must be two S"},
+};
+} // namespace
+
+DateMask::DateMask(const QString &format)
+    : letters(format)
+{
+    for (int i = 0; i < format.size();) {
+        const auto *group = std::find_if(std::begin(groups), std::end(groups),
+                                         [&](const auto &group) { return format[i] == group.letter; });
+        if (group == std::end(groups)) {
+            ++i;
+        } else if (QStringView(format).mid(i, group->size) == QString(group->size, group->letter)) {
+            segments.append({DateParts::Part(group - groups), i, group->size});
+            i += group->size;
+        } else {
+            problem = QString::fromUtf8(group->fault);
+            return;
+        }
+    }
+    for (int i = 0; i < format.size(); ++i)
+        masks.append(segmentAt(i) ? MaskPlace{.accepts = EditMaskInput::isDigit} : MaskPlace{format[i]});
+}
+
+bool DateMask::has(DateParts::Part part) const { return letters.contains(groups[part].letter); }
+
+QString DateMask::write(const QDateTime &date) const { return DateUtils::format(date, letters); }
+
+QDateTime DateMask::read(const QString &text, const QDateTime &base) const
+{
+    const auto parts = dateParts(text, letters);
+    if (!parts)
+        return {};
+
+    QDate day = base.isValid() ? base.date() : QDate::currentDate();
+    const bool hasDay = has(DateParts::Year) || has(DateParts::Month) || has(DateParts::Day);
+    if (hasDay) {
+        const auto orBase = [&](DateParts::Part part, int ofBase) {
+            const int number = parts->orZero(part);
+            return number || !base.isValid() ? number : ofBase;
+        };
+        const int year = orBase(DateParts::Year, day.year());
+        if (!year)
+            return {};
+        day = QDate(year < 100 ? year + 1900 : year, orBase(DateParts::Month, day.month()),
+                    orBase(DateParts::Day, day.day()));
+    }
+
+    const auto hour = (*parts)[DateParts::Hour], minute = (*parts)[DateParts::Minute];
+    QTime time = base.isValid() ? QTime(base.time().hour(), base.time().minute()) : QTime(0, 0);
+    if (hour && minute) {
+        // 24:00 is the next day's beginning.
+        day = day.addDays((*hour * 60 + *minute) / (24 * 60));
+        time = QTime(0, 0).addSecs((*hour * 60 + *minute) * 60 + parts->orZero(DateParts::Second));
+    } else if (hour || minute || !hasDay) {
+        return {};
+    }
+    return day.isValid() ? momentAt(day, time) : QDateTime();
+}
+
+const DateMask::Segment *DateMask::segmentAt(int position) const
+{
+    for (const auto &segment : segments)
+        if (position >= segment.start && position < segment.start + segment.size)
+            return &segment;
+    return nullptr;
+}
+
+int DateMask::number(const QString &text, DateParts::Part part) const
+{
+    for (const auto &segment : segments)
+        if (segment.part == part)
+            return text.mid(segment.start, segment.size).replace(defaultCharacter, u'0').toInt();
+    return 0;
+}
+
+std::pair<int, int> DateMask::limits(const QString &text, DateParts::Part part) const
+{
+    switch (part) {
+    case DateParts::Year:
+        return {1, 9999};
+    case DateParts::Month:
+        return {1, 12};
+    case DateParts::Day: {
+        // Without a month any day will do, and without a year February may have 29.
+        const int month = number(text, DateParts::Month), year = number(text, DateParts::Year);
+        const QDate first(year ? year : 2000, month, 1);
+        return {1, first.isValid() ? first.daysInMonth() : 31};
+    }
+    case DateParts::Hour:
+        return {0, 23};
+    default:
+        return {0, 59};
+    }
+}
+
+void DateMask::set(QString &text, const Segment &segment, int number) const
+{
+    text.replace(segment.start, segment.size, QString::number(number).rightJustified(segment.size, u'0'));
+}
+
+void DateMask::limitDay(QString &text) const
+{
+    const int last = limits(text, DateParts::Day).second;
+    for (const auto &segment : segments)
+        if (segment.part == DateParts::Day && number(text, DateParts::Day) > last)
+            set(text, segment, last);
+}
+
+TypedText DateMask::digit(TypedText now, int digit) const
+{
+    const auto *segment = segmentAt(now.caret);
+    if (!segment)
+        return now;
+    const auto write = [&] {
+        now.text[now.caret] = QChar(u'0' + digit);
+        now.caret = caretAt(now.caret + 1);
+    };
+    const auto [least, most] = limits(now.text, segment->part);
+    const bool first = now.caret == segment->start;
+    const QChar other = now.text[first ? now.caret + 1 : now.caret - 1];
+    const int otherDigit = EditMaskInput::isDigit(other) ? other.digitValue() : 0;
+    const int value = first ? digit * 10 + otherDigit : otherDigit * 10 + digit;
+    if (segment->part == DateParts::Year || (first && value <= most)) {
+        write();
+        return now;
+    }
+    if (first && digit == most / 10) {
+        now.text[now.caret + 1] = defaultCharacter;
+        write();
+        return now;
+    }
+    if (first) {
+        set(now.text, *segment, digit);
+        now.caret = caretAt(segment->start + segment->size);
+    } else if (value >= least && value <= most) {
+        write();
+    }
+    // The old day gives way to a new month; else 11 typed over 05-31 would end up as 10.
+    if (segment->part == DateParts::Month)
+        limitDay(now.text);
+    return now;
+}
+
+TypedText DateMask::step(TypedText now, int by) const
+{
+    const auto *segment = segmentAt(now.caret);
+    if (!segment)
+        return now;
+    const auto [least, most] = limits(now.text, segment->part);
+    int value = number(now.text, segment->part) + by;
+    if (segment->part == DateParts::Year)
+        value = std::clamp(value, least, most);
+    else if (value < least || value > most)
+        value = by > 0 ? least : most;
+    set(now.text, *segment, value);
+    if (segment->part == DateParts::Month)
+        limitDay(now.text);
+    now.caret = segment->start + segment->size - 1;
+    return now;
+}
+
+TypedText DateMask::press(const TypedText &now, int key) const
+{
+    if (key >= Qt::Key_0 && key <= Qt::Key_9)
+        return digit(now, key - Qt::Key_0);
+    if (key == Qt::Key_Up || key == Qt::Key_Down)
+        return step(now, key == Qt::Key_Up ? 1 : -1);
+    auto next = TextEditManager::press(now, key);
+    if (key == Qt::Key_Backspace && next != now)
+        next.text = TextEditManager::press(next, Qt::Key_Delete).text;
+    return next;
+}
+
+QDateTime scrubDateTimeValue(const QDateTime &date)
+{
+    return date.isValid() ? date.addSecs(-date.time().second()).addMSecs(-date.time().msec()) : date;
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "base/date_parts.h"
+#include "ui/fields/edit_mask_input.h"
+
+#include <QDateTime>
+
+// A date or time of a fixed form, such as "YYYY-MM-DD" or "JJ:NN": each letter stands for a digit, everything else for
+// itself. The letters are YYYY, MM, DD, JJ for the hour, NN for the minute and SS.
+class DateMask : public TextEditManager
+{
+public:
+    explicit DateMask(const QString &format = {});
+
+    const QString &format() const { return letters; }
+    // Why the format can't be a mask; empty when it is one.
+    const QString &fault() const { return problem; }
+    bool has(DateParts::Part part) const;
+
+    QString empty() const { return masked({}); }
+
+    QString write(const QDateTime &date) const;
+    // What is blank or zero comes from the base. Nothing when the text is no date.
+    QDateTime read(const QString &text, const QDateTime &base = {}) const;
+
+    // What a key (Qt::Key) makes of the text. Digits overwrite, and none is taken that the part can't hold; Up and Down
+    // step the part under the caret; Backspace and Delete leave blanks.
+    TypedText press(const TypedText &now, int key) const;
+
+private:
+    struct Segment
+    {
+        DateParts::Part part;
+        int start, size;
+    };
+
+    const Segment *segmentAt(int position) const;
+    int number(const QString &text, DateParts::Part part) const;
+    std::pair<int, int> limits(const QString &text, DateParts::Part part) const;
+    void set(QString &text, const Segment &segment, int number) const;
+    void limitDay(QString &text) const;
+    TypedText digit(TypedText now, int digit) const;
+    TypedText step(TypedText now, int by) const;
+
+    QString letters;
+    QString problem;
+    QList<Segment> segments;
+};
+
+// The date without its seconds; what date fields keep.
+QDateTime scrubDateTimeValue(const QDateTime &date);

@@ -1,0 +1,220 @@
+#include "ui/dates/date_pads.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/icon.h"
+
+#include <QGuiApplication>
+#include <QLabel>
+#include <QToolButton>
+
+namespace {
+
+int columnOf(QDate date, int firstDayOfWeek) { return (date.dayOfWeek() + 7 - firstDayOfWeek) % 7; }
+
+QDate firstOf(QDate date) { return {date.year(), date.month(), 1}; }
+
+bool inAny(const QList<DateRange> &ranges, QDate date)
+{
+    return std::any_of(ranges.begin(), ranges.end(), [date](const DateRange &range) { return range.contains(date); });
+}
+
+QString titleOf(QDate month, const DatePadRules &rules)
+{
+    const QString name = rules.monthNames.value(month.month() - 1, QString::number(month.month()));
+    if (rules.monthNames.isEmpty() && rules.yearSymbol.isEmpty() && rules.monthSymbol.isEmpty())
+        return QLocale().toString(month, Language::text("calendar_title"));
+    return QString::number(month.year()) + rules.yearSymbol + ' ' + name + rules.monthSymbol;
+}
+
+} // namespace
+
+bool DatePadRules::offers(QDate date) const
+{
+    return selectableRange.contains(date) && !disabledDays.contains(date.dayOfWeek() % 7) &&
+           !inAny(disabledRanges, date);
+}
+
+QList<DayCell> monthCells(QDate month, const DatePadRules &rules, QDate selected)
+{
+    const QDate first = firstOf(month);
+    const int before = columnOf(first, rules.firstDayOfWeek);
+    QDate date = first.addDays(-(before ? before : 7));
+    QList<DayCell> cells;
+    for (int i = 0; i < 42; ++i, date = date.addDays(1)) {
+        const bool shown = date.month() == month.month();
+        cells.append({.text = QString::number(date.day()),
+                      .date = date,
+                      .enabled = shown && rules.offers(date),
+                      .selected = date == selected || inAny(rules.selectedRanges, date),
+                      .today = rules.showToday && date == QDate::currentDate()});
+    }
+    return cells;
+}
+
+QList<DayCell> windowCells(QDate start, int days, QDate selected)
+{
+    QList<DayCell> cells;
+    for (int i = columnOf(start, 0); i > 0; --i)
+        cells.append(DayCell{.enabled = false});
+    for (int i = 0; i < days; ++i) {
+        const QDate date = start.addDays(i);
+        const bool first = date.day() == 1;
+        cells.append({.text = first ? QLocale().standaloneMonthName(date.month(), QLocale::ShortFormat)
+                                    : QString::number(date.day()),
+                      .date = date,
+                      .selected = date == selected,
+                      .today = date == QDate::currentDate(),
+                      .bold = first,
+                      .shaded = date.month() % 2 == 0});
+    }
+    return cells;
+}
+
+QStringList weekdayHeads(int firstDayOfWeek, const QStringList &dayNames)
+{
+    QStringList heads;
+    const QDate sunday(2024, 5, 5);
+    for (int i = 0; i < 7; ++i) {
+        const int day = (firstDayOfWeek + i) % 7;
+        heads.append(dayNames.value(day, DateUtils::format(sunday.addDays(day).startOfDay(), "EEE")));
+    }
+    return heads;
+}
+
+DayPad::DayPad(QWidget *parent)
+    : QWidget(parent)
+    , grid(new DayGrid)
+{
+    connect(grid, &DayGrid::pressed, this, [this](int cell) {
+        choose(grid->cells()[cell].date);
+        refresh();
+        Q_EMIT picked(selected);
+    });
+}
+
+void DayPad::setSelectedDate(QDate date)
+{
+    selected = date;
+    reveal(date);
+    refresh();
+}
+
+void DayPad::refresh() { grid->setCells(makeCells()); }
+
+bool DayPad::press(int key)
+{
+    static const QHash<int, int> steps{{Qt::Key_Left, -1}, {Qt::Key_Right, 1}, {Qt::Key_Up, -7}, {Qt::Key_Down, 7}};
+    if (!steps.contains(key))
+        return false;
+    QList<QDate> days;
+    for (const auto &cell : grid->cells())
+        if (cell.enabled)
+            days.append(cell.date);
+    if (days.isEmpty())
+        return true;
+    if (!days.contains(selected))
+        choose(days.contains(QDate::currentDate()) ? QDate::currentDate() : days.first());
+    else if (const QDate next = selected.addDays(steps[key]); days.contains(next))
+        choose(next);
+    refresh();
+    return true;
+}
+
+DatePad::DatePad(DatePadRules *rules, QWidget *parent)
+    : DayPad(parent)
+    , rules(rules ? rules : &own)
+    , title(new QLabel)
+{
+    const auto arrow = [this](const char *picture, int months) {
+        auto *button = new QToolButton;
+        button->setAutoRaise(true);
+        button->setIcon(icon(picture));
+        connect(button, &QToolButton::clicked, this, [=, this] { turn(months); });
+        return button;
+    };
+    lastYear = arrow("first", -12);
+    nextYear = arrow("last", 12);
+    title->setAlignment(Qt::AlignCenter);
+    setLook(title, "title");
+    Column{Row{noMargin, lastYear, arrow("left", -1), {title, 1}, arrow("right", 1), nextYear}, {grid, 1}}.attachTo(
+        this);
+    reveal({});
+    followLanguage(this, [this] { refresh(); });
+}
+
+void DatePad::reveal(QDate date)
+{
+    const QDate shown = date.isValid() ? date : QDate::currentDate();
+    const QDate next(std::clamp(shown.year(), rules->minYear, rules->maxYear), shown.month(), 1);
+    if (std::exchange(month, next) != next)
+        Q_EMIT changeCalendar();
+}
+
+void DatePad::setDisplayedMonth(QDate newMonth)
+{
+    reveal(newMonth);
+    refresh();
+}
+
+void DatePad::choose(QDate date)
+{
+    const auto keys = QGuiApplication::keyboardModifiers();
+    auto &ranges = rules->selectedRanges;
+    if (rules->allowMultipleSelection && (keys & Qt::ShiftModifier) && selected.isValid())
+        ranges.append({std::min(selected, date), std::max(selected, date)});
+    else if (rules->allowMultipleSelection && rules->allowDisjointSelection && (keys & Qt::ControlModifier))
+        ranges.append({date, date});
+    else if (rules->allowMultipleSelection)
+        ranges = {{date, date}};
+    DayPad::choose(date);
+}
+
+QList<DayCell> DatePad::makeCells() const
+{
+    lastYear->setVisible(rules->yearNavigationEnabled);
+    nextYear->setVisible(rules->yearNavigationEnabled);
+    title->setText(titleOf(month, *rules));
+    grid->setHeads(weekdayHeads(rules->firstDayOfWeek, rules->dayNames));
+    return monthCells(month, *rules, selected);
+}
+
+void DatePad::turn(int months)
+{
+    const QDate next = month.addMonths(months);
+    const auto &[first, last] = rules->selectableRange;
+    const bool before = first.isValid() && next.addMonths(1) <= first, after = last.isValid() && next > last;
+    if (next.year() < rules->minYear || next.year() > rules->maxYear || (months < 0 ? before : after))
+        return;
+    setDisplayedMonth(next);
+}
+
+bool DatePad::press(int key)
+{
+    const bool years = rules->yearNavigationEnabled;
+    if (key == Qt::Key_PageUp || key == Qt::Key_PageDown)
+        turn(key == Qt::Key_PageUp ? -1 : 1);
+    else if (years && (key == Qt::Key_Minus || key == Qt::Key_Plus || key == Qt::Key_Equal))
+        turn(key == Qt::Key_Minus ? -12 : 12);
+    else
+        return DayPad::press(key);
+    return true;
+}
+
+RangeDatePad::RangeDatePad(QWidget *parent)
+    : DayPad(parent)
+{
+    Column{grid}.attachTo(this);
+    followLanguage(this, [this] {
+        grid->setHeads(weekdayHeads());
+        refresh();
+    });
+}
+
+void RangeDatePad::setWindow(QDate newStart, int newDays)
+{
+    start = newStart.isValid() ? newStart : QDate::currentDate();
+    days = newDays;
+    refresh();
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "ui/dates/date_mask.h"
+
+// A text in which only the digits of a date or time can be typed: "2024-05-__", "23:59".
+class DateTimeInput : public EditMaskInput
+{
+    Q_OBJECT
+
+public:
+    explicit DateTimeInput(const QString &format = {}, QWidget *parent = nullptr);
+
+    const DateMask &mask() const { return dateMask; }
+    // Empties the text. A format that is none leaves everything as it was.
+    void setFormatString(const QString &format);
+    bool isBlank() const { return text() == dateMask.empty(); }
+
+    QSize sizeHint() const override;
+
+protected:
+    TypedText press(const TypedText &now, const QKeyEvent &key) const override;
+
+private:
+    DateMask dateMask;
+};

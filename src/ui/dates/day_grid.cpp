@@ -1,0 +1,129 @@
+#include "ui/dates/day_grid.h"
+
+#include "base/date_utils.h"
+#include "ui/theme/theme.h"
+
+#include <QHelpEvent>
+#include <QPainter>
+#include <QToolTip>
+
+DayGrid::DayGrid(int columns, QWidget *parent)
+    : QWidget(parent)
+    , columns(columns)
+{
+    setMouseTracking(true);
+}
+
+void DayGrid::setHeads(const QStringList &newHeads)
+{
+    heads = newHeads;
+    update();
+}
+
+void DayGrid::setCells(const QList<DayCell> &cells)
+{
+    const bool resized = cells.size() != shown.size();
+    shown = cells;
+    if (resized)
+        updateGeometry();
+    update();
+}
+
+QSize DayGrid::sizeHint() const
+{
+    const bool prices =
+        std::any_of(shown.begin(), shown.end(), [](const DayCell &cell) { return !cell.price.isEmpty(); });
+    const int rows = (int(shown.size()) + columns - 1) / columns + !heads.isEmpty();
+    return {columns * Theme::size(prices ? 56 : 34), rows * Theme::size(prices ? 40 : 26)};
+}
+
+QRect DayGrid::cellRect(int cell) const
+{
+    const int place = cell + (heads.isEmpty() ? 0 : columns);
+    const int rows = std::max(1, (int(shown.size()) + columns - 1) / columns + !heads.isEmpty());
+    const int row = place / columns, column = place % columns;
+    const QPoint corner(width() * column / columns, height() * row / rows);
+    return {corner, QPoint(width() * (column + 1) / columns - 1, height() * (row + 1) / rows - 1)};
+}
+
+int DayGrid::cellAt(QPoint point) const
+{
+    for (int i = 0; i < shown.size(); ++i)
+        if (cellRect(i).contains(point))
+            return i;
+    return -1;
+}
+
+void DayGrid::hover(int cell)
+{
+    if (std::exchange(hovered, cell) != cell)
+        update();
+}
+
+void DayGrid::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const double radius = Theme::size(Theme::Radius);
+
+    painter.setFont(Theme::font(Theme::Secondary));
+    painter.setPen(Theme::colour(Theme::TextMuted));
+    for (int i = 0; i < heads.size(); ++i)
+        painter.drawText(cellRect(i - columns), Qt::AlignCenter, heads[i]);
+
+    for (int i = 0; i < shown.size(); ++i) {
+        const DayCell &cell = shown[i];
+        if (cell.text.isEmpty())
+            continue;
+        const QRect place = cellRect(i);
+        if (cell.shaded)
+            painter.fillRect(place, Theme::colour(Theme::Window));
+        const QRectF face = QRectF(place).adjusted(1.5, 1.5, -1.5, -1.5);
+        const bool hover = i == hovered && cell.enabled;
+        painter.setPen(cell.today ? QPen(Theme::colour(Theme::Accent), Theme::size(1)) : QPen(Qt::NoPen));
+        painter.setBrush(cell.selected ? Theme::colour(Theme::Accent)
+                         : hover       ? Theme::colour(Theme::Selection)
+                                       : QBrush(Qt::NoBrush));
+        painter.drawRoundedRect(face, radius, radius);
+
+        painter.setFont(Theme::font(cell.price.isEmpty() ? Theme::Body : Theme::Secondary, cell.bold));
+        painter.setPen(Theme::colour(cell.selected                   ? Theme::OnAccent
+                                     : !cell.enabled || !isEnabled() ? Theme::TextDisabled
+                                     : cell.bold && !cell.today      ? Theme::Accent
+                                                                     : Theme::Text));
+        if (cell.price.isEmpty()) {
+            painter.drawText(face, Qt::AlignCenter, cell.text);
+            continue;
+        }
+        const QRectF upper(face.topLeft(), QSizeF(face.width(), face.height() / 2));
+        painter.drawText(upper, Qt::AlignCenter, cell.text);
+        painter.setFont(Theme::font(Theme::Secondary));
+        if (!cell.selected && cell.enabled && cell.priceColour.isValid())
+            painter.setPen(cell.priceColour);
+        painter.drawText(upper.translated(0, upper.height()), Qt::AlignCenter, cell.price);
+    }
+}
+
+void DayGrid::mouseMoveEvent(QMouseEvent *event) { hover(cellAt(event->pos())); }
+void DayGrid::leaveEvent(QEvent *) { hover(-1); }
+
+void DayGrid::mouseReleaseEvent(QMouseEvent *event)
+{
+    const int cell = cellAt(event->pos());
+    if (event->button() == Qt::LeftButton && cell >= 0 && shown[cell].enabled)
+        Q_EMIT pressed(cell);
+}
+
+bool DayGrid::event(QEvent *event)
+{
+    if (event->type() != QEvent::ToolTip)
+        return QWidget::event(event);
+    auto *help = static_cast<QHelpEvent *>(event);
+    const int cell = cellAt(help->pos());
+    const QDate date = cell < 0 ? QDate() : shown[cell].date;
+    if (date.isValid())
+        QToolTip::showText(help->globalPos(), DateUtils::formatDate(date), this, cellRect(cell));
+    else
+        event->ignore();
+    return true;
+}

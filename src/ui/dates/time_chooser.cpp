@@ -1,0 +1,52 @@
+#include "ui/dates/time_chooser.h"
+
+#include "ui/forms/layout.h"
+
+#include <QHash>
+
+namespace {
+constexpr int stepMinutes = 5;
+
+QList<DayCell> numbers(int end, int step, const char *form, int selected)
+{
+    QList<DayCell> cells;
+    for (int i = 0; i < end; i += step)
+        cells.append({.text = QString::asprintf(form, i), .selected = i == selected, .shaded = step == 1 && i >= 12});
+    return cells;
+}
+} // namespace
+
+TimeChooser::TimeChooser(QWidget *parent)
+    : QWidget(parent)
+    , hours(new DayGrid(6))
+    , minutes(new DayGrid(6))
+{
+    Column{{hours, 4}, {minutes, 2}}.attachTo(this);
+    setTime({});
+    connect(hours, &DayGrid::pressed, this, [this](int hour) {
+        setTime({hour, chosen.isValid() ? chosen.minute() : 0});
+        Q_EMIT picked(chosen, false);
+    });
+    connect(minutes, &DayGrid::pressed, this, [this](int cell) {
+        setTime({chosen.isValid() ? chosen.hour() : 0, cell * stepMinutes});
+        Q_EMIT picked(chosen, true);
+    });
+}
+
+void TimeChooser::setTime(QTime time)
+{
+    chosen = time;
+    hours->setCells(numbers(24, 1, "%02d", time.hour()));
+    minutes->setCells(numbers(60, stepMinutes, ":%02d", time.minute()));
+}
+
+bool TimeChooser::press(int key)
+{
+    static const QHash<int, int> steps{
+        {Qt::Key_Left, -60}, {Qt::Key_Right, 60}, {Qt::Key_Up, -stepMinutes}, {Qt::Key_Down, stepMinutes}};
+    if (!steps.contains(key))
+        return false;
+    // The day stays, so the clock runs round.
+    setTime((chosen.isValid() ? chosen : QTime(0, 0)).addSecs(steps[key] * 60));
+    return true;
+}

@@ -1,0 +1,68 @@
+#include "ui/fields/amount.h"
+
+#include "base/value.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+// 1250 with two decimals is 12.50.
+QString decimalText(qint64 scaled, int decimals)
+{
+    const QString digits =
+        QString::number(scaled < 0 ? -quint64(scaled) : quint64(scaled)).rightJustified(decimals + 1, u'0');
+    return (scaled < 0 ? "-" : "") + digits.chopped(decimals) + (decimals ? '.' + digits.right(decimals) : QString());
+}
+
+} // namespace
+
+qsizetype insertedCount(const QString &before, const QString &after)
+{
+    const auto most = std::min(before.size(), after.size());
+    qsizetype same = 0;
+    while (same < most && before[same] == after[same])
+        ++same;
+    qsizetype end = 0;
+    while (end < most - same && before[before.size() - 1 - end] == after[after.size() - 1 - end])
+        ++end;
+    return after.size() - same - end;
+}
+
+bool checkValue(const QString &text, const AmountForm &form)
+{
+    const QString decimals = form.floatFigure ? QString("(\\.[0-9]{0,%1})?").arg(form.floatFigure) : QString();
+    return QRegularExpression(QString("\\A-?[0-9]{0,%1}%2\\z").arg(form.intFigure).arg(decimals))
+        .match(text)
+        .hasMatch();
+}
+
+std::optional<QString> typedAmount(const QString &before, const QString &after, const AmountForm &form)
+{
+    const auto count = insertedCount(before, after);
+    if (!count || (count == 1 && checkValue(after, form)))
+        return after;
+    if (count == 1)
+        return {};
+    // More decimals than can be typed are rounded; anything else would change the amount.
+    static const QRegularExpression number("\\A-?[0-9]*(\\.[0-9]*)?\\z");
+    const QString pasted = formatAmount(after.trimmed(), form);
+    if (!number.match(after.trimmed()).hasMatch() || !checkValue(pasted, form))
+        return {};
+    return pasted;
+}
+
+QString formatAmount(const QString &text, const AmountForm &form)
+{
+    static const QRegularExpression start("\\A-?[0-9]*(\\.[0-9]*)?");
+    QString number = start.match(text).captured();
+    if (!form.floatFigure)
+        number = number.section(u'.', 0, 0);
+    const int decimals = !form.floatFigure ? 0 : form.isMoney ? form.floatFigure : form.floatFigure + 1;
+    const auto scaled = scaledDecimal(number, decimals);
+    if (!scaled)
+        return number; // empty, "-", or too large to need more
+    QString result = decimalText(*scaled, decimals);
+    while (!form.isMoney && result.contains(u'.') && (result.endsWith(u'0') || result.endsWith(u'.')))
+        result.chop(1);
+    return result;
+}

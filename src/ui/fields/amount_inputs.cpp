@@ -1,0 +1,156 @@
+#include "ui/fields/amount_inputs.h"
+
+#include "base/language.h"
+#include "base/value.h"
+#include "ui/forms/form.h"
+#include "ui/grids/grid.h"
+
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QValidator>
+
+namespace {
+
+double numberOf(const QString &text)
+{
+    bool ok;
+    const double number = text.toDouble(&ok);
+    return ok ? number : text.isEmpty() ? 0 : std::numeric_limits<double>::quiet_NaN();
+}
+
+QString textOf(double value) { return Num(std::isfinite(value) ? value : 0).toString(); }
+
+} // namespace
+
+// Sees every way in which a text can change: keys, paste, drop, undo.
+class NumericTextinput::Check : public QValidator
+{
+public:
+    explicit Check(NumericTextinput *input)
+        : QValidator(input)
+        , input(input)
+    {}
+
+    State validate(QString &text, int &caret) const override
+    {
+        const auto result = typedAmount(input->shown, text, input->amountForm);
+        // A card number in the field of the amount must not end as a huge amount in silence.
+        input->tells = insertedCount(input->shown, text) > 1 ||
+                       text.section(u'.', 0, 0).remove(u'-').size() > input->amountForm.intFigure;
+        if (!result)
+            return Invalid;
+        if (*result != text) {
+            text = *result;
+            caret = int(text.size());
+        }
+        return Acceptable;
+    }
+
+private:
+    NumericTextinput *input;
+};
+
+NumericTextinput::NumericTextinput(const AmountForm &form, QWidget *parent)
+    : RetypedInput(parent)
+    , amountForm(form)
+{
+    setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    setValidator(new Check(this));
+    connect(this, &QLineEdit::textChanged, this, [this](const QString &text) {
+        shown = text;
+        Q_EMIT valueChanged();
+    });
+    connect(this, &QLineEdit::inputRejected, this, [this] {
+        if (tells)
+            remark(this, Language::text("qod_input_invalid"));
+    });
+}
+
+double NumericTextinput::value() const { return numberOf(text()); }
+void NumericTextinput::setValue(double value) { setText(textOf(value)); }
+
+void NumericTextinput::setText(const QString &text)
+{
+    const QString formatted = formatAmount(text, amountForm);
+    if (formatted == this->text())
+        return;
+    shown = formatted; // what the program sets is no change to check
+    QLineEdit::setText(formatted);
+}
+
+void NumericTextinput::setForm(const AmountForm &form)
+{
+    amountForm = form;
+    setText(text());
+}
+
+void NumericTextinput::focusOutEvent(QFocusEvent *event)
+{
+    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+        setText(text());
+    QLineEdit::focusOutEvent(event);
+}
+
+QWidget *NumericTextinputEditor(QWidget *parent, const QVariant &) { return new NumericTextinput({}, parent); }
+
+ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridColumn> &columns, const AmountForm &form,
+                                                             QWidget *parent)
+    : DropField(new NumericTextinput(form), {.openKey = Qt::Key_F1, .closeKey = Qt::Key_Return}, parent)
+    , input(static_cast<NumericTextinput *>(edit))
+    , list(new Grid({}, Density::Normal, this))
+{
+    list->setColumns(columns);
+    list->hide();
+    connect(input, &NumericTextinput::valueChanged, this, &ResrvSuggestNumbericTextInput::valueChanged);
+}
+
+void ResrvSuggestNumbericTextInput::setValue(double value)
+{
+    input->setValue(value);
+    reported = text();
+}
+
+void ResrvSuggestNumbericTextInput::setForm(const AmountForm &form)
+{
+    input->setForm(form);
+    reported = formatAmount(reported, form);
+}
+
+void ResrvSuggestNumbericTextInput::left()
+{
+    const QString now = formatAmount(text(), input->form());
+    if (std::exchange(reported, now) != now)
+        Q_EMIT changed();
+}
+
+void ResrvSuggestNumbericTextInput::setSuggestDatas(const QVariantList &rows)
+{
+    list->setRows(rows);
+    // As high as a few rows need.
+    list->setFixedHeight(list->horizontalHeader()->sizeHint().height() +
+                         std::clamp(int(rows.size()), 1, 8) * list->verticalHeader()->defaultSectionSize() + 2);
+}
+
+QWidget *ResrvSuggestNumbericTextInput::makePanel()
+{
+    list->show();
+    return list;
+}
+
+bool ResrvSuggestNumbericTextInput::keyPress(QKeyEvent *event)
+{
+    if (!isDropDownOpen())
+        return false;
+    if (event->key() == Qt::Key_Enter) {
+        closeDropDown();
+        return true;
+    }
+    if (event->key() != Qt::Key_Up && event->key() != Qt::Key_Down)
+        return false;
+    const int row = list->currentIndex().row() + (event->key() == Qt::Key_Up ? -1 : 1);
+    list->selectRow(std::clamp(row, 0, std::max(0, list->model()->rowCount() - 1)));
+    return true;
+}
+
+double SuggestDataInputNumber::value() const { return numberOf(text()); }
+void SuggestDataInputNumber::setValue(double value) { setText(textOf(value)); }

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "ui/codes/suggest_data_input.h"
+#include "ui/fields/amount.h"
+#include "ui/fields/inputs.h"
+#include "ui/grids/record_model.h"
+
+class Grid;
+
+// An amount, price, rate or count. Only a number can be typed, input methods stay off, and a text that is pasted but no
+// number is refused.
+//     new NumericTextinput                       // 5.00
+//     new NumericTextinput({.floatFigure = 0})   // 5
+class NumericTextinput : public RetypedInput
+{
+    Q_OBJECT
+    Q_PROPERTY(double value READ value WRITE setValue NOTIFY valueChanged USER true)
+
+public:
+    explicit NumericTextinput(const AmountForm &form = {}, QWidget *parent = nullptr);
+
+    // Zero while the field is empty; not a number for a text such as "-".
+    double value() const;
+    void setValue(double value);
+    // Shows the number that the text begins with.
+    void setText(const QString &text);
+    const AmountForm &form() const { return amountForm; }
+    void setForm(const AmountForm &form);
+
+Q_SIGNALS:
+    void valueChanged();
+
+protected:
+    void focusOutEvent(QFocusEvent *event) override;
+
+private:
+    class Check;
+
+    AmountForm amountForm;
+    QString shown;      // before the change that is being checked
+    bool tells = false; // the user hears of a refusal
+};
+
+// Changes the amounts of a column: {.field = "price", .editor = NumericTextinputEditor}
+QWidget *NumericTextinputEditor(QWidget *parent, const QVariant &row);
+
+// An amount with a list to look at below it, such as the rates of each day. The screen fills the list when it opens;
+// nothing in it changes the amount.
+class ResrvSuggestNumbericTextInput : public DropField
+{
+    Q_OBJECT
+    Q_PROPERTY(double value READ value WRITE setValue NOTIFY valueChanged USER true)
+
+public:
+    explicit ResrvSuggestNumbericTextInput(const QList<GridColumn> &columns, const AmountForm &form = {},
+                                           QWidget *parent = nullptr);
+
+    double value() const { return input->value(); }
+    void setValue(double value);
+    void setForm(const AmountForm &form);
+    void setSuggestDatas(const QVariantList &rows);
+
+Q_SIGNALS:
+    void valueChanged();
+
+protected:
+    QWidget *makePanel() override;
+    bool keyPress(QKeyEvent *event) override;
+    void left() override;
+
+private:
+    NumericTextinput *const input;
+    Grid *const list;
+    QString reported; // what the screen knows
+};
+
+// A code that is a number, such as the id of a company.
+class SuggestDataInputNumber : public SuggestDataInput
+{
+    Q_OBJECT
+
+public:
+    using SuggestDataInput::SuggestDataInput;
+
+    // Zero while the field is empty; not a number for a text that is none.
+    double value() const;
+    void setValue(double value);
+};

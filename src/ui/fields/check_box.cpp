@@ -1,0 +1,40 @@
+#include "ui/fields/check_box.h"
+
+#include "ui/theme/texts.h"
+
+CheckBox::CheckBox(const QString &textKey, QWidget *parent)
+    : QCheckBox(parent)
+{
+    if (!textKey.isEmpty())
+        ::setText(this, textKey);
+    connect(this, &QCheckBox::stateChanged, this, [this] { Q_EMIT valueChanged(value()); });
+}
+
+QString CheckBox::value() const
+{
+    const QString values[] = {UNCHECKED, INDETERMINATE, CHECKED};
+    return values[checkState()];
+}
+
+void CheckBox::setValue(const QString &value)
+{
+    if (value == CHECKED || value == UNCHECKED || value == INDETERMINATE)
+        setCheckState(value == CHECKED ? Qt::Checked : value == UNCHECKED ? Qt::Unchecked : Qt::PartiallyChecked);
+}
+
+CheckBoxX::CheckBoxX(const QString &textKey, QWidget *parent)
+    : QCheckBox(parent)
+{
+    if (!textKey.isEmpty())
+        ::setText(this, textKey);
+    connect(this, &QCheckBox::clicked, this, [this](bool checked) { setValue(checked ? isTrue : isFalse); });
+}
+
+void CheckBoxX::setValue(const QString &value)
+{
+    setChecked(value == isTrue);
+    if (value != text) {
+        text = value;
+        Q_EMIT valueChanged(text);
+    }
+}

@@ -1,0 +1,193 @@
+#include "ui/fields/drop_field.h"
+
+#include "ui/forms/layout.h"
+#include "ui/theme/icon.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QKeyEvent>
+
+DropField::DropField(QLineEdit *edit, const DropPolicy &policy, QWidget *parent)
+    : QWidget(parent)
+    , edit(edit)
+    , policy(policy)
+{
+    Row{noMargin, edit}.attachTo(this);
+    setFocusProxy(edit);
+    setSizePolicy(edit->sizePolicy());
+    edit->installEventFilter(this);
+    connect(edit, &QLineEdit::textChanged, this, &DropField::textChanged);
+    button = edit->addAction(icon(policy.icon), QLineEdit::TrailingPosition);
+    connect(button, &QAction::triggered, this, &DropField::buttonPressed);
+    if (policy.button == DropPolicy::Empties) {
+        const auto dress = [this] { button->setIcon(icon(text().isEmpty() ? this->policy.icon : "close")); };
+        connect(this, &DropField::textChanged, this, dress);
+        dress();
+    }
+}
+
+void DropField::setEditable(bool editable)
+{
+    edit->setReadOnly(!editable);
+    button->setVisible(editable || policy.opensReadOnly);
+    if (!button->isVisible())
+        closeDropDown();
+}
+
+void DropField::openDropDown()
+{
+    if (isDropDownOpen() || !isEnabled() || !isVisible() || (edit->isReadOnly() && !policy.opensReadOnly))
+        return;
+    if (!edit->hasFocus())
+        edit->setFocus(); // which may open it
+    openBeside();
+}
+
+void DropField::openBeside()
+{
+    if (isDropDownOpen() || !isEnabled() || !isVisible())
+        return;
+    if (!down) {
+        down = new DropDown(this);
+        auto *panel = makePanel();
+        Column{noMargin, panel}.attachTo(down);
+        panel->show();
+        for (auto *line : down->findChildren<QLineEdit *>())
+            line->installEventFilter(this);
+        connect(down, &DropDown::openChanged, this, [this](bool open) { open ? dropDownOpened() : dropDownClosed(); });
+    }
+    opening();
+    down->open();
+}
+
+void DropField::closeDropDown()
+{
+    if (down)
+        down->close();
+}
+
+void DropField::picked()
+{
+    if (inKeyDown)
+        return;
+    closeDropDown();
+    if (autoSetFocus && edit->hasFocus())
+        focusNextPrevChild(true);
+}
+
+void DropField::buttonPressed()
+{
+    const bool came = std::exchange(cameByMouse, false);
+    const bool empties = policy.button == DropPolicy::Empties && !text().isEmpty();
+    if (empties)
+        emptied();
+    if (isDropDownOpen() && policy.button != DropPolicy::Opens && !empties)
+        closeDropDown();
+    else if (!empties || (came && showWhenFocusIn))
+        openDropDown();
+}
+
+bool DropField::eventFilter(QObject *object, QEvent *event)
+{
+    const auto reason = [event] { return static_cast<QFocusEvent *>(event)->reason(); };
+    const auto otherWindow = [&] {
+        return reason() == Qt::ActiveWindowFocusReason || reason() == Qt::PopupFocusReason;
+    };
+    const auto leaves = [&] {
+        const auto *now = QApplication::focusWidget();
+        return !otherWindow() && now != edit && !(down && down->isAncestorOf(now));
+    };
+    if (object != edit) {
+        if (event->type() == QEvent::FocusOut && leaves())
+            leave();
+        return event->type() == QEvent::KeyPress && keyInPanel(static_cast<QKeyEvent *>(event));
+    }
+    const auto pressed = [event] {
+        const auto *key = static_cast<QKeyEvent *>(event);
+        return QKeyCombination(key->modifiers() & ~Qt::KeypadModifier, Qt::Key(key->key()));
+    };
+    switch (event->type()) {
+    case QEvent::ShortcutOverride: {
+        // The field comes before a shortcut of the whole window.
+        const auto *key = static_cast<QKeyEvent *>(event);
+        const bool opens = pressed() == policy.openKey && button->isVisible();
+        const bool command = (key->modifiers() & Qt::AltModifier) && key->key() < Qt::Key_Escape;
+        const bool function = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
+        commandRefused = !opens && (command || function) && !settledFor(*key);
+        if (!opens && !commandRefused)
+            return false;
+        event->accept();
+        return true;
+    }
+    case QEvent::KeyPress: {
+        if (std::exchange(commandRefused, false))
+            return true;
+        auto *key = static_cast<QKeyEvent *>(event);
+        const bool open = isDropDownOpen();
+        // Letters of other languages may come without a key of their own.
+        if (key->key() != Qt::Key_unknown && pressed() == (open ? policy.closeKey : policy.openKey)) {
+            open ? closeDropDown() : openDropDown();
+            return true;
+        }
+        inKeyDown = true;
+        const bool used = keyPress(key);
+        inKeyDown = false;
+        return used;
+    }
+    case QEvent::FocusIn:
+        // After a press of the mouse the text or the button decides.
+        cameByMouse = reason() == Qt::MouseFocusReason;
+        if (showWhenFocusIn && !cameByMouse && !otherWindow())
+            openDropDown();
+        return false;
+    case QEvent::MouseButtonPress:
+        if ((std::exchange(cameByMouse, false) && showWhenFocusIn) || edit->isReadOnly())
+            openDropDown();
+        return false;
+    case QEvent::FocusOut:
+        cameByMouse = false;
+        if (leaves())
+            leave();
+        return false;
+    default:
+        return false;
+    }
+}
+
+void DropField::leave()
+{
+    closeDropDown();
+    left();
+    Q_EMIT committed();
+}
+
+// A line in the panel keeps what is typed; the other keys do there what they do in the field.
+bool DropField::keyInPanel(QKeyEvent *key)
+{
+    switch (key->key()) {
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+        break;
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+    case Qt::Key_Escape:
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        edit->setFocus(Qt::PopupFocusReason);
+        break;
+    default:
+        return false;
+    }
+    QKeyEvent copy(key->type(), key->key(), key->modifiers(), key->text());
+    QCoreApplication::sendEvent(edit, &copy);
+    return true;
+}
+
+void DropField::changeEvent(QEvent *event)
+{
+    QWidget::changeEvent(event);
+    if (event->type() == QEvent::EnabledChange && !isEnabled())
+        closeDropDown();
+}

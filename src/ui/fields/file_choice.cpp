@@ -1,0 +1,39 @@
+#include "ui/fields/file_choice.h"
+
+#include <QFileDialog>
+
+namespace FileUtil {
+
+static void choose(QWidget *parent, QFileDialog::FileMode mode, const QStringList &filters,
+                   const std::function<void(const QStringList &paths)> &chosen, const QString &name = {})
+{
+    auto *dialog = new QFileDialog(parent);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setFileMode(mode);
+    if (mode == QFileDialog::AnyFile)
+        dialog->setAcceptMode(QFileDialog::AcceptSave);
+    if (!filters.isEmpty())
+        dialog->setNameFilters(filters);
+    dialog->selectFile(name);
+    QObject::connect(dialog, &QFileDialog::filesSelected, dialog, chosen);
+    dialog->open();
+}
+
+void openSingleWndForUpload(QWidget *parent, const Reply<QString> &chosen, const QStringList &filters)
+{
+    choose(parent, QFileDialog::ExistingFile, filters, [chosen](const QStringList &paths) { chosen(paths.value(0)); });
+}
+
+void openMultipleWndForUpload(QWidget *parent, const Reply<QStringList> &chosen, const QStringList &filters)
+{
+    choose(parent, QFileDialog::ExistingFiles, filters, [chosen](const QStringList &paths) { chosen(paths); });
+}
+
+void downLoadFile(QWidget *parent, const QString &fileId, const QString &name, const Transfer<QString> &transfer)
+{
+    choose(
+        parent, QFileDialog::AnyFile, {},
+        [=](const QStringList &paths) { downLoadFile(fileId, paths.value(0), transfer); }, name);
+}
+
+} // namespace FileUtil

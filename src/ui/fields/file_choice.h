@@ -1,0 +1,17 @@
+#pragma once
+
+#include "hotel/system/file_service.h"
+
+class QWidget;
+
+// Files that the user picks. A cancelled choice answers nothing.
+namespace FileUtil {
+
+// Filters are written "Pictures (*.png *.jpg)"; without any, all files are offered.
+void openSingleWndForUpload(QWidget *parent, const Reply<QString> &chosen, const QStringList &filters = {});
+void openMultipleWndForUpload(QWidget *parent, const Reply<QStringList> &chosen, const QStringList &filters = {});
+
+// Asks where to, with the name proposed, and downloads.
+void downLoadFile(QWidget *parent, const QString &fileId, const QString &name, const Transfer<QString> &transfer);
+
+} // namespace FileUtil

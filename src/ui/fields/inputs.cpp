@@ -1,0 +1,86 @@
+#include "ui/fields/inputs.h"
+
+#include "hotel/system/constants.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/theme.h"
+
+#include <QAction>
+#include <QToolButton>
+#include <QWheelEvent>
+
+QVariant RetypedInput::inputMethodQuery(Qt::InputMethodQuery query) const
+{
+    return query == Qt::ImEnabled && !takesInputMethod ? false : QLineEdit::inputMethodQuery(query);
+}
+
+void RetypedInput::focusInEvent(QFocusEvent *event)
+{
+    QLineEdit::focusInEvent(event);
+    justCame = event->reason() == Qt::MouseFocusReason;
+    if (justCame || event->reason() == Qt::OtherFocusReason)
+        selectAll();
+}
+
+// A press on the text has placed the cursor; one on its button hasn't.
+void RetypedInput::mouseReleaseEvent(QMouseEvent *event)
+{
+    QLineEdit::mouseReleaseEvent(event);
+    if (std::exchange(justCame, false) && !hasSelectedText())
+        selectAll();
+}
+
+TextInputEx::TextInputEx(const QIcon &icon, const QString &promptKey, QWidget *parent)
+    : QLineEdit(parent)
+{
+    if (!promptKey.isEmpty())
+        setPlaceholder(this, promptKey);
+    connect(addAction(icon, TrailingPosition), &QAction::triggered, this, &TextInputEx::iconClick);
+}
+
+NameTextInput::NameTextInput(QWidget *parent)
+    : QLineEdit(parent)
+{
+    setMaxLength(20);
+    setPlaceholderText(StaticConst::NoName);
+}
+
+CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)
+    : QSpinBox(parent)
+{
+    setLineEdit(new RetypedInput);
+    setRange(least, most);
+    setFocusPolicy(Qt::StrongFocus);
+}
+
+void CusNumericStepper::wheelEvent(QWheelEvent *event)
+{
+    if (hasFocus())
+        QSpinBox::wheelEvent(event);
+    else
+        event->ignore();
+}
+
+ExtendButton::ExtendButton(const QString &textKey, const QIcon &icon, QWidget *parent)
+    : QFrame(parent)
+    , more(new QToolButton)
+{
+    auto *main = new QToolButton;
+    for (auto *button : {main, more})
+        setLook(button, "tile");
+    setText(main, textKey);
+    main->setIcon(icon);
+    more->setIcon(::icon("right"));
+    connect(main, &QToolButton::clicked, this, &ExtendButton::btnClick);
+    connect(more, &QToolButton::clicked, this, &ExtendButton::triClick);
+    more->hide();
+    Row row{noMargin, main, more};
+    row->setSpacing(Theme::size(2));
+    row.attachTo(this);
+}
+
+void ExtendButton::showMoreButton(const QString &moreTextKey)
+{
+    setText(more, moreTextKey);
+    more->show();
+}

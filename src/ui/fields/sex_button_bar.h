@@ -1,0 +1,25 @@
+#pragma once
+
+#include "ui/forms/button_bar.h"
+
+#include <QVariant>
+
+// Chooses a guest's sex from the rows of its code table, named in the user's language.
+class SexButtonBar : public ButtonBar
+{
+    Q_OBJECT
+    Q_PROPERTY(QString code READ code WRITE setCode USER true)
+
+public:
+    explicit SexButtonBar(QWidget *parent = nullptr);
+    void setRows(const QVariantList &rows);
+
+    QString code() const;
+    // An unknown code leaves the choice as it was.
+    void setCode(const QString &code);
+
+private:
+    void name();
+
+    QVariantList rows;
+};

@@ -1,0 +1,61 @@
+#include "ui/fields/workstation_buttons.h"
+
+#include "local/key_value_store.h"
+#include "local/language_util.h"
+#include "local/storage.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
+
+#include <QDesktopServices>
+#include <QPushButton>
+#include <QUrl>
+
+namespace {
+
+void rebuildCodeTables() { EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true"); }
+
+} // namespace
+
+ResetCacheButton::ResetCacheButton(QWidget *parent)
+    : QToolButton(parent)
+    , restart(new CalloutPanel("reset_cache_label", this))
+{
+    setIcon(::icon("refresh"));
+    ::setTip(this, "reset_cache_label");
+    auto *folder = new QPushButton;
+    setLook(folder, "link");
+    ::setText(folder, "open_data_folder");
+    folder->setFocusPolicy(Qt::NoFocus); // Enter confirms
+    connect(folder, &QPushButton::clicked, this,
+            [] { QDesktopServices::openUrl(QUrl::fromLocalFile(storageFolder())); });
+    Column{"reset_cache_info", Row{folder, stretch}, restart->okCancel([this] { confirm(); })}.attachTo(
+        restart->content());
+    connect(this, &QToolButton::clicked, restart, [this] { restart->open(nullptr, true); });
+}
+
+void ResetCacheButton::confirm()
+{
+    TheAlert::show(Language::text("return_ture_label"), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
+                   {this, [this](TheAlert::Button pressed) {
+                        if (pressed != TheAlert::OK)
+                            return;
+                        rebuildCodeTables();
+                        restart->close();
+                        Q_EMIT logoutAsked();
+                    }});
+}
+
+SwitchLanguageButton::SwitchLanguageButton(QWidget *parent)
+    : QComboBox(parent)
+{
+    setLook(this, "flat");
+    for (const auto &locale : LanguageUtil::getLocales())
+        addItem(locale.label, locale.code);
+    setCurrentIndex(findData(Language::locale()));
+    connect(this, &QComboBox::activated, this, [this] {
+        if (currentData() == Language::locale())
+            return;
+        rebuildCodeTables();
+        LanguageUtil::changeLocale(currentData().toString());
+    });
+}

@@ -1,0 +1,41 @@
+#include "ui/forms/add_sub.h"
+
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/icon.h"
+
+#include <QToolButton>
+
+AddSub::AddSub(QWidget *parent)
+    : QFrame(parent)
+    , bar(new ButtonBar)
+{
+    auto *addButton = new QToolButton, *subButton = new QToolButton;
+    addButton->setIcon(icon("add"));
+    subButton->setIcon(icon("remove"));
+    connect(addButton, &QToolButton::clicked, this, &AddSub::add);
+    connect(subButton, &QToolButton::clicked, this, &AddSub::removeSelected);
+    connect(bar, &ButtonBar::changed, this, &AddSub::changed);
+    Row{noMargin, bar, addButton, subButton, stretch}.attachTo(this);
+}
+
+int AddSub::selectedIndex() const { return bar->selectedIndex(); }
+
+void AddSub::add() { setNumbers(number + 1, number); }
+
+void AddSub::removeSelected()
+{
+    if (number > 0)
+        setNumbers(number - 1, std::min(selectedIndex(), number - 2));
+}
+
+void AddSub::setNumbers(int count, int selected)
+{
+    number = count;
+    QStringList names;
+    for (int i = 1; i <= count; ++i)
+        names.append(QString::number(i));
+    bar->setTexts(names);
+    bar->setSelectedIndex(selected);
+    Q_EMIT changed(selected);
+}

@@ -1,0 +1,99 @@
+#include "ui/forms/button_bar.h"
+
+#include "ui/forms/layout.h"
+#include "ui/theme/theme.h"
+
+#include <QApplication>
+#include <QHelpEvent>
+#include <QPushButton>
+#include <QStyleOption>
+#include <QToolTip>
+
+namespace {
+class Segment : public QPushButton
+{
+protected:
+    void initStyleOption(QStyleOptionButton *option) const override
+    {
+        QPushButton::initStyleOption(option);
+        if (width() >= maximumWidth())
+            option->text = fontMetrics().elidedText(text(), Qt::ElideRight, width() - Theme::size(20));
+    }
+
+    bool event(QEvent *event) override
+    {
+        QStyleOptionButton option;
+        initStyleOption(&option);
+        if (event->type() != QEvent::ToolTip || option.text == text())
+            return QPushButton::event(event);
+        QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), text(), this);
+        return true;
+    }
+};
+} // namespace
+
+ButtonBar::ButtonBar(const QStringList &textKeys, int widest, QWidget *parent)
+    : QFrame(parent)
+    , widest(widest)
+{
+    setLook(this, "segments");
+    setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
+    Row row{};
+    row->setContentsMargins({});
+    row->setSpacing(Theme::size(2));
+    row.attachTo(this);
+    setTexts(textKeys);
+}
+
+void ButtonBar::setTexts(const QStringList &textKeys)
+{
+    // Those that are there keep their place between the fields.
+    setSelectedIndex(0);
+    while (buttons.size() > textKeys.size())
+        delete buttons.takeLast();
+    while (buttons.size() < textKeys.size())
+        addButton();
+    for (int i = 0; i < buttons.size(); ++i)
+        ::setText(buttons[i], textKeys[i]);
+    setSelectedIndex(0);
+}
+
+void ButtonBar::addButton()
+{
+    auto *button = new Segment;
+    setLook(button, "segment");
+    button->setMaximumWidth(Theme::size(widest));
+    button->setCheckable(true);
+    button->setAutoExclusive(true);
+    button->setFocusPolicy(Qt::ClickFocus);
+    connect(button, &QPushButton::toggled, this, [this, button, index = int(buttons.size())](bool selected) {
+        button->setFocusPolicy(selected ? Qt::StrongFocus : Qt::ClickFocus);
+        if (!selected)
+            return;
+        // Tab comes to it where it came to the one before.
+        if (tabStop)
+            setTabOrder(tabStop, button);
+        tabStop = button;
+        Q_EMIT changed(index);
+    });
+    layout()->addWidget(button);
+    buttons << button;
+}
+
+int ButtonBar::selectedIndex() const
+{
+    for (int i = 0; i < buttons.size(); ++i)
+        if (buttons[i]->isChecked())
+            return i;
+    return -1;
+}
+
+void ButtonBar::setSelectedIndex(int index)
+{
+    if (auto *button = buttons.value(index)) {
+        const QSignalBlocker silent(this);
+        button->setChecked(true);
+        if (isAncestorOf(QApplication::focusWidget()))
+            button->setFocus();
+    }
+}

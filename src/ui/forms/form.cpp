@@ -1,0 +1,326 @@
+#include "ui/forms/form.h"
+
+#include "base/language.h"
+#include "ui/panels/popup.h"
+#include "ui/theme/label.h"
+#include "ui/theme/theme.h"
+
+#include <QEvent>
+#include <QMetaProperty>
+#include <QScrollArea>
+#include <QTimer>
+#include <QWidget>
+#include <climits>
+#include <numeric>
+
+const FormLayout::Measures FormLayout::wide{
+    .paddingLeft = 12, .paddingTop = 24, .paddingRight = 12, .horizontalGap = 16, .verticalGap = 15};
+
+FormLayout::~FormLayout()
+{
+    // A layout that goes takes itself out of the list.
+    while (!items.isEmpty())
+        delete items.takeLast();
+}
+
+void FormLayout::addItem(QLayoutItem *item) { items.append(item); }
+
+QLayoutItem *FormLayout::takeAt(int index)
+{
+    if (index < 0 || index >= items.size())
+        return nullptr;
+    auto *item = items.takeAt(index);
+    pairs.removeIf([item](const Pair &pair) { return pair.caption == item || pair.field == item; });
+    return item;
+}
+
+void FormLayout::addPair(QWidget *caption, QWidget *field, QLayout *fields)
+{
+    const auto add = [this](QWidget *widget) {
+        addChildWidget(widget);
+        addItem(new QWidgetItem(widget));
+        return items.last();
+    };
+    Pair pair{nullptr, nullptr, row, 0};
+    for (const auto &other : std::as_const(pairs))
+        pair.column += other.row == row;
+    if (caption)
+        pair.caption = add(caption);
+    if (field) {
+        pair.field = add(field);
+    } else {
+        addChildLayout(fields);
+        addItem(fields);
+        pair.field = fields;
+    }
+    pairs.append(pair);
+    invalidate();
+}
+
+FormLayout::Widths FormLayout::widths(int width) const
+{
+    const auto scaled = [](double points) { return Theme::size(points); };
+    Widths result;
+    QList<int> whole; // what the captions would need
+    for (const auto &pair : pairs) {
+        if (!pair.caption)
+            continue;
+        while (result.captions.size() <= pair.column) {
+            result.captions.append(0);
+            result.fields.append(0);
+            whole.append(0);
+        }
+        // Hidden pairs count too, so that nothing jumps when they show.
+        const auto hint = [](QLayoutItem *item) {
+            return item->widget() ? item->widget()->sizeHint().width() : item->sizeHint().width();
+        };
+        whole[pair.column] = std::max(whole[pair.column], hint(pair.caption));
+        auto &caption = result.captions[pair.column];
+        caption = whole[pair.column];
+        if (measures.maxHeaderWidth > 0)
+            caption = std::min(caption, scaled(measures.maxHeaderWidth));
+        if (measures.headerWidth)
+            caption = scaled(*measures.headerWidth);
+        auto &field = result.fields[pair.column];
+        field = std::max(field, hint(pair.field));
+    }
+    const int columns = int(result.fields.size());
+    int room = width - scaled(measures.paddingLeft) - scaled(measures.paddingRight.value_or(0)) -
+               (2 * columns - 1) * scaled(measures.horizontalGap) -
+               std::accumulate(result.captions.begin(), result.captions.end(), 0);
+    if (measures.wholeCaptions && !measures.headerWidth) {
+        // The fields share the room evenly, so the widest of them says how much they need.
+        const int widest = columns > 0 ? *std::max_element(result.fields.begin(), result.fields.end()) : 0;
+        int spare = width > 0 ? room - columns * widest : INT_MAX;
+        for (int i = 0; i < columns; ++i) {
+            const int most = std::min(whole[i], 2 * scaled(measures.maxHeaderWidth));
+            const int more = std::clamp(most - result.captions[i], 0, std::max(0, spare));
+            result.captions[i] += more;
+            room -= more;
+            spare -= more;
+        }
+    }
+    if (measures.paddingRight && columns > 0 && width > 0)
+        result.fields.fill(std::max(0, room / columns));
+    if (measures.bodyWidth)
+        result.fields.fill(scaled(*measures.bodyWidth));
+    return result;
+}
+
+int FormLayout::arrange(const QRect &rect, bool place) const
+{
+    const auto [captions, fields] = widths(rect.width());
+    const int left = rect.x() + Theme::size(measures.paddingLeft);
+    const int gap = Theme::size(measures.horizontalGap);
+    int y = rect.y() + Theme::size(measures.paddingTop);
+    for (qsizetype first = 0, end = 0; first < pairs.size(); first = end) {
+        const auto heightOf = [](QLayoutItem *item, int width) {
+            return item->hasHeightForWidth() ? item->heightForWidth(width) : item->sizeHint().height();
+        };
+        const int whole =
+            rect.width() - Theme::size(measures.paddingLeft) - Theme::size(measures.paddingRight.value_or(0));
+        int height = 0;
+        for (end = first; end < pairs.size() && pairs[end].row == pairs[first].row; ++end) {
+            const auto &pair = pairs[end];
+            if (pair.field->isEmpty())
+                continue;
+            height = std::max(height, heightOf(pair.field, pair.caption ? fields[pair.column] : whole));
+            if (pair.caption)
+                height = std::max(height, pair.caption->sizeHint().height());
+        }
+        if (place) {
+            int x = left;
+            for (auto i = first; i < end; ++i) {
+                const auto &[caption, field, row, column] = pairs[i];
+                if (!caption) {
+                    field->setGeometry({left, y, whole, height});
+                    continue;
+                }
+                const int own = heightOf(field, fields[column]);
+                const int low = caption->sizeHint().height();
+                const int down = caption->alignment() & Qt::AlignTop      ? 0
+                                 : caption->alignment() & Qt::AlignBottom ? height - low
+                                                                          : (height - low) / 2;
+                caption->widget()->setGeometry(x, y + down, captions[column], low);
+                int width = fields[column];
+                // A wide field at the end of its row takes the room beside it.
+                if (const int rest = left + whole - x - captions[column] - gap; i == end - 1)
+                    width = std::max(width, std::min(field->sizeHint().width(), rest));
+                field->setGeometry({x + captions[column] + gap, y, width, own});
+                x += captions[column] + fields[column] + 2 * gap;
+            }
+        }
+        if (height > 0)
+            y += height + Theme::size(measures.verticalGap);
+    }
+    return y - rect.y();
+}
+
+QSize FormLayout::sizeHint() const
+{
+    const auto [captions, fields] = widths(0);
+    int width = Theme::size(measures.paddingLeft + measures.paddingRight.value_or(0));
+    for (int i = 0; i < fields.size(); ++i)
+        width += captions[i] + fields[i] + (i ? 2 : 1) * Theme::size(measures.horizontalGap);
+    for (const auto &pair : pairs)
+        if (!pair.caption)
+            width = std::max(width, pair.field->sizeHint().width());
+    return {width, heightForWidth(width)};
+}
+
+void FormLayout::setGeometry(const QRect &rect)
+{
+    QLayout::setGeometry(rect);
+    const auto hidden = [](QWidget *widget) {
+        return widget->isHidden() && widget->testAttribute(Qt::WA_WState_ExplicitShowHide);
+    };
+    for (const auto &pair : std::as_const(pairs))
+        if (auto *field = pair.field->widget(); field && pair.caption)
+            if (auto *caption = pair.caption->widget(); hidden(caption) != hidden(field))
+                caption->setHidden(hidden(field));
+    arrange(rect, true);
+}
+
+TextAreaCanEnter::TextAreaCanEnter(QWidget *parent)
+    : QPlainTextEdit(parent)
+{
+    setTabChangesFocus(true);
+}
+
+QSize TextAreaCanEnter::sizeHint() const { return {Theme::size(200), 4 * fontMetrics().lineSpacing()}; }
+
+namespace {
+
+QLabel *makeTip(const QWidget *field, const QString &text)
+{
+    auto *tip = new QLabel(text, field->window());
+    setLook(tip, "errorTip");
+    tip->setTextFormat(Qt::PlainText);
+    tip->hide();
+    return tip;
+}
+
+// Above the field, where neither its list nor the field that comes next stands.
+void showTip(QWidget *tip, const QWidget *field)
+{
+    tip->adjustSize();
+    placePopup(tip, field);
+    const int above = field->mapTo(field->window(), QPoint()).y() - tip->height();
+    if (above >= 0)
+        tip->move(tip->x(), above);
+    tip->show();
+    tip->raise();
+}
+
+// Lives as long as the field's value stands refused.
+class Refusal : public QObject
+{
+    Q_OBJECT
+
+public:
+    Refusal(QWidget *field, const QString &reason)
+        : QObject(field)
+        , field(field)
+        , tip(makeTip(field, Language::text(reason)))
+    {
+        setError(field, true);
+        field->installEventFilter(this);
+        if (auto *typing = field->focusProxy())
+            typing->installEventFilter(this);
+        // Fields name their value as their user property.
+        const auto changed = field->metaObject()->userProperty().notifySignal();
+        if (changed.isValid())
+            connect(field, changed, this, metaObject()->method(metaObject()->indexOfSlot("lift()")));
+    }
+    ~Refusal() override { delete tip; }
+
+    void show() { showTip(tip, field); }
+
+public Q_SLOTS:
+    void lift()
+    {
+        setError(field, false);
+        tip->hide();
+        deleteLater();
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::FocusIn)
+            show();
+        else if (event->type() == QEvent::FocusOut || event->type() == QEvent::Hide)
+            tip->hide();
+        return false;
+    }
+
+private:
+    QPointer<QWidget> field;
+    QPointer<QLabel> tip;
+};
+
+// A remark goes when its field is left for another screen, or typed anew.
+class Remark : public QObject
+{
+public:
+    Remark(QWidget *field, QWidget *tip)
+        : QObject(tip)
+    {
+        field->installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Hide || event->type() == QEvent::KeyPress)
+            parent()->deleteLater();
+        return false;
+    }
+};
+
+} // namespace
+
+void acceptField(QWidget *field)
+{
+    if (auto *refusal = field->findChild<Refusal *>({}, Qt::FindDirectChildrenOnly)) {
+        setError(field, false);
+        delete refusal;
+    }
+}
+
+bool refuseField(QWidget *field, const QString &reason)
+{
+    acceptField(field);
+    auto *refusal = new Refusal(field, reason);
+    field->setFocus();
+    for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())
+        if (auto *area = qobject_cast<QScrollArea *>(parent))
+            area->ensureWidgetVisible(field);
+    if (field->hasFocus())
+        refusal->show();
+    return false;
+}
+
+void remark(QWidget *field, const QString &text)
+{
+    static QPointer<QLabel> last;
+    delete last;
+    if (!field->isVisible())
+        return;
+    last = makeTip(field, text);
+    showTip(last, field);
+    new Remark(field, last);
+    QTimer::singleShot(5000, last, &QObject::deleteLater);
+}
+
+bool checkFields(std::initializer_list<FieldCheck> fields)
+{
+    for (const auto &[field, valid, reason] : fields) {
+        if (!valid)
+            return refuseField(field, reason);
+        acceptField(field);
+    }
+    return true;
+}
+
+#include "form.moc"

@@ -1,0 +1,172 @@
+#include "ui/forms/layout.h"
+
+#include "ui/theme/label.h"
+
+#include <QApplication>
+#include <QScrollArea>
+
+LayoutItem::LayoutItem(const char *textKey)
+    : LayoutItem(QString(textKey))
+{}
+
+LayoutItem::LayoutItem(const QString &key)
+    : widget(new ElidedLabel)
+    , caption(true)
+{
+    setCaption(widget, key);
+}
+
+namespace {
+
+template <class Items>
+void fill(QBoxLayout *box, const Items &items)
+{
+    for (const auto &item : items) {
+        if (item.widget)
+            box->addWidget(item.widget, item.number);
+        else if (item.layout)
+            box->addLayout(item.layout, item.number);
+        else if (item.special == LayoutItem::Stretch)
+            box->addStretch(item.number);
+        else if (item.special == LayoutItem::Spacing)
+            box->addSpacing(item.number);
+        else if (item.special == LayoutItem::NoMargin)
+            box->setContentsMargins(0, 0, 0, 0);
+    }
+}
+
+void collect(const QLayout *layout, QWidgetList &fields);
+
+void collect(QWidget *widget, QWidgetList &fields)
+{
+    const auto *proxy = widget->focusProxy();
+    if (widget->focusPolicy() & Qt::TabFocus) {
+        fields.append(widget);
+        if (!proxy || !widget->isAncestorOf(proxy))
+            return;
+    }
+    if (widget->layout()) {
+        collect(widget->layout(), fields);
+    } else {
+        for (auto *child : widget->findChildren<QWidget *>(Qt::FindDirectChildrenOnly))
+            if (child != proxy && !child->isWindow())
+                collect(child, fields);
+    }
+}
+
+void collect(const QLayout *layout, QWidgetList &fields)
+{
+    for (int i = 0; i < layout->count(); ++i) {
+        if (auto *inner = layout->itemAt(i)->layout())
+            collect(inner, fields);
+        else if (auto *widget = layout->itemAt(i)->widget())
+            collect(widget, fields);
+    }
+}
+
+} // namespace
+
+Column::Column(LayoutItems items) { fill(layout, items); }
+
+Row::Row(LayoutItems items) { fill(layout, items); }
+
+Form::Form(LayoutItems items)
+{
+    QWidget *caption = nullptr;
+    QList<LayoutItem> fields;
+    const auto endPair = [&] {
+        if (fields.size() == 1 && (fields[0].widget || fields[0].layout)) {
+            layout->addPair(caption, fields[0].widget, fields[0].layout);
+        } else if (!fields.isEmpty()) {
+            auto *several = new QHBoxLayout;
+            fill(several, fields);
+            layout->addPair(caption, nullptr, several);
+        }
+        caption = nullptr;
+        fields.clear();
+    };
+    for (const auto &item : items) {
+        if (item.caption) {
+            endPair();
+            caption = item.widget;
+            if (auto *label = qobject_cast<QLabel *>(caption))
+                label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        } else if (item.special == LayoutItem::Break) {
+            endPair();
+            layout->endRow();
+        } else {
+            fields.append(item);
+        }
+    }
+    endPair();
+}
+
+QScrollArea *scrolling(QWidget *content)
+{
+    auto *area = new QScrollArea;
+    area->setWidgetResizable(true);
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setWidget(content);
+    content->setAutoFillBackground(false);
+    area->viewport()->setAutoFillBackground(false);
+    return area;
+}
+
+void tabInLayoutOrder(QWidget *widget)
+{
+    QWidgetList fields;
+    if (widget->layout())
+        collect(widget->layout(), fields);
+    for (int i = 1; i < fields.size(); ++i)
+        QWidget::setTabOrder(fields[i - 1], fields[i]);
+}
+
+QWidget *nextField(const QWidget *area, QWidget *from, bool forward)
+{
+    auto *widget = from;
+    do {
+        widget = forward ? widget->nextInFocusChain() : widget->previousInFocusChain();
+        if (area->isAncestorOf(widget) && (widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy() &&
+            widget->isVisible() && widget->isEnabled())
+            return widget;
+    } while (widget != from);
+    return nullptr;
+}
+
+namespace {
+
+class PendingMove : public QObject
+{
+public:
+    PendingMove(QWidget *owner, std::function<void()> move)
+        : QObject(owner)
+        , move(std::move(move))
+    {
+        qApp->installEventFilter(this);
+        QMetaObject::invokeMethod(
+            this, [this] { finish(); }, Qt::QueuedConnection);
+    }
+
+    // A new key comes to the window first; the one that began the change is past it.
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (object->isWindowType() && event->type() == QEvent::KeyPress)
+            finish();
+        return false;
+    }
+
+private:
+    void finish()
+    {
+        qApp->removeEventFilter(this);
+        deleteLater();
+        if (const auto once = std::exchange(move, {}))
+            once();
+    }
+
+    std::function<void()> move;
+};
+
+} // namespace
+
+void afterFocusChange(QWidget *owner, std::function<void()> move) { new PendingMove(owner, std::move(move)); }

@@ -1,0 +1,204 @@
+#include "ui/forms/step_form.h"
+
+#include "ui/forms/layout.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/theme.h"
+
+#include <QApplication>
+#include <QFocusEvent>
+#include <QPushButton>
+#include <QScrollArea>
+#include <QStackedWidget>
+
+Step::Step(const QString &stepName, const QString &titleKey, QWidget *parent)
+    : OCGroup(parent)
+    , stepName(stepName)
+    , titleKey(titleKey)
+{}
+
+void Step::setTitle(const QString &textKey)
+{
+    titleKey = textKey;
+    Q_EMIT titleChanged();
+}
+
+StepPanel::StepPanel(const QString &stepName, const QString &titleKey, QWidget *parent)
+    : OCPanel(parent)
+    , stepName(stepName)
+{
+    setLook(this, "card");
+    setTitle(titleKey);
+    setCursor(Qt::PointingHandCursor);
+}
+
+void StepPanel::mouseReleaseEvent(QMouseEvent *) { Q_EMIT pressed(); }
+
+static QList<StepContainer *> allForms()
+{
+    QList<StepContainer *> forms;
+    for (auto *widget : QApplication::allWidgets())
+        if (auto *form = qobject_cast<StepContainer *>(widget))
+            forms << form;
+    return forms;
+}
+
+void StepManager::setSelected(const QString &stepName)
+{
+    for (auto *form : allForms())
+        form->setSelected(stepName);
+}
+
+void StepManager::setEnabled(const QString &stepName, bool enabled)
+{
+    for (auto *form : allForms())
+        form->setEnabled(stepName, enabled);
+}
+
+StepContainer::StepContainer(QWidget *parent)
+    : OCContainer(parent)
+    , previousButton(new QPushButton)
+    , currentButton(new QPushButton)
+    , nextButton(new QPushButton)
+    , pages(new QStackedWidget)
+{
+    for (auto *button : {previousButton, currentButton, nextButton}) {
+        setLook(button, "side");
+        button->hide();
+    }
+    previousButton->setIcon(icon("up"));
+    nextButton->setIcon(icon("down"));
+    currentButton->setCheckable(true);
+    currentButton->setChecked(true);
+    currentButton->setFocusPolicy(Qt::NoFocus);
+    currentButton->setAttribute(Qt::WA_TransparentForMouseEvents);
+    connect(previousButton, &QPushButton::clicked, this, [this] { showStep(steps[steps.indexOf(current) - 1]); });
+    nextButton->setFocusPolicy(Qt::TabFocus);
+    nextButton->installEventFilter(this);
+    connect(nextButton, &QPushButton::clicked, this, &StepContainer::moveOn);
+
+    Column all{noMargin, previousButton, currentButton, {pages, 1}, nextButton};
+    all->setSpacing(0);
+    all.attachTo(this);
+}
+
+StepContainer *StepContainer::of(const QWidget *inside)
+{
+    for (auto *widget = inside->parentWidget(); widget; widget = widget->parentWidget())
+        if (auto *form = qobject_cast<StepContainer *>(widget))
+            return form;
+    return nullptr;
+}
+
+void StepContainer::setStepContent(const QList<Step *> &newSteps)
+{
+    steps = newSteps;
+    for (auto *step : newSteps) {
+        pages->addWidget(scrolling(step));
+        connect(step, &Step::titleChanged, this, &StepContainer::showTitles);
+    }
+}
+
+void StepContainer::addPanel(StepPanel *panel)
+{
+    panels.append(panel);
+    connect(panel, &StepPanel::pressed, this, [this, panel] { setSelected(panel->stepName); });
+    connect(panel, &QObject::destroyed, this, [this, panel] { panels.removeOne(panel); });
+}
+
+Step *StepContainer::step(const QString &name) const
+{
+    const auto found = std::find_if(steps.begin(), steps.end(), [&](const Step *s) { return s->stepName == name; });
+    return found == steps.end() ? nullptr : *found;
+}
+
+QString StepContainer::selectedStepName() const { return current ? current->stepName : QString(); }
+
+void StepContainer::setSelected(const QString &stepName) { showStep(step(stepName)); }
+
+void StepContainer::setEnabled(const QString &stepName, bool enabled)
+{
+    if (auto *found = step(stepName))
+        found->setEnabled(enabled);
+    for (auto *panel : std::as_const(panels))
+        if (panel->stepName == stepName)
+            panel->setEnabled(enabled);
+}
+
+void StepContainer::showStep(Step *next)
+{
+    if (!next || next == current || !next->isEnabledTo(this))
+        return;
+    current = next;
+    showTitles();
+    for (auto *panel : std::as_const(panels))
+        ::setSelected(panel, panel->stepName == next->stepName);
+
+    pages->setCurrentIndex(int(steps.indexOf(next)));
+    if (isVisible() && !next->isAncestorOf(window()->focusWidget()))
+        focusStep(Qt::TabFocusReason);
+    Q_EMIT stepSelected(next->stepName);
+}
+
+void StepContainer::focusStep(Qt::FocusReason reason)
+{
+    auto *field = current->focusWidget() ? current->focusWidget() : nextField(current, current);
+    (field ? field : this)->setFocus(reason);
+}
+
+// A form that is locked leads nowhere.
+void StepContainer::showTitles()
+{
+    const auto index = steps.indexOf(current);
+    const std::pair<QPushButton *, qsizetype> buttons[] = {
+        {previousButton, index - 1}, {currentButton, index}, {nextButton, index + 1}};
+    for (const auto &[button, place] : buttons) {
+        const bool shown = current && !testAttribute(Qt::WA_ForceDisabled) && place >= 0 && place < steps.size();
+        if (shown)
+            setText(button, steps[place]->title());
+        button->setVisible(shown);
+    }
+}
+
+void StepContainer::changeEvent(QEvent *event)
+{
+    OCContainer::changeEvent(event);
+    if (event->type() == QEvent::EnabledChange)
+        showTitles();
+}
+
+void StepContainer::moveOn()
+{
+    auto *left = current;
+    auto *next = steps.value(steps.indexOf(current) + 1);
+    // The step may have gone elsewhere by itself.
+    if (left->closing() && current == left)
+        showStep(next);
+}
+
+bool StepContainer::validateAll()
+{
+    for (auto *step : std::as_const(steps)) {
+        if (step->validate())
+            continue;
+        auto *field = step->focusWidget();
+        setEnabled(step->stepName, true);
+        showStep(step);
+        if (field)
+            field->setFocus();
+        return false;
+    }
+    return true;
+}
+
+bool StepContainer::eventFilter(QObject *object, QEvent *event)
+{
+    // The window gives the focus back when it becomes active again, which is no wish to go on.
+    if (object == nextButton && event->type() == QEvent::FocusIn &&
+        static_cast<QFocusEvent *>(event)->reason() == Qt::TabFocusReason)
+        afterFocusChange(this, [this] {
+            // A step that goes leaves the focus here for a moment.
+            if (nextButton->hasFocus())
+                moveOn();
+        });
+    return OCContainer::eventFilter(object, event);
+}

@@ -1,0 +1,102 @@
+#pragma once
+
+#include "ui/panels/opened.h"
+
+class QPushButton;
+class QStackedWidget;
+
+// One step of a long form. It opens each time it is shown and closes when the user leaves it.
+class Step : public OCGroup
+{
+    Q_OBJECT
+
+public:
+    explicit Step(const QString &stepName, const QString &titleKey, QWidget *parent = nullptr);
+
+    const QString stepName;
+    bool edited = false; // for the screen
+
+    const QString &title() const { return titleKey; }
+    void setTitle(const QString &textKey);
+
+    // Whether what was typed is right; a wrong field is shown with checkFields().
+    virtual bool validate() { return true; }
+    // Asked before the user goes on to the next step.
+    virtual bool closing() { return validate(); }
+
+Q_SIGNALS:
+    void titleChanged();
+
+private:
+    QString titleKey;
+};
+
+// A summary of a step that stands beside the form. A press on it goes to the step.
+class StepPanel : public OCPanel
+{
+    Q_OBJECT
+
+public:
+    explicit StepPanel(const QString &stepName, const QString &titleKey, QWidget *parent = nullptr);
+
+    const QString stepName;
+
+Q_SIGNALS:
+    void pressed();
+
+protected:
+    void mouseReleaseEvent(QMouseEvent *event) override;
+};
+
+// Steps by name alone, for code that doesn't hold their form. Forms without such a step stay as they are.
+namespace StepManager {
+void setSelected(const QString &stepName);
+void setEnabled(const QString &stepName, bool enabled);
+} // namespace StepManager
+
+// Shows one step at a time. The user goes back freely, and on only when the step agrees: by Tab or Enter after its last
+// field, or by a press on the next step's title.
+class StepContainer : public OCContainer
+{
+    Q_OBJECT
+
+public:
+    explicit StepContainer(QWidget *parent = nullptr);
+    // The form that a step, or anything in it, belongs to.
+    static StepContainer *of(const QWidget *inside);
+
+    void setStepContent(const QList<Step *> &steps);
+    const QList<Step *> &stepContent() const { return steps; }
+    void addPanel(StepPanel *panel);
+
+    QString selectedStepName() const;
+    // Nothing happens for a disabled step.
+    void setSelected(const QString &stepName);
+    // To the field of the shown step that had it last.
+    void focusStep(Qt::FocusReason reason);
+    // A step and its panel.
+    void setEnabled(const QString &stepName, bool enabled);
+    using OCContainer::setEnabled;
+
+    // Before saving: goes to the first step that isn't valid.
+    bool validateAll();
+
+Q_SIGNALS:
+    void stepSelected(const QString &stepName);
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
+    void changeEvent(QEvent *event) override;
+
+private:
+    Step *step(const QString &name) const;
+    void moveOn();
+    void showStep(Step *step);
+    void showTitles();
+
+    QList<Step *> steps;
+    QList<StepPanel *> panels;
+    Step *current = nullptr;
+    QPushButton *previousButton, *currentButton, *nextButton;
+    QStackedWidget *pages;
+};

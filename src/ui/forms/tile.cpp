@@ -1,0 +1,244 @@
+#include "ui/forms/tile.h"
+
+#include "base/language.h"
+#include "base/reply.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/theme/theme.h"
+
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPushButton>
+#include <QStyleOptionToolButton>
+#include <QStylePainter>
+#include <QToolButton>
+
+namespace {
+
+// Icon and text stand together in the middle, however large the tile is.
+struct TileFace : QToolButton
+{
+    void paintEvent(QPaintEvent *) override
+    {
+        QStylePainter painter(this);
+        QStyleOptionToolButton option;
+        initStyleOption(&option);
+        auto frame = option;
+        frame.text.clear();
+        frame.icon = {};
+        painter.drawComplexControl(QStyle::CC_ToolButton, frame);
+        if (option.toolButtonStyle == Qt::ToolButtonTextUnderIcon) {
+            const int height = option.iconSize.height() + 2 * fontMetrics().lineSpacing();
+            option.rect.adjust(0, (option.rect.height() - height) / 2, 0, -(option.rect.height() - height) / 2);
+        }
+        painter.drawControl(QStyle::CE_ToolButtonLabel, option);
+    }
+};
+
+} // namespace
+
+Tile::Tile(const QString &textKey, const QIcon &image, char shortKey, QWidget *parent)
+    : QFrame(parent)
+    , face(new TileFace)
+    , form(new OCContainer)
+    , body(new QWidget)
+    , bar(new QWidget)
+{
+    setLook(face, "tile");
+    setText(face, textKey);
+    face->setIcon(image);
+    face->setIconSize(QSize(1, 1) * Theme::size(28));
+    face->setToolButtonStyle(image.isNull()      ? Qt::ToolButtonTextOnly
+                             : textKey.isEmpty() ? Qt::ToolButtonIconOnly
+                                                 : Qt::ToolButtonTextUnderIcon);
+    face->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    face->setFocusPolicy(Qt::StrongFocus);
+    connect(face, &QToolButton::clicked, this, &Tile::press);
+    if (shortKey) {
+        shortcut(face, QKeySequence(Qt::ALT | Qt::Key(shortKey)), [this] {
+            // An open tile covers its neighbours.
+            const auto tiles = parentWidget()->findChildren<Tile *>(Qt::FindDirectChildrenOnly);
+            if (std::none_of(tiles.begin(), tiles.end(), [](const Tile *tile) { return tile->isOpen; }))
+                face->click();
+        });
+        auto *key = new QLabel(QString(QLatin1Char(shortKey)));
+        setLook(key, "muted");
+        Column corner{Row{stretch, key}, stretch};
+        corner->setContentsMargins({0, Theme::size(4), Theme::size(Theme::Gap), 0});
+        corner.attachTo(face);
+    }
+
+    auto *cancel = new QPushButton, *ok = new QPushButton;
+    setText(cancel, "cancelLabel");
+    setText(ok, "okLabel");
+    connect(cancel, &QPushButton::clicked, this, [this] { guarded([this] { doCancel(); }); });
+    connect(ok, &QPushButton::clicked, this, [this] { guarded([this] { doOk(); }); });
+    setLook(form, "card");
+    Column{{body, 1}, bar}.attachTo(form);
+    setControls({cancel, ok}, ok);
+    form->hide();
+
+    Column{noMargin, {face, 1}, {form, 1}}.attachTo(this);
+    setFocusProxy(face);
+    connect(Language::object(), &Language::changed, this, &Tile::closeApp);
+}
+
+void Tile::setControls(const QList<QWidget *> &controls, QPushButton *standard)
+{
+    qDeleteAll(bar->findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
+    Row row{noMargin};
+    for (auto *control : controls)
+        row->addWidget(control, 1);
+    row.attachTo(bar);
+    bar->setHidden(controls.isEmpty());
+    form->setDefaultButton(standard);
+}
+
+void Tile::press()
+{
+    Q_EMIT faceClick();
+    guarded([this] { pressed(); });
+}
+
+void Tile::pressed()
+{
+    if (autoOpen)
+        openApp();
+}
+
+void Tile::openApp()
+{
+    if (isOpen)
+        return;
+    isOpen = true;
+    setFocusProxy(nullptr);
+    face->hide();
+    form->show();
+    raise();
+    updateGeometry();
+    // The focus of the face went anywhere, unless opened() chooses a field.
+    const auto *strayed = window()->focusWidget();
+    guarded([this] { opened(); });
+    if (window()->focusWidget() == strayed)
+        if (auto *first = nextField(form, form))
+            first->setFocus(Qt::TabFocusReason);
+    Q_EMIT tileOpened();
+}
+
+void Tile::closeApp()
+{
+    if (!isOpen)
+        return;
+    isOpen = false;
+    const bool hadFocus = form->isAncestorOf(window()->focusWidget());
+    face->show();
+    setFocusProxy(face);
+    if (hadFocus)
+        face->setFocus();
+    form->hide();
+    updateGeometry();
+    guarded([this] { closed(); });
+    Q_EMIT tileClosed();
+}
+
+bool Tile::focusNextPrevChild(bool next)
+{
+    auto *from = focusWidget();
+    auto *to = isOpen && from ? nextField(form, from, next) : nullptr;
+    if (!to)
+        return QFrame::focusNextPrevChild(next);
+    to->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    return true;
+}
+
+void Tile::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape && isOpen && closeUseEscKey)
+        closeApp();
+    else
+        QFrame::keyPressEvent(event);
+}
+
+// While it is disabled, an open tile shows its face.
+void Tile::changeEvent(QEvent *event)
+{
+    QFrame::changeEvent(event);
+    if (event->type() != QEvent::EnabledChange || !isOpen)
+        return;
+    const bool usable = !testAttribute(Qt::WA_ForceDisabled);
+    face->setHidden(usable);
+    form->setVisible(usable);
+}
+
+namespace {
+
+int gap() { return Theme::size(10); }
+int padding() { return Theme::size(5); }
+
+} // namespace
+
+TileLayout::TileLayout(const QList<Tile *> &tiles)
+{
+    for (auto *tile : tiles)
+        addWidget(tile);
+}
+
+TileLayout::~TileLayout() { qDeleteAll(items); }
+
+QLayoutItem *TileLayout::takeAt(int index)
+{
+    return index >= 0 && index < items.size() ? items.takeAt(index) : nullptr;
+}
+
+Tile *TileLayout::open() const
+{
+    for (auto *item : items)
+        if (auto *tile = qobject_cast<Tile *>(item->widget()); tile && tile->appOpened())
+            return tile;
+    return nullptr;
+}
+
+int TileLayout::arrange(const QRect &rect, bool place) const
+{
+    const int side = (rect.width() - 2 * padding() - gap() * (column - 1)) / column;
+    const int left = rect.x() + padding();
+    int x = left, y = rect.y() + padding();
+    for (auto *item : items) {
+        auto *tile = qobject_cast<Tile *>(item->widget());
+        if (!tile || item->isEmpty())
+            continue;
+        const int width = tile->wide ? 2 * side + gap() : side;
+        if (x > left && x + width > rect.right() + 1) {
+            x = left;
+            y += side + gap();
+        }
+        if (place)
+            tile->setGeometry(x, y, width, side);
+        x += width + gap();
+    }
+    const int height = y + side + padding() - rect.y();
+    const auto *top = open();
+    return top ? std::max(height, top->sizeHint().height()) : height;
+}
+
+QSize TileLayout::sizeHint() const
+{
+    const int width = 2 * padding() + column * Theme::size(100) + (column - 1) * gap();
+    return QSize(width, heightForWidth(width)).expandedTo(minimumSize());
+}
+
+QSize TileLayout::minimumSize() const
+{
+    const auto *top = open();
+    return top ? top->minimumSizeHint() : QSize(column * Theme::size(50), Theme::size(50));
+}
+
+void TileLayout::setGeometry(const QRect &rect)
+{
+    QLayout::setGeometry(rect);
+    arrange(rect, true);
+    if (auto *top = open()) {
+        top->setGeometry(rect);
+        top->raise();
+    }
+}

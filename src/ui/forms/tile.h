@@ -1,0 +1,88 @@
+#pragma once
+
+#include "ui/panels/opened.h"
+
+#include <QLayout>
+
+class QLabel;
+class QPushButton;
+class QToolButton;
+
+// A square with a picture and a text that opens, in place, into a small form:
+//
+//     struct WakeUp : Tile
+//     {
+//         WakeUp() : Tile("wakeup", icon("clock"), 'W') { Form{"wakeup_time", time}.attachTo(content()); }
+//         void doOk() override { ... closeApp(); }
+//     };
+class Tile : public QFrame
+{
+    Q_OBJECT
+
+public:
+    // Alt with the short key presses the tile while it can be seen.
+    explicit Tile(const QString &textKey, const QIcon &image = {}, char shortKey = 0, QWidget *parent = nullptr);
+
+    bool wide = false;          // takes the room of two
+    bool autoOpen = true;       // a press opens it
+    bool closeUseEscKey = true; // Esc closes it
+
+    QWidget *content() const { return body; }
+    // In place of Cancel and OK at the foot of the form; Enter in the last field presses the standard one.
+    void setControls(const QList<QWidget *> &controls, QPushButton *standard = nullptr);
+
+    bool appOpened() const { return isOpen; }
+    void openApp();
+    void closeApp();
+    void press();
+
+    // Fill the form and choose the first field; empty it again.
+    virtual void opened() {}
+    virtual void closed() {}
+
+Q_SIGNALS:
+    void faceClick();
+    void tileOpened();
+    void tileClosed();
+
+protected:
+    virtual void doOk() { closeApp(); }
+    virtual void doCancel() { closeApp(); }
+    // What a press does after faceClick.
+    virtual void pressed();
+    bool focusNextPrevChild(bool next) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void changeEvent(QEvent *event) override;
+
+private:
+    bool isOpen = false;
+    QToolButton *face;
+    OCContainer *form;
+    QWidget *body, *bar;
+};
+
+// Tiles in rows. An open one covers the others.
+class TileLayout : public QLayout
+{
+public:
+    explicit TileLayout(const QList<Tile *> &tiles = {});
+    ~TileLayout() override;
+
+    int column = 4; // squares in a row
+
+    int count() const override { return int(items.size()); }
+    QLayoutItem *itemAt(int index) const override { return items.value(index); }
+    QLayoutItem *takeAt(int index) override;
+    void addItem(QLayoutItem *item) override { items.append(item); }
+    QSize sizeHint() const override;
+    QSize minimumSize() const override;
+    bool hasHeightForWidth() const override { return true; }
+    int heightForWidth(int width) const override { return arrange({0, 0, width, 0}, false); }
+    void setGeometry(const QRect &rect) override;
+
+private:
+    Tile *open() const;
+    int arrange(const QRect &rect, bool place) const;
+
+    QList<QLayoutItem *> items;
+};

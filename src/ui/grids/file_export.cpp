@@ -1,0 +1,130 @@
+#include "ui/grids/file_export.h"
+
+#include "base/date_utils.h"
+#include "base/record.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/the_alert.h"
+
+#include <QDesktopServices>
+#include <QFileDialog>
+#include <QSaveFile>
+#include <QStandardPaths>
+#include <QUrl>
+#include <QtEndian>
+#include <zlib.h>
+
+namespace {
+
+// A ZIP archive whose files are stored as they are.
+class Archive
+{
+public:
+    void add(const QByteArray &name, const QByteArray &content)
+    {
+        const auto crc = crc32(0, reinterpret_cast<const Bytef *>(content.constData()), uInt(content.size()));
+        // Version, flags, method, time and the first of January 1980.
+        const auto facts = numbers<quint16>({20, 0x800, 0, 0, 33}) +
+                           numbers<quint32>({quint32(crc), quint32(content.size()), quint32(content.size())}) +
+                           numbers<quint16>({quint16(name.size()), 0});
+        directory += "PK\1\2" + numbers<quint16>({20}) + facts + numbers<quint16>({0, 0, 0}) +
+                     numbers<quint32>({0, quint32(files.size())}) + name;
+        files += "PK\3\4" + facts + name + content;
+        ++count;
+    }
+    QByteArray bytes() const
+    {
+        return files + directory + "PK\5\6" + numbers<quint16>({0, 0, count, count}) +
+               numbers<quint32>({quint32(directory.size()), quint32(files.size())}) + numbers<quint16>({0});
+    }
+
+private:
+    template <class T>
+    static QByteArray numbers(std::initializer_list<T> values)
+    {
+        QByteArray bytes;
+        for (const T value : values) {
+            const T little = qToLittleEndian(value);
+            bytes.append(reinterpret_cast<const char *>(&little), sizeof little);
+        }
+        return bytes;
+    }
+
+    QByteArray files, directory;
+    quint16 count = 0;
+};
+
+QString textCell(QString text)
+{
+    text.removeIf([](QChar c) { return c < u' ' && c != u'\n' && c != u'\t'; });
+    return "<c t=\"inlineStr\"><is><t xml:space=\"preserve\">" + text.toHtmlEscaped() + "</t></is></c>";
+}
+
+} // namespace
+
+QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const RecordModel &grid)
+{
+    QString sheet = "<row>";
+    QList<int> columns;
+    for (int i = 0; i < grid.columnCount(); ++i)
+        if (grid.columns[i].kind != GridColumn::Select) {
+            columns.append(i);
+            sheet += textCell(grid.headerData(i, Qt::Horizontal).toString());
+        }
+    sheet += "</row>";
+    for (const auto &row : rows) {
+        sheet += "<row>";
+        for (const int i : columns) {
+            const auto text = grid.text(row, i);
+            const bool number = isNumber(grid.content(row, i)) && !text.isEmpty();
+            sheet += number ? "<c><v>" + text + "</v></c>" : textCell(text);
+        }
+        sheet += "</row>";
+    }
+
+    const QByteArray head = R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)";
+    const QByteArray formats = "http://schemas.openxmlformats.org/";
+    const QByteArray types = "application/vnd.openxmlformats-officedocument.spreadsheetml.";
+    const QByteArray relations = formats + "officeDocument/2006/relationships";
+    Archive archive;
+    archive.add(
+        "[Content_Types].xml",
+        head + "<Types xmlns=\"" + formats + "package/2006/content-types\">" +
+            "<Default Extension=\"rels\" ContentType=\"application/vnd.openxmlformats-package.relationships+xml\"/>"
+            "<Override PartName=\"/xl/workbook.xml\" ContentType=\"" +
+            types + "sheet.main+xml\"/><Override PartName=\"/xl/sheet1.xml\" ContentType=\"" + types +
+            "worksheet+xml\"/></Types>");
+    const auto relation = [&](const QByteArray &type, const QByteArray &target) {
+        return head + "<Relationships xmlns=\"" + formats +
+               "package/2006/relationships\"><Relationship Id=\"r1\" Type=\"" + relations + "/" + type +
+               "\" Target=\"" + target + "\"/></Relationships>";
+    };
+    const QByteArray space = "xmlns=\"" + formats + "spreadsheetml/2006/main\"";
+    archive.add("_rels/.rels", relation("officeDocument", "xl/workbook.xml"));
+    archive.add("xl/_rels/workbook.xml.rels", relation("worksheet", "sheet1.xml"));
+    archive.add("xl/workbook.xml",
+                head + "<workbook " + space + " xmlns:r=\"" + relations +
+                    "\"><sheets><sheet name=\"Mivo\" sheetId=\"1\" r:id=\"r1\"/></sheets></workbook>");
+    archive.add("xl/sheet1.xml",
+                head + "<worksheet " + space + "><sheetData>" + sheet.toUtf8() + "</sheetData></worksheet>");
+    return archive.bytes();
+}
+
+void FileExportUtil::exportXls(const QVariantList &rows, Grid *grid)
+{
+    QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+    if (!documents.exists())
+        documents = QDir::home();
+    const auto name = DateUtils::format(DateUtils::localTime(), "YYYYMMDD-JJNNSS") + ".xlsx";
+    auto *dialog = new QFileDialog(grid, Language::text("output_to_micro_excel"), documents.filePath(name), "*.xlsx");
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setAcceptMode(QFileDialog::AcceptSave);
+    dialog->setDefaultSuffix("xlsx");
+    QObject::connect(dialog, &QFileDialog::fileSelected, grid, [rows, grid](const QString &path) {
+        QSaveFile file(path);
+        if (file.open(QIODevice::WriteOnly) && file.write(spreadsheet(rows, *grid->model())) >= 0 && file.commit())
+            QDesktopServices::openUrl(QUrl::fromLocalFile(path));
+        else
+            TheAlert::show(path + "\n" + file.errorString());
+    });
+    dialog->open();
+}

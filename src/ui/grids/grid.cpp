@@ -1,0 +1,298 @@
+#include "ui/grids/grid.h"
+
+#include "base/reply.h"
+#include "ui/grids/file_export.h"
+#include "ui/grids/grid_cells.h"
+#include "ui/theme/message_link.h"
+#include "ui/theme/texts.h"
+
+#include <QKeyEvent>
+#include <QMenu>
+#include <QScrollBar>
+
+Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *parent)
+    : QTableView(parent)
+    , records(new RecordModel(this))
+{
+    dressGrid(this, density);
+    delete itemDelegate();
+    setItemDelegate(new GridCells(this, records, density));
+    setHorizontalHeader(new GridHead(this, records, density));
+    horizontalHeader()->setStretchLastSection(true);
+    horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
+    setSelectionMode(SingleSelection);
+    setTabKeyNavigation(false);
+    setModel(records);
+    setSortingEnabled(true);
+    connect(selectionModel(), &QItemSelectionModel::currentRowChanged, viewport(), qOverload<>(&QWidget::update));
+    setColumns(columns);
+    connect(this, &Grid::doubleClicked, this, [this](const QModelIndex &cell) {
+        if (!(records->flags(cell) & Qt::ItemIsEditable))
+            pick(cell);
+    });
+    connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] { fitted.clear(); });
+    connect(records, &RecordModel::dataChanged, this, [this] { fitted.clear(); });
+    connect(records, &RecordModel::edited, this, &Grid::edited);
+    followLanguage(this, [this] {
+        if (records->columnCount() > 0)
+            Q_EMIT records->headerDataChanged(Qt::Horizontal, 0, records->columnCount() - 1);
+        viewport()->update();
+    });
+}
+
+void Grid::setColumns(const QList<GridColumn> &columns)
+{
+    records->setColumns(columns);
+    tall = false;
+    for (int i = 0; i < columns.size(); ++i) {
+        setColumnWidth(i, Theme::size(columns[i].width));
+        tall |= columns[i].kind == GridColumn::Names || columns[i].kind == GridColumn::Wrapped ||
+                columns[i].kind == GridColumn::Message;
+        if (columns[i].kind == GridColumn::Select)
+            setSelectionMode(ExtendedSelection);
+    }
+    fitted.clear();
+}
+
+void Grid::setRowColour(RowColour function)
+{
+    records->rowColour = std::move(function);
+    viewport()->update();
+}
+
+void Grid::setTreeIcon(std::function<QIcon(const QVariant &, bool)> icon)
+{
+    records->treeIcon = std::move(icon);
+    viewport()->update();
+}
+
+void Grid::setRows(const QVariantList &rows)
+{
+    QSet<QString> selected, open;
+    for (const auto &item : selectedItems())
+        selected.insert(records->keyOf(item));
+    selected.remove({});
+    for (int row = 0; records->tree && row < records->rowCount(); ++row)
+        if (records->isOpen(row))
+            open.insert(records->key(row));
+    const auto current = currentIndex();
+    const int top = verticalScrollBar()->value();
+    const bool hadSelection = selectionModel()->hasSelection();
+
+    quiet = true;
+    fitted.clear();
+    records->setRows(rows);
+    for (int row = 0; !open.isEmpty() && row < records->rowCount(); ++row)
+        if (open.contains(records->key(row)))
+            records->setOpen(row, true);
+    QItemSelection found;
+    for (int row = 0; !selected.isEmpty() && row < records->rowCount(); ++row)
+        if (selected.contains(records->key(row))) {
+            const int first = row;
+            while (row + 1 < records->rowCount() && selected.contains(records->key(row + 1)))
+                ++row;
+            found.select(records->index(first, 0), records->index(row, records->columnCount() - 1));
+        }
+    if (records->rowCount() > 0 && current.isValid()) {
+        // The arrow keys go on from where they were, also when the row is gone.
+        const int row = found.isEmpty() ? std::min(current.row(), records->rowCount() - 1) : found.first().top();
+        selectionModel()->setCurrentIndex(records->index(row, current.column()), QItemSelectionModel::NoUpdate);
+        selectionModel()->select(found, QItemSelectionModel::ClearAndSelect);
+    }
+    verticalScrollBar()->setValue(top);
+    quiet = false;
+    if (hadSelection)
+        Q_EMIT rowsSelected();
+}
+
+QVariant Grid::selectedItem() const { return selectedItems().value(0); }
+
+QVariantList Grid::selectedItems() const
+{
+    QVariantList rows;
+    const auto ranges = selectionModel()->selection();
+    QList<int> numbers;
+    for (const auto &range : ranges)
+        for (int row = range.top(); row <= range.bottom(); ++row)
+            numbers.append(row);
+    std::sort(numbers.begin(), numbers.end());
+    numbers.erase(std::unique(numbers.begin(), numbers.end()), numbers.end());
+    for (const int row : numbers)
+        rows.append(records->row(row));
+    return rows;
+}
+
+void Grid::select(const QVariant &row)
+{
+    const int number = records->find(row);
+    if (number < 0)
+        clearSelection();
+    else
+        selectRow(number);
+}
+
+void Grid::expandItem(int row, bool open)
+{
+    if (!records->tree || !records->hasChildren(row) || records->isOpen(row) == open)
+        return;
+    const auto item = records->row(row);
+    if (mayOpen && !mayOpen(item, open))
+        return;
+    records->setOpen(row, open);
+    open ? Q_EMIT itemOpen(item) : Q_EMIT itemClose(item);
+}
+
+void Grid::setChildren(const QVariant &row, const QVariantList &children)
+{
+    if (const int number = records->find(row); number >= 0)
+        records->setChildren(number, children);
+}
+
+void Grid::exportFile(const std::optional<QVariantList> &others)
+{
+    QVariantList shown;
+    for (int row = 0; !others && row < records->rowCount(); ++row)
+        shown.append(records->row(row));
+    FileExportUtil::exportXls(others.value_or(shown), this);
+}
+
+void Grid::pick(const QModelIndex &cell)
+{
+    if (cell.isValid())
+        Q_EMIT picked(records->row(cell.row()));
+}
+
+// Answers whether the press was for what stands in the cell, and not for the row.
+bool Grid::press(const QModelIndex &cell)
+{
+    if (records->columns[cell.column()].kind == GridColumn::Select) {
+        selectionModel()->setCurrentIndex(cell, QItemSelectionModel::NoUpdate);
+        selectionModel()->select(cell, QItemSelectionModel::Toggle | QItemSelectionModel::Rows);
+        return true;
+    }
+    return records->toggle(cell);
+}
+
+void Grid::mousePressEvent(QMouseEvent *event)
+{
+    const auto cell = indexAt(event->pos());
+    const auto *cells = static_cast<GridCells *>(itemDelegate());
+    if (event->button() == Qt::LeftButton && cell.isValid()) {
+        if (press(cell))
+            return;
+        if (const auto link = cells->linkAt(visualRect(cell), cell, event->pos()); !link.isEmpty()) {
+            MessageLink::follow(link);
+            return;
+        }
+        if (cells->isArrow(visualRect(cell), cell, event->pos()))
+            expandItem(cell.row(), !records->isOpen(cell.row()));
+    }
+    QTableView::mousePressEvent(event);
+}
+
+void Grid::keyPressEvent(QKeyEvent *event)
+{
+    static const auto pickedSignal = QMetaMethod::fromSignal(&Grid::picked);
+    const auto cell = currentIndex();
+    const bool plain = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
+    switch (cell.isValid() && plain && state() != EditingState ? event->key() : 0) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (!isSignalConnected(pickedSignal)) {
+            event->ignore();
+            return;
+        }
+        pick(cell);
+        return;
+    case Qt::Key_Space:
+        for (int column = 0; column < records->columnCount(); ++column)
+            if (press(cell.siblingAtColumn(column)))
+                return;
+        break;
+    case Qt::Key_Right:
+        if (records->tree) {
+            expandItem(cell.row());
+            return;
+        }
+        break;
+    case Qt::Key_Left:
+        if (records->tree) {
+            if (records->isOpen(cell.row()))
+                expandItem(cell.row(), false);
+            else if (const int parent = records->parentRow(cell.row()); parent >= 0)
+                selectRow(parent);
+            return;
+        }
+        break;
+    default:
+        break;
+    }
+    QTableView::keyPressEvent(event);
+}
+
+void Grid::contextMenuEvent(QContextMenuEvent *event)
+{
+    auto *menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    setText(menu->addAction({}, this, [this] { guarded(exportAsked); }), "output_to_micro_excel");
+    menu->popup(event->globalPos());
+}
+
+QItemSelectionModel::SelectionFlags Grid::selectionCommand(const QModelIndex &index, const QEvent *event) const
+{
+    if (!useCtrlKey && event && event->type() == QEvent::MouseButtonPress) {
+        const auto *press = static_cast<const QMouseEvent *>(event);
+        const QMouseEvent plain(press->type(), press->position(), press->globalPosition(), press->button(),
+                                press->buttons(), press->modifiers() & ~Qt::ControlModifier);
+        return QTableView::selectionCommand(index, &plain);
+    }
+    return QTableView::selectionCommand(index, event);
+}
+
+// Rows are selected whole, so Home and End go to the first and the last one.
+QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
+{
+    if (action == MoveHome || action == MoveEnd)
+        modifiers |= Qt::ControlModifier;
+    return QTableView::moveCursor(action, modifiers);
+}
+
+void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
+{
+    QTableView::selectionChanged(selected, deselected);
+    horizontalHeader()->viewport()->update();
+    if (!quiet)
+        Q_EMIT rowsSelected();
+}
+
+// Rows get their height when they come into view, so that a long list opens as fast as a short one.
+void Grid::fitRows()
+{
+    if (!tall || records->rowCount() == 0)
+        return;
+    const auto *cells = static_cast<GridCells *>(itemDelegate());
+    const int least = verticalHeader()->defaultSectionSize();
+    for (int row = std::max(0, rowAt(0)); row < records->rowCount(); ++row) {
+        if (rowViewportPosition(row) > viewport()->height())
+            break;
+        if (fitted.contains(row))
+            continue;
+        int height = least;
+        for (int column = 0; column < records->columnCount(); ++column)
+            height = std::max(height, cells->heightFor(records->index(row, column), columnWidth(column)));
+        fitted.insert(row);
+        setRowHeight(row, height);
+    }
+}
+
+void Grid::updateGeometries()
+{
+    QTableView::updateGeometries();
+    fitRows();
+}
+
+void Grid::scrollContentsBy(int dx, int dy)
+{
+    QTableView::scrollContentsBy(dx, dy);
+    fitRows();
+}

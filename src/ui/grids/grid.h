@@ -1,0 +1,114 @@
+#pragma once
+
+#include "base/record.h"
+#include "ui/grids/record_model.h"
+
+#include <QTableView>
+
+// All lists and trees. Columns are a table, rows are records or maps:
+//
+//     auto *guests = new Grid({{"rmno", "room_no", 60}, {"name", "guest_name", 160}, {"arr", "arr_date"}});
+//     connect(guests, &Grid::picked, this, [this](const QVariant &guest) { open(toRecord<Guest>(guest)); });
+//     guests->setRows(answer);
+//
+// What is selected, open and in view stays so when the rows are loaded again. Enter picks a row, Right and Left open
+// and close a branch, Space presses the row's box. The menu key or the right button offers the export.
+class Grid : public QTableView
+{
+    Q_OBJECT
+
+public:
+    explicit Grid(std::initializer_list<GridColumn> columns = {}, Density density = Density::Normal,
+                  QWidget *parent = nullptr);
+
+    void setColumns(const QList<GridColumn> &columns);
+    // Rows with a list "children" open and close.
+    void setTree(bool tree) { records->tree = tree; }
+    // Tells a row from others when the list is loaded again; "id" unless named here.
+    void setIdentity(const QByteArray &field) { records->identity = field; }
+    void setRowColour(RowColour function);
+    // The picture before the first column of a tree.
+    void setTreeIcon(std::function<QIcon(const QVariant &row, bool open)> icon);
+    // Off, a press with Ctrl selects only the pressed row.
+    bool useCtrlKey = true;
+
+    void setRows(const QVariantList &rows);
+    template <IsRecord T>
+    void setRows(const QList<T> &rows)
+    {
+        QVariantList list;
+        list.reserve(rows.size());
+        for (const auto &row : rows)
+            list.append(QVariant::fromValue(row));
+        setRows(list);
+    }
+    // With what was ticked and typed in the grid.
+    QVariantList rows() const { return records->rows(); }
+    template <IsRecord T>
+    QList<T> rows() const
+    {
+        return asRecords<T>(rows());
+    }
+
+    // The selected row, or none.
+    QVariant selectedItem() const;
+    QVariantList selectedItems() const;
+    template <IsRecord T>
+    QList<T> selectedItems() const
+    {
+        return asRecords<T>(selectedItems());
+    }
+    // By its identity; nothing selects nothing.
+    void select(const QVariant &row);
+
+    // Opens or closes a branch, unless mayOpen refuses.
+    void expandItem(int row, bool open = true);
+    std::function<bool(const QVariant &row, bool opening)> mayOpen;
+    // For children that come later; nothing happens when the row is gone.
+    void setChildren(const QVariant &row, const QVariantList &children);
+
+    // Row by row, for lists that are edited.
+    RecordModel *model() const { return records; }
+
+    // Writes all rows of the list to a spreadsheet, or others, such as those of the other pages. What the menu offers;
+    // a screen may do something else there.
+    void exportFile(const std::optional<QVariantList> &rows = {});
+    std::function<void()> exportAsked = [this] { exportFile(); };
+
+Q_SIGNALS:
+    void picked(const QVariant &row);
+    void rowsSelected();
+    // A box was pressed or a cell typed in.
+    void edited(int row, const QByteArray &field);
+    void itemOpen(const QVariant &row);
+    void itemClose(const QVariant &row);
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    void updateGeometries() override;
+    void scrollContentsBy(int dx, int dy) override;
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index, const QEvent *event) const override;
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
+    void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
+
+private:
+    template <class T>
+    static QList<T> asRecords(const QVariantList &rows)
+    {
+        QList<T> records;
+        records.reserve(rows.size());
+        for (const auto &row : rows)
+            records.append(toRecord<T>(row));
+        return records;
+    }
+    bool press(const QModelIndex &cell);
+    void pick(const QModelIndex &cell);
+    void fitRows();
+
+    RecordModel *records;
+    bool quiet = false; // while rows are replaced
+    bool tall = false;  // some cells need more than one line
+    QSet<int> fitted{}; // rows that have their height
+};

@@ -1,0 +1,236 @@
+#include "ui/grids/grid_cells.h"
+
+#include "base/record.h"
+#include "ui/fields/drop_field.h"
+#include "ui/grids/record_model.h"
+
+#include <QAbstractTextDocumentLayout>
+#include <QApplication>
+#include <QHelpEvent>
+#include <QLineEdit>
+#include <QMetaProperty>
+#include <QPainter>
+#include <QScreen>
+#include <QTableView>
+#include <QTextDocument>
+#include <QToolTip>
+
+namespace {
+
+// The text comes from outside: it may not load files or pictures.
+struct MessageBody : QTextDocument
+{
+    MessageBody(const QString &html, const QFont &font, int width)
+    {
+        setDefaultFont(font);
+        setDocumentMargin(Theme::size(4));
+        setHtml(html);
+        setTextWidth(width);
+    }
+    QVariant loadResource(int, const QUrl &) override { return {}; }
+};
+
+QVariant valueOf(const QWidget *editor) { return editor->metaObject()->userProperty().read(editor); }
+
+// Names one a line, each as far as it fits.
+QString lines(QString names, const QFontMetrics &metrics, int width)
+{
+    names.remove(u'\n');
+    QStringList lines;
+    for (const auto &name : names.split(u';'))
+        lines.append(metrics.elidedText(name, Qt::ElideRight, width));
+    return names.isEmpty() ? names : lines.join(QChar::LineSeparator);
+}
+
+int textMargin() { return Theme::size(Theme::Gap); }
+
+} // namespace
+
+GridCells::GridCells(QAbstractItemView *view, const RecordModel *records, Density density)
+    : GridDelegate(view, density)
+    , records(records)
+{}
+
+QRect GridCells::arrow(const QRect &cell, const QModelIndex &index) const
+{
+    const int side = Theme::size(17);
+    return {cell.x() + records->level(index.row()) * side + Theme::size(4), cell.y(), side, cell.height()};
+}
+
+bool GridCells::isArrow(const QRect &cell, const QModelIndex &index, QPoint point) const
+{
+    return records->tree && index.column() == 0 && records->hasChildren(index.row()) &&
+           arrow(cell, index).contains(point);
+}
+
+void GridCells::initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const
+{
+    GridDelegate::initStyleOption(option, index);
+    if (records->tree && index.column() == 0)
+        option->rect.setLeft(arrow(option->rect, index).right());
+    switch (records->columns[index.column()].kind) {
+    case GridColumn::Names:
+        option->text = lines(option->text, option->fontMetrics, option->rect.width() - 2 * textMargin());
+        break;
+    case GridColumn::Wrapped:
+        option->features |= QStyleOptionViewItem::WrapText;
+        break;
+    case GridColumn::Message:
+        option->text.clear();
+        break;
+    case GridColumn::Select:
+        option->features |= QStyleOptionViewItem::HasCheckIndicator;
+        option->checkState = option->state & QStyle::State_Selected ? Qt::Checked : Qt::Unchecked;
+        break;
+    default:
+        break;
+    }
+}
+
+void GridCells::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
+{
+    GridDelegate::paint(painter, option, index);
+    const auto kind = records->columns[index.column()].kind;
+    if (kind == GridColumn::Message) {
+        painter->save();
+        painter->translate(option.rect.topLeft());
+        MessageBody(records->text(records->row(index.row()), index.column()), option.font, option.rect.width())
+            .drawContents(painter, QRectF(QPointF(), option.rect.size()));
+        painter->restore();
+    }
+    const auto audited = kind == GridColumn::Select ? value(records->row(index.row()), "auditTag") : QVariant();
+    const bool waits = audited.isValid() && audited.toString() != u"1";
+    const bool opens = records->tree && index.column() == 0 && records->hasChildren(index.row());
+    if (!waits && !opens)
+        return;
+
+    painter->save();
+    painter->setRenderHint(QPainter::Antialiasing);
+    if (waits) {
+        const double side = Theme::size(6);
+        painter->setPen(Qt::NoPen);
+        painter->setBrush(Theme::colour(Theme::Error));
+        painter->drawEllipse(QRectF(option.rect.right() - 1.5 * side, option.rect.center().y() - side / 2, side, side));
+    }
+    if (opens) {
+        const QPointF middle = QRectF(arrow(option.rect, index)).center();
+        const double half = Theme::size(4);
+        painter->setPen(QPen(Theme::colour(Theme::TextMuted), Theme::size(1.5), Qt::SolidLine, Qt::RoundCap));
+        painter->translate(middle);
+        painter->rotate(records->isOpen(index.row()) ? 90 : 0);
+        painter->drawPolyline(QPolygonF{{-half / 2, -half}, {half / 2, 0}, {-half / 2, half}});
+    }
+    painter->restore();
+}
+
+// A tip stands above its cell, in the middle of what is seen of it, and hides neither it nor the next row.
+static QPoint tipAbove(const QRect &cell, QSize tip, const QWidget *view)
+{
+    const QPoint corner = view->mapToGlobal(QPoint(cell.center().x() - tip.width() / 2, cell.top() - tip.height()));
+    const QRect room = view->screen()->availableGeometry();
+    return {std::clamp(corner.x(), room.left(), std::max(room.left(), room.right() - tip.width())),
+            std::max(corner.y(), room.top())};
+}
+
+bool GridCells::helpEvent(QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option,
+                          const QModelIndex &index)
+{
+    if (event->type() != QEvent::ToolTip || !index.isValid())
+        return GridDelegate::helpEvent(event, view, option, index);
+    const auto text = index.data().toString();
+    const bool cut = option.fontMetrics.horizontalAdvance(text) > option.rect.width() - 2 * textMargin();
+    QToolTip::showText(event->globalPos(), cut ? text : QString(), view);
+    const auto windows = QApplication::topLevelWidgets();
+    const auto tip = std::find_if(windows.begin(), windows.end(),
+                                  [](const QWidget *window) { return window->inherits("QTipLabel"); });
+    if (cut && tip != windows.end())
+        (*tip)->move(tipAbove(option.rect & view->viewport()->rect(), (*tip)->size(), view->viewport()));
+    return true;
+}
+
+QWidget *GridCells::createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const
+{
+    auto *editor = records->columns[index.column()].editor(parent, records->row(index.row()));
+    editor->setParent(parent);
+    // The focus is in the text of such a field, where the grid doesn't see it go.
+    if (auto *field = qobject_cast<DropField *>(editor))
+        connect(field, &DropField::committed, field, [field] {
+            QFocusEvent leaves(QEvent::FocusOut);
+            QCoreApplication::sendEvent(field, &leaves);
+        });
+    return editor;
+}
+
+void GridCells::setEditorData(QWidget *editor, const QModelIndex &index) const
+{
+    GridDelegate::setEditorData(editor, index);
+    editor->setProperty("shown", valueOf(editor));
+}
+
+void GridCells::setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const
+{
+    const auto value = valueOf(editor);
+    const auto *line = qobject_cast<QLineEdit *>(editor);
+    const bool edited = value != editor->property("shown") || (line && line->isModified());
+    if (edited && !(value.typeId() == QMetaType::Double && std::isnan(value.toDouble())))
+        GridDelegate::setModelData(editor, model, index);
+}
+
+QString GridCells::linkAt(const QRect &cell, const QModelIndex &index, QPoint point) const
+{
+    if (records->columns[index.column()].kind != GridColumn::Message)
+        return {};
+    const MessageBody body(records->text(records->row(index.row()), index.column()), QFont(), cell.width());
+    return body.documentLayout()->anchorAt(point - cell.topLeft());
+}
+
+int GridCells::heightFor(const QModelIndex &index, int width) const
+{
+    const auto text = index.data().toString();
+    const QFontMetrics metrics{QFont()};
+    const int room = width - 2 * textMargin();
+    switch (records->columns[index.column()].kind) {
+    case GridColumn::Names:
+        return (int(text.count(u';')) + 1) * metrics.lineSpacing() + Theme::size(8);
+    case GridColumn::Wrapped:
+        return metrics.boundingRect(0, 0, room, 10000, Qt::TextWordWrap, text).height() + Theme::size(8);
+    case GridColumn::Message:
+        return int(std::ceil(MessageBody(text, QFont(), width).size().height()));
+    default:
+        return 0;
+    }
+}
+
+GridHead::GridHead(QTableView *view, const RecordModel *records, Density density)
+    : GridHeader(view, density)
+    , view(view)
+    , records(records)
+{}
+
+void GridHead::paintSection(QPainter *painter, const QRect &rect, int section) const
+{
+    GridHeader::paintSection(painter, rect, section);
+    if (records->columns.value(section).kind != GridColumn::Select)
+        return;
+    const auto *selection = view->selectionModel();
+    const int rows = records->rowCount();
+    QStyleOptionButton box;
+    box.initFrom(view);
+    const int side = style()->pixelMetric(QStyle::PM_IndicatorWidth);
+    box.rect = {rect.x() + textMargin(), rect.center().y() - side / 2, side, side};
+    box.state |= rows > 0 && selection->selectedRows().size() == rows ? QStyle::State_On : QStyle::State_Off;
+    style()->drawPrimitive(QStyle::PE_IndicatorItemViewItemCheck, &box, painter, view);
+}
+
+void GridHead::mouseReleaseEvent(QMouseEvent *event)
+{
+    const int section = logicalIndexAt(event->pos());
+    if (records->columns.value(section).kind != GridColumn::Select) {
+        GridHeader::mouseReleaseEvent(event);
+        return;
+    }
+    if (view->selectionModel()->selectedRows().size() == records->rowCount())
+        view->clearSelection();
+    else
+        view->selectAll();
+}

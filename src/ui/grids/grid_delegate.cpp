@@ -1,0 +1,233 @@
+#include "ui/grids/grid_delegate.h"
+
+#include "base/record.h"
+
+#include <QAbstractItemView>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QPainterPath>
+#include <QTableView>
+
+namespace {
+int rowHeight(Density density)
+{
+    return Theme::size(density == Density::Board        ? Theme::BoardRow
+                       : density == Density::Suggestion ? Theme::SuggestionRow
+                                                        : Theme::Row);
+}
+
+QColor plainRow(int row) { return Theme::colour(row % 2 ? Theme::RowAlternate : Theme::Surface); }
+
+QColor mix(const QColor &a, const QColor &b, double share)
+{
+    const auto part = [share](float x, float y) { return x * (1 - share) + y * share; };
+    return QColor::fromRgbF(part(a.redF(), b.redF()), part(a.greenF(), b.greenF()), part(a.blueF(), b.blueF()));
+}
+
+// The colour that a field's name gives when the field holds "T"; a name without a colour marks nothing.
+std::optional<QRgb> mark(QByteArrayView field, const QVariant &value)
+{
+    if (!field.startsWith("c_0x") || value.typeId() != QMetaType::QString || value.toString() != "T")
+        return {};
+    bool valid = false;
+    const uint rgb = field.sliced(4).toByteArray().toUInt(&valid, 16);
+    return valid && rgb <= 0xFFFFFF ? std::optional(rgb) : std::nullopt;
+}
+
+std::optional<QRgb> markedColour(const QVariant &record)
+{
+    std::optional<QRgb> lowest;
+    const auto take = [&lowest](std::optional<QRgb> rgb) {
+        if (rgb && (!lowest || *rgb < *lowest))
+            lowest = rgb;
+    };
+    if (const RecordType *type = RecordType::of(record.metaType())) {
+        for (const RecordField &field : type->fields) {
+            if (field.name.startsWith("c_0x"))
+                take(mark(field.name, field.value(record.constData())));
+        }
+    } else if (record.typeId() == QMetaType::QVariantMap) {
+        const auto &map = *static_cast<const QVariantMap *>(record.constData());
+        for (auto i = map.lowerBound("c_0x"); i != map.end() && i.key().startsWith(u"c_0x"); ++i)
+            take(mark(i.key().toLatin1(), *i));
+    }
+    return lowest;
+}
+} // namespace
+
+QColor rowColour(const QVariant &record, int row, const RowColour &function)
+{
+    if (function)
+        return function(record, plainRow(row));
+    const auto marked = markedColour(record);
+    return marked ? QColor(*marked) : plainRow(row);
+}
+
+GridDelegate::GridDelegate(QAbstractItemView *view, Density density)
+    : QStyledItemDelegate(view)
+    , view(view)
+    , viewport(view->viewport())
+    , density(density)
+{
+    viewport->setMouseTracking(true);
+    viewport->installEventFilter(this);
+}
+
+void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, const QModelIndex &index) const
+{
+    const QVariant own = index.data(Qt::BackgroundRole);
+    const QColor row = own.isValid() ? qvariant_cast<QBrush>(own).color() : plainRow(index.row());
+    const bool coloured = row != plainRow(0) && row != plainRow(1);
+    const bool enabled = given.state & QStyle::State_Enabled;
+    const bool selected = given.state & QStyle::State_Selected;
+    const bool several = view->selectionMode() != QAbstractItemView::SingleSelection;
+    const bool current = index.row() == view->currentIndex().row();
+
+    QColor fill = row;
+    if (!enabled)
+        fill = coloured ? mix(row, Theme::colour(Theme::Disabled), 0.6) : Theme::colour(Theme::Disabled);
+    else if (selected)
+        fill = Theme::colour(Theme::Selection);
+    else if (index.row() == hoveredRow || (current && view->selectionMode() == QAbstractItemView::MultiSelection))
+        fill = coloured ? mix(row, Theme::colour(Theme::Text), 0.08) : Theme::colour(Theme::Hover);
+    painter->fillRect(given.rect, fill);
+
+    // A selected row keeps the colour of its record as a bar at its start.
+    if (selected && coloured && view->visualRect(index).left() <= 0)
+        painter->fillRect(QRect(given.rect.topLeft(), QSize(Theme::size(4), given.rect.height())), row);
+    const QColor line = Theme::colour(Theme::Line);
+    painter->fillRect(QRect(given.rect.bottomLeft(), QSize(given.rect.width(), 1)), line);
+    // Where the keyboard is, unless the selection tells.
+    if (current && view->hasFocus() && (several || !selected))
+        for (const QPoint start : {given.rect.topLeft(), given.rect.bottomLeft()})
+            painter->fillRect(QRect(start, QSize(given.rect.width(), 1)), Theme::colour(Theme::Accent));
+    if (density == Density::Board)
+        painter->fillRect(QRect(given.rect.topRight(), QSize(1, given.rect.height())), line);
+
+    QStyleOptionViewItem option = given;
+    initStyleOption(&option, index);
+    option.state &= ~(QStyle::State_Selected | QStyle::State_MouseOver | QStyle::State_HasFocus);
+    option.backgroundBrush = {};
+    option.features &= ~QStyleOptionViewItem::Alternate;
+    if (enabled && coloured && !selected && !index.data(Qt::ForegroundRole).isValid())
+        option.palette.setColor(QPalette::Text, Theme::textOn(fill));
+    option.widget->style()->drawControl(QStyle::CE_ItemViewItem, &option, painter, option.widget);
+
+    if ((given.state & QStyle::State_HasFocus) && view->selectionBehavior() == QAbstractItemView::SelectItems) {
+        painter->setPen(Theme::colour(Theme::Accent));
+        painter->drawRect(given.rect.adjusted(0, 0, -1, -1));
+    }
+}
+
+QSize GridDelegate::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const
+{
+    return {QStyledItemDelegate::sizeHint(option, index).width(), rowHeight(density)};
+}
+
+bool GridDelegate::eventFilter(QObject *object, QEvent *event)
+{
+    if (object != viewport)
+        return QStyledItemDelegate::eventFilter(object, event);
+    if (event->type() == QEvent::MouseMove)
+        hover(view->indexAt(static_cast<QMouseEvent *>(event)->position().toPoint()).row());
+    else if (event->type() == QEvent::Leave || event->type() == QEvent::Wheel)
+        hover(-1);
+    return false;
+}
+
+void GridDelegate::hover(int row)
+{
+    const auto repaint = [this](int row) {
+        if (row < 0 || !view->model())
+            return;
+        const QRect cell = view->visualRect(view->model()->index(row, 0, view->rootIndex()));
+        view->viewport()->update(0, cell.top(), view->viewport()->width(), cell.height());
+    };
+    if (row == hoveredRow)
+        return;
+    repaint(std::exchange(hoveredRow, row));
+    repaint(row);
+}
+
+GridHeader::GridHeader(QWidget *parent, Density density)
+    : QHeaderView(Qt::Horizontal, parent)
+    , density(density)
+{
+    setSectionsClickable(true);
+    setHighlightSections(false);
+    setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    setTextElideMode(Qt::ElideRight);
+    setMinimumSectionSize(Theme::size(21));
+}
+
+void GridHeader::setMaxDisplayedLines(int lines)
+{
+    maxDisplayedLines = lines;
+    updateGeometry();
+    viewport()->update();
+}
+
+void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section) const
+{
+    const bool hovered = isEnabled() && sectionsClickable() && rect.contains(viewport()->mapFromGlobal(QCursor::pos()));
+    painter->fillRect(rect, Theme::colour(hovered ? Theme::Hover : Theme::Surface));
+    painter->fillRect(QRect(rect.bottomLeft(), QSize(rect.width(), 1)), Theme::colour(Theme::Outline));
+    const int gap = Theme::size(Theme::Gap);
+    if (visualIndex(section) < count() - 1)
+        painter->fillRect(QRect(rect.right(), rect.top() + gap, 1, rect.height() - 2 * gap),
+                          Theme::colour(Theme::Line));
+
+    QRect room = rect.adjusted(gap, 0, -gap, 0);
+    if (isSortIndicatorShown() && sortIndicatorSection() == section) {
+        const double side = Theme::size(7);
+        const QRectF arrow(room.right() - side, rect.center().y() - side / 2 + 1, side, side * 0.8);
+        const bool up = sortIndicatorOrder() == Qt::AscendingOrder;
+        const double tip = up ? arrow.top() : arrow.bottom();
+        const double base = up ? arrow.bottom() : arrow.top();
+        painter->save();
+        painter->setRenderHint(QPainter::Antialiasing);
+        painter->setPen(Qt::NoPen);
+        painter->setBrush(Theme::colour(Theme::Accent));
+        painter->drawPolygon(QPolygonF{{arrow.left(), base}, {arrow.right(), base}, {arrow.center().x(), tip}});
+        painter->restore();
+        room.setRight(int(arrow.left()) - gap / 2);
+    }
+
+    const QVariant own = model()->headerData(section, Qt::Horizontal, Qt::TextAlignmentRole);
+    const QVariant cells = own.isValid() ? own : model()->index(0, section).data(Qt::TextAlignmentRole);
+    const int side = (cells.isValid() ? cells.toInt() : int(Qt::AlignLeft)) & Qt::AlignHorizontal_Mask;
+    painter->setFont(Theme::font(Theme::Secondary, true));
+    painter->setPen(Theme::colour(isEnabled() ? Theme::TextMuted : Theme::TextDisabled));
+    const QString text = model()->headerData(section, Qt::Horizontal).toString();
+    if (maxDisplayedLines > 1)
+        painter->drawText(room, side | Qt::AlignVCenter | Qt::TextWordWrap, text);
+    else
+        painter->drawText(room, side | Qt::AlignVCenter,
+                          painter->fontMetrics().elidedText(text, Qt::ElideRight, room.width()));
+}
+
+QSize GridHeader::sectionSizeFromContents(int section) const
+{
+    const QFontMetrics metrics(Theme::font(Theme::Secondary, true));
+    const QString text = model()->headerData(section, Qt::Horizontal).toString();
+    const int lines = density == Density::Board ? 0 : (maxDisplayedLines - 1) * metrics.lineSpacing();
+    return {metrics.horizontalAdvance(text) + Theme::size(3 * Theme::Gap + 7),
+            Theme::size(density == Density::Board        ? Theme::BoardHeader
+                        : density == Density::Suggestion ? 30
+                                                         : Theme::HeaderRow) +
+                lines};
+}
+
+void dressGrid(QTableView *table, Density density)
+{
+    table->setItemDelegate(new GridDelegate(table, density));
+    table->setHorizontalHeader(new GridHeader(table, density));
+    table->verticalHeader()->hide();
+    table->verticalHeader()->setMinimumSectionSize(rowHeight(density));
+    table->verticalHeader()->setDefaultSectionSize(rowHeight(density));
+    table->setShowGrid(false);
+    table->setWordWrap(false);
+    table->setSelectionBehavior(QAbstractItemView::SelectRows);
+    table->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
+    table->horizontalHeader()->setStretchLastSection(true);
+}

@@ -1,0 +1,123 @@
+#include "ui/grids/page_bar.h"
+
+#include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/label.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+#include <cmath>
+
+PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
+    : QFrame(parent)
+    , grid(grid)
+    , pageSize(pageSize)
+    , inputPage(new QLineEdit)
+    , recordLabel(new ElidedLabel)
+{
+    const auto button = [this](std::function<int()> page) {
+        auto *button = new QPushButton;
+        setLook(button, "page");
+        connect(button, &QPushButton::clicked, this, [this, page = std::move(page)] { goToPage(page()); });
+        return button;
+    };
+    beginButton = button([] { return 1; });
+    previousButton = button([this] { return currentPage - 1; });
+    nextButton = button([this] { return currentPage + 1; });
+    endButton = button([this] { return totalPage; });
+    beginButton->setText(QStringLiteral("1"));
+    previousButton->setIcon(icon("left"));
+    nextButton->setIcon(icon("right"));
+
+    Row row{noMargin, stretch, recordLabel, beginButton, previousButton};
+    for (int i = 0; i < 4; ++i) {
+        numbers.append(button([this, i] { return numbers[i]->text().toInt(); }));
+        numbers[i]->setCheckable(true);
+        row->addWidget(numbers[i]);
+    }
+    row->addWidget(nextButton);
+    row->addWidget(endButton);
+    row->addWidget(inputPage);
+    row.attachTo(this);
+
+    setLook(recordLabel, "muted");
+    setPlaceholder(inputPage, "goto");
+    inputPage->setFixedWidth(Theme::size(60));
+    connect(inputPage, &QLineEdit::returnPressed, this, [this] {
+        if (const auto page = typedPage(inputPage->text(), totalPage))
+            goToPage(*page);
+        inputPage->clear();
+    });
+    showButtons();
+}
+
+void PageBar::showTotalRecords(bool show) { recordLabel->setVisible(show); }
+
+void PageBar::goToPage(int page)
+{
+    if (page > 0 && (totalPage <= 0 || page <= totalPage))
+        ask(page);
+    else
+        showButtons();
+}
+
+void PageBar::ask(int page)
+{
+    // The rows of the page before stand until the answer comes, which it may not.
+    showButtons();
+    if (fetch)
+        fetch(page, pageSize, {this, latest([this, page](const Container &answer) { showPage(page, answer); })});
+}
+
+void PageBar::showPage(int page, const Container &answer)
+{
+    totalPage = (answer.totalRows + pageSize - 1) / std::max(1, pageSize);
+    // The last page goes with its last row.
+    if (page > totalPage && totalPage > 0) {
+        ask(totalPage);
+        return;
+    }
+    recordLabel->setText(answer.totalRows > 0 ? QString::number(answer.totalRows) : QString());
+    grid->setRows(answer.results);
+    if (std::exchange(currentPage, page) != page)
+        grid->scrollToTop();
+    showButtons();
+}
+
+void PageBar::showButtons()
+{
+    const auto window = pageWindow(currentPage, totalPage, int(numbers.size()));
+    for (int i = 0; i < numbers.size(); ++i) {
+        const int page = window.first + i;
+        numbers[i]->setText(QString::number(page));
+        numbers[i]->setChecked(page == currentPage);
+        numbers[i]->setVisible(page <= window.last);
+    }
+    endButton->setText(QString::number(totalPage));
+    beginButton->setVisible(window.begin);
+    previousButton->setVisible(window.previous);
+    nextButton->setVisible(window.next);
+    endButton->setVisible(window.end);
+    inputPage->setVisible(totalPage > numbers.size());
+}
+
+PageWindow pageWindow(int currentPage, int totalPage, int showPages)
+{
+    if (totalPage <= showPages)
+        return {1, totalPage, false, false, false, false};
+    const double half = showPages / 2.0;
+    const int first = currentPage - half < 0           ? 1
+                      : currentPage + half > totalPage ? totalPage - showPages + 1
+                                                       : int(currentPage - half + 1);
+    const int last = first + showPages - 1;
+    return {first, last, first > 1, first > 2, last < totalPage - 1, last < totalPage};
+}
+
+std::optional<int> typedPage(const QString &text, int totalPage)
+{
+    bool isNumber = false;
+    const double page = text.toDouble(&isNumber);
+    return isNumber && !std::isnan(page) ? std::optional(int(std::clamp(page, 1.0, double(std::max(1, totalPage)))))
+                                         : std::nullopt;
+}

@@ -1,0 +1,428 @@
+#include "ui/grids/record_model.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "base/record.h"
+
+#include <QCollator>
+
+namespace {
+
+const QString checked = QStringLiteral("checked"), unchecked = QStringLiteral("unchecked"),
+              indeterminate = QStringLiteral("indeterminate");
+
+} // namespace
+
+QVariant localValue(const QVariant &row, QByteArrayView field)
+{
+    const auto bar = field.indexOf('|');
+    if (bar < 0)
+        return value(row, field);
+    const auto chinese = value(row, field.first(bar)), other = value(row, field.sliced(bar + 1));
+    const auto &own = LanguageUtil::isChinese() ? chinese : other;
+    return !own.toString().isEmpty() ? own : LanguageUtil::isChinese() ? other : chinese;
+}
+
+bool isNumber(const QVariant &value)
+{
+    switch (value.typeId()) {
+    case QMetaType::Int:
+    case QMetaType::UInt:
+    case QMetaType::LongLong:
+    case QMetaType::Double:
+        return true;
+    default:
+        return value.typeId() == qMetaTypeId<Num>() || value.typeId() == qMetaTypeId<Money>();
+    }
+}
+
+void RecordModel::setColumns(const QList<GridColumn> &newColumns)
+{
+    beginResetModel();
+    columns = newColumns;
+    numbers.clear();
+    endResetModel();
+}
+
+RecordModel::Nodes RecordModel::makeNodes(const QVariantList &rows, Node *parent) const
+{
+    Nodes nodes;
+    nodes.reserve(rows.size());
+    for (const auto &row : rows)
+        nodes.push_back(std::make_unique<Node>(Node{row, parent}));
+    return nodes;
+}
+
+void RecordModel::setRows(const QVariantList &rows)
+{
+    beginResetModel();
+    top = makeNodes(rows, nullptr);
+    numbers.clear();
+    sortNodes(top);
+    shown.clear();
+    shown.reserve(top.size());
+    for (const auto &node : top)
+        shown.push_back(node.get());
+    endResetModel();
+}
+
+QVariant RecordModel::whole(const Node &node)
+{
+    if (!node.loaded)
+        return node.row;
+    QVariantList children;
+    for (const auto &child : node.children)
+        children.append(whole(*child));
+    auto row = node.row;
+    ::setValue(row, "children", children);
+    return row;
+}
+
+QVariantList RecordModel::rows() const
+{
+    QVariantList rows;
+    rows.reserve(top.size());
+    for (const auto &node : top)
+        rows.append(whole(*node));
+    return rows;
+}
+
+QString RecordModel::keyOf(const QVariant &row) const { return value(row, identity).toString(); }
+
+int RecordModel::find(const QVariant &row) const
+{
+    const auto key = keyOf(row);
+    const auto found =
+        std::find_if(shown.begin(), shown.end(), [&](const Node *node) { return keyOf(node->row) == key; });
+    return key.isEmpty() || found == shown.end() ? -1 : int(found - shown.begin());
+}
+
+void RecordModel::replaceRow(int row, const QVariant &value)
+{
+    shown[row]->row = value;
+    Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
+}
+
+void RecordModel::addRow(const QVariant &value, int before)
+{
+    auto *next = before < 0 ? nullptr : shown[before];
+    auto *parent = next ? next->parent : nullptr;
+    auto &nodes = next ? siblings(*next) : top;
+    const auto place =
+        std::find_if(nodes.begin(), nodes.end(), [next](const auto &node) { return node.get() == next; });
+    const int row = next ? before : rowCount();
+    beginInsertRows({}, row, row);
+    const auto added = nodes.insert(place, std::make_unique<Node>(Node{value, parent}));
+    shown.insert(shown.begin() + row, added->get());
+    endInsertRows();
+}
+
+int RecordModel::below(int row) const
+{
+    const auto *node = shown[row];
+    const auto isBelow = [node](const Node *other) {
+        while (other && other != node)
+            other = other->parent;
+        return other != nullptr;
+    };
+    // What follows a node and doesn't descend from it ends its branch.
+    const auto end =
+        node->open ? std::partition_point(shown.begin() + row + 1, shown.end(), isBelow) : shown.begin() + row + 1;
+    return int(end - shown.begin()) - row - 1;
+}
+
+void RecordModel::removeRow(int row)
+{
+    const auto *node = shown[row];
+    const int last = row + below(row);
+    auto *parent = node->parent;
+    beginRemoveRows({}, row, last);
+    shown.erase(shown.begin() + row, shown.begin() + last + 1);
+    auto &nodes = siblings(*node);
+    nodes.erase(std::find_if(nodes.begin(), nodes.end(), [node](const auto &other) { return other.get() == node; }));
+    endRemoveRows();
+    if (parent && parent->children.empty()) {
+        parent->open = false;
+        const auto above = std::find(shown.begin(), shown.end(), parent) - shown.begin();
+        Q_EMIT dataChanged(index(int(above), 0), index(int(above), columnCount() - 1));
+    }
+}
+
+bool RecordModel::setValue(int row, const QByteArray &field, const QVariant &value)
+{
+    if (!::setValue(shown[row]->row, field, value))
+        return false;
+    Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
+    return true;
+}
+
+int RecordModel::level(int row) const
+{
+    int level = 0;
+    for (const auto *node = shown[row]->parent; node; node = node->parent)
+        ++level;
+    return level;
+}
+
+int RecordModel::parentRow(int row) const
+{
+    const auto *parent = shown[row]->parent;
+    while (row >= 0 && shown[row] != parent)
+        --row;
+    return row;
+}
+
+bool RecordModel::hasChildren(const Node &node)
+{
+    return node.loaded ? !node.children.empty() : !value(node.row, "children").value<QVariantList>().isEmpty();
+}
+
+void RecordModel::load(Node &node) const
+{
+    if (std::exchange(node.loaded, true))
+        return;
+    node.children = makeNodes(value(node.row, "children").value<QVariantList>(), &node);
+    sortNodes(node.children);
+}
+
+void RecordModel::list(const Nodes &nodes, std::vector<Node *> &into) const
+{
+    for (const auto &node : nodes) {
+        into.push_back(node.get());
+        if (node->open)
+            list(node->children, into);
+    }
+}
+
+void RecordModel::setOpen(int row, bool open)
+{
+    auto *node = shown[row];
+    if (node->open == open || !tree || !hasChildren(*node))
+        return;
+    if (open) {
+        load(*node);
+        std::vector<Node *> added;
+        list(node->children, added);
+        beginInsertRows({}, row + 1, row + int(added.size()));
+        node->open = true;
+        shown.insert(shown.begin() + row + 1, added.begin(), added.end());
+        endInsertRows();
+    } else {
+        const int count = below(row);
+        beginRemoveRows({}, row + 1, row + count);
+        shown.erase(shown.begin() + row + 1, shown.begin() + row + 1 + count);
+        // The branches below close with it.
+        const std::function<void(Node &)> close = [&close](Node &node) {
+            for (auto &child : node.children)
+                if (std::exchange(child->open, false))
+                    close(*child);
+        };
+        node->open = false;
+        close(*node);
+        endRemoveRows();
+    }
+    Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
+}
+
+void RecordModel::setChildren(int row, const QVariantList &children)
+{
+    auto *node = shown[row];
+    const bool wasOpen = node->open;
+    if (wasOpen)
+        setOpen(row, false);
+    node->children = makeNodes(children, node);
+    sortNodes(node->children);
+    node->loaded = true;
+    if (wasOpen)
+        setOpen(row, true);
+    else
+        Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
+}
+
+void RecordModel::setMark(Node &node, const QByteArray &field, const QString &mark)
+{
+    ::setValue(node.row, field, mark);
+    load(node);
+    for (auto &child : node.children)
+        setMark(*child, field, mark);
+}
+
+bool RecordModel::toggle(const QModelIndex &cell)
+{
+    const auto &column = columns[cell.column()];
+    auto *node = shown[cell.row()];
+    const auto now = value(node->row, column.field).toString();
+    if (column.kind == GridColumn::Tick)
+        return setData(cell, now == u"T" ? "F" : "T");
+    if (column.kind != GridColumn::Mark)
+        return false;
+
+    setMark(*node, column.field, now == checked ? unchecked : checked);
+    for (auto *parent = node->parent; parent; parent = parent->parent) {
+        const auto all = [&](const QString &mark) {
+            return std::all_of(parent->children.begin(), parent->children.end(),
+                               [&](const auto &child) { return value(child->row, column.field).toString() == mark; });
+        };
+        ::setValue(parent->row, column.field, all(checked) ? checked : all(unchecked) ? unchecked : indeterminate);
+    }
+    Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
+    Q_EMIT edited(cell.row(), column.field);
+    return true;
+}
+
+QVariant RecordModel::content(const QVariant &row, int column) const
+{
+    return columns[column].text ? columns[column].text(row) : localValue(row, columns[column].field);
+}
+
+QString RecordModel::text(const QVariant &row, int column) const
+{
+    const auto shown = content(row, column);
+    if (shown.typeId() == QMetaType::QDateTime) {
+        const auto &format = columns[column].format;
+        return DateUtils::format(shown.toDateTime(), format.isEmpty() ? DateUtils::dateformat : format);
+    }
+    if (shown.typeId() == QMetaType::Double)
+        return Num(shown.toDouble()).toString();
+    return shown.toString();
+}
+
+// A column of numbers stands right, its caption too; the first rows tell.
+bool RecordModel::isNumberColumn(int column) const
+{
+    const auto known = numbers.constFind(column);
+    if (known != numbers.constEnd())
+        return *known;
+    bool number = false;
+    for (size_t row = 0; row < std::min<size_t>(shown.size(), 20); ++row) {
+        const auto value = content(shown[row]->row, column);
+        number = ::isNumber(value);
+        if (value.isValid() && !value.isNull())
+            break;
+    }
+    if (!shown.empty())
+        numbers[column] = number;
+    return number;
+}
+
+QVariant RecordModel::data(const QModelIndex &index, int role) const
+{
+    if (!index.isValid())
+        return {};
+    const auto &column = columns[index.column()];
+    const auto &row = shown[index.row()]->row;
+    const bool box = column.kind == GridColumn::Tick || column.kind == GridColumn::Mark;
+    switch (role) {
+    case Qt::DisplayRole:
+        return box || column.kind == GridColumn::Select ? QString() : text(row, index.column());
+    case Qt::EditRole:
+        return value(row, column.field);
+    case Qt::CheckStateRole:
+        if (box) {
+            const auto state = value(row, column.field).toString();
+            return state == u"T" || state == checked ? Qt::Checked
+                   : state == indeterminate          ? Qt::PartiallyChecked
+                                                     : Qt::Unchecked;
+        }
+        return {};
+    case Qt::DecorationRole:
+        if (column.icon)
+            return column.icon(row);
+        return tree && index.column() == 0 && treeIcon ? treeIcon(row, shown[index.row()]->open) : QVariant();
+    case Qt::TextAlignmentRole:
+        return int((isNumberColumn(index.column()) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
+    case Qt::BackgroundRole:
+        return ::rowColour(row, index.row(), rowColour);
+    default:
+        return {};
+    }
+}
+
+bool RecordModel::setData(const QModelIndex &index, const QVariant &value, int role)
+{
+    const auto field = columns[index.column()].field;
+    if (role != Qt::EditRole || !setValue(index.row(), field, value))
+        return false;
+    Q_EMIT edited(index.row(), field);
+    return true;
+}
+
+QVariant RecordModel::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    if (orientation != Qt::Horizontal || section >= columns.size())
+        return {};
+    if (role == Qt::DisplayRole)
+        return Language::text(columns[section].title);
+    return role == Qt::TextAlignmentRole
+               ? QVariant(int((isNumberColumn(section) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter))
+               : QVariant();
+}
+
+Qt::ItemFlags RecordModel::flags(const QModelIndex &index) const
+{
+    auto flags = Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemNeverHasChildren;
+    if (index.isValid() && columns[index.column()].editor)
+        flags |= Qt::ItemIsEditable;
+    return flags;
+}
+
+void RecordModel::sortNodes(Nodes &nodes) const
+{
+    if (sortColumn < 0 || sortColumn >= columns.size())
+        return;
+    const int column = sortColumn;
+    struct Key
+    {
+        double number;
+        std::optional<QCollatorSortKey> text;
+        std::unique_ptr<Node> node;
+    };
+    QCollator collator{QLocale(Language::locale())};
+    collator.setNumericMode(true);
+    collator.setCaseSensitivity(Qt::CaseInsensitive);
+    std::vector<Key> keys;
+    keys.reserve(nodes.size());
+    for (auto &node : nodes) {
+        const auto value = content(node->row, column);
+        Key key{0, {}, std::move(node)};
+        if (value.typeId() == QMetaType::QDateTime)
+            key.number = value.toDateTime().isValid() ? double(value.toDateTime().toMSecsSinceEpoch()) : -1e18;
+        else if (::isNumber(value))
+            key.number = std::isnan(value.toDouble()) ? -1e300 : value.toDouble();
+        else
+            key.text = collator.sortKey(text(key.node->row, column));
+        keys.push_back(std::move(key));
+    }
+    std::stable_sort(keys.begin(), keys.end(), [order = sortOrder](const Key &left, const Key &right) {
+        const auto &[a, b] = order == Qt::AscendingOrder ? std::tie(left, right) : std::tie(right, left);
+        return a.text && b.text ? *a.text < *b.text : a.text || b.text ? !a.text.has_value() : a.number < b.number;
+    });
+    std::transform(keys.begin(), keys.end(), nodes.begin(), [](Key &key) { return std::move(key.node); });
+    for (auto &node : nodes)
+        if (!node->children.empty())
+            sortNodes(node->children);
+}
+
+void RecordModel::sort(int column, Qt::SortOrder order)
+{
+    sortColumn = column;
+    sortOrder = order;
+    Q_EMIT layoutAboutToBeChanged();
+    const auto before = persistentIndexList();
+    std::vector<const Node *> nodes;
+    for (const auto &index : before)
+        nodes.push_back(shown[index.row()]);
+    sortNodes(top);
+    shown.clear();
+    list(top, shown);
+    if (!before.isEmpty()) {
+        QHash<const Node *, int> places;
+        for (size_t row = 0; row < shown.size(); ++row)
+            places.insert(shown[row], int(row));
+        QModelIndexList after;
+        for (qsizetype i = 0; i < before.size(); ++i)
+            after.append(index(places.value(nodes[i]), before[i].column()));
+        changePersistentIndexList(before, after);
+    }
+    Q_EMIT layoutChanged();
+}

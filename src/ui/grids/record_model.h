@@ -1,0 +1,124 @@
+#pragma once
+
+#include "ui/grids/grid_delegate.h"
+
+#include <QAbstractTableModel>
+#include <QIcon>
+#include <memory>
+
+// A column of a grid. Most need the first three:
+//     {"rmno", "room_no", 60}
+struct GridColumn
+{
+    enum Kind : quint8 {
+        Text,
+        Names,   // entries separated by semicolons, one a line
+        Wrapped, // breaks its lines
+        Tick,    // a box for a field that holds "T" or "F"
+        Mark,    // a box for a field that holds "checked", "unchecked" or, above its children, "indeterminate"
+        Select,  // a box that adds the row to the selection
+        Message, // formatted text with links
+    };
+
+    QByteArray field{}; // "masterBase.rmno"; "descript|descriptEn" is read in the user's language
+    QString title{};    // a text or the key of one
+    int width = 80;     // points on a window of 1024 by 768
+    Kind kind = Text;
+    QString format{}; // of a date
+    // Shown in place of the field: a text, or a number.
+    std::function<QVariant(const QVariant &row)> text{};
+    std::function<QIcon(const QVariant &row)> icon{};
+    // Makes the field that changes a cell.
+    std::function<QWidget *(QWidget *parent, const QVariant &row)> editor{};
+};
+
+// The field of a row; of "descript|descriptEn" the first in Chinese, else the second, and the other where that is
+// empty.
+QVariant localValue(const QVariant &row, QByteArrayView field);
+// Whether a value is a number or an amount, and no text of digits.
+bool isNumber(const QVariant &value);
+
+// The rows of a grid: records or maps, read by field name. In a tree the list "children" of a row follows it while it
+// is open. Row numbers count what is shown.
+class RecordModel : public QAbstractTableModel
+{
+    Q_OBJECT
+
+public:
+    using QAbstractTableModel::QAbstractTableModel;
+
+    QList<GridColumn> columns;
+    bool tree = false;
+    QByteArray identity = "id"; // tells a row from others when it is loaded again
+    RowColour rowColour;
+    std::function<QIcon(const QVariant &row, bool open)> treeIcon;
+
+    void setColumns(const QList<GridColumn> &columns);
+    void setRows(const QVariantList &rows);
+    // With all changes that were made in the grid.
+    QVariantList rows() const;
+
+    const QVariant &row(int row) const { return shown[row]->row; }
+    QString key(int row) const { return keyOf(shown[row]->row); }
+    QString keyOf(const QVariant &row) const;
+    int find(const QVariant &row) const;
+    void replaceRow(int row, const QVariant &value);
+    // Before this row, beside it; at the end of the list without one.
+    void addRow(const QVariant &value, int before = -1);
+    void removeRow(int row);
+    bool setValue(int row, const QByteArray &field, const QVariant &value);
+
+    int level(int row) const;
+    int parentRow(int row) const; // -1 at the top
+    bool hasChildren(int row) const { return hasChildren(*shown[row]); }
+    bool isOpen(int row) const { return shown[row]->open; }
+    void setOpen(int row, bool open);
+    void setChildren(int row, const QVariantList &children);
+    // Presses the box of a cell; false where there is none.
+    bool toggle(const QModelIndex &cell);
+
+    QVariant content(const QVariant &row, int column) const;
+    QString text(const QVariant &row, int column) const;
+
+    int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(shown.size()); }
+    int columnCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : columns.size(); }
+    QVariant data(const QModelIndex &index, int role = Qt::DisplayRole) const override;
+    bool setData(const QModelIndex &index, const QVariant &value, int role = Qt::EditRole) override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
+    Qt::ItemFlags flags(const QModelIndex &index) const override;
+    void sort(int column, Qt::SortOrder order = Qt::AscendingOrder) override;
+
+Q_SIGNALS:
+    // By the user: a box was pressed or a cell typed in.
+    void edited(int row, const QByteArray &field);
+
+private:
+    struct Node;
+    using Nodes = std::vector<std::unique_ptr<Node>>;
+    struct Node
+    {
+        QVariant row;
+        Node *parent = nullptr;
+        Nodes children{};
+        bool loaded = false; // the children have become nodes
+        bool open = false;
+    };
+
+    Nodes makeNodes(const QVariantList &rows, Node *parent) const;
+    void load(Node &node) const;
+    static bool hasChildren(const Node &node);
+    static QVariant whole(const Node &node);
+    Nodes &siblings(const Node &node) { return node.parent ? node.parent->children : top; }
+    void list(const Nodes &nodes, std::vector<Node *> &into) const;
+    // How many rows below a node are shown.
+    int below(int row) const;
+    void sortNodes(Nodes &nodes) const;
+    void setMark(Node &node, const QByteArray &field, const QString &mark);
+    bool isNumberColumn(int column) const;
+
+    Nodes top;
+    std::vector<Node *> shown;
+    mutable QHash<int, bool> numbers; // by column
+    int sortColumn = -1;
+    Qt::SortOrder sortOrder = Qt::AscendingOrder;
+};

@@ -1,0 +1,74 @@
+#include "ui/panels/callout_frame.h"
+
+#include "ui/theme/theme.h"
+
+#include <QPainter>
+#include <QPainterPath>
+#include <cmath>
+
+QMargins CalloutFrame::margins() const
+{
+    const double frame = Theme::size(Theme::CalloutFrame);
+    const auto strip = calloutArrow(anchor ? side : "none", {}, {}, Theme::scale()).strip;
+    return (strip + QMarginsF(frame, frame, frame, frame)).toMargins();
+}
+
+void CalloutFrame::paint(QWidget *panel) const
+{
+    const QPointF middle = anchor ? panel->mapFromGlobal(anchor->mapToGlobal(anchor->rect().center())) : QPoint();
+    const auto [triangle, strip] = calloutArrow(anchor ? side : "none", panel->size(), middle, Theme::scale());
+    const double frame = Theme::size(Theme::CalloutFrame);
+    const QRectF face = QRectF(panel->rect()).marginsRemoved(strip + QMarginsF(frame, frame, frame, frame));
+    QPainterPath outline;
+    outline.addRoundedRect(face, Theme::size(Theme::Radius), Theme::size(Theme::Radius));
+    if (!triangle.isEmpty()) {
+        // The frame runs around the arrow too, which stands beside the round corners.
+        const auto inwards = [frame](double before, double after) {
+            return before > 0 ? frame : after > 0 ? -frame : 0;
+        };
+        const auto slide = [](double start, double length, double first, double last) {
+            return length > 0 ? std::clamp(start, first, std::max(first, last - length)) - start : 0;
+        };
+        const int round = Theme::size(Theme::Radius);
+        const QRectF side = face.adjusted(round, round, -round, -round);
+        const QPointF start = triangle[0], base = triangle[1] - start;
+        const QPointF in(inwards(strip.left(), strip.right()), inwards(strip.top(), strip.bottom()));
+        const auto arrow = triangle.translated(in + QPointF(slide(start.x(), base.x(), side.left(), side.right()),
+                                                            slide(start.y(), base.y(), side.top(), side.bottom())));
+        QPainterPath path;
+        path.addPolygon(QPolygonF{arrow[0] + in, arrow[0], arrow[2], arrow[1], arrow[1] + in});
+        path.closeSubpath();
+        outline = outline.united(path);
+    }
+
+    QPainter painter(panel);
+    painter.setRenderHint(QPainter::Antialiasing);
+    QColor shade = Theme::colour(Theme::Text);
+    for (const auto &[width, strength] : {std::pair{2 * frame, 0.06}, {1.4 * frame, 0.08}, {2.0, 0.16}}) {
+        shade.setAlphaF(strength);
+        painter.strokePath(outline, QPen(shade, width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    }
+    painter.fillPath(outline, Theme::colour(Theme::Surface));
+}
+
+CalloutArrow calloutArrow(const QString &side, const QSizeF &panel, const QPointF &anchor, double scale)
+{
+    if (side.isEmpty() || side == "none")
+        return {};
+    const double base = 10 * scale;
+    const double height = base / 2 * std::sqrt(3.0);
+    const auto start = [base](double middle, double length) {
+        return std::max(0.0, std::min(middle - base / 2, length - base));
+    };
+    const double w = panel.width();
+    const double h = panel.height();
+    const double x = start(anchor.x(), w);
+    const double y = start(anchor.y(), h);
+    if (side == "left")
+        return {{{height, y}, {height, y + base}, {0, y + base / 2}}, {height, 0, 0, 0}};
+    if (side == "right")
+        return {{{w - height, y}, {w - height, y + base}, {w, y + base / 2}}, {0, 0, height, 0}};
+    if (side == "top")
+        return {{{x, height}, {x + base, height}, {x + base / 2, 0}}, {0, height, 0, 0}};
+    return {{{x, h - height}, {x + base, h - height}, {x + base / 2, h}}, {0, 0, 0, height}};
+}

@@ -1,0 +1,145 @@
+#include "ui/panels/callout_panel.h"
+
+#include "ui/theme/icon.h"
+#include "ui/theme/label.h"
+#include "ui/theme/theme.h"
+
+#include <QMouseEvent>
+#include <QPushButton>
+#include <QToolButton>
+
+CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
+    : Popup(owner)
+    , titleBar(new QWidget)
+    , titleDisplay(new ElidedLabel)
+    , topCloseButton(new QToolButton)
+    , body(new QWidget)
+    , closeButton(new QPushButton)
+{
+    if (!titleKey.isEmpty())
+        setText(titleDisplay, titleKey);
+    titleDisplay->setTextFormat(Qt::PlainText);
+    setLook(titleDisplay, "title");
+    topCloseButton->setIcon(icon("close"));
+    topCloseButton->setAutoRaise(true);
+    topCloseButton->setFocusPolicy(Qt::NoFocus);
+    setText(closeButton, "okLabel");
+    connect(topCloseButton, &QToolButton::clicked, this, [this] { close(); });
+    connect(closeButton, &QPushButton::clicked, this, [this] { close(); });
+
+    Row title{{titleDisplay, 1}, topCloseButton};
+    title->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(Theme::Gap), Theme::size(Theme::Gap), 0);
+    title.attachTo(titleBar);
+    auto *end = new QWidget;
+    Row last{stretch, closeButton};
+    last->setContentsMargins(Theme::size(2 * Theme::Gap), 0, Theme::size(2 * Theme::Gap), Theme::size(2 * Theme::Gap));
+    last.attachTo(end);
+    Column all{noMargin, titleBar, {body, 1}, end};
+    all->setSpacing(0);
+    all.attachTo(this);
+    setContentsMargins(frame.margins());
+    showTitleBar(!titleKey.isEmpty());
+    showTopCloseButton(true);
+    showCloseButton(false);
+}
+
+void CalloutPanel::showTitleBar(bool show) { titleBar->setVisible(show); }
+
+void CalloutPanel::showTopCloseButton(bool show) { topCloseButton->setVisible(show); }
+
+void CalloutPanel::showCloseButton(bool show)
+{
+    closeButton->parentWidget()->setVisible(show);
+    setDefaultButton(show ? closeButton : nullptr);
+}
+
+void CalloutPanel::setTitleText(const QString &text) { titleDisplay->setText(text); }
+
+void CalloutPanel::open(QWidget *target, bool modal, Reply<> function)
+{
+    if (isOpen() && anchor() != target)
+        close(false);
+    closeFunc = std::move(function);
+    if (isOpen())
+        raise();
+    else
+        popUp(target, modal ? Modal : Free);
+}
+
+void CalloutPanel::close(bool call)
+{
+    if (!isOpen())
+        return;
+    takeAway();
+    // Taken first: the caller may open the panel again.
+    const auto function = std::exchange(closeFunc, {});
+    if (call)
+        function();
+}
+
+void CalloutPanel::place()
+{
+    frame.anchor = anchor();
+    frame.side = arrowStyle;
+    if (frame.anchor && parentWidget()) {
+        const QRect target(frame.anchor->mapTo(parentWidget(), QPoint()), frame.anchor->size());
+        const bool points = !arrowStyle.isEmpty() && arrowStyle != "none";
+        const auto [corner, side] =
+            calloutPlace(target, size(), points ? arrowStyle : QStringLiteral("bottom"), parentWidget()->size());
+        frame.side = points ? side : arrowStyle;
+        move(corner + offset);
+    } else {
+        Popup::place();
+    }
+    setContentsMargins(frame.margins());
+    update();
+}
+
+void CalloutPanel::paintEvent(QPaintEvent *) { frame.paint(this); }
+
+void CalloutPanel::mousePressEvent(QMouseEvent *event)
+{
+    grip.reset();
+    if (!anchor() && titleBar->isVisible() && titleBar->geometry().contains(event->pos()))
+        grip = event->globalPosition().toPoint() - pos();
+}
+
+void CalloutPanel::mouseMoveEvent(QMouseEvent *event)
+{
+    if (grip)
+        dragTo(event->globalPosition().toPoint() - *grip);
+}
+
+LayoutItem CalloutPanel::okCancel(std::function<void()> ok)
+{
+    auto *okButton = new QPushButton, *cancelButton = new QPushButton;
+    setText(okButton, "okLabel");
+    setText(cancelButton, "cancelLabel");
+    connect(okButton, &QPushButton::clicked, this, [ok = std::move(ok)] { guarded(ok); });
+    connect(cancelButton, &QPushButton::clicked, this, [this] { close(false); });
+    setDefaultButton(okButton);
+    return Row{stretch, okButton, cancelButton};
+}
+
+CalloutPlace calloutPlace(const QRect &anchor, QSize panel, const QString &side, QSize window)
+{
+    const int w = panel.width(), h = panel.height();
+    const QPoint middle(anchor.x() + anchor.width() / 2 - w / 2, anchor.y() + anchor.height() / 2 - h / 2);
+    // The panel stands opposite to its arrow.
+    const auto corner = [&](const QString &side) {
+        return side == "left"    ? QPoint(anchor.x() + anchor.width(), middle.y())
+               : side == "right" ? QPoint(anchor.x() - w, middle.y())
+               : side == "top"   ? QPoint(middle.x(), anchor.y() + anchor.height())
+                                 : QPoint(middle.x(), anchor.y() - h);
+    };
+    const auto fits = [&](const QString &side) {
+        const auto [x, y] = corner(side);
+        return side == "left" || side == "right" ? x >= 0 && x + w <= window.width()
+                                                 : y >= 0 && y + h <= window.height();
+    };
+    const QString opposite = side == "left" ? "right" : side == "right" ? "left" : side == "top" ? "bottom" : "top";
+    const QString chosen = fits(side) || !fits(opposite) ? side : opposite;
+    const auto [x, y] = corner(chosen);
+    return {{std::clamp(x, 0, std::max(0, window.width() - w)), std::clamp(y, 0, std::max(0, window.height() - h))},
+            chosen};
+}

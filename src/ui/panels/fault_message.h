@@ -1,0 +1,19 @@
+#pragma once
+
+#include "remote/fault.h"
+#include "ui/panels/the_alert.h"
+
+namespace MivoUtil {
+
+// Tells the user why a call failed, in the place of the central notice:
+//     FMasterFacadeService::saveWalkIn({}, stay, {this, ...}, {this, [](const Fault &fault) { showFaultMessage(fault);
+//     }});
+inline void showFaultMessage(const Fault &fault, QWidget *parent = nullptr, const TheAlert::Closed &closeHandler = {})
+{
+    // The lock window says it already, and wants the next keys.
+    if (fault.isSessionLost() && !closeHandler)
+        return;
+    TheAlert::show(faultText(fault), Language::infoAlert(), TheAlert::OK, parent, closeHandler);
+}
+
+} // namespace MivoUtil

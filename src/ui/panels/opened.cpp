@@ -1,0 +1,161 @@
+#include "ui/panels/opened.h"
+
+#include "base/reply.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/texts.h"
+#include "ui/theme/theme.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMetaMethod>
+#include <QPushButton>
+#include <QShowEvent>
+
+namespace {
+
+// The field that a key goes to first. What it does on Enter may move the focus before the key gets to its container.
+class KeyTarget : public QObject
+{
+public:
+    static QWidget *get()
+    {
+        static auto *target = new KeyTarget;
+        return target->field;
+    }
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (event->type() == QEvent::KeyPress && object == QApplication::focusWidget())
+            field = static_cast<QWidget *>(object);
+        return false;
+    }
+
+private:
+    KeyTarget()
+        : field(QApplication::focusWidget())
+    {
+        qApp->installEventFilter(this);
+    }
+    QPointer<QWidget> field;
+};
+
+// Such as a search field.
+bool actsOnEnter(const QWidget *widget)
+{
+    struct Access : QLineEdit
+    {
+        static auto isConnected() { return &Access::isSignalConnected; }
+    };
+    const auto *field = qobject_cast<const QLineEdit *>(widget);
+    return field && (field->*Access::isConnected())(QMetaMethod::fromSignal(&QLineEdit::returnPressed));
+}
+
+// Some may go when others close.
+QList<QPointer<OCContainer>> parts(const OCContainer *whole)
+{
+    QList<QPointer<OCContainer>> parts;
+    for (auto *part : whole->findChildren<OCContainer *>())
+        if (part->window() == whole->window())
+            parts.append(part);
+    return parts;
+}
+
+} // namespace
+
+QObject *OCContainer::whileOpen()
+{
+    if (!period)
+        period = std::make_unique<QObject>();
+    return period.get();
+}
+
+void OCContainer::showEvent(QShowEvent *event)
+{
+    QFrame::showEvent(event);
+    if (!event->spontaneous())
+        setOpen(true);
+}
+
+void OCContainer::hideEvent(QHideEvent *event)
+{
+    QFrame::hideEvent(event);
+    if (!event->spontaneous())
+        setOpen(false);
+}
+
+void OCContainer::setOpen(bool now)
+{
+    if (open == now)
+        return;
+    open = now;
+    KeyTarget::get();
+    // What stands inside leaves first, so that the whole hears what its parts had to say.
+    if (!now)
+        for (const auto &part : parts(this))
+            if (part)
+                part->setOpen(false);
+    if (now && !std::exchange(ordered, true))
+        tabInLayoutOrder(this);
+    guarded([&] { now ? opened() : closed(); });
+    if (!now)
+        period.reset();
+    Q_EMIT openChanged(now);
+}
+
+void OCContainer::setDefaultButton(QPushButton *button)
+{
+    if (standard)
+        standard->setDefault(false);
+    standard = button;
+    if (button)
+        button->setDefault(true);
+}
+
+void OCContainer::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) {
+        QFrame::keyPressEvent(event);
+        return;
+    }
+    auto *focused = focusWidget();
+    if (focused != KeyTarget::get() || actsOnEnter(focused))
+        return;
+    // The choice has opened a question, and the keys are there already.
+    if (const auto *now = QApplication::focusWidget(); now && !isAncestorOf(now))
+        return;
+    auto *next = standard && standard->isVisible() ? nextField(this, focused ? focused : this) : nullptr;
+    // The chosen one of several has nothing left to do.
+    if (auto *button = qobject_cast<QAbstractButton *>(focused);
+        button && !(button->autoExclusive() && button->isChecked()))
+        button->click();
+    else if (qobject_cast<QPushButton *>(next))
+        standard->click();
+    else
+        focusNextPrevChild(true);
+}
+
+OCPanel::OCPanel(QWidget *parent)
+    : OCContainer(parent)
+    , titleDisplay(new QLabel)
+    , iconDisplay(new QLabel)
+    , body(new QWidget)
+{
+    setLook(titleDisplay, "title");
+    iconDisplay->hide();
+    Row title{iconDisplay, titleDisplay, stretch};
+    title->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(Theme::Gap), Theme::size(Theme::Gap), 0);
+    Column all{noMargin, title, {body, 1}};
+    all->setSpacing(0);
+    all.attachTo(this);
+}
+
+void OCPanel::setTitle(const QString &textKey) { setText(titleDisplay, textKey); }
+
+void OCPanel::setIcon(const QIcon &icon)
+{
+    iconDisplay->setPixmap(icon.pixmap(Theme::size(Theme::Icon)));
+    iconDisplay->setHidden(icon.isNull());
+}

@@ -1,0 +1,348 @@
+#include "ui/panels/popup.h"
+
+#include "ui/forms/layout.h"
+#include "ui/theme/theme.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QPainter>
+
+// The open panels of all windows, the innermost last.
+class PopupStack : public QObject
+{
+    Q_OBJECT
+
+public:
+    static PopupStack &get()
+    {
+        static auto *stack = new PopupStack;
+        return *stack;
+    }
+
+    void add(Popup *panel)
+    {
+        if (panels.isEmpty())
+            qApp->installEventFilter(this);
+        panels.append(panel);
+        Q_EMIT changed();
+    }
+    void remove(Popup *panel)
+    {
+        if (!panels.removeOne(panel))
+            return;
+        if (panels.isEmpty())
+            qApp->removeEventFilter(this);
+        Q_EMIT changed();
+    }
+
+    void closeAll()
+    {
+        while (!panels.isEmpty())
+            panels.last()->takeAway();
+    }
+
+    // The panel that keeps the widget from being used.
+    Popup *above(const QWidget *widget) const
+    {
+        for (auto panel = panels.crbegin(); panel != panels.crend(); ++panel) {
+            if ((*panel)->contains(widget))
+                return nullptr;
+            if ((*panel)->mode == Popup::Modal && (*panel)->window() == widget->window())
+                return *panel;
+        }
+        return nullptr;
+    }
+
+Q_SIGNALS:
+    void changed();
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        auto *widget = qobject_cast<QWidget *>(object);
+        if (!widget)
+            return false;
+        if (event->type() == QEvent::KeyPress) {
+            // An Enter that is still held down from the screen below answers nothing here.
+            const auto *key = static_cast<QKeyEvent *>(event);
+            return key->isAutoRepeat() && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter);
+        }
+        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Wheel) {
+            const auto open = panels;
+            for (auto panel = open.crbegin(); panel != open.crend(); ++panel) {
+                if (!panels.contains(*panel))
+                    continue;
+                const auto *field = (*panel)->mode == Popup::KeepsFocusOutside ? (*panel)->over.data() : nullptr;
+                if ((*panel)->contains(widget) || (*panel)->mode == Popup::Modal || field == widget ||
+                    (field && field->isAncestorOf(widget)))
+                    break;
+                (*panel)->pressedOutside();
+            }
+        } else if (event->type() == QEvent::Resize) {
+            for (auto *panel : std::as_const(panels))
+                if (panel->parentWidget() == widget)
+                    panel->fit();
+        }
+        return false;
+    }
+
+private:
+    PopupStack()
+    {
+        // A screen below may still set the focus when an answer arrives: it gets it when the panel closes.
+        connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
+            if (auto *panel = now ? above(now) : nullptr) {
+                panel->focusBefore = now;
+                auto *inside = panel->focusWidget();
+                (inside ? inside : panel)->setFocus();
+            }
+        });
+    }
+
+    QList<Popup *> panels;
+};
+
+namespace {
+
+// Dims what can't be used while a modal panel is open.
+struct Shade : QWidget
+{
+    explicit Shade(QWidget *window)
+        : QWidget(window)
+    {
+        setAttribute(Qt::WA_NoMousePropagation);
+    }
+    void paintEvent(QPaintEvent *) override
+    {
+        auto colour = Theme::colour(Theme::Text);
+        colour.setAlphaF(0.2F);
+        QPainter(this).fillRect(rect(), colour);
+    }
+};
+
+} // namespace
+
+Popup::Popup(QWidget *owner)
+    : OCContainer(owner)
+    , once(!owner)
+{
+    hide();
+    setFocusPolicy(Qt::ClickFocus);
+    setAttribute(Qt::WA_NoMousePropagation);
+    if (owner)
+        connect(owner, &QObject::destroyed, this, &QObject::deleteLater);
+}
+
+Popup::~Popup()
+{
+    PopupStack::get().remove(this);
+    delete shade;
+}
+
+bool Popup::covers(const QWidget *widget) { return PopupStack::get().above(widget); }
+
+void Popup::onChange(QObject *owner, std::function<void()> function)
+{
+    connect(&PopupStack::get(), &PopupStack::changed, owner, std::move(function));
+}
+
+void Popup::closeAll() { PopupStack::get().closeAll(); }
+
+QWidget *Popup::applicationWindow()
+{
+    auto *window = QApplication::activeWindow();
+    if (!window)
+        for (auto *candidate : QApplication::topLevelWidgets())
+            if (candidate->isVisible() && candidate->windowType() == Qt::Window)
+                window = candidate;
+    while (window && window->parentWidget())
+        window = window->parentWidget()->window();
+    return window;
+}
+
+void Popup::popUp(QWidget *widget, Mode newMode)
+{
+    if (shown)
+        return;
+    auto *window = widget ? widget->window() : applicationWindow();
+    if (window != parentWidget())
+        setParent(window, window ? Qt::Widget : Qt::Dialog);
+    over = widget;
+    mode = newMode;
+    dragged = false;
+    focusBefore = window ? window->focusWidget() : nullptr;
+    if (mode == Modal && window) {
+        shade = new Shade(window);
+        shade->show();
+    }
+    shown = true;
+    PopupStack::get().add(this);
+    raise();
+    show();
+    fit();
+    if (mode != KeepsFocusOutside && !contains(this->window()->focusWidget()))
+        focusStart();
+}
+
+void Popup::takeAway()
+{
+    if (!shown)
+        return;
+    shown = false;
+    const bool hadFocus = !isWindow() && contains(window()->focusWidget());
+    PopupStack::get().remove(this);
+    delete shade;
+    if (hadFocus && focusBefore && focusBefore->isVisible())
+        focusBefore->setFocus(Qt::PopupFocusReason);
+    hide();
+    // The caller may open it again when it hears of the end.
+    if (once)
+        QMetaObject::invokeMethod(
+            this,
+            [this] {
+                if (!shown)
+                    deleteLater();
+            },
+            Qt::QueuedConnection);
+}
+
+void Popup::fit()
+{
+    ensurePolished();
+    QSize size = sizeHint();
+    if (layout() && layout()->hasHeightForWidth())
+        size.setHeight(layout()->totalHeightForWidth(size.width()));
+    if (auto *window = parentWidget()) {
+        size = size.boundedTo(window->size());
+        if (shade)
+            shade->resize(window->size());
+    }
+    resize(size);
+    if (dragged)
+        dragTo(pos());
+    else
+        place();
+}
+
+void Popup::place()
+{
+    if (!parentWidget())
+        return;
+    const auto *middle = over && over->isVisible() ? over.data() : parentWidget();
+    QRect place = rect();
+    place.moveCenter(middle->mapTo(parentWidget(), middle->rect().center()));
+    const auto room = parentWidget()->size();
+    move(std::clamp(place.x(), 0, std::max(0, room.width() - width())),
+         std::clamp(place.y(), 0, std::max(0, room.height() - height())));
+}
+
+void Popup::dragTo(QPoint corner)
+{
+    dragged = true;
+    move(parentWidget() ? keptInside({corner, size()}, parentWidget()->size()) : corner);
+}
+
+void Popup::focusStart()
+{
+    auto *first = nextField(this, this);
+    (first ? first : this)->setFocus(Qt::PopupFocusReason);
+}
+
+// Also inside are the lists, menus and panels that its controls open.
+bool Popup::contains(const QWidget *widget) const
+{
+    while (widget && widget != this) {
+        const auto *panel = qobject_cast<const Popup *>(widget);
+        widget = panel && panel->over ? panel->over.data() : widget->parentWidget();
+    }
+    return widget;
+}
+
+bool Popup::event(QEvent *event)
+{
+    const bool done = OCContainer::event(event);
+    if (event->type() == QEvent::LayoutRequest && shown)
+        fit();
+    return done;
+}
+
+bool Popup::focusNextPrevChild(bool next)
+{
+    auto *from = focusWidget();
+    if (auto *to = nextField(this, from ? from : this, next))
+        to->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    return true;
+}
+
+void Popup::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape)
+        closeRequested();
+    else
+        OCContainer::keyPressEvent(event);
+    event->accept();
+}
+
+DropDown::DropDown(QWidget *field)
+    : Popup(field)
+    , field(field)
+{}
+
+void DropDown::open()
+{
+    setFocusPolicy(Qt::NoFocus);
+    for (auto *part : findChildren<QWidget *>())
+        if (!qobject_cast<QLineEdit *>(part))
+            part->setFocusPolicy(Qt::NoFocus);
+    popUp(field, KeepsFocusOutside);
+    if (auto *typing = QApplication::focusWidget())
+        typing->installEventFilter(this);
+}
+
+bool DropDown::eventFilter(QObject *object, QEvent *event)
+{
+    if (!isOpen()) {
+        object->removeEventFilter(this);
+        return false;
+    }
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
+        close();
+        // Beside another field it was only to be looked at, and Esc is for the screen.
+        const auto *typing = qobject_cast<QWidget *>(object);
+        return field->isAncestorOf(typing) || isAncestorOf(typing);
+    }
+    if (event->type() == QEvent::FocusOut) {
+        const auto reason = static_cast<QFocusEvent *>(event)->reason();
+        if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason &&
+            !isAncestorOf(QApplication::focusWidget()))
+            close();
+    }
+    return false;
+}
+
+void DropDown::place() { placePopup(this, field); }
+
+void placePopup(QWidget *panel, const QWidget *field)
+{
+    const auto *window = panel->parentWidget();
+    const QRect anchor(field->mapTo(window, QPoint()), field->size());
+    const int below = anchor.bottom() + 1, above = anchor.top() - panel->height();
+    const int right = anchor.right() + 1, left = anchor.left() - panel->width();
+    const int lowest = window->height() - panel->height(), farthest = window->width() - panel->width();
+    if (below > lowest && above < 0 && (right <= farthest || left >= 0))
+        panel->move(right <= farthest ? right : left, std::max(0, lowest));
+    else
+        panel->move(std::clamp(anchor.x(), 0, std::max(0, farthest)), below <= lowest || above < 0 ? below : above);
+}
+
+QPoint keptInside(QRect panel, QSize window)
+{
+    const int edge = 10;
+    panel.moveLeft(std::max(panel.left(), 0));
+    panel.moveTop(std::max(panel.top(), edge));
+    return {std::min(panel.x(), window.width() - panel.width()),
+            std::min(panel.y(), window.height() - panel.height() - edge)};
+}
+
+#include "popup.moc"

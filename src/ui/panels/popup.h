@@ -1,0 +1,89 @@
+#pragma once
+
+#include "ui/panels/opened.h"
+
+// A panel above everything else in its window. It stands inside the window instead of being one, so the focus moves at
+// once: no key press is lost while it opens, whatever the desktop does with windows.
+//
+// Esc closes the innermost panel.
+class Popup : public OCContainer
+{
+    Q_OBJECT
+
+public:
+    // The panel goes when its owner does, and can be opened again and again. Without one it goes when it closes.
+    explicit Popup(QWidget *owner = nullptr);
+    ~Popup() override;
+
+    bool isOpen() const { return shown; }
+    // Whether a modal panel lies over this widget, which then takes neither mouse nor keys.
+    static bool covers(const QWidget *widget);
+    // Runs the function each time a panel opened or closed.
+    static void onChange(QObject *owner, std::function<void()> function);
+    // Takes all of them away without an answer.
+    static void closeAll();
+    // The window that panels without an owner open in; none before the first one shows.
+    static QWidget *applicationWindow();
+
+    // Moves the panel as far as its window has room.
+    void dragTo(QPoint corner);
+
+protected:
+    enum Mode { Modal, Free, KeepsFocusOutside };
+    // Shows the panel in the window of the widget, in the middle of it unless place() says otherwise.
+    void popUp(QWidget *over, Mode mode);
+    // Closes it and gives the focus back. Nothing happens while it is closed.
+    void takeAway();
+
+    // Esc.
+    virtual void closeRequested() { takeAway(); }
+    // A press or a turn of the wheel anywhere else, while the panel isn't modal.
+    virtual void pressedOutside() {}
+    // Where the typing starts unless opened() chose a field; by default the first one.
+    virtual void focusStart();
+    virtual void place();
+
+    QWidget *anchor() const { return over; }
+    bool event(QEvent *event) override;
+    bool focusNextPrevChild(bool next) override;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    friend class PopupStack;
+    bool contains(const QWidget *widget) const;
+    void fit();
+
+    bool shown = false;
+    bool dragged = false;
+    bool once = false;
+    Mode mode = Modal;
+    QPointer<QWidget> over;
+    QPointer<QWidget> shade;
+    QPointer<QWidget> focusBefore;
+};
+
+// The list or pad under a field. The focus stays in the field, which hands on the keys that the list shall have, or
+// goes to a line inside the list. Esc closes it before anything around it, and it goes with the focus.
+class DropDown : public Popup
+{
+    Q_OBJECT
+
+public:
+    explicit DropDown(QWidget *field);
+    void open();
+    void close() { takeAway(); }
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
+    void pressedOutside() override { takeAway(); }
+    void place() override;
+
+private:
+    QWidget *field;
+};
+
+// Puts a panel under its field, above it where there is no room, or beside it where neither has enough, and moves it as
+// far as needed to stay in the window.
+void placePopup(QWidget *panel, const QWidget *field);
+// Where a dragged panel may stand in a window of this size: ten points from its upper and lower edge.
+QPoint keptInside(QRect panel, QSize window);

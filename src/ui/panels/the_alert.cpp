@@ -1,0 +1,121 @@
+#include "ui/panels/the_alert.h"
+
+#include "ui/forms/layout.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+
+const TheAlert::Options TheAlert::usual;
+
+TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
+                         const Options &options)
+{
+    auto *box = new TheAlert(text, title, flags, parent, std::move(closeHandler), options);
+    box->popUp(parent, Modal);
+    return box;
+}
+
+TheAlert *TheAlert::ask(const QString &question, Reply<> yes, QWidget *parent)
+{
+    static const QObject anybody;
+    return show(question, Language::infoAlert(), YES | NO, parent, {&anybody, [yes = std::move(yes)](Button pressed) {
+                                                                        if (pressed == YES)
+                                                                            yes();
+                                                                    }});
+}
+
+// For what doesn't fit a message: it scrolls, and breaks a line also inside a long word.
+static QWidget *report(const QString &text)
+{
+    auto *report = new QPlainTextEdit(text);
+    report->setReadOnly(true);
+    report->setTabChangesFocus(true);
+    const int width = Theme::size(600);
+    const auto metrics = report->fontMetrics();
+    const int needed = metrics.boundingRect(0, 0, width * 4 / 5, 0, Qt::TextWrapAnywhere, text).height();
+    report->setMinimumWidth(width);
+    report->setFixedHeight(std::min(needed + 2 * metrics.lineSpacing(), Theme::size(400)));
+    return report;
+}
+
+TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
+                   const Options &options)
+    : CalloutPanel({}, parent)
+    , buttonFlags(flags ? flags : OK)
+    , closeHandler(std::move(closeHandler))
+    , remaining(options.secondForCancel)
+{
+    setTitleText(title);
+    showTitleBar(!parent && !title.isEmpty());
+    showTopCloseButton(false);
+    auto *message = new QLabel(text);
+    message->setTextFormat(Qt::PlainText);
+    message->setWordWrap(true);
+    message->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    message->setMinimumWidth(Theme::size(parent ? 200 : 300));
+    QWidget *shown = message;
+    if (const auto size = message->sizeHint(); size.height() > Theme::size(400) || size.width() > Theme::size(700)) {
+        delete message;
+        shown = report(text);
+    }
+
+    Row buttons{stretch};
+    const std::pair<Button, QString> labels[] = {
+        {OK, options.okLabel}, {YES, options.yesLabel}, {NO, options.noLabel}, {CANCEL, options.cancelLabel}};
+    const char *keys[] = {"okLabel", "yesLabel", "noLabel", "cancelLabel"};
+    for (int i = 0; i < 4; ++i) {
+        const auto [flag, label] = labels[i];
+        if (!(buttonFlags & flag))
+            continue;
+        auto *button = new QPushButton(label.isEmpty() ? Language::text(keys[i]) : label);
+        connect(button, &QPushButton::clicked, this, [this, flag = flag] { answer(flag); });
+        buttons->addWidget(button);
+        if (!defaultButton() || flag == options.defaultButtonFlag) {
+            setDefaultButton(button);
+            standard = flag;
+        }
+    }
+
+    Column{{shown, 1}, spacing(Theme::size(Theme::Gap)), buttons}.attachTo(content());
+
+    if (remaining > 0) {
+        defaultButton()->setEnabled(!options.isForce);
+        caption = defaultButton()->text();
+        connect(&countdown, &QTimer::timeout, this, &TheAlert::tick);
+        countdown.start(1000);
+    }
+}
+
+void TheAlert::tick()
+{
+    defaultButton()->setText(QStringLiteral("%1 (%2)").arg(caption).arg(--remaining));
+    if (remaining == 0)
+        answer(standard);
+}
+
+void TheAlert::closeRequested() { answer(buttonFlags & CANCEL || !(buttonFlags & NO) ? CANCEL : NO); }
+
+void TheAlert::focusStart()
+{
+    if (defaultButton()->isEnabled())
+        defaultButton()->setFocus(Qt::PopupFocusReason);
+    else
+        setFocus(Qt::PopupFocusReason);
+}
+
+void TheAlert::dismiss()
+{
+    countdown.stop();
+    takeAway();
+    deleteLater();
+}
+
+void TheAlert::answer(Button pressed)
+{
+    if (!isOpen())
+        return;
+    dismiss();
+    closeHandler(pressed);
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "base/language.h"
+#include "ui/panels/callout_panel.h"
+
+#include <QTimer>
+
+// The one message box. It never blocks: the answer comes through a callback that belongs to somebody.
+//
+//     TheAlert::show(Language::text("save_ok"));
+//     TheAlert::ask(Language::text("yes_want_delete"), {this, [this] { remove(); }});
+class TheAlert : public CalloutPanel
+{
+    Q_OBJECT
+
+public:
+    enum Button { YES = 1, NO = 2, OK = 4, CANCEL = 8 };
+    Q_DECLARE_FLAGS(Buttons, Button)
+    using Closed = Reply<Button>;
+
+    struct Options
+    {
+        Button defaultButtonFlag = OK;
+        int secondForCancel = 0; // the default button presses itself after so many seconds
+        bool isForce = false;    // and can't be pressed before
+        QString okLabel{}, cancelLabel{}, yesLabel{}, noLabel{};
+    };
+
+    static const Options usual;
+
+    // With a parent the box is small, without a title, and stands over it.
+    static TheAlert *show(const QString &text, const QString &title = Language::infoAlert(), Buttons flags = OK,
+                          QWidget *parent = nullptr, Closed closeHandler = {}, const Options &options = usual);
+    // Yes or No; only a yes runs the function.
+    static TheAlert *ask(const QString &question, Reply<> yes, QWidget *parent = nullptr);
+
+    // Takes the box away without an answer.
+    void dismiss();
+
+protected:
+    void closeRequested() override;
+    void focusStart() override;
+    void place() override { Popup::place(); }
+
+private:
+    TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
+             const Options &options);
+    void answer(Button pressed);
+    void tick();
+
+    Buttons buttonFlags;
+    Closed closeHandler;
+    QTimer countdown;
+    int remaining = 0;
+    Button standard = OK;
+    QString caption;
+};
+
+Q_DECLARE_OPERATORS_FOR_FLAGS(TheAlert::Buttons)

@@ -1,0 +1,74 @@
+#include "ui/theme/badge.h"
+
+#include "ui/theme/theme.h"
+
+#include <QEvent>
+#include <QPainter>
+#include <QWidget>
+
+namespace {
+// Stays at the corner of its button and lets clicks through.
+class Badge : public QWidget
+{
+    Q_OBJECT
+
+public:
+    explicit Badge(QWidget *button)
+        : QWidget(button)
+    {
+        setAttribute(Qt::WA_TransparentForMouseEvents);
+        button->installEventFilter(this);
+    }
+
+    void show(const QString &newText)
+    {
+        text = newText;
+        QFont small = Theme::font(Theme::Secondary, true);
+        small.setPixelSize(Theme::size(10));
+        setFont(small);
+        const int height = Theme::size(14);
+        resize(std::max(height, fontMetrics().horizontalAdvance(text) + Theme::size(8)), height);
+        setVisible(!text.isEmpty());
+        place();
+    }
+
+    bool eventFilter(QObject *button, QEvent *event) override
+    {
+        if (event->type() == QEvent::Resize)
+            place();
+        return QWidget::eventFilter(button, event);
+    }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(Theme::colour(Theme::Error));
+        painter.drawRoundedRect(rect(), height() / 2.0, height() / 2.0);
+        painter.setPen(Theme::colour(Theme::OnAccent));
+        painter.drawText(rect(), Qt::AlignCenter, text);
+    }
+
+private:
+    void place() { move(parentWidget()->width() - width(), 0); }
+
+    QString text;
+};
+} // namespace
+
+void setCount(QWidget *button, double count)
+{
+    auto *badge = button->findChild<Badge *>(QString(), Qt::FindDirectChildrenOnly);
+    if (!badge) {
+        badge = new Badge(button);
+        if (!button->property("look").isValid())
+            setLook(button, "counted");
+    }
+    badge->show(countText(count));
+}
+
+QString countText(double count) { return count >= 100 ? "99+" : count >= 1 ? QString::number(int(count)) : QString(); }
+
+#include "badge.moc"

@@ -1,0 +1,209 @@
+#include "ui/theme/icon.h"
+
+#include <QFile>
+#include <QIconEngine>
+#include <QPainter>
+#include <QPixmapCache>
+#include <QSvgRenderer>
+
+namespace {
+constexpr struct
+{
+    const char *name, *glyph;
+} glyphs[] = {
+    {"add", "plus-lg"},
+    {"alarm", "alarm"},
+    {"arrival", "box-arrow-in-right"},
+    {"audit", "moon-stars"},
+    {"back", "arrow-left"},
+    {"bed", "bed"},
+    {"bell", "bell"},
+    {"bill", "receipt"},
+    {"board", "grid-3x3-gap"},
+    {"breakfast", "cup-hot"},
+    {"building", "building"},
+    {"calculator", "calculator"},
+    {"calendar", "calendar3"},
+    {"camera", "camera"},
+    {"card", "credit-card"},
+    {"cash", "cash-coin"},
+    {"chart", "bar-chart-line"},
+    {"cleaning", "broom"},
+    {"clock", "clock"},
+    {"close", "x-lg"},
+    {"cloud", "cloud"},
+    {"company", "buildings"},
+    {"copy", "files"},
+    {"delete", "trash3"},
+    {"departure", "box-arrow-right"},
+    {"device", "hdd-network"},
+    {"done", "check-circle"},
+    {"door", "door-open"},
+    {"down", "chevron-down"},
+    {"download", "download"},
+    {"edit", "pencil"},
+    {"error", "x-octagon"},
+    {"export", "file-earmark-spreadsheet"},
+    {"filter", "funnel"},
+    {"first", "chevron-bar-left"},
+    {"forward", "arrow-right"},
+    {"gift", "gift"},
+    {"group", "people"},
+    {"guest", "person"},
+    {"help", "question-circle"},
+    {"history", "clock-history"},
+    {"home", "house"},
+    {"identity", "person-vcard"},
+    {"info", "info-circle"},
+    {"insert", "plus-circle"},
+    {"key", "key"},
+    {"language", "translate"},
+    {"last", "chevron-bar-right"},
+    {"left", "chevron-left"},
+    {"list", "list-ul"},
+    {"lock", "lock"},
+    {"logout", "power"},
+    {"luggage", "luggage"},
+    {"mail", "envelope"},
+    {"member", "gem"},
+    {"menu", "list"},
+    {"message", "chat-left-text"},
+    {"more", "three-dots"},
+    {"move", "arrow-left-right"},
+    {"network", "wifi"},
+    {"note", "sticky"},
+    {"ok", "check-lg"},
+    {"online", "globe2"},
+    {"password", "shield-lock"},
+    {"phone", "telephone"},
+    {"picture", "image"},
+    {"pin", "pin-angle"},
+    {"print", "printer"},
+    {"rain", "cloud-rain"},
+    {"rate", "tag"},
+    {"refresh", "arrow-clockwise"},
+    {"remove", "dash-lg"},
+    {"repair", "wrench"},
+    {"reservation", "calendar-check"},
+    {"right", "chevron-right"},
+    {"rights", "person-lock"},
+    {"safe", "safe"},
+    {"save", "save"},
+    {"scan", "upc-scan"},
+    {"search", "search"},
+    {"settings", "gear"},
+    {"shop", "shop"},
+    {"snow", "cloud-snow"},
+    {"split", "scissors"},
+    {"star", "star"},
+    {"sun", "sun"},
+    {"sunCloud", "cloud-sun"},
+    {"tray", "inbox"},
+    {"undo", "arrow-counterclockwise"},
+    {"unlock", "unlock"},
+    {"up", "chevron-up"},
+    {"upload", "upload"},
+    {"user", "person-circle"},
+    {"users", "person-gear"},
+    {"walkIn", "person-plus"},
+    {"wallet", "wallet2"},
+    {"warning", "exclamation-triangle"},
+};
+
+// One glyph, drawn in a colour for each state at whatever size is asked for.
+class TintIcon : public QIconEngine
+{
+public:
+    TintIcon(const char *glyph, std::optional<Theme::Colour> fixed)
+        : glyph(glyph)
+        , fixed(fixed)
+    {}
+
+    void paint(QPainter *painter, const QRect &rect, QIcon::Mode mode, QIcon::State state) override
+    {
+        const double ratio = painter->device()->devicePixelRatio();
+        painter->drawPixmap(rect, scaledPixmap(rect.size() * ratio, mode, state, ratio));
+    }
+
+    QPixmap pixmap(const QSize &size, QIcon::Mode mode, QIcon::State state) override
+    {
+        return scaledPixmap(size, mode, state, 1);
+    }
+
+    QPixmap scaledPixmap(const QSize &size, QIcon::Mode mode, QIcon::State state, qreal) override
+    {
+        const QColor colour = Theme::colour(tint(mode, state));
+        const QString key = QString("icon/%1/%2/%3x%4").arg(glyph, colour.name()).arg(size.width()).arg(size.height());
+        QPixmap pixmap;
+        if (QPixmapCache::find(key, &pixmap))
+            return pixmap;
+        pixmap = QPixmap(size);
+        pixmap.fill(Qt::transparent);
+        QFile file(QString(":/icons/%1.svg").arg(glyph));
+        if (file.open(QFile::ReadOnly)) {
+            QSvgRenderer drawing(file.readAll().replace("currentColor", colour.name().toLatin1()));
+            drawing.setAspectRatioMode(Qt::KeepAspectRatio);
+            QPainter painter(&pixmap);
+            drawing.render(&painter);
+        }
+        QPixmapCache::insert(key, pixmap);
+        return pixmap;
+    }
+
+    QIconEngine *clone() const override { return new TintIcon(*this); }
+    QString key() const override { return "TintIcon"; }
+
+private:
+    Theme::Colour tint(QIcon::Mode mode, QIcon::State state) const
+    {
+        if (mode == QIcon::Disabled)
+            return Theme::TextDisabled;
+        if (fixed)
+            return *fixed;
+        return state == QIcon::On || mode == QIcon::Active ? Theme::Accent : Theme::TextMuted;
+    }
+
+    QString glyph;
+    std::optional<Theme::Colour> fixed;
+};
+
+QIcon make(const char *name, std::optional<Theme::Colour> fixed)
+{
+    for (const auto &[known, glyph] : glyphs) {
+        if (qstrcmp(known, name) == 0)
+            return QIcon(new TintIcon(glyph, fixed));
+    }
+    qWarning("There is no icon named %s.", name);
+    return {};
+}
+} // namespace
+
+QIcon icon(const char *name) { return make(name, {}); }
+
+QIcon icon(const char *name, Theme::Colour colour) { return make(name, colour); }
+
+QIcon swatch(const QColor &colour)
+{
+    const int side = Theme::size(Theme::Icon);
+    QPixmap pixmap(QSize(side, side) * 2);
+    pixmap.setDevicePixelRatio(2);
+    pixmap.fill(Qt::transparent);
+    QPainter painter(&pixmap);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(colour.darker(130));
+    painter.setBrush(colour);
+    const double inset = side * 0.2;
+    painter.drawRoundedRect(QRectF(inset, inset, side - 2 * inset, side - 2 * inset), 2, 2);
+    painter.end();
+    QIcon icon(pixmap);
+    icon.addPixmap(pixmap, QIcon::Disabled);
+    return icon;
+}
+
+QList<QByteArray> iconNames()
+{
+    QList<QByteArray> names;
+    for (const auto &row : glyphs)
+        names << row.name;
+    return names;
+}

@@ -1,0 +1,53 @@
+#include "ui/theme/label.h"
+
+#include "ui/forms/layout.h"
+#include "ui/theme/theme.h"
+
+#include <QHelpEvent>
+#include <QPainter>
+#include <QStyle>
+#include <QToolTip>
+
+QString ElidedLabel::shown() const
+{
+    return fontMetrics().elidedText(text(), Qt::ElideRight, contentsRect().width() - 2 * margin());
+}
+
+QSize ElidedLabel::minimumSizeHint() const
+{
+    const auto full = QLabel::minimumSizeHint();
+    return {std::min(full.width(), fontMetrics().horizontalAdvance(QStringLiteral("MM..."))), full.height()};
+}
+
+void ElidedLabel::paintEvent(QPaintEvent *event)
+{
+    if (const auto text = shown(); text == this->text() || wordWrap()) {
+        QLabel::paintEvent(event);
+    } else {
+        QPainter painter(this);
+        style()->drawItemText(&painter, contentsRect(), int(alignment()), palette(), isEnabled(), text,
+                              foregroundRole());
+    }
+}
+
+bool ElidedLabel::event(QEvent *event)
+{
+    if (event->type() == QEvent::ToolTip && toolTip().isEmpty() && shown() != text()) {
+        QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), text(), this);
+        return true;
+    }
+    return QLabel::event(event);
+}
+
+TextLabel::TextLabel(const QString &captionKey, QWidget *parent)
+    : QWidget(parent)
+    , caption(new ElidedLabel)
+    , value(new ElidedLabel)
+{
+    if (!captionKey.isEmpty())
+        ::setText(caption, captionKey);
+    setLook(caption, "muted");
+    caption->setMinimumWidth(Theme::size(60));
+    value->setTextFormat(Qt::PlainText);
+    Row{noMargin, caption, {value, 1}}.attachTo(this);
+}

@@ -1,0 +1,59 @@
+#include "ui/theme/texts.h"
+
+#include "base/language.h"
+
+#include <QStandardItemModel>
+#include <QTabWidget>
+
+void followLanguage(QObject *owner, std::function<void()> show)
+{
+    show();
+    QObject::connect(Language::object(), &Language::changed, owner, std::move(show));
+}
+
+void setTextProperty(QObject *widget, const char *property, const QString &key)
+{
+    const QByteArray keyProperty = QByteArray("key_") + property;
+    const bool follows = widget->property(keyProperty).isValid();
+    widget->setProperty(keyProperty, key);
+    const auto show = [=] { widget->setProperty(property, Language::text(widget->property(keyProperty).toString())); };
+    follows ? show() : followLanguage(widget, show);
+}
+
+void setText(QObject *widget, const QString &key)
+{
+    setTextProperty(widget, widget->metaObject()->indexOfProperty("title") < 0 ? "text" : "title", key);
+}
+
+void setCaption(QObject *label, const QString &key)
+{
+    const bool follows = label->property("key_caption").isValid();
+    label->setProperty("key_caption", key);
+    const auto show = [=] {
+        auto text = Language::text(label->property("key_caption").toString()).trimmed();
+        while (text.endsWith(u':') || text.endsWith(u'：'))
+            text.chop(1);
+        label->setProperty("text", text);
+    };
+    follows ? show() : followLanguage(label, show);
+}
+
+void setPlaceholder(QObject *field, const QString &key) { setTextProperty(field, "placeholderText", key); }
+void setTip(QObject *widget, const QString &key) { setTextProperty(widget, "toolTip", key); }
+void setTitle(QObject *window, const QString &key) { setTextProperty(window, "windowTitle", key); }
+
+void setTabTexts(QTabWidget *tabs, const QStringList &keys)
+{
+    followLanguage(tabs, [=] {
+        for (int i = 0; i < keys.size(); ++i)
+            tabs->setTabText(i, Language::text(keys[i]));
+    });
+}
+
+void setHeads(QStandardItemModel *table, const QStringList &keys)
+{
+    followLanguage(table, [=] {
+        for (int i = 0; i < keys.size(); ++i)
+            table->setHeaderData(i, Qt::Horizontal, Language::text(keys[i]));
+    });
+}

@@ -1,0 +1,180 @@
+#include "ui/theme/theme.h"
+
+#include "base/language.h"
+#include "ui/theme/texts.h"
+#include "ui/theme/theme_style.h"
+
+#include <QApplication>
+#include <QFile>
+#include <QLineEdit>
+#include <QMetaEnum>
+#include <QPixmapCache>
+#include <QRegularExpression>
+#include <QStyle>
+#include <QWidget>
+#include <cmath>
+
+namespace {
+double factor = 1;
+
+// The one place that names fonts. Their digits are all equally wide, so amounts line up.
+QStringList fontFamilies()
+{
+    static const QHash<QString, QString> byLanguage{
+        {"zh_TW", "Noto Sans CJK TC"}, {"zh_HK", "Noto Sans CJK HK"}, {"ko_KR", "Noto Sans CJK KR"}};
+    return {"Noto Sans", byLanguage.value(Language::locale(), "Noto Sans CJK SC"), "Noto Sans CJK SC", "sans-serif"};
+}
+
+// The sheet with each @Name replaced by its colour or size and each length grown by the factor. Radii are rounded down,
+// since Qt draws square corners where two of them are longer than the side.
+QString sheet()
+{
+    QFile file(":/theme.qss");
+    if (!file.open(QFile::ReadOnly))
+        qFatal("The style sheet is missing from the program.");
+    const QString text = QString::fromUtf8(file.readAll());
+    static const QRegularExpression pattern(R"(@(\w+)|(radius: )?\b(\d+(?:\.\d+)?)px)");
+    QString result;
+    result.reserve(text.size() + 2000);
+    qsizetype end = 0;
+    for (auto matches = pattern.globalMatch(text); matches.hasNext();) {
+        const auto match = matches.next();
+        result += QStringView(text).mid(end, match.capturedStart() - end);
+        end = match.capturedEnd();
+        const QByteArray name = match.captured(1).toLatin1();
+        if (name.isEmpty()) {
+            const double points = match.capturedView(3).toDouble();
+            const int length = match.hasCaptured(2) ? int(points * factor) : Theme::size(points);
+            result += match.captured(2) + QString::number(length) + "px";
+            continue;
+        }
+        bool known = false;
+        if (const int rgb = QMetaEnum::fromType<Theme::Colour>().keyToValue(name, &known); known)
+            result += QColor(QRgb(rgb)).name();
+        else if (const int points = QMetaEnum::fromType<Theme::Size>().keyToValue(name, &known); known)
+            result += QString::number(Theme::size(points)) + "px";
+        else
+            qFatal("The style sheet uses an unknown name: %s", name.constData());
+    }
+    return result += QStringView(text).mid(end);
+}
+
+// Every role, so that nothing of a dark desktop shines through.
+QPalette palette()
+{
+    using namespace Theme;
+    static constexpr struct
+    {
+        QPalette::ColorRole role;
+        Colour colour, disabled;
+    } roles[] = {
+        {QPalette::Window, Window, Window},
+        {QPalette::WindowText, Text, TextDisabled},
+        {QPalette::Base, Surface, Disabled},
+        {QPalette::AlternateBase, RowAlternate, Disabled},
+        {QPalette::Text, Text, TextDisabled},
+        {QPalette::PlaceholderText, TextMuted, TextDisabled},
+        {QPalette::Button, Surface, Disabled},
+        {QPalette::ButtonText, Text, TextDisabled},
+        {QPalette::BrightText, OnAccent, OnAccent},
+        {QPalette::Highlight, Selection, Track},
+        {QPalette::HighlightedText, Text, TextDisabled},
+        {QPalette::ToolTipBase, Text, Text},
+        {QPalette::ToolTipText, OnAccent, OnAccent},
+        {QPalette::Link, Accent, TextDisabled},
+        {QPalette::LinkVisited, Accent, TextDisabled},
+        {QPalette::Light, Surface, Surface},
+        {QPalette::Midlight, Track, Track},
+        {QPalette::Mid, Outline, Outline},
+        {QPalette::Dark, Border, Border},
+        {QPalette::Shadow, TextMuted, TextMuted},
+    };
+    QPalette palette;
+    for (const auto &[role, normal, disabled] : roles) {
+        palette.setColor(QPalette::Active, role, colour(normal));
+        palette.setColor(QPalette::Inactive, role, colour(normal));
+        palette.setColor(QPalette::Disabled, role, colour(disabled));
+    }
+    return palette;
+}
+
+double luminance(const QColor &colour)
+{
+    const auto part = [](double c) { return c <= 0.04045 ? c / 12.92 : std::pow((c + 0.055) / 1.055, 2.4); };
+    return 0.2126 * part(colour.redF()) + 0.7152 * part(colour.greenF()) + 0.0722 * part(colour.blueF());
+}
+
+void repolish(QWidget *widget)
+{
+    widget->style()->unpolish(widget);
+    widget->style()->polish(widget);
+    widget->updateGeometry();
+    widget->update();
+}
+
+void setMark(QWidget *widget, const char *name, const QVariant &value)
+{
+    if (widget->property(name) == value)
+        return;
+    widget->setProperty(name, value);
+    repolish(widget);
+}
+} // namespace
+
+QColor Theme::colour(Colour colour) { return QColor(QRgb(colour)); }
+
+double Theme::contrast(const QColor &a, const QColor &b)
+{
+    const auto [dark, light] = std::minmax({luminance(a), luminance(b)});
+    return (light + 0.05) / (dark + 0.05);
+}
+
+QColor Theme::textOn(const QColor &background)
+{
+    const QColor dark = colour(Text), light = colour(OnAccent);
+    if (contrast(dark, background) >= 4.5)
+        return dark;
+    return contrast(light, background) >= 4.5 ? light : QColor(Qt::black);
+}
+
+void Theme::setScale(double newFactor)
+{
+    factor = qBound(0.5, newFactor, 4.0);
+    if (qApp && !qApp->styleSheet().isEmpty())
+        apply(*qApp);
+}
+
+double Theme::scale() { return factor; }
+
+double Theme::scaleFor(const QSize &window) { return std::min(window.width() / 1024.0, window.height() / 768.0); }
+
+int Theme::size(double points) { return points > 0 ? std::max(1, qRound(points * factor)) : 0; }
+
+QFont Theme::font(FontRole role, bool bold)
+{
+    QFont font(fontFamilies());
+    font.setPixelSize(size(role));
+    font.setBold(bold);
+    return font;
+}
+
+void Theme::apply(QApplication &app)
+{
+    app.setStyle(new ThemeStyle);
+    app.setPalette(palette());
+    app.setStyleSheet(sheet());
+    // The font that writes the language best.
+    followLanguage(app.style(), [] { qApp->setFont(font(Body)); });
+}
+
+void setLook(QWidget *widget, const char *look) { setMark(widget, "look", look); }
+
+void setError(QWidget *widget, bool error)
+{
+    setMark(widget, "error", error);
+    // A field of several parts shows it on the lines in it.
+    for (auto *line : widget->findChildren<QLineEdit *>())
+        repolish(line);
+}
+
+void setSelected(QWidget *widget, bool selected) { setMark(widget, "selected", selected); }

@@ -1,0 +1,148 @@
+#include "ui/theme/theme_style.h"
+
+#include "ui/theme/icon.h"
+#include "ui/theme/theme.h"
+
+#include <QLineEdit>
+#include <QPainter>
+#include <QStyleOption>
+
+ThemeStyle::ThemeStyle()
+    : QProxyStyle("Fusion")
+{}
+
+// A text that is longer than its field and can't be changed shows its start.
+static void showStart(QLineEdit *field)
+{
+    if (field->isReadOnly() || !field->isEnabled())
+        field->setCursorPosition(0);
+}
+
+void ThemeStyle::polish(QWidget *widget)
+{
+    QProxyStyle::polish(widget);
+    if (auto *field = qobject_cast<QLineEdit *>(widget)) {
+        field->installEventFilter(this);
+        disconnect(field, nullptr, this, nullptr);
+        connect(field, &QLineEdit::textChanged, this, [field] { showStart(field); });
+        showStart(field);
+    }
+}
+
+void ThemeStyle::unpolish(QWidget *widget)
+{
+    if (auto *field = qobject_cast<QLineEdit *>(widget)) {
+        field->removeEventFilter(this);
+        disconnect(field, nullptr, this, nullptr);
+    }
+    QProxyStyle::unpolish(widget);
+}
+
+bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
+{
+    auto *field = static_cast<QLineEdit *>(object);
+    if (event->type() == QEvent::ReadOnlyChange || event->type() == QEvent::EnabledChange)
+        showStart(field);
+    // Qt would let an input method write into a text that can't be changed, and make Chinese of a passport's number.
+    if (event->type() == QEvent::InputMethod || event->type() == QEvent::InputMethodQuery)
+        return !field->testAttribute(Qt::WA_InputMethodEnabled) || (field->inputMethodHints() & Qt::ImhLatinOnly);
+    return false;
+}
+
+void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
+                               const QWidget *widget) const
+{
+    const bool round = element == PE_IndicatorRadioButton;
+    if (!round && element != PE_IndicatorCheckBox && element != PE_IndicatorItemViewItemCheck)
+        return QProxyStyle::drawPrimitive(element, option, painter, widget);
+
+    using namespace Theme;
+    const State state = option->state;
+    const bool chosen = state & (State_On | State_NoChange);
+    const bool enabled = state & State_Enabled;
+    const bool hovered = state & State_MouseOver && element != PE_IndicatorItemViewItemCheck;
+    const bool focused = state & State_HasFocus && element != PE_IndicatorItemViewItemCheck;
+
+    painter->save();
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->translate(option->rect.topLeft());
+    painter->scale(option->rect.width() / 16.0, option->rect.height() / 16.0);
+    const double edge = focused ? 2 : 1;
+    painter->setPen(QPen(colour(focused ? Accent : !enabled ? Outline : chosen || hovered ? Green : Border), edge));
+    painter->setBrush(colour(!enabled ? Disabled : chosen ? Green : hovered ? GreenPale : Surface));
+    const double radius = round ? 8 - edge / 2 : 3;
+    painter->drawRoundedRect(QRectF(edge / 2, edge / 2, 16 - edge, 16 - edge), radius, radius);
+
+    const QColor mark = colour(enabled ? OnAccent : TextDisabled);
+    painter->setPen(QPen(mark, 1.8, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    if (round && chosen) {
+        painter->setPen(Qt::NoPen);
+        painter->setBrush(mark);
+        painter->drawEllipse(QPointF(8, 8), 3, 3);
+    } else if (state & State_NoChange) {
+        painter->drawLine(QPointF(4.8, 8), QPointF(11.2, 8));
+    } else if (chosen) {
+        painter->setBrush(Qt::NoBrush);
+        painter->drawPolyline(QPolygonF{{4.4, 8.3}, {7, 10.9}, {11.7, 5.3}});
+    }
+    painter->restore();
+}
+
+int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const
+{
+    switch (metric) {
+    case PM_LayoutHorizontalSpacing:
+    case PM_LayoutVerticalSpacing:
+        return Theme::size(Theme::Gap);
+    case PM_LayoutLeftMargin:
+    case PM_LayoutTopMargin:
+    case PM_LayoutRightMargin:
+    case PM_LayoutBottomMargin:
+        return Theme::size(Theme::Gap * 2);
+    case PM_IndicatorWidth:
+    case PM_IndicatorHeight:
+    case PM_ExclusiveIndicatorWidth:
+    case PM_ExclusiveIndicatorHeight:
+    case PM_SmallIconSize:
+    case PM_ButtonIconSize:
+    case PM_ToolBarIconSize:
+    case PM_ListViewIconSize:
+    case PM_TabBarIconSize:
+        return Theme::size(Theme::Icon);
+    case PM_MessageBoxIconSize:
+        return Theme::size(Theme::IconButton);
+    case PM_FocusFrameHMargin: // with one more, the room beside the texts of a grid
+        return Theme::size(Theme::Gap) - 1;
+    case PM_ScrollBarExtent:
+        return Theme::size(Theme::ScrollBar);
+    default:
+        return QProxyStyle::pixelMetric(metric, option, widget);
+    }
+}
+
+QIcon ThemeStyle::standardIcon(StandardPixmap picture, const QStyleOption *option, const QWidget *widget) const
+{
+    // What empties a field.
+    return picture == SP_LineEditClearButton ? icon("close") : QProxyStyle::standardIcon(picture, option, widget);
+}
+
+int ThemeStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
+                          QStyleHintReturn *data) const
+{
+    switch (hint) {
+    case SH_ComboBox_Popup: // the list opens below the field, not over it
+    case SH_ItemView_ActivateItemOnSingleClick:
+    case SH_EtchDisabledText:
+    case SH_UnderlineShortcut:
+    case SH_DialogButtonBox_ButtonsHaveIcons:
+        return 0;
+    case SH_DialogButtonLayout:
+        return 0; // OK, Yes, No, Cancel, as in Windows
+    case SH_ToolTip_WakeUpDelay:
+        return 400;
+    case SH_ScrollBar_LeftClickAbsolutePosition:
+        return 1;
+    default:
+        return QProxyStyle::styleHint(hint, option, widget, data);
+    }
+}
