@@ -2,8 +2,8 @@
 #
 # A layer's headers are reached as "NAME/file.h" through a folder of its own, so that an include of a layer that isn't
 # listed under USES does not compile. Layers are shared libraries: one that calls upwards does not link.
-set(mivo_core_headers <QtCore> <functional> <optional>)
-set(mivo_window_headers <QtWidgets> <functional> <optional>)
+set(mivo_core_headers <QCoreApplication> <QDateTime> <QHash> <QPointer> <QSet> <QTimer> <QMetaProperty> <QVariant> <functional> <optional>)
+set(mivo_window_headers ${mivo_core_headers} <QBoxLayout> <QLabel> <QLineEdit> <QPushButton>)
 
 # mivo_precompile(TARGET KIND HEADERS...): compiles the headers once for all targets of a kind; they take most of a build's space.
 function(mivo_precompile target kind)

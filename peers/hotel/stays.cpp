@@ -3,6 +3,8 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 // The front-desk lists by their kind: the four of the home screen, then the nine of the lists screen.

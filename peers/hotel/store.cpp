@@ -1,5 +1,6 @@
 #include "store.h"
 
+#include <QRegularExpression>
 #include <QSequentialIterable>
 #include <sqlite3.h>
 

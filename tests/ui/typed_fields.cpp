@@ -9,6 +9,7 @@
 
 #include <QMetaProperty>
 #include <QTest>
+#include <QToolButton>
 
 // What a field makes of keys: its text, its value, and what it reports. The field stands between two others and gets
 // the focus by Tab.

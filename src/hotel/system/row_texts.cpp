@@ -4,6 +4,8 @@
 #include "base/language.h"
 #include "base/record.h"
 
+#include <QRegularExpression>
+
 namespace MivoUtil {
 
 QString balanceLableFunction(const QVariant &row)

@@ -8,6 +8,7 @@
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
 
+#include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QStackedWidget>
