@@ -24,8 +24,10 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QFileInfo>
 #include <QLoggingCategory>
 #include <QScreen>
+#include <QTimer>
 
 Q_LOGGING_CATEGORY(applicationLog, "com.ostrel.Application")
 
@@ -39,13 +41,25 @@ QString ApplicationWindow::prepare()
         qCCritical(applicationLog).noquote() << error;
         TheAlert::show(error);
     });
+    const bool inMemory = leaveUnwritableDisk();
+    setLossHandler([](const QString &path, const QString &kept) {
+        // Codes and server lines come again by themselves.
+        static const QHash<QString, const char *> losses{
+            {"LocalStore.db", "lost_settings"}, {"RegisterHotel.db", "lost_hotels"}, {"Kept.db", "lost_work"}};
+        if (const auto *text = losses.value(QFileInfo(path).fileName()))
+            QTimer::singleShot(0, qApp, [text, kept] {
+                TheAlert::show(LanguageUtil::getMessage(BasicLanguage::text(text), kept), Language::warningAlert());
+            });
+    });
     LogUtil::start(storageFolder(), EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt());
-    const auto wrong = LoadConfig::load();
+    auto wrong = LoadConfig::load();
     FullScreenMask::start();
     ExceptUtil::start();
     DeskDevices::start();
     PoliceDesk::start();
     LanguageUtil::initLocale();
+    if (inMemory)
+        wrong = (wrong + u'\n' + BasicLanguage::text("storage_in_memory")).trimmed();
     return wrong;
 }
 

@@ -52,7 +52,11 @@ MiddleContent::MiddleContent(const QList<Screen> &screens, QWidget *parent)
 {
     area = this;
     addWidget(new QWidget);
-    connect(Language::object(), &Language::changed, this, &MiddleContent::refresh);
+    // New texts in the same language change captions, and those follow by themselves.
+    connect(Language::object(), &Language::changed, this, [this, shown = Language::locale()]() mutable {
+        if (std::exchange(shown, Language::locale()) != shown)
+            refresh();
+    });
 }
 
 bool MiddleContent::has(const QString &key) const

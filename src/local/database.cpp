@@ -214,11 +214,8 @@ Database::Database(const QString &path)
     open();
     // What these files hold can be had again or set again; a damaged one must not keep anybody from working.
     if (file && isDamaged(file)) {
-        qWarning().noquote() << "damaged, set aside and made anew:" << path;
         close();
-        for (const auto *journal : {"-wal", "-shm", ".damaged"})
-            QFile::remove(path + QLatin1String(journal));
-        QFile::rename(path, path + QLatin1String(".damaged"));
+        setAside(path);
         open();
     }
 }
@@ -403,16 +400,8 @@ const Database::Table *Database::table(const RecordType &type)
         return &known->second;
 
     const QString name = quoted(type.name);
-    QSet<QString> present;
-    for (const auto &row : rows(QStringLiteral("SELECT name FROM pragma_table_info(?1) "
-                                               "UNION ALL SELECT name FROM pragma_index_list(?1)"),
-                                {QString::fromLatin1(type.name)}))
-        present.insert(row.first().toString());
-    if (!file)
-        return nullptr;
-
     Table table;
-    QStringList definitions, inserted, updated, statements;
+    QStringList definitions, inserted, updated;
     for (const auto &field : type.fields) {
         const QString column = quoted(field.name);
         const bool isId = field.name == "id";
@@ -424,9 +413,6 @@ const Database::Table *Database::table(const RecordType &type)
         } else {
             definitions.append(column + u' ' + columnType(field));
             updated.append(column + QLatin1String(" = ?"));
-            if (!present.isEmpty() && !present.contains(QString::fromLatin1(field.name)))
-                statements.append(QLatin1String("ALTER TABLE ") + name + QLatin1String(" ADD COLUMN ") +
-                                  definitions.last());
         }
         if (!isId || !table.givesIds)
             inserted.append(column);
@@ -435,24 +421,47 @@ const Database::Table *Database::table(const RecordType &type)
         fail(QString::fromLatin1(type.name) + QLatin1String(" has no id"));
         return nullptr;
     }
-    if (present.isEmpty())
-        statements.append(QLatin1String("CREATE TABLE ") + name + u'(' + definitions.join(u',') + u')');
-    for (int i = 0; i < type.meta->classInfoCount(); ++i) {
-        const auto info = type.meta->classInfo(i);
-        const QString index = QString::fromLatin1(type.name) + u'_' + QLatin1String(info.name());
-        if (QByteArrayView(info.name()).startsWith("index") && !present.contains(index))
-            statements.append(QLatin1String("CREATE INDEX ") + index + QLatin1String(" ON ") + name + u'(' +
-                              QLatin1String(info.value()) + u')');
-    }
-    if (!statements.isEmpty()) {
+    // What the file lacks of it.
+    const auto missing = [&] {
+        QSet<QString> present;
+        for (const auto &row : rows(QStringLiteral("SELECT name FROM pragma_table_info(?1) "
+                                                   "UNION ALL SELECT name FROM pragma_index_list(?1)"),
+                                    {QString::fromLatin1(type.name)}))
+            present.insert(row.first().toString());
+        QStringList statements;
+        if (present.isEmpty())
+            statements.append(QLatin1String("CREATE TABLE ") + name + u'(' + definitions.join(u',') + u')');
+        else
+            for (qsizetype i = 0; i < type.fields.size(); ++i)
+                if (!present.contains(QString::fromLatin1(type.fields[i].name)))
+                    statements.append(QLatin1String("ALTER TABLE ") + name + QLatin1String(" ADD COLUMN ") +
+                                      definitions[i]);
+        for (int i = 0; i < type.meta->classInfoCount(); ++i) {
+            const auto info = type.meta->classInfo(i);
+            const QString index = QString::fromLatin1(type.name) + u'_' + QLatin1String(info.name());
+            if (QByteArrayView(info.name()).startsWith("index") && !present.contains(index))
+                statements.append(QLatin1String("CREATE INDEX ") + index + QLatin1String(" ON ") + name + u'(' +
+                                  QLatin1String(info.value()) + u')');
+        }
+        return statements;
+    };
+    auto statements = missing();
+    if (!file)
+        return nullptr;
+    for (int attempts = 0; !statements.isEmpty(); ++attempts) {
         const QString error = transaction([&] {
             for (const auto &statement : std::as_const(statements))
                 execute(statement);
         });
-        if (!error.isEmpty()) {
+        if (error.isEmpty())
+            break;
+        // Another program may have made it in this moment.
+        const auto left = missing();
+        if (attempts > 2 || left == statements) {
             fail(error);
             return nullptr;
         }
+        statements = left;
     }
 
     const QString byId = QStringLiteral(" WHERE id = ?");

@@ -58,9 +58,14 @@ QStringList LoginManager::getArray() const
 
 QString currentHotelCode()
 {
-    const auto &given = LoginManager::getInstance();
-    return given.isAuto ? given.hotelCode
-                        : EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE);
+    if (const auto &given = LoginManager::getInstance(); given.isAuto)
+        return given.hotelCode;
+    const auto chosen = EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE);
+    if (!chosen.isEmpty())
+        return chosen;
+    // Where the choice was lost, the hotels are still known.
+    const auto hotels = EncryptedLocalStoreUtil::listRegisteredHotel();
+    return hotels.isEmpty() ? chosen : hotels.last().code;
 }
 
 std::optional<RegisterHotel> currentHotel()

@@ -1,6 +1,7 @@
 #include "local/resource_util.h"
 
 #include "base/config.h"
+#include "base/locale_files.h"
 #include "local/login_manager.h"
 #include "local/storage.h"
 #include "remote/http.h"
@@ -210,6 +211,14 @@ void ResourceUtil::fetch(qsizetype index)
 void ResourceUtil::finish()
 {
     available = false;
+    // Texts may hold the hotel's own by now.
+    const auto holdsHotelTexts = [](const QString &name) {
+        const auto locales = LocaleFiles::locales();
+        return std::any_of(locales.begin(), locales.end(), [&](const Locale &locale) { return locale.path == name; });
+    };
+    for (const auto &old : local ? local->files : QList<Entry>())
+        if (!remote.find(old.name) && !holdsHotelTexts(old.name))
+            QFile::remove(ownFile(old.name));
     local = remote;
     if (!save(folder() + listingName, write(remote)))
         qCWarning(log) << "The list of files can't be written";

@@ -24,7 +24,8 @@ QByteArray readKey()
     if (file.open(QFile::ReadOnly)) {
         if (const auto key = file.read(keySize); key.size() == keySize)
             return key;
-        file.remove(); // written to a full disk: nothing was ever sealed with it
+        file.rename(path + ".damaged"); // whoever finds something sealed with it tells the user
+        file.setFileName(path);
     }
     const auto key = randomBytes(keySize);
     QDir().mkpath(storageFolder());

@@ -15,7 +15,7 @@
 struct FakeStep : UpdateStep
 {
     enum Answer { Nothing, Optional, Forced, Fault } answer = Nothing;
-    bool fails = false;
+    bool fails = false, loads = false; // loads: until the test says that it is there
     int updates = 0;
 
     void check() override
@@ -27,7 +27,8 @@ struct FakeStep : UpdateStep
     void update() override
     {
         ++updates;
-        fails ? Q_EMIT updateFault() : Q_EMIT updateResult();
+        if (!loads)
+            fails ? Q_EMIT updateFault() : Q_EMIT updateResult();
     }
 };
 
@@ -45,7 +46,7 @@ private Q_SLOTS:
     {
         for (auto *step : {&installer, &resources, &texts}) {
             step->answer = FakeStep::Nothing;
-            step->fails = false;
+            step->fails = step->loads = false;
             step->updates = 0;
         }
         chain = std::make_unique<UpdateChain>(std::array<UpdateStep *, 3>{&installer, &resources, &texts});
@@ -76,12 +77,16 @@ private Q_SLOTS:
     {
         resources.answer = FakeStep::Forced;
         chain->checkResource();
+        QVERIFY(!chain->mayLogIn());
         chain->decline();
-        QVERIFY(chain->owesUpdate());
+        QVERIFY(!chain->mayLogIn());
         chain->checkOwed();
         QCOMPARE(chain->phase(), UpdateChain::Offered);
+        resources.loads = true;
         chain->accept();
-        QVERIFY(!chain->owesUpdate());
+        QVERIFY(!chain->mayLogIn());
+        Q_EMIT resources.updateResult();
+        QVERIFY(chain->mayLogIn());
     }
 
     void noInstallerEndsTheProgramOverWork()

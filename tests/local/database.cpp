@@ -1,6 +1,7 @@
 #include "local/database.h"
 
 #include "base/reply.h"
+#include "local/storage.h"
 
 #include <QTemporaryDir>
 #include <QtTest>
@@ -160,6 +161,26 @@ private Q_SLOTS:
         reported.clear();
     }
 
+    // Two programs that start at once find the same table missing.
+    void twoProgramsMakeTheSameTable()
+    {
+        QStringList errors(4);
+        std::atomic_int ready = 0;
+        std::vector<std::unique_ptr<QThread>> programs;
+        for (auto &error : errors)
+            programs
+                .emplace_back(QThread::create([&] {
+                    Database database(path);
+                    for (++ready; ready < 4;)
+                        QThread::yieldCurrentThread();
+                    error = database.attempt([&] { database.loadClass<Price>(); });
+                }))
+                ->start();
+        for (const auto &program : programs)
+            program->wait();
+        QCOMPARE(errors, QStringList(4));
+    }
+
     void aDamagedFileIsSetAside()
     {
         QFile file(path);
@@ -169,7 +190,19 @@ private Q_SLOTS:
         Database database(path);
         Price price{{}, 1};
         QCOMPARE(database.save(price), 1);
-        QVERIFY(QFile::exists(path + ".damaged"));
+        QFile damaged(path + ".damaged");
+        QVERIFY(damaged.open(QIODevice::ReadOnly));
+        QCOMPARE(damaged.readAll(), QByteArray(9000, 'x'));
+    }
+
+    void aDiskThatCannotBeWrittenIsLeft()
+    {
+        setStorageFolder("/proc/mivo"); // where nobody can make a folder
+        QVERIFY(leaveUnwritableDisk());
+        Price price{{}, 1};
+        QCOMPARE(Database::of("Price.db").save(price), 1);
+        setStorageFolder(folder.path());
+        QVERIFY(!leaveUnwritableDisk());
     }
 };
 

@@ -1,6 +1,7 @@
 #include "local/key_value_store.h"
 
 #include "local/database.h"
+#include "local/login_manager.h"
 #include "local/server_url.h"
 #include "local/storage.h"
 
@@ -50,6 +51,14 @@ private Q_SLOTS:
         QCOMPARE(listRegisteredHotelByAddr("South", "Shore").value(0).code, QString("H3"));
         QCOMPARE(listProvince().size(), 2);
         QCOMPARE(listCity("South").size(), 2);
+    }
+
+    void aHotelIsKnownWithoutTheSettings()
+    {
+        setItem(HOTEL_OR_GROUP_CODE, "H1");
+        QCOMPARE(currentHotel()->descript, QString("Harbour Inn"));
+        deleteItem(HOTEL_OR_GROUP_CODE);
+        QCOMPARE(currentHotel()->descript, QString("Lake"));
     }
 
     void theSelectedServerLineCounts()

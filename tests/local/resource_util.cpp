@@ -81,6 +81,12 @@ private Q_SLOTS:
                  QStringList({"own.txt 66", "en_US.xml 100"}));
         QCOMPARE(content("en_US.xml"), "<Strings/>");
         QCOMPARE(content("own.txt"), "ours"); // the older one stays
+
+        // What the server has dropped is dropped here, but for the texts, which may hold the hotel's own.
+        sync("3", entry("logo.png", "1", "logo.png", "pictures"));
+        QCOMPARE(content("own.txt"), "");
+        QCOMPARE(content("en_US.xml"), "<Strings/>");
+        QCOMPARE(content("logo.png"), "one");
     }
 
     void aListingThatCantBeReadIsAFault()

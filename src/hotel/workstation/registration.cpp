@@ -95,5 +95,5 @@ void GlobalPlatformUtil::getServerUrl(const QString &webAppCode, const QString &
                                             {"urlName", line[QLatin1String("name")].toVariant()}};
                    success(lines);
                }},
-              {.timeout = std::chrono::seconds(5), .headers = {{"Cache-Control", "no-cache"}}});
+              {.timeout = std::chrono::seconds(30), .headers = {{"Cache-Control", "no-cache"}}});
 }

@@ -10,6 +10,7 @@
 #include "remote/service.h"
 
 #include <QElapsedTimer>
+#include <QRegularExpression>
 #include <QUrlQuery>
 
 namespace ServerUrlUtil {
@@ -78,6 +79,18 @@ QString fullAddress(const QString &address)
         address.startsWith("http://", Qt::CaseInsensitive) || address.startsWith("https://", Qt::CaseInsensitive);
     return (hasScheme ? QString() : QStringLiteral("http://")) + address +
            (address.endsWith(u'/') ? QString() : QStringLiteral("/"));
+}
+
+QString fullAddresses(const QString &list)
+{
+    QStringList lines;
+    static const QRegularExpression separators("[,，;\\s]+");
+    for (const auto &line : list.split(separators, Qt::SkipEmptyParts)) {
+        lines << fullAddress(line);
+        if (QUrl(lines.last()).host().isEmpty())
+            return {};
+    }
+    return lines.join(u',');
 }
 
 static void measure(const QList<server_url> &lines, Reply<QList<server_url>> done)

@@ -18,6 +18,8 @@ bool isMakerLine(const QString &address);
 QString speedText(const server_url &line);
 // "http://" in front and "/" at the end, where they are missing.
 QString fullAddress(const QString &address);
+// The same for each line of a typed list; empty when one of them is no address.
+QString fullAddresses(const QString &list);
 
 // Sends calls, files and messages to the line; those who train work in a database of their own.
 void setSelectedUrl(const QString &address, bool training = false);

@@ -33,9 +33,9 @@ UpdateChain::UpdateChain(std::array<UpdateStep *, End> all)
         });
         const auto done = [this] {
             loaded = true;
+            owed[current] = current == Installer; // which has the word now
             if (current == Installer) {
                 enter(Resting);
-                // The installer has the word.
                 QTimer::singleShot(200, this,
                                    [] { EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT); });
             } else if (current == HotelTexts) {
@@ -106,23 +106,19 @@ void UpdateChain::next()
 void UpdateChain::found()
 {
     const auto &step = *steps[current];
-    if (!step.available) {
-        owed[current] = false;
+    // An installer would end the program over somebody's work, so it waits for the logout.
+    const bool waits = current == Installer && !UserManager::getUserCode().isEmpty();
+    owed[current] = step.available && (step.force || waits);
+    if (!step.available || waits)
         next();
-    } else if (current == Installer && !UserManager::getUserCode().isEmpty()) {
-        // It would end the program over somebody's work, so it waits for the logout.
-        owed[current] = true;
-        next();
-    } else if (current == HotelTexts || (current == Installer && step.force)) {
+    else if (current == HotelTexts || (current == Installer && step.force))
         load();
-    } else {
+    else
         enter(Offered);
-    }
 }
 
 void UpdateChain::load()
 {
-    owed[current] = false;
     progress = 0;
     loading.clear();
     enter(Loading);
@@ -131,20 +127,16 @@ void UpdateChain::load()
 
 void UpdateChain::accept()
 {
-    if (state == Offered) {
+    if (state == Offered)
         load();
-    } else if (state == Failed) {
-        owed[current] = steps[current]->force;
+    else if (state == Failed)
         next();
-    }
 }
 
 void UpdateChain::decline()
 {
-    if (state != Offered)
-        return;
-    owed[current] = steps[current]->force;
-    next();
+    if (state == Offered)
+        next();
 }
 
 void UpdateChain::enter(Phase phase)

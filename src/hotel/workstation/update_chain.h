@@ -38,7 +38,8 @@ public:
     QString file() const { return loading; }
     const UpdateStep &work() const { return *steps[current]; }
 
-    // A login waits for these checks.
+    // Every way in asks here: a login waits for the checks, and for an update that the hotel forces until it is there.
+    bool mayLogIn() const { return !isChecking() && !owesUpdate(); }
     bool isChecking() const { return state == Checking && current < HotelTexts; }
     bool owesUpdate() const { return owed[Installer] || owed[Resources]; }
     // Offers again what was put off.

@@ -71,6 +71,7 @@ LoginForm::LoginForm()
                 message->clear();
             showButtons();
         });
+    connect(cashier, &QComboBox::activated, this, [this] { shiftIsGuessed = false; });
     connect(&UpdateChain::getInstance(), &UpdateChain::changed, this, &LoginForm::goOn);
 
     const auto field = [](const char *caption, QWidget *editor) {
@@ -103,12 +104,18 @@ LoginForm::LoginForm()
 void LoginForm::opened()
 {
     UserManager::clearUserManager();
-    const auto &given = LoginManager::getInstance();
+    auto &given = LoginManager::getInstance();
     hotel = currentHotel();
+    userCode->setText(given.isAuto ? given.username : getItem(LAST_USER));
+    // Whoever started the program named no hotel that is known here; the user goes on by hand.
+    if (given.isAuto && (!hotel || hotel->url.isEmpty())) {
+        given.isAuto = false;
+        given.password.clear();
+        hotel = currentHotel();
+    }
     showHotel();
     switchLine->setVisible(hotel && !hotel->url.isEmpty());
     presetShift();
-    userCode->setText(given.isAuto ? given.username : getItem(LAST_USER));
     password->setText(given.isAuto ? given.password : QString());
     userCode->setFocus();
     userCode->selectAll();
@@ -128,7 +135,7 @@ void LoginForm::showHotel() { hotelName->setText(hotel ? hotel->descript : Basic
 
 void LoginForm::presetShift()
 {
-    const int hour = QTime::currentTime().hour();
+    shiftIsGuessed = false;
     const auto given = LoginManager::getInstance().isAuto ? LoginManager::getInstance().cashierCode : -1;
     if (const int shift = cashier->findData(given); shift >= 0) {
         cashier->setCurrentIndex(shift);
@@ -139,6 +146,13 @@ void LoginForm::presetShift()
     const auto hours = ids.size() == 2 ? LocalDBUtil::getCashierSysOption("system", "cashierTime",
                                                                           {ids[0].toDouble(), ids[1].toDouble()})
                                        : std::nullopt;
+    shiftIsGuessed = !hours;
+    presetShift(hours);
+}
+
+void LoginForm::presetShift(const std::optional<SysOption> &hours)
+{
+    const int hour = QTime::currentTime().hour();
     if (!hours || hours->setValue.isEmpty())
         cashier->setCurrentIndex(shiftAt(hour));
     else if (const auto shift = shiftAt(hour, hours->setValue))
@@ -233,7 +247,7 @@ void LoginForm::goOn()
     if (hasLine && updates.owesUpdate() && resting) {
         asked.reset();
         reset(BasicLanguage::text("update_owed"));
-    } else if (hasLine && !updates.isChecking() && !updates.owesUpdate()) {
+    } else if (hasLine && updates.mayLogIn()) {
         startLogin(*std::exchange(asked, {}));
     } else {
         const char *why = !hasLine && triedOtherLine                      ? "login_try_other_line"
@@ -276,6 +290,17 @@ void LoginForm::failed(const LoginUtil::Failure &failure)
 
 void LoginForm::openShift()
 {
+    // A new workstation learns the hotel's hours only now.
+    if (std::exchange(shiftIsGuessed, false)) {
+        SysOptionFacadeService::findSysOptionByCatalogItem("system", "cashierTime",
+                                                           {this,
+                                                            [this](const std::optional<SysOption> &hours) {
+                                                                presetShift(hours);
+                                                                openShift();
+                                                            }},
+                                                           {this, [this](const Fault &) { openShift(); }});
+        return;
+    }
     AccountCashier shift;
     shift.cashier = cashier->currentData().toInt();
     shift.openUser = userCode->text().toUpper();

@@ -8,6 +8,7 @@
 class QComboBox;
 class QLabel;
 class QLineEdit;
+struct SysOption;
 
 // User, password and shift. It can be typed in at once, whatever the network does: a login that comes too early for the
 // server line or an update waits for it.
@@ -25,6 +26,7 @@ public:
 private:
     void showHotel();
     void presetShift();
+    void presetShift(const std::optional<SysOption> &hours);
     void findLine();
     void testLines(bool hotelPrior);
     void useLine(const QString &address);
@@ -43,6 +45,7 @@ private:
     bool hasLine = false;        // no test of the lines is out
     bool triedOtherLine = false; // since the user asked for the login
     std::optional<bool> asked{}; // a login that waits, and whether it is for training
+    bool shiftIsGuessed = false; // the hotel's hours aren't known yet, and the user chose none
     QString lastFailure;
     Busy busy;
 

@@ -7,20 +7,38 @@
 #include "ui/theme/theme.h"
 
 #include <QComboBox>
+#include <QFocusEvent>
+
+namespace {
+
+class LanguagePicker : public QComboBox
+{
+public:
+    bool isClicked = false;
+
+protected:
+    void focusInEvent(QFocusEvent *event) override
+    {
+        if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
+            isClicked = event->reason() == Qt::MouseFocusReason;
+        QComboBox::focusInEvent(event);
+    }
+};
+
+} // namespace
 
 QComboBox *languagePicker()
 {
-    auto *picker = new QComboBox;
+    auto *picker = new LanguagePicker;
     setLook(picker, "flat");
-    picker->setFocusPolicy(Qt::ClickFocus);
     for (const auto &locale : LanguageUtil::getLocales())
         picker->addItem(locale.label, locale.code);
     followLanguage(picker, [picker] { picker->setCurrentIndex(picker->findData(Language::locale())); });
     QObject::connect(picker, &QComboBox::activated, picker, [picker] {
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
         LanguageUtil::changeLocale(picker->currentData().toString());
-        // The next key would choose another one.
-        if (auto *field = nextField(picker->parentWidget(), picker))
+        // Whoever came by mouse types on in the form; by keyboard the next arrow chooses another one.
+        if (auto *field = picker->isClicked ? nextField(picker->parentWidget(), picker) : nullptr)
             field->setFocus();
     });
     return picker;

@@ -134,5 +134,8 @@ void LoginView::show(const QString &option)
 void LoginView::tryTologin()
 {
     if (LoginManager::getInstance().isAuto)
-        QTimer::singleShot(0, form, [this] { form->doLoginClick(LoginManager::getInstance().isTrain); });
+        QTimer::singleShot(0, form, [this] {
+            if (const auto &given = LoginManager::getInstance(); given.isAuto)
+                form->doLoginClick(given.isTrain);
+        });
 }

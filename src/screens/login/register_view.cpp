@@ -38,8 +38,8 @@ RegisterView::RegisterView()
     connect(ways, &ButtonBar::changed, this, &RegisterView::showWay);
     connect(hotelCode, &QLineEdit::editingFinished, this, &RegisterView::lookUpLines);
     connect(hotelUrl, &QLineEdit::editingFinished, this, [this] {
-        if (!hotelUrl->text().isEmpty())
-            hotelUrl->setText(ServerUrlUtil::fullAddress(hotelUrl->text().trimmed()));
+        if (const auto lines = ServerUrlUtil::fullAddresses(hotelUrl->text()); !lines.isEmpty())
+            hotelUrl->setText(lines);
     });
 
     const auto form = [this](LayoutItems items) {
@@ -94,17 +94,17 @@ void RegisterView::regBtnOK()
             refuse("invalid_serial", serial);
         return;
     }
-    const QUrl address(ServerUrlUtil::fullAddress(hotelUrl->text().trimmed()));
+    const auto lines = ServerUrlUtil::fullAddresses(hotelUrl->text());
     if (hotelCode->text().isEmpty())
         refuse("hotel_code_empty", hotelCode);
     else if (hotelDes->text().isEmpty())
         refuse("hotel_descript_empty", hotelDes);
     else if (hotelUrl->text().isEmpty())
         refuse("server_address_empty", hotelUrl);
-    else if (address.host().isEmpty())
+    else if (lines.isEmpty())
         refuse("server_address_wrong", hotelUrl);
     else
-        finish({hotelCode->text(), hotelDes->text(), "", "", address.toString()});
+        finish({hotelCode->text(), hotelDes->text(), "", "", lines});
 }
 
 // Where the platform knows the hotel, nothing else has to be typed.
