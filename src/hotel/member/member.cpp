@@ -20,7 +20,8 @@ QString CardInfoDto::getExtraMutilValue(const QString &item) const
     return values.join(u',');
 }
 
-void CardGrants::ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<CardGrants> &answer)
+void CardGrants::ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<CardGrants> &answer,
+                     const Reply<Fault> &failed)
 {
     using Take = void (*)(CardGrants & grants, const QStringList &values);
     static constexpr std::pair<const char *, Take> items[] = {
@@ -42,17 +43,31 @@ void CardGrants::ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<C
     {
         CardGrants grants;
         int missing;
+        std::optional<Fault> fault{};
     };
     const auto found = std::make_shared<Found>(Found{{}, asked});
+    const auto heard = [=] {
+        if (--found->missing > 0)
+            return;
+        if (found->fault)
+            failed(*found->fault);
+        answer(found->grants);
+    };
+    auto *app = QCoreApplication::instance();
     for (int i = 0; i < asked; ++i) {
         const auto &[name, take] = items[i];
-        CardFacadeService::findCardExtraByTypeAndLevelByCardId(
-            HotelIds().group, innerCardNo, name, isSelf ? "T" : "F",
-            {QCoreApplication::instance(), [=, take = take](const QString &text) {
-                 take(found->grants, text.split(u',', Qt::SkipEmptyParts));
-                 if (--found->missing == 0)
-                     answer(found->grants);
-             }});
+        CardFacadeService::findCardExtraByTypeAndLevelByCardId(HotelIds().group, innerCardNo, name, isSelf ? "T" : "F",
+                                                               {app,
+                                                                [=, take = take](const QString &text) {
+                                                                    take(found->grants,
+                                                                         text.split(u',', Qt::SkipEmptyParts));
+                                                                    heard();
+                                                                }},
+                                                               {app, [=](const Fault &fault) {
+                                                                    found->fault = found->fault.value_or(fault);
+                                                                    found->grants.hasRatecodes &= i > 0;
+                                                                    heard();
+                                                                }});
     }
 }
 

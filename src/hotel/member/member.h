@@ -3,6 +3,7 @@
 #include "base/entity.h"
 #include "base/reply.h"
 #include "local/fields.h"
+#include "remote/fault.h"
 
 // Members, their cards, and what the level of a card grants.
 
@@ -73,10 +74,13 @@ struct CardGrants
 {
     QStringList ratecodes;
     QTime checkOutTime, keepReserveTime;
-    QStringList packages; // known to the hotel
+    QStringList packages;     // known to the hotel
+    bool hasRatecodes = true; // false while the hotel couldn't be asked for them
 
-    // Only a new stay takes more than the rate codes.
-    static void ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<CardGrants> &answer);
+    // Only a new stay takes more than the rate codes. What can't be had leaves the rest as it is; `failed` hears of the
+    // first failure before the answer comes.
+    static void ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<CardGrants> &answer,
+                    const Reply<Fault> &failed = {});
 };
 
 namespace MivoUtil {

@@ -1,0 +1,640 @@
+#include "hotel/rate/pricing.h"
+
+#include "base/date_utils.h"
+#include "hotel/company/sales_service.h"
+#include "hotel/guest/guest_registration.h"
+#include "hotel/member/member_service.h"
+#include "hotel/rate/rate_categories.h"
+#include "hotel/rate/stay_rates.h"
+#include "hotel/reservation/blocks.h"
+#include "hotel/room/room_service.h"
+#include "hotel/staff/rights_service.h"
+#include "hotel/stay/stay_query.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/common_service.h"
+#include "hotel/system/constants.h"
+#include "hotel/system/sql.h"
+#include "local/code_lists.h"
+#include "local/options.h"
+#include "remote/background.h"
+
+namespace {
+
+QString option(const char *catalog, const QString &item)
+{
+    return LocalDBUtil::getSysOptionByCatalogItem(catalog, item);
+}
+
+void take(QString &field, const QString &code)
+{
+    if (!code.isEmpty())
+        field = code;
+}
+
+template <class Row>
+QVariantList asRows(const QList<Row> &records)
+{
+    QVariantList rows;
+    for (const auto &record : records)
+        rows.append(QVariant::fromValue(record));
+    return rows;
+}
+
+// How a stay is sold by its class: the flag of its category, and the options with the usual category and rate code.
+struct ClassRates
+{
+    char rsvClass, flag;
+    const char *category, *catalog, *ratecode;
+    int nights;
+};
+constexpr ClassRates classes[] = {{'F', '1', "rate_code_category", "walkin", "default_code_rate", 1},
+                                  {'D', '9', "rate_code_category_9", "ratecode", "DU-RACK", 0},
+                                  {'L', '7', "", "walkin", "default_ratecode_l", 30},
+                                  {'G', '2', "", "", "", 1}};
+
+} // namespace
+
+Pricing::Pricing(std::function<FMasterDto &()> stay)
+    : stay(std::move(stay))
+{}
+
+template <class F>
+auto Pricing::awaited(F take)
+{
+    ++awaitedAnswers;
+    return [this, asked = record, take](const auto &...answer) {
+        if (asked != record)
+            return;
+        take(answer...);
+        if (--awaitedAnswers == 0)
+            std::exchange(whenKnown, {})();
+    };
+}
+
+Reply<Fault> Pricing::unanswered(std::function<void()> then)
+{
+    return {this, [this, asked = record, then](const Fault &fault) {
+                if (asked != record)
+                    return;
+                --awaitedAnswers;
+                whenKnown = {}; // nothing is saved by itself any more
+                if (then)
+                    then();
+                Q_EMIT failed(fault);
+            }};
+}
+
+Pricing::Part Pricing::part() const
+{
+    auto &base = stay().masterBase;
+    if (block < 0)
+        return {base.arr,      base.dep,       base.rmtype,   base.upRmtype, base.ratecodeCategory, base.ratecode,
+                base.packages, base.dscReason, base.rackRate, base.negoRate, base.realRate};
+    auto &own = stay().rsvSrcList[block];
+    return {own.rsvArrDate, own.rsvDepDate, own.rmtype,   own.upRmtype, own.ratecodeCategory, own.ratecode,
+            own.packages,   own.dscReason,  own.rackRate, own.negoRate, own.realRate};
+}
+
+void Pricing::load(const FMasterDto &received, int shownBlock)
+{
+    ++record;
+    awaitedAnswers = 0;
+    whenKnown = {};
+    block = shownBlock;
+    flag = kind().flag;
+    asked = question();
+    company = {};
+    card = {};
+    opened.clear();
+    priceFailed = false;
+    ratecodes = {};
+
+    const auto now = part();
+    usualDeparture = isByHour() ? QTime(12, 0) : now.dep.time();
+    // A price that was typed and parked may not have been allowed yet.
+    const auto &before = received.masterBase;
+    const auto source = received.rsvSrcList.value(block);
+    const auto negoRate = block < 0 ? before.negoRate : source.negoRate;
+    const auto realRate = block < 0 ? before.realRate : source.realRate;
+    accepted = isNew() || now.negoRate != negoRate ? now.negoRate : realRate;
+    const bool hasPrice = now.negoRate != Money(0) || now.realRate != Money(0);
+    if (isNew() && (!stay().isTray || !hasPrice))
+        askPrice();
+}
+
+bool Pricing::isNew() const { return block < 0 ? stay().isNew() : stay().rsvSrcList[block].isNew(); }
+
+Pricing::Question Pricing::question() const
+{
+    const auto now = part();
+    return {now.ratecode, now.paidRmtype(), now.arr.date(), isByHour()};
+}
+
+void Pricing::chosen()
+{
+    auto &base = stay().masterBase;
+    // A reservation has one category, whatever block it was chosen for.
+    if (block >= 0) {
+        base.ratecodeCategory = part().ratecodeCategory;
+        for (auto &other : stay().rsvSrcList)
+            other.ratecodeCategory = base.ratecodeCategory;
+    }
+    if (kind().flag != flag) {
+        beginKind();
+        // The guest has shown a card already.
+        if (kind().partner == RateKind::Member && !base.memberNo.isEmpty())
+            return chooseCard(base.memberNo, true);
+    }
+    const auto before = std::exchange(asked, question());
+    if (asked == before)
+        return;
+    if (asked.ratecode != before.ratecode) {
+        base.mktactCode = "";
+        if (!asked.ratecode.isEmpty())
+            listRatecodes({this, awaited([this, code = asked.ratecode](const QVariantList &rows) {
+                               for (const auto &row : rows)
+                                   if (value(row, "code").toString() == code && part().ratecode == code)
+                                       return takeRatecodeDefaults(row);
+                           })});
+    }
+    askPrice();
+    Q_EMIT changed();
+}
+
+// Another kind of rates begins with the hotel's defaults, and what belonged to the one before leaves with it.
+void Pricing::beginKind()
+{
+    const auto &rate = kind();
+    flag = rate.flag;
+    auto &base = stay().masterBase;
+    const auto now = part();
+    now.ratecode.clear();
+    for (const auto &[field, name] : {std::pair(&base.salesman, "saleman"), std::pair(&base.cmscode, "code3")})
+        if (company.isValid() && *field == value(company, name).toString())
+            field->clear();
+    company = {};
+    base.companyId = base.agentId = base.sourceId = 0;
+    base.memberType = base.promotion = "";
+    card.packages.clear();
+    card.isFixed = false;
+    if (block >= 0) {
+        base.market.clear();
+        if (rate.partner != RateKind::Member && !MasterUtil::isCrsOrder(base))
+            base.memberNo = "";
+    }
+    const QString letter(QLatin1Char(rate.option));
+    take(base.market, option("reserve", "default_market_" + letter));
+    take(base.channel, option("reserve", "default_channel_" + letter));
+    now.realRate = accepted;
+    if (rate.price == RateKind::Free) {
+        takePrice(0);
+        for (auto &other : stay().rsvSrcList)
+            other.realRate = 0;
+    }
+    Q_EMIT changed();
+}
+
+void Pricing::chooseClass(const QString &rsvClass)
+{
+    const auto sold = std::find_if(std::begin(classes), std::end(classes),
+                                   [&](const ClassRates &each) { return rsvClass == QLatin1Char(each.rsvClass); });
+    if (sold == std::end(classes) || (!stay().isNew() && sold->rsvClass != 'G'))
+        return;
+    auto &base = stay().masterBase;
+    const bool isReservation = block >= 0;
+    const auto now = part();
+    if (stay().isNew()) {
+        auto days = now.days();
+        if (!isReservation)
+            days.arr = DateUtils::serverTime();
+        if (rsvClass == u"D") {
+            days.setHours(1);
+        } else {
+            days.dep.setTime(usualDeparture);
+            days.setNights(sold->nights);
+        }
+        now.arr = days.arr;
+        now.dep = days.dep;
+    }
+    base.rsvClass = rsvClass == u"L" ? QString(StayClass::ORDINARY) : rsvClass;
+
+    auto category = isReservation || rsvClass == u"D" ? QString() : option("walkin", sold->category);
+    if (category.isEmpty())
+        if (const auto usual = MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(sold->flag))))
+            category = usual->code;
+    if (category.isEmpty() && rsvClass == u"D")
+        category = option("walkin", sold->category);
+    if (category.isEmpty())
+        Q_EMIT refused("hour_category_missing");
+    now.ratecodeCategory = category;
+    Q_EMIT daysChanged();
+    beginKind();
+    if (isReservation && rsvClass == u"G")
+        for (auto &other : stay().rsvSrcList)
+            other.ratecode.clear();
+    else if (!isReservation)
+        take(now.ratecode, option(sold->catalog, sold->ratecode));
+    chosen();
+    Q_EMIT changed();
+}
+
+void Pricing::chooseCompany(const QVariant &profile)
+{
+    auto &base = stay().masterBase;
+    const auto text = [&](const char *name) { return value(profile, name).toString(); };
+    company = profile;
+    const char type = text("sys_cat").isEmpty() ? 0 : text("sys_cat")[0].toLatin1();
+    setCompany(stay(), type, value(profile, "id").toDouble());
+    if (!profile.isValid()) {
+        base.cmscode.clear();
+        return chooseRatecode({});
+    }
+    take(base.salesman, text("saleman"));
+    const auto &rate = kind();
+    if (block < 0 || type == rate.profile)
+        take(base.src, text("src"));
+    if (value(profile, "isGroupCompany").toBool()) {
+        const Background quiet({this, [](const Fault &) {}});
+        CompanyProfileFacadeService::copyGroupToHotel({}, value(profile, "companyId").toDouble());
+    }
+    // Another kind of company has no rates of this category; only a reservation takes an agent's for those of
+    // companies.
+    if (type == rate.profile || (block >= 0 && rate.flag != '2')) {
+        part().ratecode = text("code1").section(u',', 0, 0);
+        take(base.cmscode, text("code3"));
+        take(base.market, text("market"));
+        chosen();
+    }
+    Q_EMIT changed();
+}
+
+void Pricing::chooseRatecode(const QString &code)
+{
+    part().ratecode = code;
+    chosen();
+    Q_EMIT changed();
+}
+
+// What was agreed with the company goes first.
+void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
+{
+    auto &base = stay().masterBase;
+    const auto text = [&](const char *name) { return value(ratecode, name).toString(); };
+    const auto agreed = [&](const char *ofCompany, const char *ofRate) {
+        const auto code = value(company, ofCompany).toString();
+        return code.isEmpty() ? text(ofRate) : code;
+    };
+    part().packages = card.packages.isEmpty() ? text("packages") : card.packages;
+    take(base.market, agreed("market", "market"));
+    take(base.src, text("src"));
+    take(base.cmscode, agreed("code3", "cms_code"));
+    Q_EMIT changed();
+}
+
+void Pricing::listRatecodes(const Reply<QVariantList> &answer)
+{
+    const auto now = part();
+    const auto &base = stay().masterBase;
+    const auto &rate = kind();
+    const auto companyId = companyOf(stay(), rate);
+    const bool ofGroup = value(company, "isGroupCompany").toBool();
+    const QStringList key{now.ratecodeCategory,           now.paidRmtype(),   DateUtils::formatDate(now.arr),
+                          DateUtils::formatDate(now.dep), base.memberNo,      Num(companyId).toString(),
+                          isByHour() ? "D" : "F",         ofGroup ? "T" : "F"};
+    // The field and the program itself often want the same list.
+    if (!ratecodes || ratecodes->key != key)
+        ratecodes = std::make_shared<Ratecodes>(Ratecodes{key, {}, {}});
+    const auto list = ratecodes;
+    if (list->rows)
+        return answer(*list->rows);
+    list->waiting.append(answer);
+    if (list->waiting.size() > 1)
+        return;
+    const auto take = [this, list](const QVariantList &rows) {
+        list->rows = rows;
+        for (const auto &each : std::exchange(list->waiting, {}))
+            each(rows);
+    };
+    const Reply<Fault> failure{this, [this, list](const Fault &fault) {
+                                   whenKnown = {};
+                                   const auto waiting = std::exchange(list->waiting, {});
+                                   list->key.clear();
+                                   for (const auto &each : waiting)
+                                       each({});
+                                   Q_EMIT failed(fault);
+                               }};
+    if (isByHour()) {
+        FRoomFacadeService::listHourRateCodeByRateQueryDto(
+            {}, hourRateSearch(stay()), {this, [take](const QList<RateCodeHourDto> &rows) { take(asRows(rows)); }},
+            failure);
+        return;
+    }
+    if (rate.price == RateKind::Free) {
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "list_ratecode_f", sqlText(u"a.category = ?", {now.ratecodeCategory}), {this, take}, failure);
+        return;
+    }
+    auto query = rateSearch(stay(), {QString(QLatin1Char(rate.flag)), base.memberNo, companyId, ofGroup});
+    if (block >= 0) {
+        query.arr = now.arr;
+        query.dateDayCount = now.days().nights();
+        query.rmtypes = now.rmtype;
+    }
+    QStringList categories{now.ratecodeCategory};
+    if (block >= 0)
+        for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
+            if (category.flag == QLatin1Char(rate.flag) && !categories.contains(category.code))
+                categories.append(category.code);
+    FRoomFacadeService::listByRateQueryDto({}, {}, query,
+                                           {this,
+                                            [take, categories](const QVariantList &rows) {
+                                                QVariantList found;
+                                                for (const auto &category : categories)
+                                                    found += MivoUtil::filterRateCode(category, rows);
+                                                take(found);
+                                            }},
+                                           failure);
+}
+
+void Pricing::listNights(const Reply<QVariantList> &answer)
+{
+    const auto now = part();
+    const Background quiet({this, [](const Fault &) {}});
+    if (isByHour() || now.days().nights() < 1 || now.ratecode.isEmpty() || now.rmtype.isEmpty())
+        return answer({});
+    if (isNew()) {
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "list_ratecode_detail_f",
+            sqlText(u"a.code = ? AND a.rmtype = ? AND a.date >= ? AND a.date < ?",
+                    {now.ratecode, now.paidRmtype(), DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep)}),
+            answer);
+        return;
+    }
+    const auto nightsOf = block < 0 ? stay().masterBase.rsvSrcId : stay().rsvSrcList[block].id;
+    FMasterFacadeService::listRsvRate({}, nightsOf, now.rmtype, now.ratecode,
+                                      {this, [answer](const QList<RsvRate> &rows) { answer(asRows(rows)); }});
+}
+
+void Pricing::askPrice()
+{
+    const auto wanted = asked = question();
+    priceFailed = false;
+    if (wanted.ratecode.isEmpty() || wanted.rmtype.isEmpty())
+        return;
+    if (kind().price == RateKind::Free)
+        return takePrice(0);
+    // The price of arranged rooms stands.
+    if (block >= 0 && arrangedRooms(stay(), stay().rsvSrcList[block]) > 0)
+        return;
+    const auto isWanted = [this, wanted] { return asked == wanted; };
+    const Background quiet(unanswered([this, isWanted] {
+        if (!isWanted())
+            return;
+        // The price of what was chosen before would be taken for this one's.
+        takePrice(0);
+        priceFailed = true;
+    }));
+    const auto missing = [this] {
+        if (block < 0)
+            return void(Q_EMIT refused("house_price_no_define"));
+        stay().masterBase.rackRate = stay().masterBase.negoRate = stay().masterBase.realRate = 0;
+        takePrice(0);
+    };
+    if (wanted.byHour) {
+        FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
+            {}, wanted.rmtype, wanted.ratecode,
+            {this, awaited([this, isWanted, missing](const std::optional<RoomDayuseDefine> &rate) {
+                 if (!isWanted())
+                     return;
+                 if (!rate)
+                     return missing();
+                 opened = rate->openTime;
+                 takePrice(rate->baseRate);
+                 const int least = int(rate->baseHour.cents() / 100);
+                 auto days = part().days();
+                 if (days.hours() >= least)
+                     return;
+                 days.setHours(least);
+                 part().dep = days.dep;
+                 Q_EMIT hoursRaised(least);
+                 Q_EMIT daysChanged();
+             })});
+        return;
+    }
+    const auto day = block < 0 ? DateUtils::serverTime() : part().arr;
+    FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
+        {}, wanted.ratecode, day, wanted.rmtype,
+        {this, awaited([this, isWanted, missing](const std::optional<CodeRatecodeDetail> &rate) {
+             if (isWanted())
+                 rate ? takePrice(rate->rate1) : missing();
+         })});
+}
+
+// Another price that was typed meanwhile stays.
+void Pricing::takePrice(Money price)
+{
+    const auto now = part();
+    if (now.realRate == accepted)
+        now.realRate = price;
+    now.rackRate = now.negoRate = accepted = price;
+    if (!needsReason())
+        now.dscReason = "";
+    Q_EMIT changed();
+}
+
+void Pricing::askAgain()
+{
+    if (priceFailed)
+        askPrice();
+}
+
+void Pricing::confirm(const Reply<> &allowed)
+{
+    if (awaitedAnswers > 0) {
+        if (allowed)
+            whenKnown = {this, [this, allowed] { confirm(allowed); }};
+        return;
+    }
+    const auto now = part();
+    const auto typed = now.realRate;
+    if (kind().price == RateKind::Free || typed == accepted)
+        return allowed();
+    // Who has only left the price types its reason meanwhile.
+    std::optional<Background> typing;
+    if (!allowed)
+        typing.emplace(Reply<Fault>{this, [this](const Fault &fault) { Q_EMIT failed(fault); }});
+    UserRatePrivilegeFacadeService::discounted({}, now.paidRmtype(), now.ratecode,
+                                               block < 0 ? QDateTime() : now.arr.date().startOfDay(), typed,
+                                               {this, [this, typed, allowed, asked = record](bool may) {
+                                                    if (asked != record || part().realRate != typed)
+                                                        return;
+                                                    if (may) {
+                                                        accepted = typed;
+                                                        if (!needsReason())
+                                                            part().dscReason = "";
+                                                        Q_EMIT changed();
+                                                        return allowed();
+                                                    }
+                                                    part().realRate = accepted;
+                                                    Q_EMIT changed();
+                                                    Q_EMIT refused("price_not_allow_beyond");
+                                                }});
+}
+
+// Its rate was agreed with somebody else.
+bool Pricing::hasAgreedRate() const
+{
+    const auto &base = stay().masterBase;
+    return !stay().isNew() && (MasterUtil::isCrsOrder(base) || base.companyId.orZero() > 0 ||
+                               base.sourceId.orZero() > 0 || base.agentId.orZero() > 0);
+}
+
+void Pricing::setDeparture(QTime at)
+{
+    if (!at.isValid() || isByHour())
+        return;
+    auto &dep = part().dep;
+    if (!card.granted.isValid())
+        card.before = dep.time();
+    dep.setTime(at);
+    card.granted = at;
+    Q_EMIT daysChanged();
+}
+
+void Pricing::chooseCard(const QString &cardNo, bool isSelf)
+{
+    stay().masterBase.memberNo = cardNo;
+    Q_EMIT changed();
+    const Background quiet(unanswered());
+    CardFacadeService::findPersonWithCardByCardNo(
+        cardNo, "F", {this, awaited([this, cardNo, isSelf](const std::optional<MemberWithCardDto> &member) {
+                          auto &base = stay().masterBase;
+                          if (!member || base.memberNo != cardNo)
+                              return;
+                          const auto &found = member->cardInfoDto.cardBase;
+                          base.innerCardId = found.innerCardNo.toDouble();
+                          card.holder = member->memberInfoDto.memberBase.name;
+                          take(base.salesman, found.salesman);
+                          Q_EMIT changed();
+                          const Background quiet(unanswered());
+                          CardGrants::ask(base.innerCardId, isSelf, stay().isNew(),
+                                          {this, awaited([this, cardNo, own = found.ratecode](CardGrants grants) {
+                                               if (stay().masterBase.memberNo != cardNo)
+                                                   return;
+                                               if (!own.isEmpty()) {
+                                                   grants.ratecodes = {own};
+                                                   grants.hasRatecodes = true;
+                                               }
+                                               takeGrants(grants);
+                                               card.isFixed = card.isFixed || !own.isEmpty();
+                                               Q_EMIT changed();
+                                           })},
+                                          {this, [this](const Fault &fault) { Q_EMIT failed(fault); }});
+                      })});
+}
+
+static bool isOnlyRatecode(const QStringList &ratecodes)
+{
+    return ratecodes.size() == 1 && option("reserve", "vip_rateCode_f") == u"T";
+}
+
+void Pricing::takeGrants(const CardGrants &grants)
+{
+    auto &base = stay().masterBase;
+    if (stay().isNew()) {
+        setDeparture(grants.checkOutTime);
+        if (grants.keepReserveTime.isValid())
+            base.cutoffDate = QDateTime(DateUtils::serverTime().date(), grants.keepReserveTime);
+        card.packages = grants.packages.join(u',');
+        take(part().packages, card.packages);
+    }
+    if (!grants.hasRatecodes)
+        return;
+    card.isFixed = isOnlyRatecode(grants.ratecodes);
+    if (grants.ratecodes.size() > 1)
+        return void(Q_EMIT ratecodesOffered(grants.ratecodes));
+    const auto code = grants.ratecodes.value(0, block < 0 ? option("ratecode", "MVC") : QString());
+    if (!code.isEmpty() || block >= 0)
+        chooseRatecode(code);
+}
+
+void Pricing::findCardHolder()
+{
+    const auto cardNo = stay().masterBase.memberNo;
+    if (kind().partner != RateKind::Member || cardNo.isEmpty() || !card.holder.isEmpty())
+        return;
+    const Background quiet({this, [this](const Fault &fault) { Q_EMIT failed(fault); }});
+    CardFacadeService::findPersonWithCardByCardNo(
+        cardNo, "F", {this, [this, asked = record, cardNo](const std::optional<MemberWithCardDto> &member) {
+                          if (!member || asked != record || stay().masterBase.memberNo != cardNo)
+                              return;
+                          card.holder = member->memberInfoDto.memberBase.name;
+                          if (!stay().isNew())
+                              card.isFixed = isOnlyRatecode(
+                                  member->cardInfoDto.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts));
+                          Q_EMIT changed();
+                      }});
+}
+
+void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf)
+{
+    auto &base = stay().masterBase;
+    const QString holder = isSelf ? "T" : "F";
+    if (isByHour()) {
+        const auto use = [this](const QString &code) {
+            const Background quiet(unanswered());
+            FRoomFacadeService::rateQueryHourRoom({},
+                                                  {this, awaited([this, code](const QList<RoomTypeHourDto> &offers) {
+                                                       for (const auto &offer : offers)
+                                                           if (offer.rateCode == code && offer.rmtype == part().rmtype)
+                                                               return chooseRatecode(code);
+                                                   })});
+        };
+        if (member.innerCardNo.isEmpty())
+            return use(option("ratecode", "DU-MVC"));
+        const Background quiet(unanswered());
+        return CardFacadeService::getExtraItemByCardId(member.innerCardNo, "HRateCode", holder, {this, awaited(use)});
+    }
+    if (!member.innerCardNo.isEmpty()) {
+        const Background quiet({this, [](const Fault &) {}});
+        CardFacadeService::getExtraItemByCardId(member.innerCardNo, "CheckOutTime", holder,
+                                                {this, [this, asked = record](const QString &time) {
+                                                     if (asked == record)
+                                                         setDeparture(checkOutTime(time));
+                                                 }});
+    }
+    if (hasAgreedRate()) {
+        base.memberNo = member.cardNo;
+        card.holder = member.name;
+        return void(Q_EMIT changed());
+    }
+    if (base.rsvClass != StayClass::ORDINARY || kind().flag == '7')
+        return;
+    const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
+    if (!category)
+        return;
+    part().ratecodeCategory = category->code;
+    beginKind();
+    chooseCard(member.cardNo, isSelf);
+}
+
+void Pricing::memberLeft()
+{
+    auto &base = stay().masterBase;
+    // Only the hour that the card has brought goes with it.
+    if (auto &dep = part().dep; card.granted.isValid() && dep.time() == card.granted) {
+        dep.setTime(card.before);
+        Q_EMIT daysChanged();
+    }
+    card = {};
+    if (hasAgreedRate() || kind().partner != RateKind::Member)
+        return;
+    base.memberNo = "";
+    const auto usual = [](const char *item) { return option("walkin", item); };
+    take(part().ratecodeCategory, usual("rate_code_category"));
+    chosen();
+    take(base.market, usual("default_market"));
+    take(base.src, usual("default_src"));
+    take(base.channel, usual("default_channel"));
+    chooseRatecode(usual("default_code_rate"));
+}

@@ -1,0 +1,144 @@
+#pragma once
+
+#include "hotel/member/member.h"
+#include "hotel/rate/rate_kind.h"
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_time.h"
+#include "remote/fault.h"
+
+struct VipGuestInfoDto;
+
+// What a guest pays for, and what a choice of it changes in the rest: days, room type, category of rates, rate code,
+// company, member, promotion and price. It works on the record that a screen shows, a stay or one block of a
+// reservation, and asks the hotel for what it must know. The screen writes the user's choice into the record, tells of
+// it, and shows the record again when it has changed:
+//
+//     Pricing pricing([this]() -> FMasterDto & { return *stay; });
+//     pricing.load(received);                      // nothing follows from a record that came
+//     stay->masterBase.rmtype = typed;
+//     pricing.chosen();                            // the price of the other room type is on its way
+//     pricing.confirm({this, [this] { save(); }}); // with all prices there, and allowed
+class Pricing : public QObject
+{
+    Q_OBJECT
+
+public:
+    explicit Pricing(std::function<FMasterDto &()> stay);
+
+    // A stay without a block; `received` is what the hotel has of it.
+    void load(const FMasterDto &received, int block = -1);
+
+    // Where the record has what is priced.
+    struct Part
+    {
+        QDateTime &arr, &dep;
+        QString &rmtype, &upRmtype, &ratecodeCategory, &ratecode, &packages, &dscReason;
+        Money &rackRate, &negoRate, &realRate;
+
+        // After an upgrade the guest pays for the room type before it.
+        const QString &paidRmtype() const { return upRmtype.isEmpty() ? rmtype : upRmtype; }
+        StayTime days() const { return {arr, dep}; }
+    };
+    Part part() const;
+    const RateKind &kind() const { return RateKind::ofCategory(part().ratecodeCategory); }
+    bool isByHour() const { return block < 0 && stay().isDayuse(); }
+
+    // The user's choices. Category, rate code, room type and days stand in the record already.
+    void chosen();
+    // "F" by nights, "D" by hours, "L" long, "G" a group; only a new one takes days and rates with it.
+    void chooseClass(const QString &rsvClass);
+    // A row of the company search; none when the company was taken out.
+    void chooseCompany(const QVariant &profile);
+    void chooseRatecode(const QString &code);
+    // A card that was found. Others than its holder may get less by it.
+    void chooseCard(const QString &cardNo, bool isSelf);
+    // The guest turned out to be a member, or isn't one any more.
+    void memberCame(const VipGuestInfoDto &member, bool isSelf);
+    void memberLeft();
+
+    // What the user may choose of, and what each night costs.
+    void listRatecodes(const Reply<QVariantList> &answer);
+    void listNights(const Reply<QVariantList> &answer);
+
+    // Goes on once everything that was asked is known and the user may give the price; otherwise the price before comes
+    // back. Without a reply it only looks at the price.
+    void confirm(const Reply<> &allowed);
+    // The hotel couldn't be asked, so that the price of another choice would stand there.
+    bool isPriceMissing() const { return priceFailed; }
+    void askAgain();
+    // Another price than the rate code's has its reason.
+    bool needsReason() const { return kind().price != RateKind::Free && part().realRate != part().negoRate; }
+
+    // Of the member's card; asked for when a record came with one.
+    void findCardHolder();
+    const QString &cardHolder() const { return card.holder; }
+    // The card allows this rate code alone.
+    bool isRatecodeFixed() const { return card.isFixed; }
+    // When rooms of this rate are rented by the hour.
+    const QString &openTime() const { return opened; }
+
+Q_SIGNALS:
+    void changed();
+    // A card lets its holder leave later, or an hour rate begins with more hours.
+    void daysChanged();
+    void hoursRaised(int least);
+    // The user takes one with chooseRatecode().
+    void ratecodesOffered(const QStringList &codes);
+    // What the user has to know, as the key of a text.
+    void refused(const QString &textKey);
+    void failed(const Fault &fault);
+
+private:
+    struct Question
+    {
+        QString ratecode, rmtype;
+        QDate arrival;
+        bool byHour = false;
+        bool operator==(const Question &) const = default;
+    };
+    struct Card
+    {
+        QString holder;
+        QString packages; // come with the card, whatever the rate code has
+        bool isFixed = false;
+        QTime before, granted; // hours of departure
+    };
+
+    struct Ratecodes
+    {
+        QStringList key; // for whom and when
+        std::optional<QVariantList> rows;
+        QList<Reply<QVariantList>> waiting;
+    };
+
+    bool isNew() const;
+    Question question() const;
+    void beginKind();
+    void askPrice();
+    void takePrice(Money price);
+    void takeRatecodeDefaults(const QVariant &ratecode);
+    void takeGrants(const CardGrants &grants);
+    void setDeparture(QTime at);
+    bool hasAgreedRate() const;
+
+    // An answer counts while the record is the one that it was asked for, and a save waits for it.
+    template <class F>
+    auto awaited(F take);
+    Reply<Fault> unanswered(std::function<void()> then = {});
+
+    const std::function<FMasterDto &()> stay;
+    int block = -1;
+    QTime usualDeparture;
+    char flag = 0;    // of the category that was handled last
+    Question asked;   // what the price belongs to
+    Money accepted;   // the price that was allowed last
+    QVariant company; // the chosen row
+    Card card;
+    QString opened;
+    bool priceFailed = false;
+
+    int record = 0; // counts them
+    int awaitedAnswers = 0;
+    Reply<> whenKnown;
+    std::shared_ptr<Ratecodes> ratecodes;
+};

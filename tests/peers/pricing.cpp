@@ -1,0 +1,255 @@
+#include "practice_hotel.h"
+
+#include "base/date_utils.h"
+#include "hotel/rate/pricing.h"
+#include "hotel/staff/login_util.h"
+#include "hotel/stay/new_stay_defaults.h"
+#include "hotel/stay/stay_query.h"
+#include "hotel/system/common_service.h"
+#include "local/storage.h"
+#include "local/sync.h"
+#include "remote/remote_conn.h"
+
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+// What a choice of room, rate or payer changes in the rest of a stay.
+class PricingTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+    FMasterDto stay;
+    MasterBase &base = stay.masterBase;
+    std::unique_ptr<Pricing> pricing;
+
+    void trouble(const QString &call, const QString &kind = "fail")
+    {
+        QNetworkAccessManager network;
+        auto *reply = network.post(
+            QNetworkRequest(hotel->address() + "practice/trouble?call=" + call + "&kind=" + kind), QByteArray());
+        QTRY_VERIFY(reply->isFinished());
+    }
+    // The price of a rate code for a room type; a tenth more on some nights.
+    Money price(const QString &ratecode, const QString &rmtype, const QDateTime &day)
+    {
+        return hotel->store
+            .cell("select rate1 from code_ratecode_detail where code = ? and rmtype = ? and date(date) = date(?)",
+                  {ratecode, rmtype, day})
+            .toDouble();
+    }
+    // What a save waits for.
+    bool known()
+    {
+        bool done = false;
+        pricing->confirm({this, [&] { done = true; }});
+        return QTest::qWaitFor([&] { return done; }, 10000);
+    }
+    QString codes() const
+    {
+        return QStringList{base.ratecodeCategory, base.ratecode, base.market, base.src, base.packages}.join(' ');
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        setStorageFolder(folder.path());
+        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
+        QVERIFY(hotel->listen(0));
+        RemoteConn::url = hotel->address();
+        RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
+        bool inside = false;
+        LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }}, {});
+        QTRY_VERIFY(inside);
+        SyncDBUtil sync;
+        QSignalSpy done(&sync, &SyncDBUtil::syncSuccess);
+        sync.run();
+        QTRY_COMPARE(done.size(), 1);
+    }
+    void init()
+    {
+        stay = DataUtil::generateInitFMasterDto();
+        base.rmtype = "ST";
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; });
+        pricing->load(stay);
+        QVERIFY(known());
+    }
+
+    void aCodeComesWithWhatBelongsToIt()
+    {
+        QCOMPARE(base.realRate, price("RACK", "ST", DateUtils::serverTime()));
+        base.mktactCode = "LONGER";
+        base.ratecode = "RACKB";
+        pricing->chosen();
+        QVERIFY(known()); // who saves at once saves the price of this code
+        QCOMPARE(codes(), "R RACKB WLK WI BF1");
+        QCOMPARE(base.realRate, price("RACKB", "ST", DateUtils::serverTime()));
+        QCOMPARE(base.negoRate, base.realRate);
+        QVERIFY(base.mktactCode.isEmpty());
+        base.upRmtype = "SU"; // the guest pays for the suite
+        pricing->chosen();
+        QVERIFY(known());
+        QCOMPARE(base.realRate, price("RACKB", "SU", DateUtils::serverTime()));
+    }
+
+    void aCategoryTakesWhatBelongedToTheOneBefore()
+    {
+        base.ratecodeCategory = "P";
+        pricing->chosen();
+        base.promotion = "LAKE";
+        pricing->chooseRatecode("PROMO");
+        QVERIFY(known());
+        base.ratecodeCategory = "C";
+        pricing->chosen();
+        QVERIFY(base.promotion.isEmpty() && base.ratecode.isEmpty());
+        QCOMPARE(base.market, "COR");
+        pricing->chooseCompany(QVariantMap{{"id", 2},
+                                           {"sys_cat", "C"},
+                                           {"code1", "CORP,RACK"},
+                                           {"code3", "CM1"},
+                                           {"saleman", "S01"},
+                                           {"market", "COR"},
+                                           {"src", "SAL"}});
+        QVERIFY(known());
+        QCOMPARE(codes(), "C CORP COR SAL BF1");
+        QCOMPARE(base.companyId, Num(2));
+        QCOMPARE(base.salesman, "S01");
+        QCOMPARE(base.realRate, price("CORP", "ST", DateUtils::serverTime()));
+        base.ratecodeCategory = "O";
+        pricing->chosen();
+        QVERIFY(base.companyId == Num(0) && base.salesman.isEmpty() && base.cmscode.isEmpty());
+        QVERIFY(base.realRate == Money(0) && !pricing->needsReason());
+    }
+
+    void aTypedPriceHasItsLimits()
+    {
+        const auto usual = base.realRate;
+        QSignalSpy refused(pricing.get(), &Pricing::refused);
+        base.realRate = 1;
+        QVERIFY(pricing->needsReason());
+        pricing->confirm({this, [] { QFAIL("allowed"); }});
+        QTRY_COMPARE(refused.size(), 1);
+        QCOMPARE(base.realRate, usual);
+        base.realRate = usual + 10;
+        QVERIFY(known());
+        QVERIFY(pricing->needsReason());
+        // Another room costs what it costs.
+        base.rmtype = "SU";
+        pricing->chosen();
+        QVERIFY(known());
+        QCOMPARE(base.realRate, price("RACK", "SU", DateUtils::serverTime()));
+    }
+
+    void aPriceThatIsMissingIsAskedForAgain()
+    {
+        trouble("findRateCodeDetailByCodeRmtypeDate");
+        QSignalSpy failed(pricing.get(), &Pricing::failed);
+        base.rmtype = "SU";
+        pricing->chosen();
+        pricing->confirm({this, [] { QFAIL("saved without its price"); }});
+        QTRY_COMPARE(failed.size(), 1);
+        QVERIFY(pricing->isPriceMissing());
+        QCOMPARE(base.realRate, Money(0));
+        pricing->askAgain();
+        QVERIFY(known());
+        QCOMPARE(base.realRate, price("RACK", "SU", DateUtils::serverTime()));
+    }
+
+    void aMembersHourGoesWithTheCard()
+    {
+        VipGuestInfoDto member;
+        member.cardNo = "V80002";
+        member.name = "Vera";
+        const auto usual = base.dep.time();
+        QSignalSpy offered(pricing.get(), &Pricing::ratecodesOffered);
+        pricing->memberCame(member, true);
+        QVERIFY(known());
+        QCOMPARE(offered.size(), 1);
+        pricing->chooseRatecode("MEMBB");
+        QVERIFY(known());
+        QCOMPARE(base.dep.time(), QTime(16, 0));
+        QCOMPARE(base.ratecodeCategory, "M");
+        QCOMPARE(base.realRate, price("MEMBB", "ST", DateUtils::serverTime()));
+        pricing->memberLeft();
+        QVERIFY(known());
+        QCOMPARE(base.dep.time(), usual);
+        QCOMPARE(codes(), "R RACK WLK WI ");
+        QVERIFY(base.memberNo.isEmpty());
+    }
+
+    // One look-up that fails leaves the others.
+    void aCardKeepsWhatIsKnownOfIt()
+    {
+        trouble("findCardExtraByTypeAndLevelByCardId");
+        QSignalSpy failed(pricing.get(), &Pricing::failed);
+        const auto ratecode = base.ratecode;
+        pricing->chooseCard("V80002", true);
+        QTRY_COMPARE(failed.size(), 1);
+        QTRY_COMPARE(base.dep.time(), QTime(16, 0));
+        QCOMPARE(base.ratecode, ratecode);
+    }
+
+    void aDayUseHasItsOwnHours()
+    {
+        const auto usual = base.dep.time();
+        QSignalSpy raised(pricing.get(), &Pricing::hoursRaised);
+        pricing->chooseClass("D");
+        QVERIFY(known());
+        QCOMPARE(codes(), "T DAY DAY WI ");
+        QCOMPARE(raised.size(), 1);
+        QCOMPARE(StayTime({base.arr, base.dep}).hours(), 4);
+        // A card that is taken out doesn't make it a night.
+        const auto dep = base.dep;
+        VipGuestInfoDto member;
+        member.cardNo = "V80002";
+        pricing->memberCame(member, true);
+        QVERIFY(known());
+        pricing->memberLeft();
+        QVERIFY(known());
+        QCOMPARE(base.dep, dep);
+        pricing->chooseClass("L");
+        QVERIFY(known());
+        QCOMPARE(base.ratecode, "LONG");
+        QCOMPARE(StayTime({base.arr, base.dep}).nights(), 30);
+        QCOMPARE(base.dep.time(), usual);
+    }
+
+    // Each has its own days, and costs what it costs when the guests arrive.
+    void blocksOfAReservation()
+    {
+        stay = {};
+        base.isResrv = "T";
+        base.sta = StaySta::RESERVED;
+        base.rsvClass = "F";
+        const auto today = DateUtils::serverTime();
+        for (const int days : {1, 2, 3, 4, 5, 6, 7}) {
+            RsvSrc block;
+            block.rsvArrDate = today.addDays(days);
+            block.rsvDepDate = today.addDays(days + 1);
+            block.rmtype = "DK";
+            block.ratecodeCategory = "R";
+            block.ratecode = "RACK";
+            stay.rsvSrcList.append(block);
+        }
+        QSet<qint64> prices;
+        for (int i = 0; i < stay.rsvSrcList.size(); ++i) {
+            pricing->load(stay, i);
+            QVERIFY(known());
+            const auto &block = stay.rsvSrcList[i];
+            QCOMPARE(block.realRate, price("RACK", "DK", block.rsvArrDate));
+            prices.insert(block.realRate.cents());
+        }
+        QCOMPARE(prices.size(), 2); // some nights cost more
+        pricing->part().ratecodeCategory = "O";
+        pricing->chosen();
+        for (const auto &block : stay.rsvSrcList)
+            QCOMPARE(block.ratecodeCategory + block.realRate.toString(), "O0.00");
+    }
+};
+
+QTEST_GUILESS_MAIN(PricingTest)
+#include "pricing.moc"
