@@ -34,7 +34,7 @@ QString HistroyClient::memberUse() const
     if (isAt(StaticVar::masterClientData, {MASTER_STEP2}))
         return QStringLiteral("use");
     const bool pays = isAt(StaticVar::masterClientData, {MASTER_STEP4, MASTER_STEP6}) ||
-                      isAt(StaticVar::resrvDto, {"resrvStep4", "resrvStep6"});
+                      isAt(StaticVar::resrvDto, {"s4", "s7"});
     return pays ? QStringLiteral("account") : QStringLiteral("list");
 }
 

@@ -84,7 +84,8 @@ void TrayManager::removeAllTray()
 
 void TrayManager::resume(const TrayData &item)
 {
-    Views::openClient(item.isResrv ? StaticConst::CLIENT_RESRV : StaticConst::CLIENT_MASTER, QVariant::fromValue(item));
+    const auto usual = item.isResrv ? StaticConst::CLIENT_RESRV : StaticConst::CLIENT_MASTER;
+    Views::openClient(Views::hasClient(item.screen) ? item.screen : usual, QVariant::fromValue(item));
 }
 
 #include "moc_tray.cpp"

@@ -13,6 +13,7 @@ struct TrayData : Record
     FIELD(QVariant, loaded) // the same before it was changed
     FIELD(QString, currentStep)
     FIELD(QString, label)
+    FIELD(QString, screen) // in which the work was left
     FIELD(bool, isResrv, false)
     FIELD(bool, isSaved, true)
 };
@@ -37,7 +38,7 @@ public:
     QVariant retrieveTray(Num id);
     void removeAllTray();
 
-    // Opens the screen in which the work was left.
+    // Goes back to the screen in which the work was left.
     static void resume(const TrayData &item);
 
 Q_SIGNALS:

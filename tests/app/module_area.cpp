@@ -105,7 +105,7 @@ private Q_SLOTS:
             {StaticVar::masterClientData, "masterStep2", "use"},
             {StaticVar::masterClientData, "masterStep3", "list"},
             {StaticVar::masterClientData, "masterStep6", "account"},
-            {StaticVar::resrvDto, "resrvStep4", "account"},
+            {StaticVar::resrvDto, "s4", "account"},
         };
         for (const auto &[shared, step, use] : cases) {
             FMasterDto stay;

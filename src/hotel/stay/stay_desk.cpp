@@ -40,6 +40,14 @@ bool sameGuestData(const FMasterDto &a, const FMasterDto &b)
            same(a.masterSub, b.masterSub) && same(a.masterGuest, b.masterGuest);
 }
 
+bool sameBlock(const RsvSrc &a, const RsvSrc &b) { return same(a, b, {"oldRate", "rateChanged"}); }
+
+template <class List, class Test>
+bool samePairs(const List &a, const List &b, Test test)
+{
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(), test);
+}
+
 bool sameDocument(const FMasterDto &a, const FMasterDto &b)
 {
     return a.masterGuest.idCode == b.masterGuest.idCode && a.masterGuest.idNo == b.masterGuest.idNo;
@@ -54,21 +62,34 @@ void follow(T &typed, const T &loaded, const T &now)
             field.setValue(&typed, field.value(&now));
 }
 
+Num idOf(const FMasterDto &sharer) { return sharer.masterBase.id; }
+Num idOf(const RsvSrc &block) { return block.id; }
+
 void followColleagues(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &now)
 {
     follow(stay.masterBase, loaded.masterBase, now.masterBase);
     follow(stay.masterGuest, loaded.masterGuest, now.masterGuest);
     follow(stay.masterSub, loaded.masterSub, now.masterSub);
-    const auto in = [](const FMasterDto &room, const FMasterDto &sharer) {
-        return std::find_if(room.masterLiveList.begin(), room.masterLiveList.end(),
-                            [&](const FMasterDto &other) { return other.masterBase.id == sharer.masterBase.id; });
+    // Who was taken out of the room, and a block that was deleted, don't come back.
+    const auto followList = [&]<class T>(QList<T> FMasterDto::*list, auto followOne) {
+        const auto in = [list](const FMasterDto &record, const T &part) -> const T * {
+            const auto &all = record.*list;
+            const auto found =
+                std::find_if(all.begin(), all.end(), [&](const T &other) { return idOf(other) == idOf(part); });
+            return found == all.end() ? nullptr : &*found;
+        };
+        const auto isNew = [](const T &part) { return idOf(part).orZero() <= 0; };
+        (stay.*list).removeIf([&](const T &part) { return !isNew(part) && !in(now, part); });
+        for (auto &part : stay.*list)
+            if (const auto *before = in(loaded, part); before && !isNew(part))
+                followOne(part, *before, *in(now, part));
     };
-    // Who was taken out of the room doesn't come back.
-    stay.masterLiveList.removeIf(
-        [&](const FMasterDto &sharer) { return !sharer.isNew() && in(now, sharer) == now.masterLiveList.end(); });
-    for (auto &sharer : stay.masterLiveList)
-        if (const auto before = in(loaded, sharer); !sharer.isNew() && before != loaded.masterLiveList.end())
-            followColleagues(sharer, *before, *in(now, sharer));
+    followList(&FMasterDto::masterLiveList, followColleagues);
+    followList(&FMasterDto::rsvSrcList, follow<RsvSrc>);
+    for (const auto &block : now.rsvSrcList)
+        if (std::none_of(stay.rsvSrcList.begin(), stay.rsvSrcList.end(),
+                         [&](const RsvSrc &other) { return other.id == block.id; }))
+            stay.rsvSrcList.append(block);
 }
 
 bool isClosed(const FMasterDto &stay)
@@ -202,11 +223,11 @@ bool StayDesk::isReadOnly(const FMasterDto &stay)
 
 bool StayDesk::isChanged(const FMasterDto &stay, const FMasterDto &loaded)
 {
-    if (isOneOf(stay.masterBase.sta, {StaySta::CHECKED_OUT, StaySta::CANCELLED, StaySta::NO_SHOW}))
+    const auto &sta = stay.masterBase.sta;
+    if (isOneOf(sta, {StaySta::CANCELLED, StaySta::NO_SHOW}) || (sta == StaySta::CHECKED_OUT && !stay.isReservation()))
         return false;
-    return !sameGuestData(stay, loaded) ||
-           !std::equal(stay.masterLiveList.begin(), stay.masterLiveList.end(), loaded.masterLiveList.begin(),
-                       loaded.masterLiveList.end(), sameGuestData);
+    return !sameGuestData(stay, loaded) || !samePairs(stay.masterLiveList, loaded.masterLiveList, sameGuestData) ||
+           !samePairs(stay.rsvSrcList, loaded.rsvSrcList, sameBlock);
 }
 
 FMasterDto *StayDesk::guestOf(FMasterDto &stay, Num id)

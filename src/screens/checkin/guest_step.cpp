@@ -24,7 +24,7 @@
 #include "ui/theme/icon.h"
 
 MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
-    : StayStep(stay, StaticConst::MASTER_STEP2, "live_user_info_2")
+    : StayStep(stay)
     , nameinput(new SuggestDataInput(
           SuggestScanNamePanel,
           [this](const QString &typed, const SuggestAnswer &answer) { searchName(typed, answer); }))

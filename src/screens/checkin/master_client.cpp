@@ -54,16 +54,16 @@ Background quietly()
 } // namespace
 
 FMasterClient::FMasterClient()
-    : StayScreen({false, StaticVar::masterClientData})
+    : StayScreen({StaticConst::CLIENT_MASTER, false, StaticVar::masterClientData})
     , guestStep(new MasterStepContainer2(stay))
     , rateStep(new MasterStepContainer3(stay))
 {
-    setPages({{new MasterStepContainer1(stay), roomSummary(stay)},
-              {guestStep, guestSummary(stay)},
-              {rateStep, rateSummary(stay)},
-              {new AdvanceReceipt(stay), new StepReciveMoney(stay)},
-              {nullptr, otherSummary(stay)},
-              {new CheckinInfo(stay)}},
+    setPages({{StaticConst::MASTER_STEP1, "live_info_1", '1', new MasterStepContainer1(stay), roomSummary(stay)},
+              {StaticConst::MASTER_STEP2, "live_user_info_2", '2', guestStep, guestSummary(stay)},
+              {StaticConst::MASTER_STEP3, "market_sale_3", '3', rateStep, rateSummary(stay)},
+              {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
+              {StaticConst::MASTER_STEP5, "other_info_5", '5', nullptr, otherSummary(stay)},
+              {StaticConst::MASTER_STEP6, "account_info_6", '6', new CheckinInfo(stay)}},
              {closeBtn, saveBtn});
     connect(rateStep, &MasterStepContainer3::completed, this, [this] {
         if (!stay->isNew())
@@ -124,11 +124,6 @@ FMasterDto FMasterClient::newRecord() { return DataUtil::generateInitFMasterDto(
 
 QString FMasterClient::firstStep() const
 {
-    // Steps that open on the way write themselves into the live record.
-    const auto &wanted = stay.loaded().selectedStepName;
-    for (const auto *step : steps->stepContent())
-        if (step->stepName == wanted)
-            return wanted;
     return stay.shared()->isNew() ? StaticConst::MASTER_STEP1 : StaticConst::MASTER_STEP6;
 }
 

@@ -21,7 +21,7 @@
 #include "ui/theme/theme.h"
 
 MasterStepContainer3::MasterStepContainer3(ShownStay &stay)
-    : StayStep(stay, StaticConst::MASTER_STEP3, "market_sale_3")
+    : StayStep(stay)
     , partnerCaption(new ElidedLabel)
     , showInfoBody(new ElidedLabel)
     , realRateT(new ElidedLabel)

@@ -57,7 +57,7 @@ void leaveAt(StayTime &days, const FMasterDto &usual)
 } // namespace
 
 MasterStepContainer1::MasterStepContainer1(ShownStay &stay)
-    : StayStep(stay, StaticConst::MASTER_STEP1, "live_info_1")
+    : StayStep(stay)
     , rbgRsvClass(new ButtonBar({"dayroom", "hourroom", "long_package"}))
     , livedayNum(new CusNumericStepper(0, 999))
     , dayuseHours(new CusNumericStepper(1, 23))

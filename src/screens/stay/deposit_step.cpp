@@ -19,7 +19,7 @@
 #include <QPushButton>
 
 AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
-    : StayStep(stay, StaticConst::MASTER_STEP4, "advance_info_4")
+    : StayStep(stay)
     , kinds(new ButtonBar({"simple_m_prePay", "pre_auth"}))
     , monTI(new NumericTextinput)
     , codeTransactionInput(new SuggestDataInput(SuggestAdvancedPayMent))

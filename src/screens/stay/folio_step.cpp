@@ -70,7 +70,7 @@ int pageSize()
 } // namespace
 
 CheckinInfo::CheckinInfo(ShownStay &stay)
-    : StayStep(stay, StaticConst::MASTER_STEP6, "account_info_6")
+    : StayStep(stay)
     , allBtnBar(new ButtonBar({}, 90))
     , curRmBtnBar(new ButtonBar)
     , typeBtnBar(new ButtonBar({}, 90))

@@ -52,7 +52,7 @@ class OtherSummary : public StayLines
 {
 public:
     explicit OtherSummary(ShownStay &stay)
-        : StayLines(stay, StaticConst::MASTER_STEP5, "other_info_5", otherLines())
+        : StayLines(stay, otherLines())
         , caption(new QLabel)
         , rooms(new QVBoxLayout)
     {

@@ -76,12 +76,15 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
     column->setContentsMargins(0, 0, 0, 0);
     for (const auto &page : allPages) {
         if (page.step) {
+            page.step->stepName = page.name;
+            page.step->setTitle(page.title);
             content.append(page.step);
-            const int number = page.step->stepName.back().digitValue();
-            shortcut(this, QKeySequence(Qt::ALT | Qt::Key(Qt::Key_0 + number)),
-                     [this, name = page.step->stepName] { steps->setSelected(name); });
+            shortcut(this, QKeySequence(Qt::ALT | Qt::Key(page.key)),
+                     [this, name = page.name] { steps->setSelected(name); });
         }
         if (page.summary) {
+            page.summary->stepName = page.name;
+            page.summary->setTitle(page.title);
             steps->addPanel(page.summary);
             column->addWidget(page.summary);
         }
@@ -102,7 +105,7 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
     // What belongs to the shown step is in sight, however small the window.
     const auto showSummary = [this, side] {
         for (const auto &page : std::as_const(pages))
-            if (page.step && page.summary && page.step->stepName == steps->selectedStepName())
+            if (page.summary && page.name == steps->selectedStepName())
                 side->ensureWidgetVisible(page.summary, 0, 0);
     };
     connect(steps, &StepContainer::stepSelected, side, showSummary, Qt::QueuedConnection);
@@ -143,6 +146,10 @@ void StayScreen::dealWithData(const QVariant &data)
         outdated = !unsaved && !record.isNew();
         if (!parked && record.isNew())
             record = newRecord();
+    } else if (data.metaType() == QMetaType::fromType<MTDetailTransVo>()) {
+        const auto handed = data.value<MTDetailTransVo>();
+        record = handed.dataSource;
+        record.selectedStepName = handed.selectStep;
     } else {
         record = toRecord<FMasterDto>(data);
     }
@@ -157,7 +164,8 @@ void StayScreen::begin()
     kind.shared = stay.shared();
     setPageStatus();
     openSteps();
-    steps->setSelected(firstStep());
+    const auto wanted = wantedStep();
+    steps->setSelected(wanted < 0 ? firstStep() : steps->stepContent()[wanted]->stepName);
 }
 
 void StayScreen::opened()
@@ -193,15 +201,21 @@ void StayScreen::offerUnsaved(const TrayData &parked)
                    {.defaultButtonFlag = TheAlert::YES});
 }
 
+// Steps that open on the way write themselves into the live record.
+qsizetype StayScreen::wantedStep() const
+{
+    const auto &all = steps->stepContent();
+    const auto found = std::find_if(
+        all.begin(), all.end(), [this](const Step *step) { return step->stepName == stay.loaded().selectedStepName; });
+    return found == all.end() ? -1 : found - all.begin();
+}
+
 void StayScreen::openSteps()
 {
-    // A parked one goes back to where it was left.
     const auto &all = steps->stepContent();
-    const auto reached = [this](const Step *step) { return step->stepName == stay.loaded().selectedStepName; };
-    const auto last = std::find_if(all.begin(), all.end(), reached);
-    const auto open = last == all.end() ? 0 : last - all.begin();
+    const auto last = std::max<qsizetype>(0, wantedStep());
     for (qsizetype i = 0; i < all.size(); ++i)
-        steps->setEnabled(all[i]->stepName, !stay->isNew() || i <= open);
+        steps->setEnabled(all[i]->stepName, !stay->isNew() || i <= last);
     for (const auto &page : std::as_const(pages))
         if (!page.step)
             page.summary->setEnabled(!stay->isNew());
@@ -233,6 +247,7 @@ void StayScreen::park()
         item.loaded = QVariant::fromValue(stay.loaded());
     item.currentStep = stay->selectedStepName;
     item.label = trayLabel(*stay, parked);
+    item.screen = kind.key;
     item.isResrv = kind.isResrv;
     item.isSaved = !stay->isNew() && !changed;
     TrayManager::getInstance().addTray(item);

@@ -16,7 +16,7 @@ class StayScreen : public HistroyClient
     Q_OBJECT
 
 public:
-    // A stay, a parked one, or nothing for a new one.
+    // A stay, alone or with the step to show; a parked one; or nothing for a new one.
     void dealWithData(const QVariant &data) override;
     QVariant returnHistroyData() override;
     void opened() override;
@@ -27,11 +27,15 @@ public:
 protected:
     struct Page
     {
+        QLatin1String name; // the record remembers it
+        const char *title;
+        char key;       // together with Alt
         StayStep *step; // none where there is only something to know
         StaySummary *summary = nullptr;
     };
     struct Kind
     {
+        QLatin1String key; // of the screen
         bool isResrv;
         std::shared_ptr<const FMasterDto> &shared; // where the rest of the program finds the stay
     };
@@ -42,7 +46,7 @@ protected:
 
     virtual FMasterDto newRecord() = 0;
     virtual void save() = 0;
-    // The step that a record opens on.
+    // The step that a record opens on when none is wanted.
     virtual QString firstStep() const = 0;
     // After another record came: which buttons and steps there are.
     virtual void setPageStatus();
@@ -70,6 +74,8 @@ private:
     void begin();
     // A new stay opens its steps one after the other, a stored one has them all.
     void openSteps();
+    // The place of the step that the record was left at or shall be shown with; -1 for none.
+    qsizetype wantedStep() const;
 
     Kind kind;
     bool outdated = false; // shown as it once was

@@ -4,15 +4,14 @@
 #include "ui/forms/step_form.h"
 
 // A step of a stay's form. It edits the record that the screen shows: it fills its fields from it and writes them back
-// when it is left and before anything is saved.
+// when it is left and before anything is saved. Its name and title are those that its screen has for it.
 class StayStep : public Step
 {
     Q_OBJECT
 
 public:
-    StayStep(ShownStay &stay, const QString &stepName, const QString &titleKey)
-        : Step(stepName, titleKey)
-        , stay(stay)
+    explicit StayStep(ShownStay &stay)
+        : stay(stay)
     {}
 
     // Fills the fields from the record, without any reaction to it.
@@ -45,9 +44,8 @@ class StaySummary : public StepPanel
     Q_OBJECT
 
 public:
-    StaySummary(ShownStay &stay, const QString &stepName, const QString &titleKey)
-        : StepPanel(stepName, titleKey)
-        , stay(stay)
+    explicit StaySummary(ShownStay &stay)
+        : stay(stay)
     {}
 
     virtual void setPageValues() {}

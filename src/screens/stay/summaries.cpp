@@ -42,8 +42,8 @@ ElidedLabel *caption(const char *textKey)
 
 } // namespace
 
-StayLines::StayLines(ShownStay &stay, const QString &stepName, const QString &titleKey, const QList<SummaryLine> &lines)
-    : StaySummary(stay, stepName, titleKey)
+StayLines::StayLines(ShownStay &stay, const QList<SummaryLine> &lines)
+    : StaySummary(stay)
     , lines(lines)
 {
     auto *table = summaryTable(content());
@@ -80,26 +80,26 @@ QString timeOf(const QDateTime &date) { return DateUtils::format(date, "YYYY-MM-
 StaySummary *roomSummary(ShownStay &stay)
 {
     return new StayLines(
-        stay, StaticConst::MASTER_STEP1, "live_info_1",
-        {{"guest_type_colon",
-          [](const FMasterDto &stay) {
-              return Language::text(stay.isDayuse()                         ? "hourroom"
-                                    : stay.masterBase.grpAccnt.orZero() > 0 ? "group"
-                                                                            : "trav_guest");
-          }},
-         {"room_type_colon",
-          [](const FMasterDto &stay) {
-              return described(MivoUtil::translateToLocalLanguage("room_type", stay.masterBase.rmtype), stay.rmtypeDes);
-          }},
-         {"room_no_colon", [](const FMasterDto &stay) { return stay.masterBase.rmno; }},
-         {"arriving_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.arr); }},
-         {"leaving_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.dep); }},
-         {"inlive_days_colon",
-          [](const FMasterDto &stay) { return stay.isDayuse() ? QString() : QString::number(nightsOf(stay)); }},
-         {"hour_colon", [](const FMasterDto &stay) {
-              return stay.isDayuse() ? QString::number(StayTime{stay.masterBase.arr, stay.masterBase.dep}.hours())
-                                     : QString();
-          }}});
+        stay, {{"guest_type_colon",
+                [](const FMasterDto &stay) {
+                    return Language::text(stay.isDayuse()                         ? "hourroom"
+                                          : stay.masterBase.grpAccnt.orZero() > 0 ? "group"
+                                                                                  : "trav_guest");
+                }},
+               {"room_type_colon",
+                [](const FMasterDto &stay) {
+                    return described(MivoUtil::translateToLocalLanguage("room_type", stay.masterBase.rmtype),
+                                     stay.rmtypeDes);
+                }},
+               {"room_no_colon", [](const FMasterDto &stay) { return stay.masterBase.rmno; }},
+               {"arriving_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.arr); }},
+               {"leaving_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.dep); }},
+               {"inlive_days_colon",
+                [](const FMasterDto &stay) { return stay.isDayuse() ? QString() : QString::number(nightsOf(stay)); }},
+               {"hour_colon", [](const FMasterDto &stay) {
+                    return stay.isDayuse() ? QString::number(StayTime{stay.masterBase.arr, stay.masterBase.dep}.hours())
+                                           : QString();
+                }}});
 }
 
 StaySummary *guestSummary(ShownStay &stay)
@@ -116,7 +116,7 @@ StaySummary *guestSummary(ShownStay &stay)
         lines.append({i == 0 ? "name_colon" : "one_house", text(&MasterGuest::name)});
         lines.append({"id_card_no", text(&MasterGuest::idNo)});
     }
-    return new StayLines(stay, StaticConst::MASTER_STEP2, "live_user_info_2", lines);
+    return new StayLines(stay, lines);
 }
 
 namespace {
@@ -133,7 +133,7 @@ class RateSummary : public StayLines
 {
 public:
     RateSummary(ShownStay &stay, const QList<SummaryLine> &lines, std::shared_ptr<Money> tonight)
-        : StayLines(stay, StaticConst::MASTER_STEP3, "market_sale_3", lines)
+        : StayLines(stay, lines)
         , tonight(std::move(tonight))
     {
         connect(&stay, &ShownStay::replaced, this, &RateSummary::askTonight);
@@ -195,7 +195,7 @@ StaySummary *rateSummary(ShownStay &stay)
 }
 
 StepReciveMoney::StepReciveMoney(ShownStay &stay)
-    : StaySummary(stay, StaticConst::MASTER_STEP4, "advance_info_4")
+    : StaySummary(stay)
 {
     auto *preAuth = new QPushButton;
     setLook(preAuth, "caption");

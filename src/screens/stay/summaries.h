@@ -18,7 +18,7 @@ class StayLines : public StaySummary
     Q_OBJECT
 
 public:
-    StayLines(ShownStay &stay, const QString &stepName, const QString &titleKey, const QList<SummaryLine> &lines);
+    StayLines(ShownStay &stay, const QList<SummaryLine> &lines);
     void setPageValues() override;
 
 private:

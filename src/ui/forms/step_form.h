@@ -11,9 +11,10 @@ class Step : public OCGroup
     Q_OBJECT
 
 public:
-    explicit Step(const QString &stepName, const QString &titleKey, QWidget *parent = nullptr);
+    // A step that serves several forms gets its name and title from each.
+    explicit Step(const QString &stepName = {}, const QString &titleKey = {}, QWidget *parent = nullptr);
 
-    const QString stepName;
+    QString stepName;
     bool edited = false; // for the screen
 
     const QString &title() const { return titleKey; }
@@ -37,9 +38,9 @@ class StepPanel : public OCPanel
     Q_OBJECT
 
 public:
-    explicit StepPanel(const QString &stepName, const QString &titleKey, QWidget *parent = nullptr);
+    explicit StepPanel(const QString &stepName = {}, const QString &titleKey = {}, QWidget *parent = nullptr);
 
-    const QString stepName;
+    QString stepName;
 
 Q_SIGNALS:
     void pressed();
