@@ -123,11 +123,22 @@ void tabInLayoutOrder(QWidget *widget)
 
 QWidget *nextField(const QWidget *area, QWidget *from, bool forward)
 {
+    const auto isField = [area](const QWidget *widget) {
+        return area->isAncestorOf(widget) && (widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy() &&
+               widget->isVisible() && widget->isEnabled();
+    };
+    // The area itself stands anywhere among its fields.
+    QWidgetList fields;
+    if (from == area && area->layout())
+        collect(area->layout(), fields);
+    if (!forward)
+        std::reverse(fields.begin(), fields.end());
+    if (const auto first = std::find_if(fields.begin(), fields.end(), isField); first != fields.end())
+        return *first;
     auto *widget = from;
     do {
         widget = forward ? widget->nextInFocusChain() : widget->previousInFocusChain();
-        if (area->isAncestorOf(widget) && (widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy() &&
-            widget->isVisible() && widget->isEnabled())
+        if (isField(widget))
             return widget;
     } while (widget != from);
     return nullptr;

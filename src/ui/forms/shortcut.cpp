@@ -20,3 +20,9 @@ void shortcut(QAbstractButton *button, const QKeySequence &keys)
 {
     shortcut(button, keys, [button] { button->click(); });
 }
+
+QKeySequence withAlt(const QKeySequence &keys)
+{
+    const auto key = keys[0].toCombined();
+    return keys.count() == 1 && key >= Qt::Key_0 && key <= Qt::Key_Z ? QKeySequence(Qt::ALT | Qt::Key(key)) : keys;
+}

@@ -10,3 +10,5 @@ class QWidget;
 // it.
 void shortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler);
 void shortcut(QAbstractButton *button, const QKeySequence &keys);
+// Short keys are written as a letter where Alt goes with it.
+QKeySequence withAlt(const QKeySequence &keys);

@@ -37,7 +37,7 @@ struct TileFace : QToolButton
 
 } // namespace
 
-Tile::Tile(const QString &textKey, const QIcon &image, char shortKey, QWidget *parent)
+Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys, QWidget *parent)
     : QFrame(parent)
     , face(new TileFace)
     , form(new OCContainer)
@@ -45,28 +45,11 @@ Tile::Tile(const QString &textKey, const QIcon &image, char shortKey, QWidget *p
     , bar(new QWidget)
 {
     setLook(face, "tile");
-    setText(face, textKey);
-    face->setIcon(image);
+    setFace(textKey, image, keys);
     face->setIconSize(QSize(1, 1) * Theme::size(28));
-    face->setToolButtonStyle(image.isNull()      ? Qt::ToolButtonTextOnly
-                             : textKey.isEmpty() ? Qt::ToolButtonIconOnly
-                                                 : Qt::ToolButtonTextUnderIcon);
     face->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     face->setFocusPolicy(Qt::StrongFocus);
     connect(face, &QToolButton::clicked, this, &Tile::press);
-    if (shortKey) {
-        shortcut(face, QKeySequence(Qt::ALT | Qt::Key(shortKey)), [this] {
-            // An open tile covers its neighbours.
-            const auto tiles = parentWidget()->findChildren<Tile *>(Qt::FindDirectChildrenOnly);
-            if (std::none_of(tiles.begin(), tiles.end(), [](const Tile *tile) { return tile->isOpen; }))
-                face->click();
-        });
-        auto *key = new QLabel(QString(QLatin1Char(shortKey)));
-        setLook(key, "muted");
-        Column corner{Row{stretch, key}, stretch};
-        corner->setContentsMargins({0, Theme::size(4), Theme::size(Theme::Gap), 0});
-        corner.attachTo(face);
-    }
 
     auto *cancel = new QPushButton, *ok = new QPushButton;
     setText(cancel, "cancelLabel");
@@ -81,6 +64,28 @@ Tile::Tile(const QString &textKey, const QIcon &image, char shortKey, QWidget *p
     Column{noMargin, {face, 1}, {form, 1}}.attachTo(this);
     setFocusProxy(face);
     connect(Language::object(), &Language::changed, this, &Tile::closeApp);
+}
+
+void Tile::setFace(const QString &textKey, const QIcon &image, const QKeySequence &keys)
+{
+    setText(face, textKey);
+    face->setIcon(image);
+    face->setToolButtonStyle(image.isNull()      ? Qt::ToolButtonTextOnly
+                             : textKey.isEmpty() ? Qt::ToolButtonIconOnly
+                                                 : Qt::ToolButtonTextUnderIcon);
+    if (keys.isEmpty())
+        return;
+    shortcut(face, withAlt(keys), [this] {
+        // An open tile covers its neighbours.
+        const auto tiles = parentWidget()->findChildren<Tile *>(Qt::FindDirectChildrenOnly);
+        if (std::none_of(tiles.begin(), tiles.end(), [](const Tile *tile) { return tile->isOpen; }))
+            face->click();
+    });
+    auto *key = new QLabel(withAlt(keys).toString().remove("Alt+"));
+    setLook(key, "muted");
+    Column corner{Row{stretch, key}, stretch};
+    corner->setContentsMargins({0, Theme::size(4), Theme::size(Theme::Gap), 0});
+    corner.attachTo(face);
 }
 
 void Tile::setControls(const QList<QWidget *> &controls, QPushButton *standard)
@@ -116,6 +121,7 @@ void Tile::openApp()
     form->show();
     raise();
     updateGeometry();
+    tabInLayoutOrder(form);
     // The focus of the face went anywhere, unless opened() chooses a field.
     const auto *strayed = window()->focusWidget();
     guarded([this] { opened(); });

@@ -20,8 +20,11 @@ class Tile : public QFrame
     Q_OBJECT
 
 public:
-    // Alt with the short key presses the tile while it can be seen.
-    explicit Tile(const QString &textKey, const QIcon &image = {}, char shortKey = 0, QWidget *parent = nullptr);
+    // The short key, a single letter with Alt, presses the tile while it can be seen.
+    explicit Tile(const QString &textKey = {}, const QIcon &image = {}, const QKeySequence &keys = {},
+                  QWidget *parent = nullptr);
+    // What shows while it is closed, for tiles that get it from a table of actions.
+    void setFace(const QString &textKey, const QIcon &image, const QKeySequence &keys = {});
 
     bool wide = false;          // takes the room of two
     bool autoOpen = true;       // a press opens it

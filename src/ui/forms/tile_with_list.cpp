@@ -7,8 +7,9 @@
 
 #include <QPushButton>
 
-TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &image, char shortKey, QWidget *parent)
-    : Tile(textKey, image, shortKey, parent)
+TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &image, const QKeySequence &keys,
+                           QWidget *parent)
+    : Tile(textKey, image, keys, parent)
     , datagrid(datagrid)
     , form(new QWidget)
 {

@@ -24,7 +24,7 @@ class TileWithList : public Tile
 public:
     enum { LIST_MODE = 0, ADD_MODE = 1, MODIFY_MODE = 2 };
 
-    TileWithList(const QString &textKey, Grid *datagrid, const QIcon &image = {}, char shortKey = 0,
+    TileWithList(const QString &textKey, Grid *datagrid, const QIcon &image = {}, const QKeySequence &keys = {},
                  QWidget *parent = nullptr);
 
     // Set before opening, the tile only shows the list; until it closes.

@@ -1,0 +1,102 @@
+#include "app/action_views.h"
+
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/forms/tile.h"
+#include "ui/theme/icon.h"
+
+#include <QPushButton>
+#include <QStyleOptionButton>
+#include <QStylePainter>
+
+namespace {
+
+class ActionButton : public QPushButton
+{
+public:
+    QSize minimumSizeHint() const override { return {Theme::size(Theme::Tile), sizeHint().height()}; }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QStylePainter painter(this);
+        QStyleOptionButton option;
+        initStyleOption(&option);
+        if (width() < sizeHint().width())
+            option.text =
+                fontMetrics().elidedText(text(), Qt::ElideRight, width() - iconSize().width() - Theme::size(24));
+        painter.drawControl(QStyle::CE_PushButton, option);
+    }
+};
+
+} // namespace
+
+ActionBar::ActionBar(ActionList *actions, QWidget *parent)
+    : QFrame(parent)
+{
+    Row row{noMargin};
+    QList<QPushButton *> buttons;
+    for (int i = 0; i < actions->faces().size(); ++i) {
+        const auto &face = actions->faces()[i];
+        auto *button = new ActionButton;
+        setText(button, face.caption);
+        if (face.icon)
+            button->setIcon(icon(face.icon));
+        const auto keys = withAlt(face.keys);
+        if (!keys.isEmpty())
+            shortcut(button, keys);
+        followLanguage(button, [button, keys] {
+            button->setToolTip(
+                QStringList{button->text(), keys.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
+        });
+        connect(button, &QPushButton::clicked, actions, [actions, i] { actions->press(i); });
+        row->addWidget(button);
+        buttons << button;
+    }
+    row->addStretch();
+    row.attachTo(this);
+
+    const auto show = [actions, buttons] {
+        for (int i = 0; i < buttons.size(); ++i) {
+            buttons[i]->setVisible(actions->state(i).shown);
+            buttons[i]->setEnabled(actions->state(i).enabled);
+        }
+    };
+    connect(actions, &ActionList::refreshed, this, show);
+    actions->refresh();
+}
+
+ActionBoard::ActionBoard(ActionList *actions, QWidget *parent)
+    : QFrame(parent)
+    , actions(actions)
+{
+    for (int i = 0; i < actions->faces().size(); ++i) {
+        const auto &face = actions->faces()[i];
+        auto *tile = face.form ? face.form() : new Tile;
+        tile->setFace(face.caption, face.icon ? icon(face.icon) : QIcon(), face.keys);
+        tile->wide = face.wide;
+        tile->autoOpen = false;
+        connect(tile, &Tile::faceClick, actions, [actions, i] { actions->press(i); });
+        tiles << tile;
+    }
+    setLayout(new TileLayout(tiles));
+    connect(actions, &ActionList::formAsked, this, [this](int action) { tiles[action]->openApp(); });
+    connect(actions, &ActionList::refreshed, this, [this] {
+        for (int i = 0; i < tiles.size(); ++i) {
+            const auto state = this->actions->state(i);
+            if (state != ActionState())
+                tiles[i]->closeApp();
+            tiles[i]->setVisible(state.shown);
+            tiles[i]->setEnabled(state.enabled);
+        }
+    });
+    actions->refresh();
+}
+
+Tile *ActionBoard::tile(const QString &caption) const
+{
+    for (int i = 0; i < tiles.size(); ++i)
+        if (actions->faces()[i].caption == caption)
+            return tiles[i];
+    return nullptr;
+}

@@ -1,0 +1,55 @@
+#include "app/actions.h"
+
+#include "base/language.h"
+#include "ui/panels/the_alert.h"
+
+void ActionList::refresh()
+{
+    states = computed();
+    Q_EMIT refreshed();
+}
+
+void ActionList::press(int action)
+{
+    refresh();
+    if (state(action) == ActionState())
+        start(action);
+}
+
+void ActionList::run(const QString &caption)
+{
+    for (int i = 0; i < allFaces.size(); ++i)
+        if (allFaces[i].caption == caption)
+            press(i);
+}
+
+void ActionList::check(const Checks &checks, const std::function<void()> &passed)
+{
+    const Done asked(this, [this, question = checks.question, passed] {
+        if (question.isEmpty())
+            passed();
+        else
+            TheAlert::ask(Language::text(question), {this, passed});
+    });
+    const Done permitted(this, [=] {
+        if (!checks.refusal.isEmpty())
+            TheAlert::show(Language::text(checks.refusal));
+        else if (checks.first)
+            checks.first(asked);
+        else
+            asked();
+    });
+    if (checks.right.isEmpty())
+        permitted();
+    else if (checks.grantable)
+        CheckUserAuth::check(checks.right, checks.concerning, permitted);
+    else if (UserManager::checkAuthAndAlert(checks.right))
+        permitted();
+}
+
+void ActionList::finished(int action, const char *success)
+{
+    if (success)
+        TheAlert::show(Language::text(success));
+    Q_EMIT done(allFaces[action].caption);
+}

@@ -1,0 +1,211 @@
+#pragma once
+
+#include "app/rights.h"
+
+#include <QKeySequence>
+
+class Tile;
+
+// Tells an action that it went well; passes for the success callback of any remote method.
+class Done
+{
+public:
+    Done(QObject *owner, std::function<void()> tell)
+        : owner(owner)
+        , tell(std::move(tell))
+    {}
+    template <class... A>
+    operator Reply<A...>() const
+    {
+        return {owner, [tell = tell](const A &...) { tell(); }};
+    }
+    void operator()() const { Reply<> (*this)(); }
+
+private:
+    QPointer<QObject> owner;
+    std::function<void()> tell;
+};
+
+// The key of a text or a right, or a function that makes one from the context.
+template <class Context>
+class ActionText
+{
+public:
+    ActionText() {}
+    ActionText(const char *key)
+        : make([key](const Context &) { return QString::fromLatin1(key); })
+    {}
+    template <class F>
+    requires std::is_invocable_r_v<QString, F, const Context &> ActionText(F make)
+        : make(std::move(make))
+    {}
+    QString operator()(const Context &context) const { return make ? make(context) : QString(); }
+
+private:
+    std::function<QString(const Context &)> make;
+};
+
+// What can be done with a record or a selection: a row of a table, whose rules read a plain context. The same table
+// feeds a bar of buttons or a board of tiles:
+//
+//     struct Chosen { QVariantList stays; bool history = false; };
+//     const QList<Action<Chosen>> actions{
+//         {.caption = "cancel_checkin", .icon = "back", .keys = 'X',
+//          .works = [](const Chosen &c) { return c.stays.size() == 1; },
+//          .right = "recept!fit!ci!cxl",
+//          .question = "sure_cancel_checkin",
+//          .call = [](const Chosen &c, const Done &done) {
+//              FMasterFacadeService::cancelCheckIn({}, idOf(c.stays[0]), false, done); }}};
+//
+//     auto *list = new Actions<Chosen>(this, actions, [this] { return Chosen{grid->selectedItems()}; });
+//     connect(grid, &Grid::rowsSelected, list, &ActionList::refresh);
+//     connect(list, &ActionList::done, this, [this] { reload(); });
+//     Column{new ActionBar(list), grid}.attachTo(this);     // or new ActionBoard(list)
+//     list->run("cancel_checkin");                          // from elsewhere
+//
+// A press, its short key and run() pass the same checks, in the order of the fields.
+template <class Context>
+struct Action
+{
+    using Rule = std::function<bool(const Context &)>;
+    using Text = ActionText<Context>;
+
+    const char *caption; // names the action, too
+    const char *icon = nullptr;
+    QKeySequence keys{}; // a single letter goes with Alt
+    Rule shows{};        // always, without a rule
+    Rule works{};
+    bool inHistory = false; // also where the context says that it is `history`, which nothing may change
+    Text right{};           // all of these comma-separated ones
+    bool grantable = false; // a supervisor may let it through for this once
+    std::function<CheckUserAuth::Concerning(const Context &)> concerning{}; // what is recorded with the grant
+    Text refusal{};                                                         // why it can't be done, or nothing
+    std::function<void(const Context &, const Done &goOn)> first{};         // what has to be settled before
+    Text question{};
+    std::function<void(const Context &, const Done &done)> call{};
+    const char *success = nullptr;  // is told after the call
+    std::function<Tile *()> form{}; // on a board, a tile that opens in place of the call
+    bool wide = false;              // a tile of double width
+};
+
+struct ActionState
+{
+    bool shown = true, enabled = true;
+    friend bool operator==(const ActionState &, const ActionState &) = default;
+};
+
+template <class Context>
+ActionState stateOf(const Action<Context> &action, const Context &context)
+{
+    bool enabled = !action.works || action.works(context);
+    if constexpr (requires { context.history; })
+        enabled &= action.inHistory || !context.history;
+    return {!action.shows || action.shows(context), enabled};
+}
+
+// The actions that can be pressed there, for tests of a table.
+template <class Context>
+QStringList usable(const QList<Action<Context>> &actions, const Context &context)
+{
+    QStringList captions;
+    for (const auto &action : actions)
+        if (stateOf(action, context) == ActionState())
+            captions << QString::fromLatin1(action.caption);
+    return captions;
+}
+
+// The table as bars and boards see it.
+class ActionList : public QObject
+{
+    Q_OBJECT
+
+public:
+    struct Face
+    {
+        QString caption;
+        const char *icon;
+        QKeySequence keys;
+        std::function<Tile *()> form;
+        bool wide;
+    };
+    const QList<Face> &faces() const { return allFaces; }
+    ActionState state(int action) const { return states.value(action); }
+
+    // Works out all states together, after a change of what they depend on.
+    void refresh();
+    void press(int action);
+    void run(const QString &caption);
+
+Q_SIGNALS:
+    void refreshed();
+    // The checks are passed, and the action's tile may open.
+    void formAsked(int action);
+    // The call succeeded, and what is shown may be out of date.
+    void done(const QString &caption);
+
+protected:
+    using QObject::QObject;
+    struct Checks
+    {
+        QString right;
+        bool grantable;
+        CheckUserAuth::Concerning concerning;
+        QString refusal;
+        std::function<void(const Done &goOn)> first;
+        QString question;
+    };
+    virtual QList<ActionState> computed() const = 0;
+    virtual void start(int action) = 0;
+    void check(const Checks &checks, const std::function<void()> &passed);
+    void finished(int action, const char *success);
+
+    QList<Face> allFaces;
+    QList<ActionState> states;
+};
+
+template <class Context>
+class Actions : public ActionList
+{
+public:
+    Actions(QObject *owner, const QList<Action<Context>> &actions, std::function<Context()> context)
+        : ActionList(owner)
+        , actions(actions)
+        , context(std::move(context))
+    {
+        for (const auto &action : actions)
+            allFaces.append({QString::fromLatin1(action.caption), action.icon, action.keys, action.form, action.wide});
+    }
+
+protected:
+    QList<ActionState> computed() const override
+    {
+        const auto now = context();
+        QList<ActionState> states;
+        for (const auto &action : actions)
+            states.append(stateOf(action, now));
+        return states;
+    }
+
+    // What was asked and checked is what the call gets, whatever is selected meanwhile.
+    void start(int number) override
+    {
+        const auto &action = actions[number];
+        const auto now = context();
+        std::function<void(const Done &)> first;
+        if (action.first)
+            first = [&action, now](const Done &goOn) { action.first(now, goOn); };
+        check({action.right(now), action.grantable,
+               action.concerning ? action.concerning(now) : CheckUserAuth::Concerning(), action.refusal(now),
+               std::move(first), action.question(now)},
+              [this, &action, now, number] {
+                  if (action.form)
+                      Q_EMIT formAsked(number);
+                  else if (action.call)
+                      action.call(now, {this, [this, &action, number] { finished(number, action.success); }});
+              });
+    }
+
+private:
+    const QList<Action<Context>> actions;
+    const std::function<Context()> context;
+};

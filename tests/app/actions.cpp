@@ -1,0 +1,156 @@
+#include "app/action_views.h"
+
+#include "hotel/staff/session.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/tile.h"
+#include "ui/panels/the_alert.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTest>
+
+namespace {
+
+struct Chosen
+{
+    QStringList rooms;
+    bool history = false;
+};
+
+struct Remark : Tile
+{
+    Remark() { Column{field}.attachTo(content()); }
+    QLineEdit *field = new QLineEdit;
+};
+
+} // namespace
+
+class ActionsTest : public QObject
+{
+    Q_OBJECT
+
+    Chosen now;
+    QStringList log;
+
+    const QList<Action<Chosen>> table{
+        {.caption = "Check out",
+         .keys = 'O',
+         .works = [](const Chosen &c) { return !c.rooms.isEmpty(); },
+         .right = "act!checkout",
+         .refusal = [](const Chosen &c) { return c.rooms.size() > 1 ? "Only one" : QString(); },
+         .first =
+             [this](const Chosen &, const Done &goOn) {
+                 log << "first";
+                 goOn();
+             },
+         .question = [](const Chosen &c) { return "Sure of " + c.rooms[0] + "?"; },
+         .call =
+             [this](const Chosen &c, const Done &done) {
+                 log << c.rooms[0];
+                 const Reply<int> answered = done;
+                 answered(7);
+             }},
+        {.caption = "Print",
+         .shows = [](const Chosen &c) { return c.rooms != QStringList("805"); },
+         .inHistory = true,
+         .call = [this](const Chosen &, const Done &) { log << "print"; }},
+        {.caption = "Remark", .keys = 'R', .form = [] { return new Remark; }},
+    };
+
+    static void logIn(const QString &rights)
+    {
+        UserDto answer;
+        answer.authCode = rights;
+        UserManager::clearUserManager();
+        UserManager::setToken("t");
+        UserManager::logIn(answer);
+    }
+    static TheAlert *alert(QWidget &window)
+    {
+        for (auto *box : window.findChildren<TheAlert *>())
+            if (box->isOpen())
+                return box;
+        return nullptr;
+    }
+
+private Q_SLOTS:
+    void init()
+    {
+        now = {};
+        log.clear();
+        logIn("act!checkout");
+    }
+
+    void rulesNeedNoWindow()
+    {
+        QCOMPARE(usable(table, {{"805"}}), QStringList({"Check out", "Remark"}));
+        QCOMPARE(usable(table, {}), QStringList({"Print", "Remark"}));
+        QCOMPARE(usable(table, {{"703"}, true}), QStringList("Print"));
+    }
+
+    void everyWayPassesTheSameChecks()
+    {
+        QWidget window;
+        auto *actions = new Actions<Chosen>(&window, table, [this] { return now; });
+        auto *bar = new ActionBar(actions);
+        Column{bar, stretch}.attachTo(&window);
+        window.resize(800, 600);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        auto *checkOut = bar->findChildren<QPushButton *>()[0];
+        int done = 0;
+        connect(actions, &ActionList::done, this, [&] { ++done; });
+
+        const QList<std::function<void()>> ways{[&] { checkOut->click(); },
+                                                [&] { QTest::keyClick(&window, Qt::Key_O, Qt::AltModifier); },
+                                                [&] { actions->run("Check out"); }};
+        for (const auto &way : ways) {
+            now = {};
+            actions->refresh();
+            QVERIFY(!checkOut->isEnabled());
+            way();
+            QVERIFY(!alert(window));
+
+            now.rooms = QStringList{"703", "805"};
+            actions->refresh();
+            way();
+            QVERIFY(alert(window) && log.isEmpty());
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
+
+            now.rooms = QStringList("703");
+            way();
+            QCOMPARE(log, QStringList("first"));
+            QVERIFY(alert(window));
+            now.rooms = QStringList("805"); // a colleague's change, while the question stands
+            alert(window)->findChild<QPushButton *>()->click();
+            QCOMPARE(log, QStringList({"first", "703"}));
+            log.clear();
+        }
+        QCOMPARE(done, 3);
+        logIn({});
+        actions->run("Check out");
+        QVERIFY(log.isEmpty());
+    }
+
+    void formsOpenInTheirTile()
+    {
+        QWidget window;
+        auto *actions = new Actions<Chosen>(&window, table, [this] { return now; });
+        auto *board = new ActionBoard(actions);
+        Column{board}.attachTo(&window);
+        window.resize(600, 400);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        auto *remark = board->tile("Remark");
+        QTest::keyClick(&window, Qt::Key_R, Qt::AltModifier);
+        QVERIFY(remark->appOpened());
+        QVERIFY(static_cast<Remark *>(remark)->field->hasFocus());
+        now = {{"805"}, true};
+        actions->refresh();
+        QVERIFY(!remark->appOpened() && !remark->isEnabled());
+        QVERIFY(board->tile("Print")->isHidden());
+    }
+};
+
+QTEST_MAIN(ActionsTest)
+#include "actions.moc"
