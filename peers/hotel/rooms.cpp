@@ -1,3 +1,4 @@
+#include "hotel/room/room.h"
 #include "practice_hotel.h"
 
 namespace {
@@ -79,6 +80,80 @@ QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, 
         {value(query, "rmtype"), value(query, "arr"), value(query, "dep")});
 }
 
+// The board: what is known of a room beside its number comes from whoever is in it or arrives today.
+constexpr auto board =
+    "select r.id, r.code as rmno, r.code_inner as rmno_inner, r.building, r.floor, r.rmtype, r.rmclass, r.room_sta, "
+    "r.occ_sta, r.feature, m.rsv_class as reser_type, m.grp_accnt, m.link_id, m.is_secret, "
+    "coalesce(g.name || (select group_concat('、' || o.name, '') from master_base s join master_guest o on o.id = s.id "
+    "where s.master_id = m.id and s.id <> m.id and s.sta = 'I'), g.name, '') as names, "
+    "iif(coalesce(g.vip, '') in ('', '0'), 'F', 'T') as is_vip, iif(coalesce(m.member_no, '') = '', 'F', 'T') as "
+    "is_member, "
+    "iif(m.link_id > 0, 'T', 'F') as is_union, iif(date(m.dep) <= date(today.day), 'T', 'F') as is_dep, "
+    "iif(m.real_rate = 0, 'T', 'F') as is_free, iif(coalesce(g.nation, 'CN') in ('', 'CN'), 'F', 'T') as is_foreign, "
+    "iif(m.charge - m.pay > 0, 'T', 'F') as is_exceed_limit, iif(m.rsv_class = 'D', strftime('%H:%M', m.dep), '') as "
+    "expand, "
+    "iif(exists(select 1 from room_tmp t where t.rmno = r.code), 'T', 'F') as is_tmp, "
+    "iif(exists(select 1 from master_base a where a.rmno = r.code and a.sta = 'R' and date(a.arr) = date(today.day)), "
+    "'T', "
+    "'F') as is_arr from room_now r join today left join master_base m on m.id = r.accnt left join master_guest g on "
+    "g.id = "
+    "m.id where coalesce(?1, '') = '' or r.code like ?1 || '%' or g.name like '%' || ?1 || '%' or g.name2 like '%' || "
+    "?1 || "
+    "'%' order by r.code";
+
+RealTimeRoomStaPag findRealTimeRoomSta(Call &call, const QVariant &, const QVariant &, const QString &text)
+{
+    RealTimeRoomStaPag page;
+    for (const auto &row : call.store.objects(board, {text.trimmed()}))
+        page.rtrs.append(toRecord<RealTimeRoomSta>(row));
+    page.updateTime = double(QDateTime::currentMSecsSinceEpoch());
+    page.all = int(page.rtrs.size());
+    return page;
+}
+
+RoomToopTip findRoomToopTip(Call &call, const QString &room)
+{
+    RoomToopTip tip;
+    const auto stays = call.store.objects(
+        "select m.id as accnt_id, m.sta, g.name, b.name as company_name, m.arr, m.dep, m.remark, m.pay - m.charge as "
+        "blance, "
+        "m.real_rate from master_base m left join master_guest g on g.id = m.id left join company_base b on b.id = "
+        "max(m.company_id, m.agent_id, m.source_id) where m.rmno = ? and m.sta in ('I', 'R') order by m.sta, m.arr",
+        {room});
+    for (const auto &stay : stays)
+        tip.lrif.append(toRecord<RoomInfoDto>(stay));
+    const auto pauses =
+        call.store.objects("select o.rmno, o.begin_date as arr, o.end_date as dep, c.descript as reason, "
+                           "o.remark from room_out o left join code_reason c on c.code = o.reason "
+                           "where o.rmno = ?1 union all select t.rmno, null, null, c.descript, t.remark from "
+                           "room_tmp t left join code_room_tmp c on c.code = t.reason where t.rmno = ?1",
+                           {room});
+    for (const auto &pause : pauses)
+        tip.lrid.append(toRecord<RoomItemDto>(pause));
+    const auto known = call.store
+                           .rows("select rmtype, remark, (select group_concat(descript, '、') from code_base where "
+                                 "parent_code = 'room_feature' and find_in_set(code, room_no.feature)) as feature "
+                                 "from room_no where code = ?",
+                                 {room})
+                           .value(0);
+    tip.roomType = value(known, "rmtype").toString();
+    tip.remark = value(known, "remark").toString();
+    tip.feature = value(known, "feature").toString();
+    return tip;
+}
+
+// A room with somebody in it stays in use, and one that is out of use has its time already.
+void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, const QDateTime &end, const QString &kind,
+                   const QString &reason, const QString &remark)
+{
+    if (call.store.cell("select occ_sta from room_now where code = ?", {room}).toString() == u"O")
+        throw Refusal{call.say("房间有客人在住", "Somebody is in this room")};
+    if (begin.date() <= QDate::currentDate())
+        call.store.run("update room_no set room_sta = ? where code = ?", {kind == u"OOO" ? "O" : "S", room});
+    call.store.run("insert into room_out(rmno, begin_date, end_date, kind, reason, remark) values (?, ?, ?, ?, ?, ?)",
+                   {room, begin, end, kind, reason, remark});
+}
+
 } // namespace
 
 Methods roomMethods()
@@ -118,6 +193,23 @@ Methods roomMethods()
         {"fRoomFacadeService.listByRoomQueryDto", listByRoomQueryDto},
         {"fRoomFacadeService.checkDirtyRooms", cell("select code from room_no where code = ?3 and room_sta = 'D'")},
         {"fRoomFacadeService.updateRoomSta", change("update room_no set room_sta = ?2 where find_in_set(code, ?1)")},
+        {"fRoomFacadeService.updateRoomStaHouseKeeping",
+         change("update room_no set room_sta = ?4 where find_in_set(code, ?3)")},
+        {"fRoomFacadeService.findRealTimeRoomSta", findRealTimeRoomSta},
+        {"fRoomFacadeService.findRoomToopTipByRoomNo", findRoomToopTip},
+        {"fRoomFacadeService.saveRoomStaOS", saveRoomStaOS},
+        {"fRoomFacadeService.updateRoomStaOSForCancel",
+         [](Call &call, const QString &room, const QString &state) {
+             call.store.run("update room_no set room_sta = ? where code = ?", {state, room});
+             call.store.run("delete from room_out where rmno = ?", {room});
+         }},
+        {"fRoomFacadeService.saveRoomStaTMP",
+         change("insert or replace into room_tmp(rmno, reason, remark) values (?1, ?2, ?3)")},
+        {"fRoomFacadeService.updateRoomStaTMPForCancel",
+         [](Call &call, const QString &room, const QString &state) {
+             call.store.run("update room_no set room_sta = ? where code = ? and room_sta in ('R', 'D')", {state, room});
+             call.store.run("delete from room_tmp where rmno = ?", {room});
+         }},
         {"fRoomFacadeService.transRmtype", cell("select descript from room_type where code = ?3")},
 
         // By the hour.

@@ -10,6 +10,7 @@
 #include "screens/home/home_client.h"
 #include "screens/home/tray_panel.h"
 #include "screens/login/time_out_wnd.h"
+#include "screens/rooms/room_client.h"
 #include "ui/theme/message_link.h"
 
 using namespace StaticConst;
@@ -23,7 +24,7 @@ const QList<Screen> &screens()
         {CLIENT_MASTER_QUICK},
         {CLIENT_MASTER_DETAIL},
         {CLIENT_PAY},
-        {CLIENT_ROOM},
+        {CLIENT_ROOM, make<RoomClient>},
         {CLIENT_ROOM_INFO},
         {CLIENT_RESRV},
         {CLIENT_SIMPLE_RESRV},

@@ -103,3 +103,11 @@ create table room_sta_class as select 1 as id, 2 as hotel_group_id, 9 as hotel_i
     '0x5F6B7A' as lock_top, '0x5F6B7A' as lock_bottom, '锁房' as lock_name,
     'T' as is_floor, 'T' as is_name, 'F' as is_column, 'code' as order_by_sql, 'code' as order_by_column,
     80 as width, 56 as height, '13' as l_lbl_size, '13' as r_lbl_size, 0 as floor_vgap;
+
+-- Rooms that are out of use for some days, and those that the desk keeps aside for a while.
+create table room_out(id integer primary key, rmno text, begin_date text, end_date text, kind text, reason text, remark text);
+create table room_tmp(rmno text primary key, reason text, remark text);
+create table code_room_tmp(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, descript text,
+    descript_en text, belong_dept text);
+insert into code_room_tmp(code, descript, descript_en, belong_dept) values ('01', '留给贵宾', 'Kept for a VIP', 'F'),
+('02', '看房', 'Shown to Guests', 'G'), ('11', '深度清洁', 'Deep Cleaning', 'H');

@@ -1,0 +1,168 @@
+#include "hotel/room/room_board.h"
+
+#include "base/date_utils.h"
+
+namespace {
+
+using Room = RealTimeRoomSta;
+
+bool yes(const QString &flag) { return flag == u"T"; }
+
+bool isHourRoom(const Room &room) { return room.reserType == u"D"; }
+
+template <RoomBoard::State state>
+bool is(const Room &room)
+{
+    return RoomBoard::stateOf(room) == state;
+}
+
+// The tile of an hour room tells when its time ends.
+bool isPastItsHour(const Room &room)
+{
+    const auto end = QTime::fromString(room.expand, "HH:mm");
+    return isHourRoom(room) && end.isValid() && end < DateUtils::serverTime().time();
+}
+
+// The level of a member's card, or only that there is one.
+bool isMember(const Room &room) { return !room.isMember.isEmpty() && room.isMember != u"F"; }
+
+const struct
+{
+    const char *name;
+    QString RoomStaClass::*colour;
+} states[] = {
+    {"cleanName", &RoomStaClass::cleanBottom},
+    {"dirtyName", &RoomStaClass::dirtyBottom},
+    {"inCleanName", &RoomStaClass::inCleanRoomBottom},
+    {"inDirtyName", &RoomStaClass::inDirtyBottom},
+    {"maintenanceName", &RoomStaClass::maintenanceBottom},
+    {"lockName", &RoomStaClass::lockBottom},
+    {"selectName", &RoomStaClass::selectBottom},
+};
+
+} // namespace
+
+RoomBoard::State RoomBoard::stateOf(const Room &room)
+{
+    if (room.roomSta == u"O")
+        return OutOfOrder;
+    if (room.roomSta == u"S")
+        return OutOfService;
+    const bool isDirty = room.roomSta == u"D";
+    if (room.occSta == u"O")
+        return isDirty ? OccupiedDirty : OccupiedClean;
+    return isDirty ? VacantDirty : room.roomSta == u"I" ? Inspected : VacantClean;
+}
+
+const char *RoomBoard::nameOf(State state) { return states[state].name; }
+
+const QList<RoomBoard::Fact> &RoomBoard::facts()
+{
+    static const QList<Fact> table{
+        {"cleanRm", nullptr, [](const Room &room) { return is<VacantClean>(room) || is<Inspected>(room); }},
+        {"dirtyRm", nullptr, is<VacantDirty>},
+        {"inCleanRm", nullptr, is<OccupiedClean>},
+        {"inDirtyRm", nullptr, is<OccupiedDirty>},
+        {"ooRm", nullptr, is<OutOfOrder>},
+        {"osRm", nullptr, is<OutOfService>},
+        {"jArr", "arrival", [](const Room &room) { return yes(room.isArr); }},
+        {"jDep", "departure", [](const Room &room) { return yes(room.isDep); }},
+        {"rclock", nullptr, isHourRoom},
+        {"msg", "message", [](const Room &room) { return yes(room.isMessage); }},
+        {"limit", "warning", [](const Room &room) { return yes(room.isExceedLimit); }},
+        {"vip", "star", [](const Room &room) { return yes(room.isVip); }},
+        {"tmp", "pin", [](const Room &room) { return yes(room.isTmp); }},
+        {"zd", "clock", isHourRoom},
+        {"zdcs", "alarm", isPastItsHour},
+        {"secrecy", "lock", [](const Room &room) { return yes(room.isSecret); }},
+        {"grp", "group", [](const Room &room) { return room.grpAccnt > 0; }},
+        {"linkRoom", "move", [](const Room &room) { return yes(room.isUnion) || room.linkId > 0; }},
+        {"mem", "member", isMember},
+        {"com", "gift", [](const Room &room) { return yes(room.isFree); }},
+        {"foreign", "online", [](const Room &room) { return yes(room.isForeign); }},
+        {"long", "calendar", [](const Room &room) { return room.reserType == u"L"; }},
+        {"hse", "home", [](const Room &room) { return room.reserType == u"H"; }},
+    };
+    return table;
+}
+
+quint32 RoomBoard::factsOf(const Room &room)
+{
+    quint32 bits = 0, bit = 1;
+    for (const auto &fact : facts()) {
+        if (fact.holds(room))
+            bits |= bit;
+        bit <<= 1;
+    }
+    return bits;
+}
+
+const QList<RoomBoard::Toggle> &RoomBoard::toggles()
+{
+    static const QList<Toggle> table{
+        {"cleanRm", "cleanName"},     {"dirtyRm", "dirtyName"},    {"inCleanRm", "inCleanName"},
+        {"inDirtyRm", "inDirtyName"}, {"ooRm", "maintenanceName"}, {"osRm", "lockName"},
+        {"jArr", "will_arrive"},      {"jDep", "will_leave"},      {"rclock", "hour_dot"},
+    };
+    return table;
+}
+
+std::optional<quint32> RoomBoard::colourOf(const RoomStaClass &look, State state)
+{
+    auto text = look.*states[state].colour;
+    if (text.startsWith(u'#'))
+        text.replace(0, 1, "0x");
+    bool known = false;
+    const auto rgb = text.toUInt(&known, 0);
+    return known ? std::optional(rgb & 0xFFFFFF) : std::nullopt;
+}
+
+bool RoomBoard::Filter::has(const QString &category) const
+{
+    return std::any_of(entries.begin(), entries.end(),
+                       [&](const FilterItem &item) { return item.category == category; });
+}
+
+void RoomBoard::Filter::set(const QString &category, const QString &code, bool on)
+{
+    entries.removeAll({category, code});
+    if (on)
+        entries.append({category, code});
+}
+
+void RoomBoard::Filter::clear(const QString &category)
+{
+    entries.removeIf([&](const FilterItem &item) { return item.category == category; });
+}
+
+bool RoomBoard::Filter::passes(const Room &room, quint32 roomFacts) const
+{
+    const auto holds = [&](const FilterItem &item) {
+        if (item.category == Floor)
+            return room.floor == item.code;
+        if (item.category == Type)
+            return room.rmtype == item.code;
+        if (item.category == Feature)
+            return room.feature.split(u',').contains(item.code);
+        if (item.category == CardLevel)
+            return room.isMember == item.code;
+        for (qsizetype i = 0; i < facts().size(); ++i)
+            if (item.code == QLatin1String(facts()[i].code))
+                return bool(roomFacts >> i & 1);
+        return false;
+    };
+    return std::all_of(entries.begin(), entries.end(), [&](const FilterItem &one) {
+        return std::any_of(entries.begin(), entries.end(),
+                           [&](const FilterItem &other) { return other.category == one.category && holds(other); });
+    });
+}
+
+void RoomBoard::correctLook(RoomStaClass &look)
+{
+    if (look.width < 75)
+        look.width = 80;
+    if (look.height < 52)
+        look.height = 56;
+    if (const int size = look.lLblSize.toDouble(); size < 13 || size > 16)
+        look.lLblSize = "13";
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "hotel/room/room.h"
+
+// What the room board tells of a room: its state, the marks on its tile, and what the filters find. One table of facts
+// serves them all.
+namespace RoomBoard {
+
+// In the order of the toggles.
+enum State { VacantClean, VacantDirty, OccupiedClean, OccupiedDirty, OutOfOrder, OutOfService, Inspected };
+State stateOf(const RealTimeRoomSta &room);
+// The text key of its short name: "VC", "OD".
+const char *nameOf(State state);
+
+// Something that is true of a room or isn't.
+struct Fact
+{
+    const char *code; // of the filter "room_status"
+    const char *icon; // the mark on the tile; none for what the tile shows otherwise
+    bool (*holds)(const RealTimeRoomSta &room);
+};
+const QList<Fact> &facts();
+// One bit for each fact.
+quint32 factsOf(const RealTimeRoomSta &room);
+
+// The toggles above the board with the text before their count.
+struct Toggle
+{
+    const char *code, *text;
+};
+const QList<Toggle> &toggles();
+
+// The hotel's colour of a state as 0xRRGGBB. It is written "0x5E9A3A", "#5E9A3A" or as a number; nothing for other
+// text.
+std::optional<quint32> colourOf(const RoomStaClass &look, State state);
+
+// What the user narrows the board by.
+struct FilterItem
+{
+    QString category, code;
+    friend bool operator==(const FilterItem &, const FilterItem &) = default;
+};
+
+// Rooms with any of the codes of each category.
+class Filter
+{
+public:
+    static constexpr const char *Floor = "room_floor", *Type = "room_type", *Feature = "room_feature",
+                                *CardLevel = "card_level", *Status = "room_status";
+
+    const QList<FilterItem> &items() const { return entries; }
+    bool has(const QString &category, const QString &code) const { return entries.contains({category, code}); }
+    bool has(const QString &category) const;
+    void set(const QString &category, const QString &code, bool on);
+    void clear(const QString &category);
+    void clear() { entries.clear(); }
+
+    bool passes(const RealTimeRoomSta &room, quint32 roomFacts) const;
+
+private:
+    QList<FilterItem> entries;
+};
+
+// A tile can't be smaller than its text, and its number neither tiny nor larger than its row.
+void correctLook(RoomStaClass &look);
+
+} // namespace RoomBoard

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "hotel/room/room_board.h"
+
+#include <QAbstractScrollArea>
+#include <QElapsedTimer>
+
+// All rooms as tiles, floor by floor. One view paints them, so that a thousand rooms cost no more than the hundred that
+// are in sight. A new answer changes only what differs: place, selection and the marked tile stay.
+class ChartContainer : public QAbstractScrollArea
+{
+    Q_OBJECT
+
+public:
+    explicit ChartContainer(QWidget *parent = nullptr);
+
+    // The hotel's own, or that of the theme.
+    static QColor stateColour(const RoomStaClass &look, RoomBoard::State state);
+
+    void setRoomStaClass(const RoomStaClass &look);
+    void setFloorNames(const QHash<QString, QString> &names);
+    void setRooms(const QList<RealTimeRoomSta> &rooms);
+    void setItemFilter(const RoomBoard::Filter &filter);
+    // While it is on, each press picks one room more or takes it back; else the pressed one is the only one.
+    void setMultiSelect(bool on);
+
+    // Room numbers in the order in which they were picked.
+    const QStringList &selectItems() const { return selection; }
+    void select(const QStringList &rooms);
+    void clearSelectRoomItem() { select({}); }
+
+    const RealTimeRoomSta *room(const QString &rmno) const;
+    // Where its tile stands in the window of the view; empty while it is filtered out.
+    QRect tileOf(const QString &rmno) const;
+    // Marks the first room whose number begins so, and brings it into sight.
+    bool goTo(const QString &beginning);
+
+Q_SIGNALS:
+    // The user pressed a tile; the selection has followed.
+    void pressed(const QString &rmno);
+    // Enter, or a double click. While rooms are picked, Enter says that they are all.
+    void opened(const QString &rmno);
+    // The pointer came to a tile, or to none.
+    void hovered(const QString &rmno);
+    void scrolled();
+    // How many rooms each toggle would find, and how many there are.
+    void dataChanged(const QList<int> &counts, int all);
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void scrollContentsBy(int dx, int dy) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void leaveEvent(QEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
+
+private:
+    struct Tile
+    {
+        RealTimeRoomSta room;
+        quint32 facts;
+        QRect place{}; // empty while it is filtered out
+    };
+    struct Heading
+    {
+        QString text;
+        QRect place;
+    };
+
+    void arrange();
+    void count();
+    void press(int tile);
+    void setCurrent(int tile);
+    int at(QPoint point) const;
+    int neighbour(int key) const;
+    int indexOf(const QString &rmno) const { return byNumber.value(rmno, -1); }
+    void update(int tile);
+    void paintTile(QPainter &painter, const Tile &tile, const QRect &place, bool isCurrent) const;
+
+    RoomStaClass look;
+    RoomBoard::Filter filter;
+    QHash<QString, QString> floorNames;
+    QList<Tile> tiles;
+    QList<Heading> headings;
+    QHash<QString, int> byNumber;
+    QStringList selection;
+    QString current; // has the keys
+    QString hover;
+    QString typed;
+    QElapsedTimer typing;
+    bool multiSelect = false;
+};

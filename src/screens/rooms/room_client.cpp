@@ -1,0 +1,13 @@
+#include "screens/rooms/room_client.h"
+
+#include "screens/rooms/room_status_view.h"
+#include "ui/forms/layout.h"
+
+RoomClient::RoomClient()
+    : board(new RoomStatusView)
+{
+    setRefreshEnable(true);
+    Column{noMargin, {board, 1}}.attachTo(this);
+}
+
+void RoomClient::refresh() { board->refresh(); }

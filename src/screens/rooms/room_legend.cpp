@@ -1,0 +1,35 @@
+#include "screens/rooms/room_legend.h"
+
+#include "base/language.h"
+#include "hotel/room/room_board.h"
+#include "screens/rooms/chart_container.h"
+#include "ui/theme/icon.h"
+
+#include <QGridLayout>
+#include <QLabel>
+
+SubListRoomHelp::SubListRoomHelp(const RoomStaClass &look)
+    : CalloutPanel("board_legend")
+{
+    auto *grid = new QGridLayout(content());
+    int cell = 0;
+    const auto add = [&](const QIcon &picture, const QString &text) {
+        auto *image = new QLabel;
+        image->setPixmap(picture.pixmap(Theme::size(Theme::Icon)));
+        grid->addWidget(image, cell / 3, cell % 3 * 2);
+        grid->addWidget(new QLabel(text), cell / 3, cell % 3 * 2 + 1);
+        ++cell;
+    };
+    for (int i = RoomBoard::VacantClean; i <= RoomBoard::Inspected; ++i) {
+        const auto state = RoomBoard::State(i);
+        add(swatch(ChartContainer::stateColour(look, state)),
+            Language::text(RoomBoard::nameOf(state)) + " – " + Language::text("board_legend_" + QString::number(i)));
+    }
+    cell = (cell + 2) / 3 * 3;
+    QHash<QString, QString> names{{"jArr", Language::text("will_arrive")}, {"jDep", Language::text("will_leave")}};
+    for (const auto &row : Language::list("room_status_arr"))
+        names.insert(value(row, "code").toString(), value(row, "descript").toString());
+    for (const auto &fact : RoomBoard::facts())
+        if (fact.icon)
+            add(icon(fact.icon, Theme::Text), names.value(fact.code));
+}
