@@ -16,7 +16,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("rooms-" + language, language);
-        journey.type("lin\tmivo\n");
+        journey.type("zhou\tmivo\n");
         QVERIFY(journey.shows("R10108"));
         journey.key("F6");
         const auto dirty = journey.text("dirtyName") + u' ';
