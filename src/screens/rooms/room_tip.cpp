@@ -34,7 +34,7 @@ RoomToolTip::RoomToolTip(QWidget *board)
     : QFrame(board)
     , lines(new QVBoxLayout(this))
 {
-    setLook(this, "sheet");
+    setLook(this, "card");
     setFixedWidth(Theme::size(270));
     lines->setSpacing(Theme::size(3));
     hide();
