@@ -11,6 +11,7 @@
 
 PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     : QFrame(parent)
+    , show([grid](const QVariantList &rows) { grid->setRows(rows); })
     , grid(grid)
     , pageSize(pageSize)
     , inputPage(new QLineEdit)
@@ -70,16 +71,25 @@ void PageBar::ask(int page)
         fetch(page, pageSize, {this, latest([this, page](const Container &answer) { showPage(page, answer); })});
 }
 
+void PageBar::clear()
+{
+    latest.forget();
+    currentPage = totalPage = 0;
+    recordLabel->clear();
+    show({});
+    showButtons();
+}
+
 void PageBar::showPage(int page, const Container &answer)
 {
-    totalPage = (answer.totalRows + pageSize - 1) / std::max(1, pageSize);
+    totalPage = pageSize > 0 ? (answer.totalRows + pageSize - 1) / pageSize : 1;
     // The last page goes with its last row.
     if (page > totalPage && totalPage > 0) {
         ask(totalPage);
         return;
     }
     recordLabel->setText(answer.totalRows > 0 ? QString::number(answer.totalRows) : QString());
-    grid->setRows(answer.results);
+    show(answer.results);
     if (std::exchange(currentPage, page) != page)
         grid->scrollToTop();
     showButtons();

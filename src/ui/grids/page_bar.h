@@ -25,15 +25,20 @@ public:
     explicit PageBar(Grid *grid, int pageSize = 20, QWidget *parent = nullptr);
 
     std::function<void(int page, int pageSize, Reply<Container> show)> fetch;
+    // Puts the rows of a page into the grid, unless a list has more to do with them.
+    std::function<void(const QVariantList &rows)> show;
 
     // Page 1, for a new question.
     void restart() { ask(1); }
     void reload() { ask(std::max(1, currentPage)); }
+    // No pages; answers that are still out are dropped.
+    void clear();
     // Nothing happens for a page that isn't there.
     void goToPage(int page);
 
     int getCurrentPage() const { return currentPage; }
     int getTotalPage() const { return totalPage; }
+    // All rows are one page, without a size.
     void setPageSize(int size) { pageSize = size; }
     void showTotalRecords(bool show);
 

@@ -1,0 +1,71 @@
+#include "ui/lists/list_query.h"
+
+#include "hotel/system/common_service.h"
+#include "hotel/system/sql.h"
+
+#include <QAbstractButton>
+#include <QCoreApplication>
+#include <QMetaProperty>
+#include <QRegularExpression>
+
+static bool asksNothing(const QVariant &value)
+{
+    switch (value.typeId()) {
+    case QMetaType::QString:
+        return value.toString().trimmed().isEmpty();
+    case QMetaType::QDateTime:
+        return !value.toDateTime().isValid();
+    case QMetaType::Double:
+        return std::isnan(value.toDouble());
+    default:
+        return !value.isValid();
+    }
+}
+
+void addCondition(ListQuery &query, const QString &condition, const QVariant &value)
+{
+    if (asksNothing(value))
+        return;
+    const bool isText = value.typeId() == QMetaType::QString;
+    const auto text = value.toString().trimmed();
+    static const QRegularExpression isField(QStringLiteral("^\\w+$")), place(QStringLiteral("%?\\?%?"));
+    if (isField.match(condition).hasMatch()) {
+        query.fields[condition] = isText ? QVariant(text) : value;
+        return;
+    }
+    QVariantList values;
+    for (auto found = place.globalMatch(condition); found.hasNext();) {
+        const auto beside = found.next().captured();
+        values << (beside.size() > 1 ? QVariant(QString(beside).replace(u'?', text)) : isText ? QVariant(text) : value);
+    }
+    query.condition += (query.condition.isEmpty() ? "(" : " AND (") +
+                       sqlText(QString(condition).replace(place, QStringLiteral("?")), values) + u')';
+}
+
+ListQuery searchIn(const QList<SearchField> &fields)
+{
+    ListQuery query;
+    for (const auto &[caption, field, condition] : fields)
+        if (const auto *box = qobject_cast<QAbstractButton *>(field); !box || box->isChecked())
+            addCondition(query, condition, field->metaObject()->userProperty().read(field));
+    return query;
+}
+
+ListSource::ListSource(const char *list, const QString &always)
+    : ask([code = QString::fromLatin1(list), always](ListQuery query, const Reply<Container> &show) {
+        if (!always.isEmpty())
+            query.condition += (query.condition.isEmpty() ? QString() : QStringLiteral(" AND ")) + always;
+        if (query.size > 0) {
+            FCommonFacadeService::findBizObjBySyslistMetaCode({}, code, QString::number(query.page),
+                                                              QString::number(query.size), query.condition, show);
+            return;
+        }
+        FCommonFacadeService::listBySyslistMeta({}, code, query.condition,
+                                                {QCoreApplication::instance(), [show](const QVariantList &rows) {
+                                                     Container all;
+                                                     all.totalRows = int(rows.size());
+                                                     all.results = rows;
+                                                     show(all);
+                                                 }});
+    })
+{}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "base/entity.h"
+#include "base/reply.h"
+
+#include <QVariantMap>
+#include <functional>
+
+class QWidget;
+
+// What somebody may look for in a list. The condition is SQL text over the list's columns, with the value in the place
+// of each "?" and whatever stands beside it: "m.name LIKE ?%". Or it is the field of the record that the list is asked
+// with: "gname". An empty field and a box without a tick ask for nothing.
+struct SearchField
+{
+    QString caption;
+    QWidget *field;
+    QString condition;
+};
+
+// A question for a page of a list.
+struct ListQuery
+{
+    QString condition{};
+    QVariantMap fields{};
+    int page = 0, size = 0; // all rows, without a size
+    QByteArray sortedBy{};  // a column's field
+    bool descending = false;
+
+    template <IsRecord T>
+    T record() const
+    {
+        return toRecord<T>(fields);
+    }
+    // Whether they look for the same, on whichever page.
+    friend bool operator==(const ListQuery &a, const ListQuery &b)
+    {
+        return a.condition == b.condition && a.fields == b.fields;
+    }
+};
+
+// Adds a field's value to the question.
+void addCondition(ListQuery &query, const QString &condition, const QVariant &value);
+// What stands in the fields now.
+ListQuery searchIn(const QList<SearchField> &fields);
+
+// Where the rows come from: a list that the server defines by its code, or a remote method that answers a page or all
+// rows.
+class ListSource
+{
+public:
+    // `always` holds for every question.
+    ListSource(const char *list, const QString &always = {});
+    template <class F>
+    requires std::is_invocable_v<F, const ListQuery &, Reply<Container>> ListSource(F ask)
+        : ask(std::move(ask))
+    {}
+    void operator()(const ListQuery &query, const Reply<Container> &show) const { ask(query, show); }
+
+private:
+    std::function<void(const ListQuery &, const Reply<Container> &)> ask;
+};
