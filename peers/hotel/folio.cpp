@@ -2,6 +2,15 @@
 
 #include "base/entity.h"
 
+double post(Call &call, QVariantMap line)
+{
+    line.insert({{"bizDate", call.hotel.businessDate()},
+                 {"createUser", call.session->userCode},
+                 {"createDatetime", QDateTime::currentDateTime()},
+                 {"cashier", call.session->shift}});
+    return call.store.put("account", line);
+}
+
 namespace {
 
 // Deposits, their number, pre-authorised, their number, balance and consumption in one text, of one account or several.
@@ -13,15 +22,6 @@ auto summary(const QString &accounts)
                        "mine and tag = 'R'), (select count(*) from accredit where accnt in mine and tag = 'R'), "
                        "total(charge) - total(pay), total(charge)) from account where accnt in mine")
             .replace("%1", accounts)));
-}
-
-double post(Call &call, QVariantMap line)
-{
-    line.insert({{"bizDate", call.hotel.businessDate()},
-                 {"createUser", call.session->userCode},
-                 {"createDatetime", QDateTime::currentDateTime()},
-                 {"cashier", call.session->shift}});
-    return call.store.put("account", line);
 }
 
 double saveAccount(Call &call, const QVariantMap &line)
@@ -115,8 +115,6 @@ Methods folioMethods()
          [](Call &call, double stay, bool thisRoom, bool openLines) {
              return listAccountByAccntWithPage(call, stay, thisRoom, openLines, 0, 0).results;
          }},
-        {"fAccountFacade.listAccountClose", rows("select close_id, max(gen_date) as gen_date from account where accnt "
-                                                 "= ?1 and close_id > 0 group by close_id")},
         // The accounts of the linked rooms, twice: to list, and to charge.
         {"fAccountFacade.listGroupAccnts", cell("select group_concat(l.id) || '|' || group_concat(l.id) from "
                                                 "master_base m join master_base l on l.id = m.id or "

@@ -113,3 +113,4 @@ Methods rightsMethods();
 Methods stayMethods();
 Methods roomMethods();
 Methods folioMethods();
+Methods settlementMethods();

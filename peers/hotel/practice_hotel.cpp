@@ -55,8 +55,9 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
     , http([this](const HttpRequest &request) { return answer(request); })
 {
     openBooks(*this, extraCodes);
-    for (const auto &area : {loginMethods(), codeMethods(), listMethods(), messageMethods(), rightsMethods(),
-                             stayMethods(), roomMethods(), folioMethods(), guestMethods(), memberMethods()})
+    for (const auto &area :
+         {loginMethods(), codeMethods(), listMethods(), messageMethods(), rightsMethods(), stayMethods(), roomMethods(),
+          folioMethods(), settlementMethods(), guestMethods(), memberMethods()})
         methods.insert(area);
 }
 

@@ -53,5 +53,10 @@ const QHash<QString, Page> &pages();
 // A text that nobody guesses.
 QByteArray secret();
 
+// A line of a folio, by whoever is working now; answers its id.
+double post(Call &call, QVariantMap line);
+// Refuses a room that is taken by somebody else, or out of use.
+void demandRoom(Call &call, const QString &room, Num stay);
+
 // The keys of what a user may do, separated by commas.
 QString rightsOf(Store &store, const QString &userCode);

@@ -5,6 +5,20 @@
 
 #include <QRegularExpression>
 
+// A room has one main guest, and none while it is out of use.
+void demandRoom(Call &call, const QString &room, Num stay)
+{
+    const auto state = call.store.cell("select room_sta from room_no where code = ?", {room}).toString();
+    if (state.isEmpty())
+        throw Refusal{call.say("没有这个房间：", "There is no room ") + room};
+    if (state == "O" || state == "S")
+        throw Refusal{room + call.say(" 房正在维修", " is out of order")};
+    if (call.store
+            .cell("select 1 from master_base where rmno = ? and sta = 'I' and master_id <> ?", {room, stay.orZero()})
+            .toBool())
+        throw Refusal{room + call.say(" 房已有客人入住", " is taken by another guest")};
+}
+
 namespace {
 
 // The front-desk lists by their kind: the four of the home screen, then the nine of the lists screen.
@@ -155,20 +169,6 @@ double keep(Call &call, FMasterDto stay, Num main = {})
         keep(call, sharer, id);
     }
     return id.toDouble();
-}
-
-// A room has one main guest, and none while it is out of use.
-void demandRoom(Call &call, const QString &room, Num stay)
-{
-    const auto state = call.store.cell("select room_sta from room_no where code = ?", {room}).toString();
-    if (state.isEmpty())
-        throw Refusal{call.say("没有这个房间：", "There is no room ") + room};
-    if (state == "O" || state == "S")
-        throw Refusal{room + call.say(" 房正在维修", " is out of order")};
-    if (call.store
-            .cell("select 1 from master_base where rmno = ? and sta = 'I' and master_id <> ?", {room, stay.orZero()})
-            .toBool())
-        throw Refusal{room + call.say(" 房已有客人入住", " is taken by another guest")};
 }
 
 // The price of each night: as the rate code says, or as agreed for this stay. Nights that are over keep theirs, and so

@@ -45,6 +45,28 @@ private Q_SLOTS:
         QCOMPARE(value(rooms[0], "rmno").toString(), "#12");
         QCOMPARE(value(folioByCode(lines)[0], "children").toList().size(), 2);
     }
+
+    // Settlements act on what was chosen: a room that is named like a code isn't meant with it, and an open group
+    // counts no line twice.
+    void aGroupStandsForItsOwnLines()
+    {
+        QList<AccountTransRmDto> lines{line("1000", "2020", "20", 5), line("801", "1000", "10", 300),
+                                       line("802", "1000", "10", 200)};
+        for (int i = 0; i < lines.size(); ++i)
+            lines[i].id = 77 + i;
+        const auto ids = [&](const QVariantList &rows) {
+            QList<int> ids;
+            for (const auto &line : chosenLines(lines, rows))
+                ids.append(int(line.id.toId()));
+            return ids;
+        };
+        const auto byCode = folioByCode(lines);
+        const auto group = byCode[0];
+        QCOMPARE(ids({group}), QList({78, 79}));
+        QCOMPARE(ids(value(group, "children").toList() + QVariantList{group}), QList({78, 79}));
+        QCOMPARE(ids({folioByRoom(lines)[0]}), QList({77}));
+        QCOMPARE(ids({}), QList<int>());
+    }
 };
 
 QTEST_APPLESS_MAIN(FolioSummaryTest)

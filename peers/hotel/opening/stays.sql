@@ -122,8 +122,13 @@ update account set biz_date = date(gen_date) || ' 00:00:00', create_datetime = g
 from code_transaction t where t.code = account.ta_code;
 update master_base set charge = a.charge, pay = a.pay
 from (select accnt, sum(charge) as charge, sum(pay) as pay from account group by accnt) a where a.accnt = master_base.id;
-create trigger account_sum after insert on account begin update master_base set charge = round(charge + new.charge, 2),
+-- Balances are the sums of the lines, whatever happens to these.
+create trigger account_posted after insert on account begin update master_base set charge = round(charge + new.charge, 2),
     pay = round(pay + new.pay, 2) where id = new.accnt; end;
+create trigger account_changed after update of charge, pay on account begin update master_base set
+    charge = round(charge + new.charge - old.charge, 2), pay = round(pay + new.pay - old.pay, 2) where id = new.accnt; end;
+-- Who left with which settlement, and how it was before.
+create table departure(close_id integer, accnt integer, sta text, dep text);
 
 -- Users whose books are open.
 create table open_cashier(user_code text primary key);

@@ -51,13 +51,16 @@ inline constexpr Remote<QVariant(Num)> findExecPayFormula{destination, "findExec
 // Between accounts
 inline constexpr Remote<void(HotelIds, Num reservation, Num stay)> transAccountCreditToMB{destination,
                                                                                           "transAccountCreditToMB"};
-inline constexpr Remote<QVariant(QString, QString, QString, int, QString, QVariantList, QString)> transferAccount{
-    destination, "transferAccount"};
+// The kind of the other account is "F" at the front desk.
+inline constexpr Remote<void(QString from, QString to, QString kind, int shift, QString reason, QStringList lines,
+                             QString remark)>
+    transferAccount{destination, "transferAccount"};
 inline constexpr Remote<QVariant(QString, QString, QString, int, QString, QVariantList, QString, Account, QString)>
     transferAccountAndCheckOut{destination, "transferAccountAndCheckOut"};
 inline constexpr Remote<QVariant(QVariantList, QString)> balanceAccount{destination, "balanceAccount"};
-inline constexpr Remote<QVariant(QVariantList, QString, QString)> balanceAccountReason{destination,
-                                                                                       "balanceAccountReason"};
+// Sets lines off against their opposites.
+inline constexpr Remote<void(QStringList lines, QString accnt, QString reason)> balanceAccountReason{
+    destination, "balanceAccountReason"};
 // "LINKED|CHARGED": the accounts of the linked rooms, and where their room charge goes.
 inline constexpr Remote<QString(Num accnt)> listGroupAccnts{destination, "listGroupAccnts"};
 inline constexpr Remote<QVariant(AccountDto)> update{destination, "update"}, save{destination, "save"},
@@ -134,6 +137,14 @@ inline constexpr Remote<QVariant(Num, Num, Num, QString, Num, QString)> updateCh
 } // namespace FAccountSubFacadeService
 
 namespace AccountSubFacadeService {
+// Settlements; FolioRequest says what their records hold.
+inline constexpr Remote<QString(AccountDto)> getChargeAndPay{destination, "getChargeAndPay"};
+inline constexpr Remote<QStringList(AccountDto)> getCheckOutPromp{destination, "getCheckOutPromp"};
+inline constexpr Remote<Num(Account, QString accounts)> checkOut{destination, "checkOut"}; // answers its number
+inline constexpr Remote<Num(AccountDto)> anticipatedCheckOut{destination, "anticipatedCheckOut"};
+inline constexpr Remote<void(AccountDto)> addRoomChargeAndsuspend{destination, "addRoomChargeAndsuspend"},
+    revocationCheckOut{destination, "revocationCheckOut"}, splitAccount{destination, "splitAccount"};
+
 // What the head of a bill says.
 inline constexpr Remote<QVariantMap(AccountDto)> getMasterObj{destination, "getMasterObj"};
 inline constexpr Remote<void(QString accnt, Num line)> updateMasterPayway{destination, "updateMasterPayway"};
@@ -145,15 +156,11 @@ inline constexpr Remote<QVariant(QVariant code)> saveBursarCode{destination, "sa
     updateBursarCode{destination, "updateBursarCode"}, saveBursarDef{destination, "saveBursarDef"},
     updateBursarDef{destination, "updateBursarDef"}, saveBursarItem{destination, "saveBursarItem"},
     updateBursarItem{destination, "updateBursarItem"}, saveCardPayAccount{destination, "saveCardPayAccount"};
-inline constexpr Remote<QVariant(Account, QString)> checkOut{destination, "checkOut"};
 inline constexpr Remote<QVariant(Account)> checkOutPart{destination, "checkOutPart"},
     saveAccountCheckOut{destination, "saveAccountCheckOut"};
 inline constexpr Remote<QVariant(AccountDto)> revocationCheckOutPayClient{destination, "revocationCheckOutPayClient"},
-    anticipatedCheckOut{destination, "anticipatedCheckOut"}, getAnticipated{destination, "getAnticipated"},
-    getTheLastLeave{destination, "getTheLastLeave"}, getCheckOutPromp{destination, "getCheckOutPromp"},
-    revocationCheckOut{destination, "revocationCheckOut"}, getChargeAndPay{destination, "getChargeAndPay"},
-    splitAccount{destination, "splitAccount"}, updateTeamPay{destination, "updateTeamPay"},
-    addRoomCharge{destination, "addRoomCharge"}, addRoomChargeAndsuspend{destination, "addRoomChargeAndsuspend"},
+    getAnticipated{destination, "getAnticipated"}, getTheLastLeave{destination, "getTheLastLeave"},
+    updateTeamPay{destination, "updateTeamPay"}, addRoomCharge{destination, "addRoomCharge"},
     getDayUseArr{destination, "getDayUseArr"}, getMasterHistoryObj{destination, "getMasterHistoryObj"},
     getMasterHistoryObj1{destination, "getMasterHistoryObj1"};
 inline constexpr Remote<QVariant(QVariantList)> saveRoomChargeForDayUse{destination, "saveRoomChargeForDayUse"};

@@ -45,14 +45,16 @@ QVariantList grouped(const QList<AccountTransRmDto> &lines, QString AccountTrans
     for (const auto &[name, group] : groups) {
         const auto &first = group.first();
         Money charge = 0, pay = 0;
-        QVariantList children;
+        QVariantList children, ids;
         for (const auto &line : group) {
+            ids.append(line.id.toId());
             charge += line.charge;
             pay += line.pay;
             if (withLines)
                 children.append(QVariant::fromValue(line));
         }
         QVariantMap row{{"id", "group " + name},
+                        {"lines", ids},
                         {"arrangeCode", first.arrangeCode},
                         {"charge", QVariant::fromValue(charge)},
                         {"pay", QVariant::fromValue(pay)},
@@ -80,6 +82,22 @@ QVariantList folioByRoom(const QList<AccountTransRmDto> &lines)
 QVariantList folioByCode(const QList<AccountTransRmDto> &lines)
 {
     return grouped(lines, &AccountTransRmDto::taCode, true);
+}
+
+QList<AccountTransRmDto> chosenLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows)
+{
+    QSet<qint64> chosen;
+    for (const auto &row : rows) {
+        const auto group = value(row, "lines").toList();
+        for (const auto &line : group)
+            chosen.insert(line.toLongLong());
+        if (group.isEmpty())
+            chosen.insert(value(row, "id").value<Num>().toId());
+    }
+    QList<AccountTransRmDto> found;
+    std::copy_if(lines.begin(), lines.end(), std::back_inserter(found),
+                 [&](const AccountTransRmDto &line) { return chosen.contains(line.id.toId()); });
+    return found;
 }
 
 QString folioFlags(const QVariant &line)

@@ -29,5 +29,8 @@ struct FolioTotals
 // A folio by room or by transaction code: a row for each, in their order, with the number of its lines in `taRemark`.
 QVariantList folioByRoom(const QList<AccountTransRmDto> &lines);
 QVariantList folioByCode(const QList<AccountTransRmDto> &lines);
+// The lines behind rows that were chosen in any of these lists, each once and in the order of the folio: a row of a
+// group stands for its lines.
+QList<AccountTransRmDto> chosenLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows);
 // "B77;" for settled lines, "LT801;" for transferred ones
 QString folioFlags(const QVariant &line);

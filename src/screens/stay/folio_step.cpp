@@ -229,17 +229,10 @@ void CheckinInfo::openOther(Num accnt)
                                                              }});
 }
 
-// Totals follow the selection; a group counts with its lines.
+// Totals follow the selection.
 void CheckinInfo::select()
 {
-    QList<AccountTransRmDto> chosen;
-    for (const auto &row : list->selectedItems()) {
-        const auto id = value(row, "id").toString();
-        for (const auto &line : std::as_const(lines))
-            if (line.id.toString() == id || (id.startsWith("group ") && (id == "group " + line.rmno.toUpper() ||
-                                                                         id == "group " + line.taCode.toUpper())))
-                chosen.append(line);
-    }
+    const auto chosen = chosenLines(lines, list->selectedItems());
     showTotals(chosen.isEmpty() ? lines : chosen);
     QVariantList selected;
     for (const auto &line : std::as_const(chosen))

@@ -1,0 +1,253 @@
+#include "practice_hotel.h"
+
+#include "hotel/cashier/folio_request.h"
+
+namespace {
+
+// The accounts of the asked rooms and of everybody who shares them, to be listed in a statement.
+QString everybodyIn(Call &call, const QList<Num> &accounts)
+{
+    return call.store
+        .cell(QStringLiteral("select coalesce(group_concat(id), 0) from master_base where master_id in (select "
+                             "master_id from master_base where id in (%1)) and sta <> 'D'")
+                  .arg(FolioRequest::listed(accounts)))
+        .toString();
+}
+
+// Where a request counts: its lines, or all open lines of its accounts.
+QString concerned(Call &call, const FolioRequest &request)
+{
+    if (!request.lines.isEmpty())
+        return "id in (" + FolioRequest::listed(request.lines) + ')';
+    return "coalesce(close_flag, '') = '' and accnt in (" + everybodyIn(call, request.accounts) + ')';
+}
+
+QList<Account> openLines(Call &call, const QList<Num> &ids)
+{
+    const auto lines = call.store.find<Account>("id in (" + FolioRequest::listed(ids) +
+                                                ") and coalesce(close_flag, '') = '' order by id");
+    if (ids.isEmpty() || lines.size() != ids.size())
+        throw Refusal{call.say("有账目已结账、已冲账或已转出，请刷新后再试",
+                               "Some entries are settled, reversed or transferred already")};
+    return lines;
+}
+
+int nextNumber(Call &call) { return call.store.cell("select coalesce(max(close_id), 0) + 1 from account").toInt(); }
+
+// Another line like this one, by whoever is working now.
+void add(Call &call, Account line)
+{
+    line.id = {};
+    line.taNo.clear();
+    post(call, toMap(QVariant::fromValue(line)));
+}
+
+Account opposite(Account line)
+{
+    line.charge = Money(0) - line.charge;
+    line.pay = Money(0) - line.pay;
+    return line;
+}
+
+QString getChargeAndPay(Call &call, const AccountDto &asked)
+{
+    return call.store
+        .cell("select printf('%.2f,%.2f', total(charge), total(pay)) from account where " +
+              concerned(call, FolioRequest::of(asked)))
+        .toString();
+}
+
+void demandBalance(Call &call, const QString &lines)
+{
+    const auto open =
+        call.store.cell("select round(total(charge) - total(pay), 2) from account where " + lines).toDouble();
+    if (open != 0)
+        throw Refusal{call.say("账未结平，余额 ", "Not settled: the balance is ") + QString::number(open, 'f', 2)};
+}
+
+QStringList getCheckOutPromp(Call &call, const AccountDto &asked)
+{
+    QStringList questions;
+    const auto accounts = everybodyIn(call, FolioRequest::of(asked).accounts);
+    for (const auto &room :
+         call.store.rows("select rmno, cast(julianday(date(dep)) - julianday(date('now', 'localtime')) as int) as "
+                         "nights from master_base where master_id = id and sta = 'I' and date(dep) > date('now', "
+                         "'localtime') and id in (" +
+                         accounts + ')'))
+        questions.append(value(room, "rmno").toString() + call.say(" 房还有 ", " is booked for more nights: ") +
+                         value(room, "nights").toString() + call.say(" 晚未住。", "."));
+    const auto held =
+        call.store
+            .cell("select total(amount - amount_use) from accredit where tag = 'R' and accnt in (" + accounts + ')')
+            .toDouble();
+    if (held > 0)
+        questions.append(call.say("尚有预授权未处理：", "Still held on cards: ") + QString::number(held, 'f', 2));
+    return questions;
+}
+
+// The rooms are free then, and have to be looked after.
+void leave(Call &call, const QString &accounts, const QString &sta, int number)
+{
+    if (number > 0)
+        call.store.run(
+            "insert into departure select ?, id, sta, dep from master_base where sta in ('I', 'S') and id in (" +
+                accounts + ')',
+            {number});
+    call.store.run("update room_no set room_sta = 'D' where code in (select rmno from master_base where sta = 'I' and "
+                   "id in (" +
+                   accounts + "))");
+    call.store.run("update master_base set dep = iif(sta = 'I', now(), dep), sta = ? where sta in ('I', 'S') and id "
+                   "in (" +
+                       accounts + ')',
+                   {sta});
+}
+
+int settle(Call &call, const QString &lines)
+{
+    demandBalance(call, lines);
+    const auto number = nextNumber(call);
+    call.store.run("update account set close_flag = 'B', close_id = ?, modify_datetime = now() where " + lines,
+                   {number});
+    return number;
+}
+
+double checkOut(Call &call, const Account &, const QString &listed)
+{
+    const FolioRequest request{FolioRequest::ids(listed)};
+    const auto accounts = everybodyIn(call, request.accounts);
+    if (!call.store.cell("select 1 from master_base where sta in ('I', 'S') and id in (" + accounts + ')').toBool()) {
+        // Asked again, because the answer got lost?
+        const auto known = call.store.cell("select max(close_id) from departure where accnt in (" + accounts + ')');
+        if (known.toInt() > 0)
+            return known.toDouble();
+        throw Refusal{call.say("客人不在店", "The guest is not in house")};
+    }
+    const auto number = settle(call, concerned(call, request));
+    leave(call, accounts, "O", number);
+    return number;
+}
+
+double anticipatedCheckOut(Call &call, const AccountDto &asked)
+{
+    const auto request = FolioRequest::of(asked);
+    openLines(call, request.lines);
+    return settle(call, concerned(call, request));
+}
+
+void suspend(Call &call, const AccountDto &asked)
+{
+    const auto accounts = everybodyIn(call, FolioRequest::of(asked).accounts);
+    leave(call, accounts, "S", 0);
+}
+
+void revocationCheckOut(Call &call, const AccountDto &asked)
+{
+    const auto number = FolioRequest::of(asked).closeId.toDouble();
+    if (!call.store
+             .cell("select 1 from account where close_id = ? and close_flag = 'B' union select 1 from departure "
+                   "where close_id = ?1",
+                   {number})
+             .toBool())
+        throw Refusal{call.say("没有这次结账", "There is no such settlement")};
+    for (const auto &stay : call.store.rows("select m.id, m.rmno from master_base m join departure d on d.accnt = m.id "
+                                            "where d.close_id = ? and d.sta = 'I' and m.master_id = m.id",
+                                            {number}))
+        demandRoom(call, value(stay, "rmno").toString(), value(stay, "id").toDouble());
+    call.store.run("update account set close_flag = '', close_id = null where close_id = ? and close_flag = 'B'",
+                   {number});
+    call.store.run("update master_base set sta = d.sta, dep = d.dep from departure d where d.accnt = master_base.id "
+                   "and d.close_id = ?",
+                   {number});
+    call.store.run("delete from departure where close_id = ?", {number});
+}
+
+// A wrong line and its opposite stand side by side, and neither counts any more.
+void reverse(Call &call, const QStringList &lines, const QString &, const QString &reason)
+{
+    const auto number = nextNumber(call);
+    for (const auto &line : openLines(call, FolioRequest::ids(lines.join(u',')))) {
+        auto back = opposite(line);
+        back.actFlag = "C";
+        back.closeFlag = "C";
+        back.closeId = number;
+        back.reason = reason;
+        add(call, back);
+        call.store.run("update account set act_flag = 'CO', close_flag = 'C', close_id = ? where id = ?",
+                       {number, line.id.toDouble()});
+    }
+}
+
+void transfer(Call &call, const QString &, const QString &to, const QString &, int, const QString &reason,
+              const QStringList &lines, const QString &remark)
+{
+    const auto target = call.store.first<MasterBase>("id = ? and sta in ('I', 'R', 'S')", {to}).value_or(MasterBase());
+    if (target.isNew())
+        throw Refusal{call.say("对方账户不能入账", "Nothing can be posted to the other account")};
+    const auto number = nextNumber(call);
+    for (const auto &line : openLines(call, FolioRequest::ids(lines.join(u',')))) {
+        if (line.accnt == target.id)
+            throw Refusal{call.say("账目已在该账户", "The entry is on that account already")};
+        auto there = line;
+        there.accnt = target.id;
+        there.rmno = target.rmno;
+        there.actFlag = "LT";
+        there.transFlag = "FM";
+        there.transAccnt = line.accnt;
+        there.reason = reason;
+        there.taRemark = remark.isEmpty() ? line.taRemark : remark;
+        add(call, there);
+        auto back = opposite(line);
+        back.actFlag = "LT";
+        back.transFlag = "TO";
+        back.transAccnt = target.id;
+        back.closeFlag = "C";
+        back.closeId = number;
+        back.reason = reason;
+        add(call, back);
+        call.store.run("update account set act_flag = 'LT', trans_flag = 'TO', trans_accnt = ?, close_flag = 'C', "
+                       "close_id = ? where id = ?",
+                       {target.id.toDouble(), number, line.id.toDouble()});
+    }
+}
+
+void splitAccount(Call &call, const AccountDto &asked)
+{
+    const auto request = FolioRequest::of(asked);
+    const auto line = openLines(call, {request.line.id}).first();
+    // Asked again, or by somebody who saw another amount.
+    if (line.charge != request.line.charge || line.pay != request.line.pay)
+        throw Refusal{call.say("账目已变动，请刷新后再试", "The entry has changed meanwhile")};
+    const auto amount = Money::ofCents(line.isPayment() ? line.pay.cents() : line.charge.cents());
+    const auto part = request.part;
+    if (part == Money(0) || (part < Money(0)) != (amount < Money(0)) ||
+        std::abs(part.cents()) >= std::abs(amount.cents()))
+        throw Refusal{call.say("拆分金额应小于原金额", "The part must be smaller than the entry")};
+    auto other = line;
+    (line.isPayment() ? other.pay : other.charge) = part;
+    other.splitFlag = "T";
+    other.splitUser = call.session->userCode;
+    add(call, other);
+    call.store.run(QStringLiteral("update account set %1 = ?, split_flag = 'T' where id = ?")
+                       .arg(QLatin1String(line.isPayment() ? "pay" : "charge")),
+                   {(amount - part).toDouble(), line.id.toDouble()});
+}
+
+} // namespace
+
+Methods settlementMethods()
+{
+    return {
+        {"accountSubFacade.getChargeAndPay", getChargeAndPay},
+        {"accountSubFacade.getCheckOutPromp", getCheckOutPromp},
+        {"accountSubFacade.checkOut", checkOut},
+        {"accountSubFacade.anticipatedCheckOut", anticipatedCheckOut},
+        {"accountSubFacade.addRoomChargeAndsuspend", suspend},
+        {"accountSubFacade.revocationCheckOut", revocationCheckOut},
+        {"accountSubFacade.splitAccount", splitAccount},
+        {"fAccountFacade.balanceAccountReason", reverse},
+        {"fAccountFacade.transferAccount", transfer},
+        {"fAccountFacade.listAccountClose",
+         rows("select close_id, max(modify_datetime) as gen_date, round(total(charge), 2) as charge, round(total(pay), "
+              "2) as pay from account where close_flag = 'B' and accnt = ?1 group by close_id order by close_id desc")},
+    };
+}

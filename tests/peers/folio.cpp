@@ -1,0 +1,178 @@
+#include "practice_hotel.h"
+
+#include "hotel/cashier/folio_request.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/folio/folio_summary.h"
+#include "hotel/staff/login_util.h"
+#include "remote/remote_conn.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+// What happens on a guest's account, with the program's own services.
+class FolioTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+    QString refusal;
+    QList<Num> guests; // in house, one a room, without anything on their folios
+
+    // What a remote method answers; its refusal stands beside it.
+    template <class Answer, class... Arguments, class... Given>
+    Answer ask(const Remote<Answer(Arguments...)> &method, const Given &...given)
+    {
+        refusal.clear();
+        bool done = false;
+        const Reply<Fault> failed{this, [&](const Fault &fault) {
+                                      refusal = fault.faultString;
+                                      done = true;
+                                  }};
+        if constexpr (std::is_void_v<Answer>) {
+            method(given..., {this, [&] { done = true; }}, failed);
+            wait(done);
+        } else {
+            Answer answer{};
+            method(given...,
+                   {this,
+                    [&](const Answer &got) {
+                        answer = got;
+                        done = true;
+                    }},
+                   failed);
+            wait(done);
+            return answer;
+        }
+    }
+    static void wait(const bool &done)
+    {
+        if (!QTest::qWaitFor([&] { return done; }, 20000))
+            qFatal("no answer");
+    }
+
+    Num post(Num accnt, const char *code, double charge, double pay = 0)
+    {
+        Account line;
+        line.accnt = accnt;
+        line.taCode = code;
+        line.arrangeCode = pay != 0 ? "98" : "20";
+        line.charge = charge;
+        line.pay = pay;
+        line.genDate = QDateTime::currentDateTime();
+        return ask(AccountFacadeService::saveAccount, line);
+    }
+    Money balance(Num accnt) { return FolioSummary::of(ask(AccountFacadeService::findPreAccountInfo, accnt)).balance; }
+    QList<Account> open(Num accnt) { return ask(AccountFacadeService::listAccountByAccnt, accnt, true, true); }
+    QString cell(const char *sql, Num accnt) { return hotel->store.cell(sql, {accnt.toDouble()}).toString(); }
+    Num checkOut(const QList<Num> &accounts)
+    {
+        return ask(AccountSubFacadeService::checkOut, Account(), FolioRequest::listed(accounts));
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
+        QVERIFY(hotel->listen(0));
+        RemoteConn::url = hotel->address();
+        RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
+        bool inside = false;
+        LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }}, {});
+        QTRY_VERIFY(inside);
+    }
+    void init()
+    {
+        hotel->store.runAll("delete from account; update master_base set charge = 0, pay = 0, link_id = 0");
+        guests.clear();
+        for (const auto &stay : hotel->store.rows("select id from master_base where sta = 'I' and master_id = id"))
+            guests.append(value(stay, "id").toDouble());
+    }
+
+    void correctionsKeepTheSums()
+    {
+        const auto [guest, other] = std::pair(guests[0], guests[1]);
+        const auto minibar = post(guest, "2020", 58), room = post(guest, "1000", 388.1);
+        const auto wrong = QStringList{minibar.toString()};
+        ask(AccountFacadeService::balanceAccountReason, wrong, guest.toString(), "typed twice");
+        QCOMPARE(balance(guest), Money(388.1));
+        ask(AccountFacadeService::balanceAccountReason, wrong, guest.toString(), "typed twice");
+        QVERIFY2(!refusal.isEmpty(), "what was reversed can't be reversed again");
+
+        FolioRequest split;
+        split.line = open(guest).value(0);
+        split.part = 88.05;
+        ask(AccountSubFacadeService::splitAccount, split.dto());
+        QCOMPARE(open(guest).size(), 2);
+        QCOMPARE(balance(guest), Money(388.1));
+        ask(AccountSubFacadeService::splitAccount, split.dto());
+        QVERIFY2(!refusal.isEmpty(), "an answer that got lost splits nothing twice");
+
+        ask(AccountFacadeService::transferAccount, guest.toString(), other.toString(), "F", 1, "company pays",
+            QStringList{room.toString()}, "");
+        QCOMPARE(balance(guest), Money(88.05));
+        QCOMPARE(balance(other), Money(300.05));
+        QCOMPARE(open(guest).size(), 1);
+    }
+
+    void aSettledLineStaysAsItIs()
+    {
+        const auto guest = guests[0];
+        const QList<Num> lines{post(guest, "2020", 58), post(guest, "9000", 0, 58)};
+        post(guest, "1000", 388);
+        const FolioRequest part{{guest}, lines};
+        QCOMPARE(ask(AccountSubFacadeService::getChargeAndPay, part.dto()), "58.00,58.00");
+        QVERIFY(ask(AccountSubFacadeService::anticipatedCheckOut, part.dto()) > 0);
+        QCOMPARE(open(guest).size(), 1);
+        const QStringList settled{lines[0].toString()};
+        ask(AccountFacadeService::balanceAccountReason, settled, guest.toString(), "");
+        QVERIFY(!refusal.isEmpty());
+        ask(AccountFacadeService::transferAccount, guest.toString(), guests[1].toString(), "F", 1, "", settled, "");
+        QVERIFY(!refusal.isEmpty());
+        QCOMPARE(balance(guest), Money(388));
+    }
+
+    void severalRoomsLeaveOnOneBill()
+    {
+        const auto rooms = guests.mid(0, 3);
+        for (const auto guest : rooms)
+            post(guest, "1000", 100);
+        post(rooms[0], "9000", 0, 250);
+        checkOut(rooms);
+        QVERIFY2(refusal.contains("50.00"), qPrintable(refusal));
+        QCOMPARE(cell("select sta from master_base where id = ?", rooms[1]), "I");
+
+        hotel->store.run("update master_base set dep = datetime('now', 'localtime', '2 days') where id = ?",
+                         {rooms[1].toDouble()});
+        const auto questions = ask(AccountSubFacadeService::getCheckOutPromp, FolioRequest{rooms}.dto());
+        QVERIFY2(questions.join(' ').contains(cell("select rmno from master_base where id = ?", rooms[1])),
+                 "who was to stay longer is asked about");
+
+        post(rooms[0], "9100", 0, 50);
+        const auto number = checkOut(rooms);
+        QVERIFY2(number > 0, qPrintable(refusal));
+        QCOMPARE(checkOut(rooms), number); // its answer got lost
+        const auto state = "select occ_sta || room_sta from room_now where code = (select rmno from master_base where "
+                           "id = ?)";
+        for (const auto guest : rooms) {
+            QCOMPARE(cell(state, guest), "VD");
+            QVERIFY(open(guest).isEmpty());
+        }
+        QVERIFY(!(post(rooms[0], "2020", 5) > 0));
+
+        ask(AccountSubFacadeService::revocationCheckOut, FolioRequest{{rooms[0]}, {}, number}.dto());
+        QVERIFY2(refusal.isEmpty(), qPrintable(refusal));
+        QCOMPARE(cell(state, rooms[1]).left(1), "O");
+        QCOMPARE(open(rooms[0]).size(), 3);
+        QVERIFY(
+            cell("select dep > datetime('now', 'localtime', '1 day') from master_base where id = ?", rooms[1]).toInt());
+
+        ask(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequest{{rooms[2]}}.dto());
+        QCOMPARE(cell("select sta from master_base where id = ?", rooms[2]), "S");
+        QCOMPARE(cell(state, rooms[2]), "VD");
+        QVERIFY2(post(rooms[2], "9000", 0, 100) > 0, "the money may come later");
+    }
+};
+
+QTEST_GUILESS_MAIN(FolioTest)
+#include "folio.moc"
