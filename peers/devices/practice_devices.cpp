@@ -55,7 +55,7 @@ PracticeDevices::PracticeDevices(const QString &folder)
 
 bool PracticeDevices::tell(const QString &channel, const QString &trouble)
 {
-    static const QStringList known{"works", "fail", "off", "stall", "halves", "close"};
+    static const QStringList known{"works", "fail", "off", "stall", "halves", "close", "lose"};
     troubles[channel] = trouble;
     return known.contains(trouble);
 }
@@ -79,6 +79,10 @@ void PracticeDevices::answer(QTcpSocket *socket, const QString &text)
     const auto said = trouble == "fail"  ? Fields{"FAILED", "设备故障"}
                       : trouble == "off" ? Fields{"FAILED", "服务未开启"}
                                          : work(QStringList{channel} + fields);
+    if (trouble == "lose") {
+        socket->disconnectFromHost();
+        return;
+    }
     if (said.isEmpty())
         return;
     const auto bytes = frame(channel + '|' + said.join('|'));
@@ -113,7 +117,7 @@ PracticeDevices::Fields PracticeDevices::work(const Fields &command)
         {"210", mine(&PracticeDevices::police)},
         {"212", sign},
         {"213", done},
-        {"301", done},
+        {"301", mine(&PracticeDevices::takeCard)},
         {"302", done},
         {"303", done},
     };
@@ -168,6 +172,26 @@ PracticeDevices::Fields PracticeDevices::encodeMemberCard(const Fields &fields)
     if (fields[0] == "3")
         memberCard = fields.last();
     return {"SUCCESS", fields[0], fields[0] == "4" ? memberCard : "完成"};
+}
+
+// Charges each operation once and remembers it: its number comes first. Amounts with 13 cents are refused.
+PracticeDevices::Fields PracticeDevices::takeCard(const Fields &fields)
+{
+    const auto number = fields.value(1), amount = fields.value(2);
+    if (fields[0] != "retry" && amount.endsWith(".13"))
+        return {"FAILED", "51", "余额不足"};
+    if (fields[0] != "retry" && !charged.contains(number)) {
+        const auto now = QDateTime::currentDateTime();
+        charged[number] = {number,
+                           amount,
+                           "6222000011112222",
+                           "2912",
+                           "PRACTICE GUEST",
+                           now.toString("yyyyMMdd"),
+                           now.toString("HHmmss"),
+                           QString::number(700000 + charged.size())};
+    }
+    return charged.contains(number) ? Fields{"SUCCESS"} + charged[number] : Fields{"FAILED", "25", "无此交易"};
 }
 
 PracticeDevices::Fields PracticeDevices::scan(const Fields &fields)

@@ -12,8 +12,8 @@ class PracticeDevices : public QTcpServer
 public:
     explicit PracticeDevices(const QString &folder);
 
-    // Makes the device behind a channel fail, be off, stall, answer in halves or close the connection: a word of
-    // `troubles`. Programs ask for it with the text "tell|206|stall".
+    // Makes the device behind a channel fail, be off, stall, answer in halves, close the connection, or lose it when
+    // the work is done: a word of `troubles`. Programs ask for it with the text "tell|206|stall".
     bool tell(const QString &channel, const QString &trouble);
 
     // What came in, without the length: "206|20".
@@ -26,6 +26,7 @@ private:
     Fields print(const Fields &fields);
     Fields encodeDoorCard(const Fields &fields);
     Fields encodeMemberCard(const Fields &fields);
+    Fields takeCard(const Fields &fields);
     Fields scan(const Fields &fields);
     Fields police(const Fields &fields);
     QString save(const QString &name, const QByteArray &content);
@@ -34,6 +35,7 @@ private:
     QHash<QString, QString> troubles;
     Fields doorCard; // lock number, begin, end, lot, card number, stay, mark; empty: a blank card
     QString memberCard;
-    int document = 0; // the one on the scanner
+    QHash<QString, Fields> charged; // at the card terminal, by the number of the operation
+    int document = 0;               // the one on the scanner
     int files = 0;
 };

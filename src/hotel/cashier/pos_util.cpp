@@ -1,0 +1,75 @@
+#include "hotel/cashier/pos_util.h"
+
+#include "local/options.h"
+#include "local/transaction_codes.h"
+
+namespace {
+
+struct Family
+{
+    QLatin1String value;
+    const char *name;
+    const char *option;     // "T" switches the family on
+    const char *codes;      // its payment codes
+    const char *category{}; // or the category that these name
+};
+
+constexpr Family families[] = {
+    {PosUtil::FYPOS, "富友", "use_fypos", "credit_tacode", "FY"},
+    {PosUtil::ICBCMIS, "工商Mis", "use_icbcmis", "icbcmis_tacode", "ICBC"},
+    {PosUtil::TLPOSBANK, "通联", "use_tlpos", "tlpos_tacode_bank"},
+    {PosUtil::TLPOSWAN, "通联", nullptr, "tlpos_tacode_wan"},
+    {PosUtil::ABC, "农行", "use_abc", "abc_tacode", "ABC"},
+    {PosUtil::HSMIS, "Ostrel", "use_hsmis", "hsmis_tacode", "KW"},
+    {PosUtil::KW2MIS, "Ostrel", nullptr, nullptr},
+};
+
+QString option(const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("interface", QLatin1String(item)); }
+
+QString ofCategory(const QString &category)
+{
+    if (category.contains(u"KW2"))
+        return PosUtil::KW2MIS;
+    for (const auto &family : families)
+        if (family.category && category == QLatin1String(family.category))
+            return family.value;
+    const auto kind = category.contains(u"TL") ? category.section(u',', 1, 1) : QString();
+    return kind == u"01" ? PosUtil::TLPOSBANK : kind == u"02" ? PosUtil::TLPOSWAN : PosUtil::EMPTY;
+}
+
+} // namespace
+
+QString PosUtil::posType()
+{
+    for (const auto &family : families)
+        if (family.option && option(family.option) == u"T")
+            return family.value;
+    return EMPTY;
+}
+
+QString PosUtil::posType(const QString &taCode)
+{
+    if (taCode.isEmpty())
+        return posType();
+    for (const auto &family : families)
+        if (family.codes) {
+            const auto codes = option(family.codes);
+            if (codes == taCode || (family.value == ICBCMIS && codes.split(u',').contains(taCode)))
+                return family.value;
+        }
+    const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
+    return code ? ofCategory(code->extraCategroy2) : QString(EMPTY);
+}
+
+QString PosUtil::posName(const QString &taCode)
+{
+    const auto type = posType(taCode);
+    for (const auto &family : families)
+        if (family.value == type)
+            return QString::fromUtf8(family.name);
+    return {};
+}
+
+bool PosUtil::posCodeTransaction(const QString &taCode) { return posType(taCode) != EMPTY; }
+
+bool PosUtil::useMisposAr() { return option("use_mispos_ar") != u"F"; }
