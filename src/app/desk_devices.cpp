@@ -1,6 +1,6 @@
 #include "app/desk_devices.h"
 
-#include "hotel/folio/bill_service.h"
+#include "hotel/bill/bill_service.h"
 #include "hotel/staff/session.h"
 #include "ui/panels/the_alert.h"
 

@@ -1,4 +1,8 @@
 #include "hotel/folio/folio_summary.h"
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/folio/accredit.h"
+#include "hotel/folio/card_slips.h"
 
 #include <QTest>
 
@@ -24,6 +28,36 @@ private Q_SLOTS:
         QCOMPARE(sum.deposits, 2);
         QCOMPARE(sum.balanceLessPreAuth(), Money(-511.1));
         QCOMPARE(FolioSummary::of("").balance, Money(0));
+    }
+
+    void whatATerminalTookIsNoLongerHeld()
+    {
+        Accredit open;
+        open.amount = 300;
+        open.amountUse = 120;
+        open.remark = "typed";
+        const auto taken = open.taken(80, "REF1", "20240105", "143000");
+        QCOMPARE(taken.amountUse, Money(200));
+        QCOMPARE(taken.tag + taken.curExchgNo + taken.remark, "OREF1");
+        QCOMPARE(taken.useDatetime, QDateTime(QDate(2024, 1, 5), QTime(14, 30)));
+        QCOMPARE(open.taken(80, {}, "20240105", "1430").useDatetime, QDateTime(QDate(2024, 1, 5), QTime()));
+        QVERIFY(open.taken(80, {}, "240105", {}).useDatetime.secsTo(DateUtils::localTime()) < 60);
+    }
+
+    void cardsGetTheirMoneyBack()
+    {
+        const auto reversal = [](const char *types, const char *channel = "") {
+            QVariantList rows;
+            for (const auto type : QByteArray(types))
+                rows += QVariantMap{{"type", QString(QLatin1Char(type))}, {"channel", channel}};
+            return CardReversal::of(rows);
+        };
+        QCOMPARE(reversal("ACZC").rows.size(), 3);
+        QVERIFY(reversal("ACZC").byHand);
+        QCOMPARE(reversal("ACC").question(), LanguageUtil::getMessage(Language::text("revoCheck_info3"), 1, 2));
+        QCOMPARE(reversal("CC").question(), LanguageUtil::getMessage(Language::text("revoCheck_info2"), 2));
+        QVERIFY(reversal("Z").question().isEmpty());
+        QVERIFY(reversal("CA", "D").refused && !reversal("C", "D").refused);
     }
 
     void largeAmountsLoseTheirCents()

@@ -26,6 +26,10 @@ struct Accredit : OperationInfo
     FIELD(Num, closeId) // of the settlement that used it
     FIELD(QString, isOnline, "F")
     FIELD(QString, remark)
+
+    Money rest() const { return amount - amountUse; }
+    // As it is once a terminal took `part` of it. Date and time are "YYYYMMDD" and "JJNNSS", as terminals write them.
+    Accredit taken(Money part, const QString &reference, const QString &date, const QString &time) const;
 };
 
 namespace AccreditFacadeService {

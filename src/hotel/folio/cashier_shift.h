@@ -37,3 +37,15 @@ inline constexpr auto destination = "fAccountSubFacade";
 inline constexpr Remote<QString(AccountCashier shift, QString passwordMode)> openAccountWithPwdMode{
     destination, "openAccountWithPwdMode"};
 } // namespace FAccountSubFacadeService
+
+// Whether a cashier's books are open, so that he may post to accounts. The names are spelt so.
+namespace AccountCashierLogFacadeService {
+inline constexpr auto destination = "accountCashierLogFacadeService";
+inline constexpr Remote<QVariant(HotelIds, QString user)> findOpenCashierStatus{destination, "findOpenCashierStatus"};
+// Yes, no, or null for unknown. A shift travels as the text of its number.
+inline constexpr Remote<void(HotelIds, QString user, QString workStation, QString shift, QDateTime bizDate)>
+    updateOpenCahsier{destination, "updateOpenCahsier"}, updateCloseCahsier{destination, "updateCloseCahsier"};
+// Fails for a wrong password.
+inline constexpr Remote<void(HotelIds, QString user, QString password)> checkUserPassword{destination,
+                                                                                          "checkUserPassword"};
+} // namespace AccountCashierLogFacadeService

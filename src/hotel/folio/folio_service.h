@@ -4,6 +4,16 @@
 #include "hotel/folio/folio.h"
 #include "remote/remote.h"
 
+struct Accredit;
+struct BursarCode;
+struct BursarDef;
+struct BursarItem;
+struct InvoceDto;
+struct QvldCouponDto;
+struct Receipt;
+struct ReceiptDto;
+struct ScanPayParamDto;
+
 // The lines of a folio and what they come to.
 namespace AccountFacadeService {
 inline constexpr auto destination = "fAccountFacade";
@@ -73,8 +83,8 @@ inline constexpr Remote<QVariantList()> listCodeTransactionAndArticle{destinatio
     listCodeTransactionForDepositPay{destination, "listCodeTransactionForDepositPay"};
 
 // Pre-authorisations
-inline constexpr Remote<QVariant(QVariant accredit, Num)> updateAccreditCloseId{destination, "updateAccreditCloseId"};
-inline constexpr Remote<QVariant(QVariant accredit)> updateAccredit{destination, "updateAccredit"},
+inline constexpr Remote<QVariant(Accredit, Num)> updateAccreditCloseId{destination, "updateAccreditCloseId"};
+inline constexpr Remote<QVariant(Accredit)> updateAccredit{destination, "updateAccredit"},
     deleteAccredit{destination, "deleteAccredit"};
 inline constexpr Remote<QVariantList(Num, Num, QString, Num, QString, bool)> listAccredit{destination, "listAccredit"},
     listAccreditHistory{destination, "listAccreditHistory"}, listAccreditRCV{destination, "listAccreditRCV"};
@@ -95,8 +105,8 @@ inline constexpr Remote<QVariant(Account, QString, Num, Num, QString, QString, Q
     scanAndCharge{destination, "scanAndCharge"}, saveScanAccount{destination, "saveScanAccount"},
     saveScanAccountStepTwo{destination, "saveScanAccountStepTwo"};
 inline constexpr Remote<QVariant(QString, Num, Num, QString)> getScanSta{destination, "getScanSta"};
-inline constexpr Remote<QVariant(Num, Num, Num, Num, QVariant payment)> savereturnCharge{destination,
-                                                                                         "savereturnCharge"};
+inline constexpr Remote<QVariant(Num, Num, Num, Num, ScanPayParamDto)> savereturnCharge{destination,
+                                                                                        "savereturnCharge"};
 inline constexpr Remote<QVariant(Num, Num, QString)> getRemainFee{destination, "getRemainFee"};
 inline constexpr Remote<QVariant(Num, Num, QString, Num, QString)> createQrCode{destination, "createQrCode"};
 
@@ -104,7 +114,7 @@ inline constexpr Remote<QVariant(Num, Num, QString, Num, QString)> createQrCode{
 inline constexpr Remote<QVariant(Num, Num, QString, QString, QDateTime)> findZorVoucher{destination, "findZorVoucher"};
 inline constexpr Remote<QVariant(Num, Num, QString, QString, QString, QDateTime)> useZorVoucher{destination,
                                                                                                 "useZorVoucher"};
-inline constexpr Remote<QVariant(Num, Num, QVariant coupon, QString, QString, QDateTime)> updateQvldCouponUse{
+inline constexpr Remote<QVariant(Num, Num, QvldCouponDto, QString, QString, QDateTime)> updateQvldCouponUse{
     destination, "updateQvldCouponUse"};
 } // namespace AccountFacadeService
 
@@ -126,9 +136,8 @@ inline constexpr Remote<QVariant(Account)> saveAccountCheckOut{destination, "sav
 // Answers the number of the settlement.
 inline constexpr Remote<QString(Account sale, QList<AccountArticle>, QList<Account> payments)>
     updateBusinessCheckOutMivo{destination, "updateBusinessCheckOutMivo"};
-inline constexpr Remote<void(QVariant receipt, QVariantList lines)> saveReceipt{destination, "saveReceipt"};
-inline constexpr Remote<void(QVariant receipt, QVariantList lines, QString)> updateReceipt{destination,
-                                                                                           "updateReceipt"};
+inline constexpr Remote<void(Receipt, QList<ReceiptDto>)> saveReceipt{destination, "saveReceipt"};
+inline constexpr Remote<void(Receipt, QList<ReceiptDto>, QString empty)> updateReceipt{destination, "updateReceipt"};
 inline constexpr Remote<void(QString receipt)> deleteReceiptById{destination, "deleteReceiptById"};
 inline constexpr Remote<QVariant(Num, Num, Num)> findTaoBaoFaceResrvListAndBalance{destination,
                                                                                    "findTaoBaoFaceResrvListAndBalance"};
@@ -149,13 +158,16 @@ inline constexpr Remote<void(AccountDto)> addRoomChargeAndsuspend{destination, "
 inline constexpr Remote<QVariantMap(AccountDto)> getMasterObj{destination, "getMasterObj"};
 inline constexpr Remote<void(QString accnt, Num line)> updateMasterPayway{destination, "updateMasterPayway"};
 inline constexpr Remote<QVariantList(AccountDto statement, HotelIds)> listByCode{destination, "listByCode"};
-inline constexpr Remote<QVariant(QString)> deleteBursarCode{destination, "deleteBursarCode"},
-    deleteBursarDef{destination, "deleteBursarDef"}, deleteBursarItem{destination, "deleteBursarItem"},
-    updateBanlaceTiqian{destination, "updateBanlaceTiqian"};
-inline constexpr Remote<QVariant(QVariant code)> saveBursarCode{destination, "saveBursarCode"},
-    updateBursarCode{destination, "updateBursarCode"}, saveBursarDef{destination, "saveBursarDef"},
-    updateBursarDef{destination, "updateBursarDef"}, saveBursarItem{destination, "saveBursarItem"},
-    updateBursarItem{destination, "updateBursarItem"}, saveCardPayAccount{destination, "saveCardPayAccount"};
+inline constexpr Remote<void(QString id)> deleteBursarCode{destination, "deleteBursarCode"},
+    deleteBursarDef{destination, "deleteBursarDef"}, deleteBursarItem{destination, "deleteBursarItem"};
+inline constexpr Remote<QVariant(QString)> updateBanlaceTiqian{destination, "updateBanlaceTiqian"};
+inline constexpr Remote<void(BursarCode)> saveBursarCode{destination, "saveBursarCode"},
+    updateBursarCode{destination, "updateBursarCode"};
+inline constexpr Remote<void(BursarDef)> saveBursarDef{destination, "saveBursarDef"},
+    updateBursarDef{destination, "updateBursarDef"};
+inline constexpr Remote<void(BursarItem)> saveBursarItem{destination, "saveBursarItem"},
+    updateBursarItem{destination, "updateBursarItem"};
+inline constexpr Remote<QVariant(QVariant payment)> saveCardPayAccount{destination, "saveCardPayAccount"};
 inline constexpr Remote<QVariant(Account)> checkOutPart{destination, "checkOutPart"},
     saveAccountCheckOut{destination, "saveAccountCheckOut"};
 inline constexpr Remote<QVariant(AccountDto)> revocationCheckOutPayClient{destination, "revocationCheckOutPayClient"},
@@ -165,7 +177,7 @@ inline constexpr Remote<QVariant(AccountDto)> revocationCheckOutPayClient{destin
     getMasterHistoryObj1{destination, "getMasterHistoryObj1"};
 inline constexpr Remote<QVariant(QVariantList)> saveRoomChargeForDayUse{destination, "saveRoomChargeForDayUse"};
 inline constexpr Remote<QVariant(Account, QVariantList)> saveAccountArticle{destination, "saveAccountArticle"};
-inline constexpr Remote<QVariant(Num, Num, QVariant invoice)> saveInvoceInterface{destination, "saveInvoceInterface"},
+inline constexpr Remote<QVariant(Num, Num, InvoceDto)> saveInvoceInterface{destination, "saveInvoceInterface"},
     saveInvoceInterfaceWeb{destination, "saveInvoceInterfaceWeb"};
 inline constexpr Remote<QVariant(Num, Num, QVariantList, QString)> saveInoviceByGroupid{destination,
                                                                                         "saveInoviceByGroupid"};

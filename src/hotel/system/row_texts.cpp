@@ -40,6 +40,23 @@ double valueParseFunctionNotNaNRestrict(const QString &text)
     return number.match(text).captured().toDouble();
 }
 
+QString marketplaceFailure(const QString &message, const QString &detail)
+{
+    if (message.isNull())
+        return Language::text("marketplace_failure");
+    return detail.isNull() ? message : message + '(' + detail + ')';
+}
+
+bool hasAttachments(const QString &marks)
+{
+    return !marks.isEmpty() && QStringLiteral("123456789*").contains(marks.front());
+}
+
+QString withAttachments(QString marks, int files)
+{
+    return marks.replace(0, 1, files > 9 ? QStringLiteral("*") : QString::number(std::max(files, 0)));
+}
+
 QVariantList getChbTreeSelectedItems(const QVariantList &tree)
 {
     QVariantList ticked;

@@ -19,6 +19,13 @@ QString formatDateToWeekDate(const QDateTime &date);
 double valueParseFunctionNotNaN(const QString &text);
 double valueParseFunctionNotNaNRestrict(const QString &text);
 
+// Why a marketplace refused something.
+QString marketplaceFailure(const QString &message, const QString &detail);
+
+// The first of the marks of a stay or profile counts the files that are attached to it: "0" to "9", or "*" for more.
+bool hasAttachments(const QString &marks);
+QString withAttachments(QString marks, int files);
+
 // The ticked rows of a tree: the children, and rows that have none.
 QVariantList getChbTreeSelectedItems(const QVariantList &tree);
 

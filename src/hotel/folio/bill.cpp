@@ -1,5 +1,0 @@
-#include "hotel/folio/bill.h"
-
-#include "moc_bill.cpp"
-
-RECORDS(BillPrintLog)

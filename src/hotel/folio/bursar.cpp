@@ -1,0 +1,5 @@
+#include "hotel/folio/bursar.h"
+
+#include "moc_bursar.cpp"
+
+RECORDS(BursarCode, BursarDef, BursarItem)

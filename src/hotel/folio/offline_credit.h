@@ -1,0 +1,103 @@
+#pragma once
+
+#include "base/entity.h"
+#include "local/fields.h"
+
+// Stays on credit: a marketplace answers for the guest, who pays after the departure. What it was asked for and how
+// that went.
+struct AbstractOfflineCredit : EntityInfo
+{
+    Q_GADGET
+    FIELDS(Num, , masterId, mainId)
+    FIELD(bool, success)
+    FIELDS(QString, , errorCode, errorMsg, errorSubCode, errorSubMsg)
+
+    QString getErrorMsg() const;
+};
+
+struct OfflineCreditCreate : AbstractOfflineCredit
+{
+    Q_GADGET
+    FIELD(Num, totalFee)
+    FIELD(QDateTime, checkOut)
+    FIELD(QString, hotelCode)
+    FIELD(QDateTime, checkIn)
+    FIELDS(QString, , dailyPriceInfo, outOrderId)
+    FIELD(Num, roomQuantity)
+    FIELD(QString, guests)
+    FIELDS(Num, , tid, guaranteeAmout)
+    FIELD(QString, mainIdNumber)
+    FIELDS(Num, , alitripDiscount, sellerDiscount)
+    FIELDS(QString, , buyerNick, remark)
+};
+
+struct OfflineCreditCheck : AbstractOfflineCredit
+{
+    Q_GADGET
+    FIELD(Num, totalFee)
+    FIELDS(QString, , hotelCode, idNumber)
+    FIELDS(Num, , type, idType)
+    FIELD(QString, guestName)
+    FIELD(bool, matchCondition)
+    FIELD(QString, reason)
+    FIELD(Num, action)
+    FIELD(QString, guests)
+};
+
+struct OfflineCreditExtend : AbstractOfflineCredit
+{
+    Q_GADGET
+    FIELD(QDateTime, checkOut)
+    FIELD(Num, tid)
+    FIELD(QString, outOrderId)
+    FIELD(Num, extendFee)
+    FIELD(QString, extendDailyPriceInfo)
+};
+
+struct OfflineCreditSettle : AbstractOfflineCredit
+{
+    Q_GADGET
+    FIELDS(Num, , tid, totalRoomFee, otherFee)
+    FIELDS(QString, , otherFeeDetail, outId, dailyPriceInfo)
+    FIELD(QDateTime, checkOut)
+    FIELD(QString, memo)
+};
+
+struct OfflineCreditCancel : AbstractOfflineCredit
+{
+    Q_GADGET
+    FIELD(Num, tid)
+    FIELDS(QString, , reasonText, outId)
+};
+
+struct OfflineCreditMainDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELD(Num, mainId)
+    FIELD(QString, status)
+    FIELD(Num, totalFee)
+    FIELDS(QDateTime, , checkIn, checkOut)
+    FIELD(Num, roomQuantity)
+    FIELD(QString, outOrderId)
+    FIELD(Num, tid)
+    FIELDS(QString, , dailyPriceInfo, guests)
+    FIELD(Num, otherFee)
+    FIELD(QString, otherFeeDetail)
+};
+
+struct OfflineCreditExtendDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    PART(OfflineCreditExtend, extend)
+    FIELD(QVariant, masterDto) // the stay
+};
+
+struct OfflineCreditSettleFeeDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(Num, , totalRoomFee, otherFee)
+    FIELD(QVariant, otherFeeDetail)
+};

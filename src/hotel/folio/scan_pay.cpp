@@ -1,0 +1,5 @@
+#include "hotel/folio/scan_pay.h"
+
+#include "moc_scan_pay.cpp"
+
+RECORDS(ScanPayLog, ScanPayParamDto, AlipayAuthPayDto, WxCustomerResponse, QvldCouponDto)

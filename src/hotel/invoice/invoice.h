@@ -1,0 +1,105 @@
+#pragma once
+
+#include "base/entity.h"
+#include "local/fields.h"
+
+// Asks the tax office's interface for an invoice for settled accounts.
+struct InvoceDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , accntType, closeId, tenantId, printUser, taxType, trxCode, customerName, bankInfo, addressTel,
+           TaxDevice)
+    FIELD(QVariantList, closeIds)
+};
+
+// An invoice that a guest asked for on the marketplace, and how issuing it went.
+struct TaobaoInvoice : OperationInfo
+{
+    Q_GADGET
+    FIELD(Num, taoBaoOrderId)
+    FIELDS(QString, , orderId, requestID, hotelCode)
+    FIELD(Num, invoiceType) // 1 plain, 2 for value-added tax
+    FIELDS(QString, , invoiceTitle, taxpayerID)
+    FIELD(Num, postType) // 0 fetched at the desk, 1 by post, 2 electronic, 3 brought to the room
+    FIELD(Num, earlyPrepare)
+    FIELDS(QString, , regAddress, receiverName, receiverMobile, receiverAddress)
+    FIELDS(Num, , provider, payer) // 1 the hotel, 2 the merchant, 3 the marketplace
+    FIELDS(QString, , wantTime, companyTel, bankName, bankAccount, comment)
+    FIELD(QString, status) // "1" once it is issued
+    FIELD(bool, success)
+    FIELDS(QString, , errorCode, errorMsg, errorSubCode, errorSubMsg)
+    FIELD(Num, accnt) // the stay
+    FIELDS(QString, , rsvMan, rmtype, rmno)
+    FIELDS(QDateTime, , arr, dep)
+
+    QString getErrorMsg() const;
+};
+
+// Electronic invoices. Their source is one of these.
+namespace InvoiceSource {
+inline constexpr QLatin1String SOURCE_FLAG_PMS{"PMS"};
+inline constexpr QLatin1String SOURCE_FLAG_POS{"POS"};
+inline constexpr QLatin1String SOURCE_FLAG_AR{"AR"};
+inline constexpr QLatin1String SOURCE_FLAG_3RD{"3RD"};
+} // namespace InvoiceSource
+
+struct DaBenInvoiceQueryDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELD(QString, id)
+    FIELDS(Num, , hotelId, hotelGroupId)
+    FIELDS(QString, , accnt, settlementNo, sourceFlag, invoiceType, isEle, invoiceNo, invoiceCode, invoiceCharge,
+           status)
+    FIELDS(QDateTime, , beginDate, endDate)
+    FIELD(bool, count, true)
+    FIELDS(QString, , currentPage, pageSize, payCode)
+};
+
+struct DaBengInvoiceInfo : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELD(QString, accnt)
+    FIELD(QDateTime, bizDate)
+    FIELDS(QString, , invoiceType, isEle, sourceFlag, isEarly, company, phone, address, taxpayerId, bank, bankAccount,
+           openId, invoiceNo)
+    FIELD(QDateTime, invoiceDate)
+    FIELDS(QString, , remark, invoiceUnit)
+};
+
+struct DaBengBusinessItemDto : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , id, taDesc, unit, quantity, charge, chargeTax, catInv, commission, itemCode, itemDesc, itemDescEn,
+           closeId, goodsTaxNo)
+    FIELDS(QString, "0", hasInvoiceMoney, effectHasInvoiceMoney, limitChargeMoney)
+    FIELD(QString, invoiceMoney)
+};
+
+// A settlement that was handed over for its invoice.
+struct DabengInvoiceSettlementLog : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    static constexpr QLatin1String STATUS_UPLOAD{"0"}, STATUS_DONE{"1"}, STATUS_DELETE{"9"};
+    FIELD(QString, accnt)
+    FIELD(QDateTime, bizDate)
+    FIELDS(QString, , groupId, status, invoiceType)
+    FIELD(Num, amountWithTax)
+    FIELDS(QString, , company, phone, address, taxpayerId, bank, bankAccount, dbUrl, expiredTime, sourceFlag,
+           sourcePayCode, isEle, qrCodeUrl, qrCardCode)
+    FIELD(QByteArray, qrCode)
+    FIELDS(QString, , isEarly, isHander, remark)
+};
+
+struct DaBenEleInvoiceResponseSubData : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELDS(QString, , cardCode, qrCode)
+    FIELD(QByteArray, qrCodeByte)
+    FIELD(QString, qrCodeUrl)
+};

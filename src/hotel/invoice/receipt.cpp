@@ -1,0 +1,5 @@
+#include "hotel/invoice/receipt.h"
+
+#include "moc_receipt.cpp"
+
+RECORDS(Receipt, ReceiptDto)
