@@ -1,6 +1,7 @@
 #include "base/date_utils.h"
 #include "base/language.h"
-#include "hotel/company/sales_service.h"
+#include "hotel/company/company.h"
+#include "hotel/company/company_service.h"
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/room/room_service.h"
@@ -142,7 +143,7 @@ void MasterStepContainer3::companyChosen()
             field->setText(code);
     if (companyInput->isGroupCompany()) {
         const Background background({this, [](const Fault &) {}});
-        CompanyProfileFacadeService::copyGroupToHotel({}, value(company, "companyId").toDouble());
+        CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(company, "companyId").toDouble()).toString());
     }
     if (!company.isValid())
         cmscodeInput->setText({});

@@ -1,9 +1,9 @@
 #include "screens/checkin/rate_step.h"
 
-#include "hotel/company/sales_service.h"
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/room/room_service.h"
+#include "hotel/sales/market_activity_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/system/common_service.h"

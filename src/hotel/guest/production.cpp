@@ -1,0 +1,3 @@
+#include "hotel/guest/production.h"
+
+#include "moc_production.cpp"

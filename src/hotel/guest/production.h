@@ -1,0 +1,19 @@
+#pragma once
+
+#include "base/entity.h"
+#include "local/fields.h"
+
+// What a guest or a company brought the hotel, as the server counts.
+struct ProfileProduction : OperationInfo
+{
+    Q_GADGET
+    FIELD(QDateTime, firstVisitDate)
+    FIELD(QString, firstVisitRoom)
+    FIELD(Money, firstVisitRate)
+    FIELD(QDateTime, lastVisitDate)
+    FIELD(QString, lastVisitRoom)
+    FIELD(Money, lastVisitRate)
+    FIELD(Money, daysIn, 0)
+    FIELDS(int, , timesIn, timesCxl, timesNoshow, timesTrans, timesFb, timesEn)
+    FIELDS(Money, 0, productionRm, productionFb, productionEn, productionMt, productionOt, productionTtl)
+};

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "remote/remote.h"
+
+struct Budget;
+struct BudgetDto;
+struct BudgetEnter;
+struct BudgetEnterDto;
+struct BudgetTarget;
+
+namespace BudgetFacadeService {
+inline constexpr auto destination = "budgetFacadeService";
+
+// Items
+inline constexpr Remote<QList<BudgetEnter>(BudgetEnter example)> findBudgetEnter{destination, "findBudgetEnter"},
+    listBudgetEnter{destination, "listBudgetEnter"};
+inline constexpr Remote<QList<BudgetEnterDto>(BudgetEnter example)> listBudgetEnterTree{destination,
+                                                                                        "listBudgetEnterTree"};
+inline constexpr Remote<void(BudgetEnter)> saveBudgetMessage{destination, "saveBudgetMessage"},
+    deleteBudgetEnter{destination, "deleteBudgetEnter"};
+
+// Values. The first text is empty, the last argument is true, and months count from "0".
+inline constexpr Remote<QList<BudgetDto>(QString, QString item, QString year, QString inputType, bool)>
+    listBudgetValues{destination, "listBudgetValues"};
+inline constexpr Remote<QList<BudgetDto>(QString, QString item, QString year, QString inputType)>
+    findBudgetValuesByParam{destination, "findBudgetValuesByParam"};
+inline constexpr Remote<QList<BudgetDto>(QString, QString itemCode, QString year, QString month, bool)>
+    listBudgetValuesByMonth{destination, "listBudgetValuesByMonth"};
+inline constexpr Remote<void(BudgetEnter)> saveOrUpdateBudgetEnter{destination, "saveOrUpdateBudgetEnter"};
+inline constexpr Remote<void(Budget)> saveOrUpdateBudget{destination, "saveOrUpdateBudget"};
+inline constexpr Remote<QVariantList(QString, QString, bool)> listNormalBudget{destination, "listNormalBudget"};
+inline constexpr Remote<QVariantList(QString, QString, QString, bool)> listNormalBudgetMonth{destination,
+                                                                                             "listNormalBudgetMonth"};
+inline constexpr Remote<QVariantList(QString, bool)> listRepJourBudget{destination, "listRepJourBudget"};
+inline constexpr Remote<QVariantList(QString, QString, bool)> listRepJourBudgetMonth{destination,
+                                                                                     "listRepJourBudgetMonth"};
+inline constexpr Remote<QVariant(QString, QString, QString)> listBudgetByCode{destination, "listBudgetByCode"};
+inline constexpr Remote<QVariant(QString, QString, QString, bool, Num, Num)> exportToExcel{destination,
+                                                                                           "exportToExcel"};
+inline constexpr Remote<QVariant(QByteArray)> importFromExcel{destination, "importFromExcel"};
+
+// Targets
+inline constexpr Remote<QVariant(BudgetTarget, Num, Num)> findBudgetTargetByQuery{destination,
+                                                                                  "findBudgetTargetByQuery"};
+inline constexpr Remote<QVariant(QString, QString, QString)> deleteBudgetTargetById{destination,
+                                                                                    "deleteBudgetTargetById"},
+    findBudgetTargetById{destination, "findBudgetTargetById"}, listBudgetTargetDto{destination, "listBudgetTargetDto"};
+inline constexpr Remote<void(BudgetTarget)> saveOrUpdateBudgetTarget{destination, "saveOrUpdateBudgetTarget"};
+inline constexpr Remote<QList<BudgetTarget>(BudgetTarget example)> listBudgetTarget{destination, "listBudgetTarget"};
+inline constexpr Remote<void(QString, QString, QVariantList, QString)> saveBudgetTargetDto{destination,
+                                                                                           "saveBudgetTargetDto"};
+} // namespace BudgetFacadeService

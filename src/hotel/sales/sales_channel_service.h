@@ -1,0 +1,27 @@
+#pragma once
+
+#include "remote/remote.h"
+
+struct ChannelItemLog;
+struct ChannelLog;
+struct ChannelRmtypeLog;
+struct SalesChannel;
+
+namespace ChannelFacadeService {
+inline constexpr auto destination = "channelFacadeService";
+inline constexpr Remote<QList<SalesChannel>(HotelIds)> listSalesChannels{destination, "listSalesChannels"};
+inline constexpr Remote<void(SalesChannel)> saveOrUpdateSalesChannel{destination, "saveOrUpdateSalesChannel"};
+inline constexpr Remote<void(QString)> deleteSalesChannelById{destination, "deleteSalesChannelById"};
+
+// Rows with a column for each day from the first on. Room types and rate codes are separated by ",".
+inline constexpr Remote<QVariantList(QString channel, QDateTime begin, int days, QString rmtypes, QString ratecodes,
+                                     bool ofHotel, bool ofRmtypes, bool ofRatecodes, HotelIds)>
+    queryChannelDetail{destination, "queryChannelDetail"};
+inline constexpr Remote<void(ChannelLog)> saveEditChannelDetail{destination, "saveEditChannelDetail"};
+inline constexpr Remote<void(QList<ChannelRmtypeLog>)> saveEditChannelRmtype{destination, "saveEditChannelRmtype"};
+inline constexpr Remote<void(QList<ChannelItemLog>)> saveEditChannelItem{destination, "saveEditChannelItem"};
+inline constexpr Remote<QVariant(QString, QDateTime, QString, QString, QString, QString, QString)> channelRateQuery{
+    destination, "channelRateQuery"};
+inline constexpr Remote<QVariant(QString, QString, QDateTime, QString)> findChannelNewTemplete{
+    destination, "findChannelNewTemplete"};
+} // namespace ChannelFacadeService

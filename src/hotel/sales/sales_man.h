@@ -1,0 +1,62 @@
+#pragma once
+
+#include "base/entity.h"
+#include "local/fields.h"
+
+// Somebody who sells for the hotel group.
+struct SalesMan : OperationInfo
+{
+    Q_GADGET
+    Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
+    FIELDS(QString, , code, name)
+    FIELDS(QString, "", extension, territory)
+    FIELD(QString, isFulltime)
+    FIELDS(QDateTime, , joinDate, dateBegin, dateEnd)
+    FIELDS(QString, , loginUser, lastName, firstName, name2, name3)
+    FIELD(QString, sex, "1")
+    FIELDS(QString, , idCode, idNo)
+    FIELD(QString, language, "C")
+    FIELD(QDateTime, birth)
+    FIELD(QString, nation, "CN")
+    FIELDS(QString, , country, state, town, street, zipcode, mobile, phone, fax, website, email, remark, picPhoto,
+           picSign, listOrder, extraFlag, childrenNum)
+};
+
+// His work for one hotel.
+struct SalesManBusiness : OperationInfo
+{
+    Q_GADGET
+    FIELD(QString, sta) // "I" at work, "O" stopped
+    FIELDS(QString, , salesMan, dept, job, salesGroup, loginUser)
+};
+
+struct SalesManProduction : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, , salesmanId, salesmanCode)
+    FIELD(QDateTime, firstVisitDate)
+    FIELDS(QString, , firstVisitRoom, firstVisitRate)
+    FIELD(QDateTime, lastVisitDate)
+    FIELDS(QString, , lastVisitRoom, lastVisitRate)
+    FIELDS(QString, "0", daysIn, timesIn, timesCxl, timesNoshow, timesTrans, timesFb, timesEn, productionRm,
+           productionFb, productionEn, productionMt, productionOt, productionTtl)
+};
+
+struct SalesManDto : BaseEntity
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    FIELD(SalesMan, salesman) // is new in the answer for a code that nobody has
+    FIELD(SalesManBusiness, salesmanBusiness)
+    FIELD(SalesManProduction, salesmanProduction)
+};
+
+// Sales people are arranged in a tree of groups.
+struct SalesGroup : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, "", code, parentCode, descript, descriptEn)
+    FIELD(QString, leader)
+    FIELDS(QString, "F", isHalt, isGroup)
+    FIELD(int, listOrder)
+};

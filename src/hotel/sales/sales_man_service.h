@@ -1,0 +1,56 @@
+#pragma once
+
+#include "remote/remote.h"
+
+struct SalesGroup;
+struct SalesManDto;
+
+namespace SalesmanFacadeService {
+inline constexpr auto destination = "superSalesManFacadeService";
+
+// People
+inline constexpr Remote<std::optional<SalesManDto>(QString code, HotelIds)> findSalesManDtoByCode{
+    destination, "findSalesManDtoByCode"};
+inline constexpr Remote<void(SalesManDto, HotelIds)> saveSalesManDto{destination, "saveSalesManDto"};
+inline constexpr Remote<void(SalesManDto)> updateSalesManDto{destination, "updateSalesManDto"},
+    updateSalesManStop{destination, "updateSalesManStop"},
+    updateSalesManRecovery{destination, "updateSalesManRecovery"},
+    updateSalesManSuspend{destination, "updateSalesManSuspend"}, deleteSalesMan{destination, "deleteSalesMan"};
+// Somebody of the group works for this hotel too.
+inline constexpr Remote<void(HotelIds, QString code)> updateExpandSalesmanBusiness{destination,
+                                                                                   "updateExpandSalesmanBusiness"};
+inline constexpr Remote<QVariant(QString)> findSalesManByCode{destination, "findSalesManByCode"},
+    queryByName{destination, "queryByName"}, queryByCode{destination, "queryByCode"},
+    getExtraInfo{destination, "getExtraInfo"}, isSalesMan{destination, "isSalesMan"};
+inline constexpr Remote<QVariant(QString, QString, QString)> updateSalesManPic{destination, "updateSalesManPic"},
+    updateExtraFlag{destination, "updateExtraFlag"},
+    findSalesManBusinessByCode{destination, "findSalesManBusinessByCode"};
+inline constexpr Remote<QVariant(QString, QString, QString, QString)> resetSalesManBusiness{destination,
+                                                                                            "resetSalesManBusiness"},
+    deleteSalesManBusiness{destination, "deleteSalesManBusiness"};
+inline constexpr Remote<QVariantList(QString, QString)> listSalesMan{destination, "listSalesMan"},
+    listSalesManRelationTree{destination, "listSalesManRelationTree"};
+inline constexpr Remote<QVariant(QString, QString, QDateTime, QDateTime)> buildSalesmanPerformaceReport{
+    destination, "buildSalesmanPerformaceReport"};
+
+// Groups
+inline constexpr Remote<std::optional<SalesGroup>(QString code, Num hotel)> findSalesGroupByCode{
+    destination, "findSalesGroupByCode"};
+inline constexpr Remote<void(SalesGroup)> saveSalesGroup{destination, "saveSalesGroup"},
+    updateSalesGroup{destination, "updateSalesGroup"}, deleteSalesGroup{destination, "deleteSalesGroup"};
+inline constexpr Remote<void(QString code, HotelIdTexts)> deleteSalesGroupByCode{destination, "deleteSalesGroupByCode"};
+inline constexpr Remote<QVariant(QString)> findSalesGroupById{destination, "findSalesGroupById"};
+inline constexpr Remote<QList<SalesGroup>(SalesGroup example)> listSalesGroup{destination, "listSalesGroup"};
+inline constexpr Remote<void(SalesGroup, QString)> saveSalesGroupFromGroup{destination, "saveSalesGroupFromGroup"};
+inline constexpr Remote<void(QVariantList)> updateGrpWeight{destination, "updateGrpWeight"};
+inline constexpr Remote<void(QString, QString)> updateReSetGrpWeight{destination, "updateReSetGrpWeight"};
+inline constexpr Remote<void()> updateRebuildValue{destination, "updateRebuildValue"};
+inline constexpr Remote<QVariantList(QString, QString)> listSalesGroupTree{destination, "listSalesGroupTree"};
+inline constexpr Remote<void(QString, QString, QString, QString, QString)> updateSalesGroupRelation{
+    destination, "updateSalesGroupRelation"};
+inline constexpr Remote<QVariantList(QString, QString, QString)> listUnSelectedSalesMan{destination,
+                                                                                        "listUnSelectedSalesMan"},
+    listSelectedSalesMan{destination, "listSelectedSalesMan"},
+    listSelfAndSelectedSalesMan{destination, "listSelfAndSelectedSalesMan"};
+inline constexpr Remote<void(QString, QVariantList, QString, QString)> saveSalesMember{destination, "saveSalesMember"};
+} // namespace SalesmanFacadeService
