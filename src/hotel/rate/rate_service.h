@@ -3,6 +3,10 @@
 #include "hotel/rate/rate.h"
 #include "remote/remote.h"
 
+struct CodeRatecodeDetailAdjust;
+struct CodeRatecodeDetailAdjustDto;
+struct CodeRatecodeDetailAdjustSub;
+
 // Rate codes and their prices. A rate code of hotel 0 belongs to the group. Several codes are separated by commas.
 namespace RatecodeFacadeService {
 inline constexpr auto destination = "superRatecodeFacadeService";
@@ -32,16 +36,17 @@ inline constexpr Remote<QVariantList(HotelIds, bool kind, QDateTime begin, QDate
     destination, "listPriceChart"};
 
 // Adjustments that somebody has to pass
-inline constexpr Remote<QVariantList(Num adjustment, HotelIdTexts)> listCodeRatecodeDetailAdjustSub{
-    destination, "listCodeRatecodeDetailAdjustSub"};
-inline constexpr Remote<QVariant(QVariant adjustment)> saveRatecodeAdjust{destination, "saveRatecodeAdjust"},
+inline constexpr Remote<QList<CodeRatecodeDetailAdjustSub>(Num adjustment, HotelIdTexts)>
+    listCodeRatecodeDetailAdjustSub{destination, "listCodeRatecodeDetailAdjustSub"};
+inline constexpr Remote<void(CodeRatecodeDetailAdjust)> saveRatecodeAdjust{destination, "saveRatecodeAdjust"},
     updateRatecodeAdjust{destination, "updateRatecodeAdjust"};
-inline constexpr Remote<void(QVariant adjustment, QVariant periods)> saveRatecodeAdjustAndSub{
+// Further periods are a list, or null for none.
+inline constexpr Remote<void(CodeRatecodeDetailAdjust, QVariant periods)> saveRatecodeAdjustAndSub{
     destination, "saveRatecodeAdjustAndSub"},
     updateRatecodeAdjustAndSub{destination, "updateRatecodeAdjustAndSub"};
-inline constexpr Remote<QVariantList(Num group, QString isAudit)> listRatecodeAdjustUnAudit{
+inline constexpr Remote<QList<CodeRatecodeDetailAdjustDto>(Num group, QString isAudit)> listRatecodeAdjustUnAudit{
     destination, "listRatecodeAdjustUnAudit"};
-inline constexpr Remote<bool(QVariant adjustment)> checkRuleHotel{destination, "checkRuleHotel"};
+inline constexpr Remote<bool(CodeRatecodeDetailAdjust)> checkRuleHotel{destination, "checkRuleHotel"};
 
 // Logs and overviews
 inline constexpr Remote<QVariant(QString, Num, Num)> findCodeRatecodeRecentLog{destination,

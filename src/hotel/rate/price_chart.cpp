@@ -1,0 +1,28 @@
+#include "hotel/rate/price_chart.h"
+
+#include "base/date_utils.h"
+#include "base/record.h"
+
+PriceChart PriceChart::of(QVariantList rows)
+{
+    const auto day = [](const QVariant &row) { return DateUtils::parseDateString(value(row, "date").toString()); };
+    std::stable_sort(rows.begin(), rows.end(),
+                     [&](const QVariant &a, const QVariant &b) { return day(a).date() < day(b).date(); });
+    PriceChart chart{rows, {}};
+    for (const auto &row : rows)
+        for (const auto &name : row.toMap().keys())
+            if (name != u"date" && !name.contains(QLatin1String("Rem")) && !chart.series.contains(name))
+                chart.series += name;
+    return chart;
+}
+
+QString PriceChart::tip(const QVariant &row, const QString &series)
+{
+    const auto figures = row.toMap();
+    const auto text = [&](const QString &name) {
+        const auto figure = figures.value(name);
+        return figure.typeId() == QMetaType::Double ? Num(figure.toDouble()).toString() : figure.toString();
+    };
+    const auto second = series + "Rem";
+    return text("date") + series + ':' + text(series) + (figures.contains(second) ? '/' + text(second) : QString());
+}

@@ -1,0 +1,70 @@
+#include "hotel/rate/price_setting.h"
+
+#include "base/date_utils.h"
+#include "hotel/staff/session.h"
+
+using DateUtils::dateCompare;
+
+static int weekdayOf(const QDateTime &day) { return day.date().dayOfWeek() % 7; }
+
+WeekdayPrices::WrongDate WeekdayPrices::wrongDate(const CodeRatecode &ratecode) const
+{
+    if (!end.isValid())
+        return End;
+    if (!begin.isValid())
+        return Begin;
+    const auto isValid = [&](const QDateTime &day) {
+        return (!ratecode.dateBegin.isValid() || dateCompare(day, ratecode.dateBegin) >= 0) &&
+               (!ratecode.dateEnd.isValid() || dateCompare(day, ratecode.dateEnd) <= 0);
+    };
+    return !isValid(end) || dateCompare(begin, end) > 0 ? End : isValid(begin) ? None : Begin;
+}
+
+CodeRatecodeDetailDtoS WeekdayPrices::request(const CodeRatecode &ratecode) const
+{
+    CodeRatecodeDetailDtoS request;
+    request.rmtypes = rmtypes;
+    request.dateBegin = begin;
+    request.dateEnd = end;
+    request.ratecode = ratecode.code;
+    request.market = ratecode.market;
+    request.src = ratecode.src;
+    request.hotelId = UserManager::getHotelId().toString();
+    request.hotelGroupId = UserManager::getHotelGroupId().toString();
+    for (size_t weekday = 0; weekday < prices.size(); ++weekday) {
+        if (prices[weekday].isEmpty())
+            continue;
+        Sdetail detail;
+        detail.week = QString::number(weekday);
+        detail.rate1 = prices[weekday];
+        detail.extraRate = "0";
+        detail.packages = "";
+        request.sDetails += detail;
+    }
+    return request;
+}
+
+QList<RPVo> WeekdayPrices::preview(const QList<RPVo> &now, const QDateTime &from, int days) const
+{
+    QHash<QDate, RPVo> known;
+    for (const auto &day : now)
+        if (!known.contains(day.date.date()))
+            known.insert(day.date.date(), day);
+    QList<RPVo> calendar;
+    for (int i = 0; i < days; ++i) {
+        const auto date = DateUtils::addDays(from, i);
+        const auto &price = prices[size_t(weekdayOf(date))];
+        auto day = known.value(date.date());
+        day.date = date;
+        day.isPreview = !price.isEmpty() && dateCompare(date, begin) >= 0 && dateCompare(date, end) <= 0;
+        if (day.isPreview)
+            day.price = price;
+        calendar += day;
+    }
+    return calendar;
+}
+
+QDateTime firstWeekday(const QDateTime &from, int weekday)
+{
+    return DateUtils::addDays(from, (weekday - weekdayOf(from) + 7) % 7);
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QString>
+
+// How far the server's synchronisation has come, from its answers "0.5,id,text".
+class SyncStatus
+{
+public:
+    enum Light { Unknown, Moving, Waiting, Stopped, Done };
+    Light light = Unknown;
+    double progress = 0;
+    QString text; // once it stands still
+
+    void take(const QString &answer);
+    void failed() { light = Unknown; }
+
+private:
+    QString state; // progress and id of the last change
+    int repeated = 0;
+};

@@ -1,0 +1,118 @@
+#include "hotel/rate/hour_rates.h"
+#include "hotel/rate/price_chart.h"
+#include "hotel/rate/price_setting.h"
+#include "hotel/rate/rate_adjustment.h"
+#include "hotel/system/sync_status.h"
+
+#include <QTest>
+
+static QDateTime day(int day, int hour = 0) { return QDateTime(QDate(2024, 3, day), QTime(hour, 0)); }
+
+// How prices are set, changed and shown.
+class PricesTest : public QObject
+{
+    Q_OBJECT
+
+    // Friday the 1st to Sunday the 3rd
+    static WeekdayPrices weekend()
+    {
+        WeekdayPrices prices{"DBL,TWN", day(1), day(3), {}};
+        prices.prices[5] = prices.prices[6] = "388.00";
+        prices.prices[1] = "288.00";
+        return prices;
+    }
+
+private Q_SLOTS:
+    void pricesAreSetByWeekday()
+    {
+        CodeRatecode ratecode;
+        ratecode.code = "WEEKEND";
+        ratecode.market = "FIT";
+        const auto request = weekend().request(ratecode);
+        QCOMPARE(request.ratecode + request.market + request.rmtypes, "WEEKENDFITDBL,TWN");
+        QStringList days;
+        for (const auto &detail : request.sDetails)
+            days += detail.week + '=' + detail.rate1;
+        QCOMPARE(days.join(' '), "1=288.00 5=388.00 6=388.00");
+    }
+
+    void aPreviewShowsThemInTheirPlaces()
+    {
+        QString shown;
+        for (const auto &day : weekend().preview({{day(1, 12), "300"}, {day(3), "310"}}, day(1), 4))
+            shown += day.price + (day.isPreview ? "! " : " ");
+        QCOMPARE(shown, "388.00! 388.00! 310  ");
+    }
+
+    void datesStayWithinTheRateCode()
+    {
+        CodeRatecode ratecode;
+        auto prices = weekend();
+        QCOMPARE(prices.wrongDate(ratecode), WeekdayPrices::None);
+        ratecode.dateBegin = day(1, 15);
+        ratecode.dateEnd = day(3);
+        QCOMPARE(prices.wrongDate(ratecode), WeekdayPrices::None);
+        prices.end = day(4);
+        QCOMPARE(prices.wrongDate(ratecode), WeekdayPrices::End);
+        prices = weekend();
+        ratecode.dateBegin = day(2);
+        QCOMPARE(prices.wrongDate(ratecode), WeekdayPrices::Begin);
+        prices.begin = {};
+        QCOMPARE(prices.wrongDate(ratecode), WeekdayPrices::Begin);
+        QCOMPARE(firstWeekday(day(1), 4), day(7));
+        QCOMPARE(firstWeekday(day(1), 5), day(1));
+    }
+
+    void adjustmentsAreShownShort()
+    {
+        CodeRatecodeDetailAdjustDto row;
+        row.hotelDescript = "West Lake";
+        row.setWeekday(0, "-", "5.50");
+        row.setWeekday(6, "set", "200.00");
+        QCOMPARE(row.w0 + row.w0Value + row.w6Value, "-5.50200.00");
+        const auto adjustment = CodeRatecodeDetailAdjustDto::getCodeRatecodeDetailAdjust(QVariant::fromValue(row));
+        QCOMPARE(adjustment.weekdayText(0) + adjustment.weekdayText(6) + adjustment.weekdayText(1), "-5.5set200");
+        QVERIFY(adjustment.w1.isNull());
+        QVERIFY(canBeAdjusted(QVariantMap{{"code", "BAR"}}));
+        QVERIFY(!canBeAdjusted(QVariantMap{{"parentCode", "BAR"}}));
+    }
+
+    void aChartHasALineForEachSeries()
+    {
+        const auto chart = PriceChart::of({QVariantMap{{"date", "2024-03-02"}, {"BAR", 1234567.0}, {"BARRem", 12}},
+                                           QVariantMap{{"date", "2024-03-01"}, {"WEB", 260.5}}});
+        QCOMPARE(chart.series, QStringList({"WEB", "BAR"}));
+        QCOMPARE(PriceChart::tip(chart.rows.last(), "BAR"), "2024-03-02BAR:1234567/12");
+        QCOMPARE(PriceChart::tip(chart.rows.first(), "WEB"), "2024-03-01WEB:260.5");
+    }
+
+    void hourRoomsHaveOpeningTimes()
+    {
+        const QString hours = "09:00-12:00,14:00-18:00";
+        QVERIFY(isOpen(hours, QTime(14, 0)) && isOpen(hours, QTime(18, 0)) && isOpen("", QTime(3, 0)));
+        QVERIFY(!isOpen(hours, QTime(13, 0)));
+    }
+
+    void aStandstillIsSeenAfterAWhile()
+    {
+        for (const auto &[progress, end] : {std::pair("0.5", SyncStatus::Stopped), {"1.0", SyncStatus::Done}}) {
+            SyncStatus status;
+            const auto answer = QString(progress) + ",17,rates,of today";
+            QList<SyncStatus::Light> lights;
+            for (int i = 0; i < 4; ++i) {
+                status.take(answer);
+                lights += status.light;
+            }
+            QCOMPARE(lights, QList({SyncStatus::Moving, SyncStatus::Waiting, SyncStatus::Waiting, end}));
+            QCOMPARE(status.text, "rates");
+            status.failed();
+            status.take(answer);
+            QCOMPARE(status.light, end);
+            status.take("0.5,18,prices");
+            QCOMPARE(status.light, SyncStatus::Moving);
+        }
+    }
+};
+
+QTEST_GUILESS_MAIN(PricesTest)
+#include "prices.moc"
