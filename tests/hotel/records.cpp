@@ -1,11 +1,20 @@
 #include "base/language.h"
+#include "hotel/folio/card_terminal.h"
+#include "hotel/folio/offline_credit.h"
+#include "hotel/guest/guest_profile.h"
 #include "hotel/guest/name_split.h"
+#include "hotel/housekeeping/room_check.h"
 #include "hotel/report/report.h"
+#include "hotel/sales/budget.h"
 #include "hotel/staff/login.h"
 #include "hotel/system/event_types.h"
+#include "hotel/system/row_texts.h"
 #include "hotel/system/shared_state.h"
+#include "remote/amf.h"
 
 #include <QTest>
+
+using namespace MivoUtil;
 
 class HotelRecordsTest : public QObject
 {
@@ -17,6 +26,77 @@ private Q_SLOTS:
         QCOMPARE(RecordType::of<User>().wireName, "com.ostrel.entity.User");
         QCOMPARE(RecordType::of<UserDto>().wireName, "com.ostrel.dto.UserDto");
         QCOMPARE(RecordType::of<Container>().wireName, "com.ostrel.vo.Container");
+    }
+
+    void travelWhole()
+    {
+        SignRequisitions slip;
+        slip.terminalOperator = "01";
+        QCOMPARE(value(slip, "operator"), "01");
+        BudgetEnterItemDto item;
+        item.children.resize(2);
+        item.children[1].code = "ROOM";
+        OfflineCreditExtendDto extension;
+        extension.extend.emplace().extendFee = 388;
+        extension.masterDto = QVariantMap{{"rmno", "0801"}};
+        GuestInfoDto guest;
+        guest.setDefaltAddr("1 West Lake Road");
+        for (const auto &record : {QVariant::fromValue(slip), QVariant::fromValue(item), QVariant::fromValue(extension),
+                                   QVariant::fromValue(guest)})
+            QCOMPARE(amf::decode(amf::encode(record)).value, record);
+    }
+
+    void aGuestHasOneDefaultAddress()
+    {
+        GuestInfoDto guest;
+        QVERIFY(guest.street().isEmpty() && guest.guestLinkAddrs.isEmpty());
+        guest.guestLinkAddrs.resize(3);
+        guest.guestLinkAddrs[1].isDefault = guest.guestLinkAddrs[2].isDefault = "T";
+        guest.setDefaltAddr("here");
+        QCOMPARE(guest.guestLinkAddrs[1].street, "here");
+        guest.guestLinkAddrs.resize(1);
+        guest.setDefaltAddr("there");
+        QCOMPARE(guest.guestLinkAddrs[0].isDefault, "T");
+        QCOMPARE(guest.street(), "there");
+    }
+
+    void refusalsSayWhy()
+    {
+        OfflineCreditCheck check;
+        check.errorSubMsg = "no such order";
+        QCOMPARE(check.getErrorMsg(), Language::text("marketplace_failure"));
+        check.errorMsg = "Refused";
+        QCOMPARE(check.getErrorMsg(), "Refused(no such order)");
+        check.errorSubMsg = QString();
+        QCOMPARE(check.getErrorMsg(), "Refused");
+    }
+
+    void attachmentsAreCountedInTheFirstMark()
+    {
+        QCOMPARE(withAttachments("0010", 12), "*010");
+        QCOMPARE(withAttachments("", 3), "3");
+        QVERIFY(hasAttachments("*010") && !hasAttachments("0010") && !hasAttachments({}));
+    }
+
+    void housekeepingAnswersKeepWhatWasAsked()
+    {
+        RoomCheckReportInfoDto line;
+        line.id = 7;
+        line.sta = "1";
+        line.rmno = "0801";
+        line.stationId = "FD1";
+        line.answerUser = "AMY";
+        const auto done = line.done();
+        QCOMPARE(done.sta, "9");
+        QCOMPARE(done.id, Num(7));
+        QCOMPARE(done.rmno + done.stationId + done.answerUser, "0801FD1AMY");
+
+        HouseKeepingSearchDto search;
+        QCOMPARE(search.condition(), "1=1");
+        search.houseKeeper = "O'HARA,LI";
+        search.endDate = QDateTime(QDate(2024, 5, 1), QTime(9, 0));
+        QCOMPARE(search.condition(),
+                 "1=1 AND DATE(a.create_datetime) <= '2024-05-01' AND a.house_keeper IN ('O''HARA','LI')");
     }
 
     void startNewWithTheirIds()

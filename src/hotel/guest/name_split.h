@@ -2,6 +2,9 @@
 
 #include "remote/remote.h"
 
+struct CodeRentalPlu;
+struct CodeRentalShowPeriod;
+
 // A typed name, split into its parts.
 struct TextInputEvent
 {
@@ -30,6 +33,14 @@ struct TextInputEvent
 namespace CodePinYinFacadeService {
 inline constexpr auto destination = "codePinYinFacadeService";
 inline constexpr Remote<QVariantMap(QString name, bool pinyin)> splitName{destination, "splitName", NoMask};
+// What guests can borrow
+inline constexpr Remote<QVariant(CodeRentalPlu)> saveCodeRentalPlu{destination, "saveCodeRentalPlu"},
+    updateCodeRentalPlu{destination, "updateCodeRentalPlu"}, deleteCodeRentalPlu{destination, "deleteCodeRentalPlu"};
+inline constexpr Remote<QVariant(QString, QString)> findCodeRentalSort{destination, "findCodeRentalSort"};
+inline constexpr Remote<QVariant(CodeRentalShowPeriod)> saveCodeRentalShowPeriod{destination,
+                                                                                 "saveCodeRentalShowPeriod"},
+    updateCodeRentalShowPeriod{destination, "updateCodeRentalShowPeriod"},
+    deleteCodeRentalShowPeriod{destination, "deleteCodeRentalShowPeriod"};
 } // namespace CodePinYinFacadeService
 
 namespace NameSplitUtil {

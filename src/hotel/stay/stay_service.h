@@ -4,6 +4,8 @@
 #include "hotel/stay/stay_query.h"
 #include "remote/remote.h"
 
+struct Accredit;
+
 // Stays and reservations. What saves one answers it whole as it now stands.
 namespace FMasterFacadeService {
 inline constexpr auto destination = "fMasterFacadeService";
@@ -119,11 +121,46 @@ inline constexpr Remote<void(QString mark, int position, Num stay, HotelIds)> up
 inline constexpr Remote<void(HotelIds, Num stay)> updateUnlockedById{destination, "updateUnlockedById"};
 inline constexpr Remote<void(Num stay, QString appId, QString openId, QString unionId, QString memberNo, HotelIds)>
     updateMasterSubInfoLink{destination, "updateMasterSubInfoLink", NoMask};
+// All marks at once; the first counts the attachments, see withAttachments().
+inline constexpr Remote<void(Num stay, QString marks)> updateMasterBaseExtraFlag{destination,
+                                                                                 "updateMasterBaseExtraFlag"};
+inline constexpr Remote<QVariant(Num, Num, Num, QString, QString, int, Num)> updateMasterExtraFlagWithOutLogin{
+    destination, "updateMasterExtraFlagWithOutLogin"};
+inline constexpr Remote<QVariant(QString, QString)> updateRoomStautsDep{destination, "updateRoomStautsDep"};
+inline constexpr Remote<QVariant(Num stay)> updateMasterReCheckInByMasterId{destination,
+                                                                            "updateMasterReCheckInByMasterId"},
+    findMasterById{destination, "findMasterById"};
+inline constexpr Remote<QVariant(QString, QString, QString, QString, QString)> updateMasterCreitById{
+    destination, "updateMasterCreitById"};
+
+// By room
+inline constexpr Remote<QVariant(QString room)> findMasterAccntByRoomNo{destination, "findMasterAccntByRoomNo"},
+    findMasterBaseByrmno{destination, "findMasterBaseByrmno"};
+inline constexpr Remote<QVariant(QString, QString, QString, QString, Num, Num)> findMasterByRmno{destination,
+                                                                                                 "findMasterByRmno"};
+inline constexpr Remote<QVariant(QString room, Num, Num)> findRoomStaClassDtoByRoomNo{destination,
+                                                                                      "findRoomStaClassDtoByRoomNo"};
+
+// Linked rooms; a day use counts as an ordinary stay "F".
+inline constexpr Remote<QVariant(Num, Num, bool, bool, QString rsvClass)> addMasterLink{destination, "addMasterLink"};
+inline constexpr Remote<QVariant(Num, bool, bool)> listMasterBaseLink1{destination, "listMasterBaseLink"};
+inline constexpr Remote<QVariant(QString)> loadVolumnMasterLink{destination, "loadVolumnMasterLink"};
+inline constexpr Remote<QVariant(QString, QString, bool, bool, bool, QString)> deleteMasterLinkForLive{
+    destination, "deleteMasterLinkForLive"};
+
+// Pre-authorisations that are still open; the text is "F".
 inline constexpr Remote<QVariantList(QString stay, QString f)> listAccreditTagR{destination, "listAccreditTagR"};
+inline constexpr Remote<QVariant(int, Accredit, QString, Num)> saveAccredit{destination, "saveAccredit"};
+inline constexpr Remote<QVariant(int, QString)> listAccredit{destination, "listAccredit"};
+inline constexpr Remote<QVariant(QString, Accredit, QString, Num)> updateAccredit{destination, "updateAccredit"};
 } // namespace MasterFacadeService
 
 namespace MasterGuestFacadeService {
 inline constexpr auto destination = "masterGuestFacadeService";
 inline constexpr Remote<void(QString stay, QString file)> updateMasterGuestPicPhoto{destination,
                                                                                     "updateMasterGuestPicPhoto"};
+inline constexpr Remote<QVariant(QString, Num, QString, Num)> updateGuestSignAndPic{destination,
+                                                                                    "updateGuestSignAndPic"};
+inline constexpr Remote<QVariant(Num, Num, Num, QString, QString, Num, QString, Num)> updateGuestSignAndPicWithOutLogin{
+    destination, "updateGuestSignAndPicWithOutLogin"};
 } // namespace MasterGuestFacadeService

@@ -1,0 +1,118 @@
+#pragma once
+
+#include "remote/remote.h"
+
+struct DoorcardBusiness;
+struct DoorcardConfig;
+struct DoorcardDevice;
+struct DoorcardFeatureNumControl;
+struct DoorcardLog;
+struct DoorcardMakeDto;
+struct DoorcardManagerLog;
+struct DoorcardMap;
+struct DoorcardMapDto;
+struct DoorcardReadMasterDto;
+struct DoorcardStation;
+struct MasterSub;
+
+// Door cards: the server is told of each one, and knows whose it is. Some names are spelt so.
+namespace DoorcardFacadeService {
+inline constexpr auto destination = "doorcardFacadeService";
+
+// What may be written, for a stay and for those that go with it
+inline constexpr Remote<std::optional<DoorcardMakeDto>(QString stay)> getMasterMakeCardDto{destination,
+                                                                                           "getMasterMakeCardDto"};
+inline constexpr Remote<QList<DoorcardMakeDto>(HotelIdTexts, QString id)> getLinkedMakeCardDto{destination,
+                                                                                               "getLinkedMakeCardDto"},
+    getGroupMakeCardDto{destination, "getGroupMakeCardDto"}, getLiveMakeCardDto{destination, "getLiveMakeCardDto"};
+// In the house "I", or still reserved "R".
+inline constexpr Remote<QList<DoorcardMakeDto>(HotelIdTexts, QString reservation, QString sta)> getResrvMakeCardDto{
+    destination, "getResrvMakeCardDto"};
+inline constexpr Remote<QList<DoorcardMakeDto>(HotelIdTexts, QStringList stays)> getBatchMakeCardDto{
+    destination, "getBatchMakeCardDto"};
+inline constexpr Remote<QList<DoorcardMakeDto>(Num id)> linkDoorcardRead{destination,
+                                                                         "findDoorcardInfoByLinkIdFacadeService"},
+    groupDoorcardRead{destination, "findDoorcardInfoByResrvIdFacadeService"},
+    masterIdRead{destination, "findSameRoomPeople"};
+inline constexpr Remote<QList<DoorcardMakeDto>(QString reservation)> rsvDoorcardRead{
+    destination, "findDoorcardInfoByBeforeCheckInFacadeService"};
+inline constexpr Remote<Num(Num stay, QString rmno)> sumDoorcardByaccnt{destination, "sumDoorcardByaccnt"};
+inline constexpr Remote<Num(Num stay)> sumDoorcardbyaccntOnly{destination, "sumDoorcardByaccnt"};
+inline constexpr Remote<QVariant(Num)> rsvDoorcardReadMaster{destination, "rsvDoorcardReadMaster"};
+inline constexpr Remote<QVariant(Num, Num, QString, bool)> checkCardNumByLinkId{destination, "checkCardNumByLinkId"};
+inline constexpr Remote<QVariantList(QString, QString, QString)> getMasterListBytempMakeCard{
+    destination, "getMasterListBytempMakeCard"};
+inline constexpr Remote<QVariant()> getBizDateDoorcardNumber{destination, "getBizDateDoorcardNumber"};
+
+// What was written and cancelled
+inline constexpr Remote<void(DoorcardMakeDto, bool ofStay)> singalDoorcardMake{destination, "singalDoorcardMake"},
+    singalDoorcardMakeRefreesh{destination, "singalDoorcardMakeRefreesh"},
+    doorcardCancel{destination, "doorcardCancel"};
+inline constexpr Remote<void(HotelIdTexts, DoorcardMakeDto, bool yes)> writeMainCardByNew{destination,
+                                                                                          "writeMainCardByNew"};
+// Answers the stay's row after it, or nothing when no card is out.
+inline constexpr Remote<std::optional<DoorcardMakeDto>(DoorcardBusiness example)> cancelCardByGuest{
+    destination, "cancelCardByGuest"};
+
+// Whose card was read
+inline constexpr Remote<std::optional<DoorcardMap>(QString lockNo)> readDoorcardMapbyLockNo{destination,
+                                                                                            "readDoorcardMapbyLockNo"};
+inline constexpr Remote<std::optional<DoorcardLog>(QString cardNo, HotelIds)> fingLastDoorCardLogByCardno{
+    destination, "fingLastDoorCardLogByCardno"};
+inline constexpr Remote<std::optional<DoorcardBusiness>(DoorcardBusiness example)> getDoorcardBusinessByEntity{
+    destination, "getDoorcardBusinessByEntity"};
+inline constexpr Remote<QList<DoorcardBusiness>(DoorcardBusiness example)> getDoorcardBusinessByCardNo{
+    destination, "getDoorcardBusinessByCardNo"};
+// Whoever still has the card; it isn't written then.
+inline constexpr Remote<std::optional<DoorcardReadMasterDto>(HotelIdTexts, QString physicalCardNo, QString uniqueFlag)>
+    preReadCardByMake{destination, "preReadCardByMake"};
+inline constexpr Remote<std::optional<DoorcardReadMasterDto>(HotelIdTexts, QString stay)> getCardReadMasterByAccnt{
+    destination, "getCardReadMasterByAccnt"};
+inline constexpr Remote<QList<DoorcardReadMasterDto>(HotelIdTexts, QString rmno)> getCardReadMasterByRmno{
+    destination, "getCardReadMasterByRmno"};
+inline constexpr Remote<QVariant(QString, QString, QString)> getCardReadMasterByLockNo{destination,
+                                                                                       "getCardReadMasterByLockNo"};
+inline constexpr Remote<QVariant(HotelIdTexts, QString stay)> getCardReadDtoByAccnt{destination,
+                                                                                    "getCardReadDtoByAccnt"};
+inline constexpr Remote<QVariantList(QString rmno)> findCheckInGuest{destination, "findCheckInGuest"};
+inline constexpr Remote<std::optional<MasterSub>(QString stay)> getMasterSubById{destination, "getMasterSubById"};
+
+// Locks
+inline constexpr Remote<std::optional<DoorcardMap>(QString rmno)> singalDoorcardRead{destination, "singalDoorcardRead"};
+inline constexpr Remote<std::optional<DoorcardMapDto>(HotelIds, QString rmno)> getDoorcardMapDtoByRmno{
+    destination, "getDoorcardMapDtoByRmno"};
+inline constexpr Remote<void(DoorcardMap, HotelIds)> saveOrUpdateDoorCardMapByRmno{destination,
+                                                                                   "saveOrUpdateDoorCardMapByRmno"};
+inline constexpr Remote<void(HotelIds, QString lockNo, QString lotNo)> updateDoorCardMapLotNo{destination,
+                                                                                              "updateDoorCardMapLotNo"};
+inline constexpr Remote<void(QString, QString, QString, QString)> updateLotNoByrmno{destination, "updateLotNoByrmno"};
+inline constexpr Remote<QList<DoorcardMap>()> listDoorcardMap{destination, "listDoorcardMap"};
+inline constexpr Remote<void(DoorcardMap)> saveDoorcardMap{destination, "saveDoorcardMap"},
+    updateDoorcardMap{destination, "updateDoorcardMap"}, deleteDoorcardMap{destination, "deleteDoorcardMap"};
+inline constexpr Remote<void()> saveRebuildDoorcardMap{destination, "saveRebuildDoorcardMap"};
+inline constexpr Remote<void(QString)> saveRebuildDoorcardMap2{destination, "saveRebuildDoorcardMap"},
+    saveRebuildDoorcardMapOfLockNo{destination, "saveRebuildDoorcardMapOfLockNo"};
+
+// Workplaces and what writes the cards there. The first one answered is this workplace's.
+inline constexpr Remote<QList<DoorcardStation>()> judgeRightsOfOpenWnd{destination, "saveJudgeRightsOfOpenWnd"},
+    listDoorcardStation{destination, "listDoorcardStation"};
+inline constexpr Remote<void(DoorcardStation)> saveDoorcardStation{destination, "saveDoorcardStation"},
+    updateDoorcardStation{destination, "updateDoorcardStation"},
+    deleteDoorcardStation{destination, "deleteDoorcardStation"};
+inline constexpr Remote<void(QString, QString)> updateUserHabitOfStation{destination, "updateUserHabitOfStation"};
+inline constexpr Remote<QList<DoorcardDevice>()> listDoorcardDevice{destination, "listDoorcardDevice"};
+inline constexpr Remote<void(DoorcardDevice)> saveDoorcardDevice{destination, "saveDoorcardDevice"},
+    updateDoorcardDevice{destination, "updateDoorcardDevice"},
+    deleteDoorcardDevice{destination, "deleteDoorcardDevice"};
+
+// The log, and cards of the staff. The last argument of a search for their rules is "F".
+inline constexpr Remote<QList<DoorcardLog>(DoorcardLog example)> doorcardLogRead{destination, "doorcardLogRead"};
+inline constexpr Remote<QVariant(DoorcardLog)> getLastCardLogByRmno{destination, "getLastCardLogByRmno"};
+inline constexpr Remote<std::optional<DoorcardConfig>(HotelIds, QString kind, QString f)> findDoorcardConfigByType{
+    destination, "getDoorcardConfigByCardType"};
+// 0 counts a card that was made, 1 one that was cleaned.
+inline constexpr Remote<void(HotelIds, Num direction, QString kind)> increaseMakedNum{destination, "increaseMakedNum"};
+inline constexpr Remote<QVariant(DoorcardFeatureNumControl)> addMakedNumData{destination, "addMakedNumData"},
+    getMakedNumData{destination, "getMakedNumData"};
+inline constexpr Remote<void(DoorcardManagerLog)> saveManagerLog{destination, "saveManagerLog"};
+} // namespace DoorcardFacadeService

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "base/entity.h"
+#include "local/fields.h"
+
+// A guest of the marketplace whose face was scanned at the check-in.
+struct TaobaoFacescan : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, , taoBaoOrderId, orderId, requestID, hotelCode, guestName, certificateType, certificateNum, accnt)
+    FIELD(QString, status)   // "0" without a stay, "1" with one, "2" checked in
+    FIELD(QString, muiltSta) // those asked for: ",0,2"
+    FIELD(bool, success)
+    FIELDS(QString, , errorCode, errorMsg, errorSubCode, errorSubMsg)
+};

@@ -1,0 +1,28 @@
+#include "hotel/guest/guest_profile.h"
+
+#include "moc_guest_profile.cpp"
+
+RECORDS(GuestBase, GuestType, GuestPrefer, GuestBlack, GuestLinkBase, GuestLinkAddr, GuestProduction, GuestInfoDto,
+        GuestRelation, GuestCombItem, Contact, IdentityCardVO)
+
+template <class List>
+static auto defaultOf(List &addresses)
+{
+    const auto found = std::find_if(addresses.begin(), addresses.end(),
+                                    [](const GuestLinkAddr &address) { return address.isDefault == u'T'; });
+    return found == addresses.end() ? addresses.begin() : found;
+}
+
+GuestLinkAddr &GuestInfoDto::getDefaultAddr()
+{
+    if (guestLinkAddrs.isEmpty())
+        guestLinkAddrs.resize(1);
+    auto &address = *defaultOf(guestLinkAddrs);
+    address.isDefault = "T";
+    return address;
+}
+
+QString GuestInfoDto::street() const
+{
+    return guestLinkAddrs.isEmpty() ? QString() : defaultOf(guestLinkAddrs)->street;
+}

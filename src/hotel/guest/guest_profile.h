@@ -1,0 +1,142 @@
+#pragma once
+
+#include "hotel/guest/production.h"
+
+// Who a guest is.
+struct GuestBase : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, "", name, lastName, firstName, name2, name3, nameCombine)
+    FIELD(QString, isSave, "F")
+    FIELDS(QString, "", sex, language, title, salutation)
+    FIELD(QDateTime, birth)
+    FIELDS(QString, "", race, religion, career, occupation)
+    FIELD(QString, nation, "CN")
+    FIELDS(QString, "", idCode, idNo)
+    FIELD(QDateTime, idEnd)
+    FIELD(Num, companyId)
+    FIELDS(QString, "", companyName, plateNo)
+    FIELDS(Num, , picPhoto, picSign)
+    FIELD(QString, remark, "")
+    FIELDS(QString, , createHotel, modifyHotel)
+};
+
+// What he is to a hotel.
+struct GuestType : OperationInfo
+{
+    Q_GADGET
+    FIELD(Num, guestId)
+    FIELD(QString, sta, "I") // "O" stopped, "X" deleted; neither that nor "N" can be saved
+    FIELD(QString, manualNo, "")
+    FIELD(QString, sysCat, "") // "N" usual, "P" may come, "B" not wanted
+    FIELDS(QString, "", flagCat, grade, latency, class1, class2, class3, class4, src, market, vip, belongAppCode,
+           membershipType, membershipNo, membershipLevel)
+    FIELD(QString, overRsvsrc, "F")
+    FIELDS(QDateTime, , validBegin, validEnd)
+    FIELD(QString, code1, "") // rate code
+    FIELDS(QString, "", code2, code3, code4, code5, flag, saleman)
+    FIELDS(Num, , arNo1, arNo2)
+    FIELDS(QString, "", extraFlag, extraInfo, comments)
+};
+
+// What he likes. Codes are separated by ",".
+struct GuestPrefer : OperationInfo
+{
+    Q_GADGET
+    FIELD(Num, guestId)
+    FIELDS(QString, "", specials, amenity, feature, roomPrefer, interest, preferFront, preferFb, preferOther)
+};
+
+// Why the hotel doesn't want him.
+struct GuestBlack : OperationInfo
+{
+    Q_GADGET
+    FIELD(Num, guestId, 0)
+    FIELDS(QString, "", blackType, remark)
+    FIELD(QString, isHalt, "F")
+};
+
+struct GuestLinkBase : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, "", mobile, phone, fax, email, website, msn, qq, sns, blog, linkman1, linkman2)
+    FIELDS(QString, , createHotel, modifyHotel)
+};
+
+struct GuestLinkAddr : OperationInfo
+{
+    Q_GADGET
+    FIELD(Num, guestId)
+    FIELDS(QString, "", addrName, addrType)
+    FIELD(QString, isDefault, "F")
+    FIELDS(QString, "", country, state, city, division, street, zipcode)
+    FIELD(int, listOrder)
+    FIELD(QString, remark, "")
+    FIELDS(QString, , createHotel, modifyHotel)
+};
+
+struct GuestProduction : ProfileProduction
+{
+    Q_GADGET
+    FIELD(Num, guestId, 0)
+};
+
+struct GuestInfoDto : BaseEntity
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.dto")
+    PART(GuestBlack, guestBlack)
+    FIELD(GuestBase, guestBase)
+    FIELD(GuestLinkBase, guestLinkBase)
+    FIELD(GuestPrefer, guestPrefer)
+    FIELD(GuestProduction, guestProduction)
+    FIELD(GuestType, guestType)
+    FIELD(QList<GuestLinkAddr>, guestLinkAddrs)
+
+    bool isNew() const { return guestType.isNew(); }
+    bool isBlackListed() const { return guestBlack || guestType.sysCat == u'B'; }
+    // Makes one, or marks the first, when there is none.
+    GuestLinkAddr &getDefaultAddr();
+    void setDefaltAddr(const QString &street) { getDefaultAddr().street = street; }
+    // Its street; leaves the profile as it is.
+    QString street() const;
+};
+
+struct GuestRelation : OperationInfo
+{
+    Q_GADGET
+    FIELD(Num, hostId)
+    FIELD(QString, hostName)
+    FIELD(Num, slaveId)
+    FIELDS(QString, , slaveName, tag1, tag2, tag3, tag4, tag5, isHalt)
+    FIELD(int, listOrder)
+    FIELD(QString, relationCode)
+};
+
+struct GuestCombItem : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, , tableCode, columnCode, isDelete, listOrder, belongClass)
+};
+
+// An entry of the hotel's address book.
+struct Contact : OperationInfo
+{
+    Q_GADGET
+    FIELDS(QString, , catalog, code, descript, content)
+    FIELD(Num, listOrder, 0)
+};
+
+// What the number of an identity card says.
+struct IdentityCardVO : Record
+{
+    Q_GADGET
+    Q_CLASSINFO("package", "com.ostrel.vo")
+    FIELDS(QString, , name, sex, nation)
+    FIELD(QDateTime, birth)
+    FIELDS(QString, , country, state, city, address, cardNo)
+    FIELD(QString, cardType, "01")
+    FIELDS(QDateTime, , idBegin, idEnd)
+    FIELD(QByteArray, pic)
+    FIELDS(QString, , division, divisionDescript)
+};

@@ -1,0 +1,5 @@
+#include "hotel/guest/police.h"
+
+#include "moc_police.cpp"
+
+RECORDS(PoliceDto, PoliceGuestLog, PolicePicDto)

@@ -1,0 +1,17 @@
+#include "hotel/housekeeping/rental.h"
+
+#include "hotel/staff/session.h"
+
+#include "moc_rental.cpp"
+
+RECORDS(CodeRentalSort, CodeRentalPlu, Rental, RentalInfoDto)
+
+Rental Rental::outWith(Num stay)
+{
+    Rental rental;
+    rental.hotelGroupId = UserManager::getHotelGroupId();
+    rental.hotelId = UserManager::getHotelId();
+    rental.accnt = stay;
+    rental.sta = "I";
+    return rental;
+}

@@ -1,0 +1,63 @@
+#include "hotel/housekeeping/room_check.h"
+
+#include "base/date_utils.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/sql.h"
+
+#include "moc_room_check.cpp"
+
+RECORDS(RoomCheck, RoomCheckReportInfoDto, HouseKeepingLog, HouseKeepingScores, HouseKeepingSearchDto)
+
+static RoomCheck ofThisHotel()
+{
+    RoomCheck check;
+    check.hotelGroupId = UserManager::getHotelGroupId();
+    check.hotelId = UserManager::getHotelId();
+    return check;
+}
+
+RoomCheck RoomCheck::atDeparture(const QString &rmno, Num stay)
+{
+    auto check = ofThisHotel();
+    check.checkType = "CO";
+    check.sta = "0";
+    check.remarkAsk = QStringLiteral("主动查房");
+    check.rmno = rmno;
+    check.accnt = stay.toString();
+    check.createUser = UserManager::getUserCode();
+    check.createDatetime = DateUtils::serverTime();
+    return check;
+}
+
+RoomCheck RoomCheckReportInfoDto::answered() const
+{
+    auto check = ofThisHotel();
+    copyFields(*this, check);
+    check.sta = "1";
+    check.answerUser = UserManager::getUserCode();
+    check.answerDatetime = DateUtils::serverTime();
+    return check;
+}
+
+RoomCheck RoomCheckReportInfoDto::done() const
+{
+    auto check = ofThisHotel();
+    copyFields(*this, check);
+    check.sta = "9";
+    check.doneUser = UserManager::getUserCode();
+    check.doneDatetime = DateUtils::serverTime();
+    return check;
+}
+
+QString HouseKeepingSearchDto::condition() const
+{
+    QStringList conditions{"1=1"};
+    const auto day = [](const QDateTime &date) { return DateUtils::format(date, "YYYY-MM-DD"); };
+    if (beginDate.isValid())
+        conditions += sqlText(u"DATE(a.create_datetime) >= ?", {day(beginDate)});
+    if (endDate.isValid())
+        conditions += sqlText(u"DATE(a.create_datetime) <= ?", {day(endDate)});
+    if (!houseKeeper.isEmpty())
+        conditions += sqlText(u"a.house_keeper IN (?)", {QVariant(houseKeeper.split(',', Qt::SkipEmptyParts))});
+    return conditions.join(QLatin1String(" AND "));
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "remote/remote.h"
+
+struct HouseKeepingLog;
+struct HouseKeepingScores;
+struct RoomCheck;
+struct RoomCheckReportInfoDto;
+
+namespace RoomCheckReportFacadeService {
+inline constexpr auto destination = "roomCheckReportFacadeService";
+inline constexpr Remote<void(QList<RoomCheck>)> addRoomCheck{destination, "addRoomCheck"},
+    updateRoomCheck{destination, "updateRoomCheck"};
+// Null, then "s" for the record and null for what is to do, and a day "2024-05-01" or null.
+inline constexpr Remote<QList<RoomCheckReportInfoDto>(QString, QString record, QString day)>
+    findRoomCheckReportInfoDtoBySql{destination, "findRoomCheckReportInfoDtoBySql"};
+inline constexpr Remote<QVariant(QVariantList)> checkRoomList{destination, "checkRoomList"};
+inline constexpr Remote<QVariant(QString)> findRentalMasterBaseInfo{destination, "findRentalMasterBaseInfo"};
+inline constexpr Remote<QVariantList(QString, QString, QString, QDateTime)> listMessage{destination, "listMessage",
+                                                                                        NoMask};
+} // namespace RoomCheckReportFacadeService
+
+// Rooms that guests wait for.
+namespace QRoomFacadeService {
+inline constexpr auto destination = "qroomFacadeService";
+inline constexpr Remote<void(QStringList requests)> updateQroomClearByIds{destination, "updateQroomClearByIds"};
+inline constexpr Remote<QVariant(QString, QDateTime day)> findQroom{destination, "findQroom"};
+inline constexpr Remote<QVariant(QString)> saveQroom{destination, "saveQroom"},
+    updateQroomClear{destination, "updateQroomClear"};
+} // namespace QRoomFacadeService
+
+// What the room maids did.
+namespace HouseKeepingLogFacadeService {
+inline constexpr auto destination = "houseKeepingLogFacadeService";
+inline constexpr Remote<void(HouseKeepingLog)> deleteHouseKeepingLog{destination, "deleteHouseKeepingLog"};
+} // namespace HouseKeepingLogFacadeService
+
+namespace HouseKeepingScoresFacadeService {
+inline constexpr auto destination = "houseKeepingScoresFacadeService";
+inline constexpr Remote<std::optional<HouseKeepingScores>(Num id)> findHouseKeepingScoresById{
+    destination, "findHouseKeepingScoresById"};
+inline constexpr Remote<void(HotelIds, Num id)> deleteHouseKeepingScoresById{destination,
+                                                                             "deleteHouseKeepingScoresById"};
+} // namespace HouseKeepingScoresFacadeService

@@ -1,0 +1,5 @@
+#include "hotel/room/room_inventory.h"
+
+#include "moc_room_inventory.cpp"
+
+RECORDS(RoomNoOthDto, MultiAddRoomNoDto)
