@@ -1,7 +1,8 @@
 #include "hotel/rate/pricing.h"
 
 #include "base/date_utils.h"
-#include "hotel/company/sales_service.h"
+#include "hotel/company/company.h"
+#include "hotel/company/company_service.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/member/member_service.h"
 #include "hotel/rate/rate_categories.h"
@@ -255,7 +256,7 @@ void Pricing::chooseCompany(const QVariant &profile)
         take(base.src, text("src"));
     if (value(profile, "isGroupCompany").toBool()) {
         const Background quiet({this, [](const Fault &) {}});
-        CompanyProfileFacadeService::copyGroupToHotel({}, value(profile, "companyId").toDouble());
+        CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
     }
     // Another kind of company has no rates of this category; only a reservation takes an agent's for those of
     // companies.
