@@ -1,5 +1,5 @@
 #include "base/language.h"
-#include "hotel/folio/card_terminal.h"
+#include "hotel/folio/card_slips.h"
 #include "hotel/folio/offline_credit.h"
 #include "hotel/guest/guest_profile.h"
 #include "hotel/guest/name_split.h"
