@@ -1,4 +1,3 @@
-#include "hotel/rate/hour_rates.h"
 #include "hotel/rate/price_chart.h"
 #include "hotel/rate/price_setting.h"
 #include "hotel/rate/rate_adjustment.h"
@@ -84,13 +83,6 @@ private Q_SLOTS:
         QCOMPARE(chart.series, QStringList({"WEB", "BAR"}));
         QCOMPARE(PriceChart::tip(chart.rows.last(), "BAR"), "2024-03-02BAR:1234567/12");
         QCOMPARE(PriceChart::tip(chart.rows.first(), "WEB"), "2024-03-01WEB:260.5");
-    }
-
-    void hourRoomsHaveOpeningTimes()
-    {
-        const QString hours = "09:00-12:00,14:00-18:00";
-        QVERIFY(isOpen(hours, QTime(14, 0)) && isOpen(hours, QTime(18, 0)) && isOpen("", QTime(3, 0)));
-        QVERIFY(!isOpen(hours, QTime(13, 0)));
     }
 
     void aStandstillIsSeenAfterAWhile()

@@ -12,6 +12,3 @@ struct DayUseCheckDto : Record
     FIELDS(QString, , rmType, sta, masterId, rsvId, remark, rate, charge, addRoomNum)
     PART(RoomDayuseDefine, roomDayuseDefine)
 };
-
-// Whether a guest may come at that time to a room that is let by the hour: "09:00-12:00,14:00-18:00".
-bool isOpen(const QString &openTime, const QTime &arrival);
