@@ -3,6 +3,7 @@
 #include "base/language.h"
 #include "hotel/folio/accredit.h"
 #include "hotel/folio/card_slips.h"
+#include "hotel/receivable/receivable_entry.h"
 
 #include <QTest>
 
@@ -58,6 +59,26 @@ private Q_SLOTS:
         QCOMPARE(reversal("CC").question(), LanguageUtil::getMessage(Language::text("revoCheck_info2"), 2));
         QVERIFY(reversal("Z").question().isEmpty());
         QVERIFY(reversal("CA", "D").refused && !reversal("C", "D").refused);
+    }
+
+    void receivableEntriesComeTo()
+    {
+        ArAccount entry;
+        entry.charge = "100";
+        entry.pay = "30";
+        entry.pay0 = "10";
+        entry.charge9 = "20";
+        entry.pay9 = "5";
+        QCOMPARE(entry.charged(), Money(100));
+        QCOMPARE(entry.owed(), Money(45));
+
+        QVariantList columns;
+        for (int i = 0; i < 60; ++i)
+            columns += double(i);
+        const auto line = ArDetail::of(columns);
+        QCOMPARE(
+            QStringList({line.accnt, line.pkgNumber, line.createUser, line.modifyUser, line.arAccnt, line.credit9}),
+            QStringList({"0", "46", "47", "49", "51", "59"}));
     }
 
     void largeAmountsLoseTheirCents()

@@ -1,0 +1,50 @@
+#include "hotel/receivable/receivable_account.h"
+
+#include "base/date_utils.h"
+
+#include "moc_receivable_account.cpp"
+
+RECORDS(ArAccountDto, ArMaster, ArMasterGuest)
+
+// The server decides on everything else.
+ArMaster ArMaster::of(const ArAccountDto &edited)
+{
+    ArMaster master;
+    master.arno = edited.arno;
+    master.profileType = edited.profileType;
+    master.profileId = edited.profileId.isEmpty() ? QStringLiteral("0") : edited.profileId;
+    master.arr = edited.arr;
+    master.dep = edited.dep;
+    master.arCycle = edited.arCycle;
+    master.arCategory = edited.arCategory;
+    master.isPermanent = edited.isPermanent == u'T' ? "T" : "F";
+    master.payCode = edited.payCode;
+    master.limitType = edited.limitType;
+    master.salesman = edited.salesman;
+    master.phone = edited.phone;
+    master.fax = edited.fax;
+    master.email = edited.email;
+    master.remark = edited.remark;
+
+    master.bizDate = DateUtils::bizDate;
+    master.sta = "I";
+    master.expSta = master.tmSta = master.tag0 = master.building = "";
+    master.extraFlag = QString(30, u'0');
+    master.postingFlag = master.limitAmt = master.charge = master.pay = master.credit = master.lastNum =
+        master.lastNumLink = "0";
+    return master;
+}
+
+ArMasterGuest ArMasterGuest::of(const ArAccountDto &edited)
+{
+    ArMasterGuest guest;
+    guest.name = edited.name;
+    guest.name2 = guest.nameCombine = "";
+    guest.coding = edited.manualNo;
+    guest.language = edited.language;
+    guest.nation = edited.nation;
+    guest.linkman = edited.linkman;
+    guest.zipcode = edited.zipcode;
+    guest.address = edited.addess;
+    return guest;
+}

@@ -1,0 +1,24 @@
+#include "hotel/receivable/receivable_entry.h"
+
+#include "moc_receivable_entry.cpp"
+
+RECORDS(ArAccount, ArDetail, ArAccountSub, ArApplyDetailDto, ArChargeOffDto, ArShenheDto)
+
+static Money amount(const QString &text) { return text.toDouble(); }
+
+Money ArAccount::charged() const { return amount(charge) + amount(charge0); }
+Money ArAccount::paid() const { return amount(pay) + amount(pay0); }
+Money ArAccount::owed() const { return charged() - paid() - amount(charge9) + amount(pay9); }
+
+ArDetail ArDetail::of(const QVariantList &columns)
+{
+    const auto &fields = RecordType::of<ArDetail>().fields;
+    const int own = fields.size() - 56, made = own - 4;
+    ArDetail detail;
+    for (int i = 0; i < std::min(int(columns.size()), 60); ++i) {
+        const auto &field = fields[i < 47 ? own + i : i < 51 ? made + i - 47 : own + i - 4];
+        const auto &value = columns[i];
+        field.setValue(&detail, value.typeId() == QMetaType::Double ? Num(value.toDouble()).toString() : value);
+    }
+    return detail;
+}
