@@ -3,6 +3,8 @@
 #include "http_server.h"
 #include "method.h"
 
+struct MasterBase;
+
 // Everything that a hotel's server answers, over one SQLite file.
 class PracticeHotel
 {
@@ -55,8 +57,14 @@ QByteArray secret();
 
 // A line of a folio, by whoever is working now; answers its id.
 double post(Call &call, QVariantMap line);
-// Refuses a room that is taken by somebody else, or out of use.
-void demandRoom(Call &call, const QString &room, Num stay);
+// Refuses a room that is taken by somebody else, kept for an arrival or out of use.
+void demandRoom(Call &call, const MasterBase &stay);
+void demandRoom(Call &call, double id);
+
+// Who will come into room %1 while a stay from ?2 to ?3 has it. A day use may end before.
+inline constexpr auto whoComes = "select 1 from master_base m where m.rmno = %1 and m.sta = 'R' and iif(date(?2) = "
+                                 "date(?3), m.arr < datetime(?3) and "
+                                 "m.dep > datetime(?2), date(m.arr) < date(?3) and date(m.dep) > date(?2))";
 
 // The keys of what a user may do, separated by commas.
 QString rightsOf(Store &store, const QString &userCode);

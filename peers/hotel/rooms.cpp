@@ -1,6 +1,8 @@
 #include "hotel/room/room.h"
 #include "practice_hotel.h"
 
+#include "hotel/room/room.h"
+
 namespace {
 
 // Rooms by type, in one state of the charts or, below 0, in any.
@@ -68,16 +70,42 @@ QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, 
         {value(query, "arr"), value(query, "corCode")});
 }
 
-// The free rooms of a type, or of all; "flag" tells vacant clean ones from vacant dirty ones.
+// The free rooms of a type, or of all; "flag" tells vacant clean ones from vacant dirty ones. A day use may end before
+// the next guest comes, and then the room stands behind those that nobody waits for.
 QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
 {
+    const auto arrival = value(query, "arr").toDateTime(), departure = value(query, "dep").toDateTime();
     return call.store.objects(
         "select code, rmtype, floor, building, feature, iif(room_sta = 'D', 'VD', 'VC') as flag, "
         "type_descript as descript, type_short_en as descript_en from room_now where occ_sta = 'V' and "
-        "room_sta in ('R', 'D') and (coalesce(?1, '') = '' or rmtype = ?1) and not exists (select 1 from "
-        "master_base m where m.rmno = room_now.code and m.sta = 'R' and date(m.arr) < date(?3) and "
-        "date(m.dep) > date(?2)) order by rmtype, room_sta desc, code",
-        {value(query, "rmtype"), value(query, "arr"), value(query, "dep")});
+        "room_sta in ('R', 'D') and (coalesce(?1, '') = '' or rmtype = ?1) and not exists (" +
+            QString(whoComes).arg("room_now.code") +
+            ") order by rmtype, exists (select 1 from master_base m where m.rmno = room_now.code and m.sta = 'R' and "
+            "date(m.arr) = date(?2)), room_sta desc, code",
+        {value(query, "rmtype"), arrival, departure});
+}
+
+// Who is in a room and who will come, and when it is closed.
+RoomToopTip findRoomToopTipByRoomNo(Call &call, const QString &room)
+{
+    RoomToopTip tip;
+    const auto rows = call.store.objects("select * from room_now where code = ?", {room});
+    if (rows.isEmpty())
+        return tip;
+    tip.roomType = value(rows.first(), call.say("typeDescript", "typeShortEn").toLatin1()).toString();
+    for (const auto &guest : call.store.objects(
+             "select accnt as accnt_id, sta, coalesce(nullif(name, ''), rsv_man) as name, company_name, arr, dep, rmno "
+             "from front_desk where rmno = ? and sta in ('I', 'R') order by arr",
+             {room}))
+        tip.lrif.append(toRecord<RoomInfoDto>(guest));
+    if (const auto sta = value(rows.first(), "roomSta").toString(); sta == u"O" || sta == u"S") {
+        RoomItemDto closed;
+        closed.sta = sta;
+        closed.arr = call.hotel.businessDate();
+        closed.dep = closed.arr.addYears(1);
+        tip.lrid.append(closed);
+    }
+    return tip;
 }
 
 // The board: what is known of a room beside its number comes from whoever is in it or arrives today.
@@ -191,6 +219,7 @@ Methods roomMethods()
               "= ?4 "
               "order by date")},
         {"fRoomFacadeService.listByRoomQueryDto", listByRoomQueryDto},
+        {"fRoomFacadeService.findRoomToopTipByRoomNo", findRoomToopTipByRoomNo},
         {"fRoomFacadeService.checkDirtyRooms", cell("select code from room_no where code = ?3 and room_sta = 'D'")},
         {"fRoomFacadeService.updateRoomSta", change("update room_no set room_sta = ?2 where find_in_set(code, ?1)")},
         {"fRoomFacadeService.updateRoomStaHouseKeeping",

@@ -152,7 +152,7 @@ void revocationCheckOut(Call &call, const AccountDto &asked)
     for (const auto &stay : call.store.rows("select m.id, m.rmno from master_base m join departure d on d.accnt = m.id "
                                             "where d.close_id = ? and d.sta = 'I' and m.master_id = m.id",
                                             {number}))
-        demandRoom(call, value(stay, "rmno").toString(), value(stay, "id").toDouble());
+        demandRoom(call, value(stay, "id").toDouble());
     call.store.run("update account set close_flag = '', close_id = null where close_id = ? and close_flag = 'B'",
                    {number});
     call.store.run("update master_base set sta = d.sta, dep = d.dep from departure d where d.accnt = master_base.id "

@@ -6,17 +6,27 @@
 #include <QRegularExpression>
 
 // A room has one main guest, and none while it is out of use.
-void demandRoom(Call &call, const QString &room, Num stay)
+void demandRoom(Call &call, const MasterBase &stay)
 {
+    const auto &room = stay.rmno;
     const auto state = call.store.cell("select room_sta from room_no where code = ?", {room}).toString();
     if (state.isEmpty())
         throw Refusal{call.say("没有这个房间：", "There is no room ") + room};
     if (state == "O" || state == "S")
         throw Refusal{room + call.say(" 房正在维修", " is out of order")};
     if (call.store
-            .cell("select 1 from master_base where rmno = ? and sta = 'I' and master_id <> ?", {room, stay.orZero()})
+            .cell("select 1 from master_base where rmno = ? and sta = 'I' and master_id <> ?",
+                  {room, stay.masterId.orZero()})
             .toBool())
         throw Refusal{room + call.say(" 房已有客人入住", " is taken by another guest")};
+    if (call.store.cell(QString(whoComes).arg("?1") + " and m.id <> ?4", {room, stay.arr, stay.dep, stay.id.orZero()})
+            .toBool())
+        throw Refusal{room + call.say(" 房已留给预订客人", " is kept for a reservation")};
+}
+void demandRoom(Call &call, double id)
+{
+    if (const auto stay = call.store.first<MasterBase>("id = ?", {id}))
+        demandRoom(call, *stay);
 }
 
 namespace {
@@ -210,7 +220,7 @@ std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVarian
                                        {stay.serialVersionUID.toDouble(), base.rmno});
     if (known.isValid())
         return stayOf(call.store, known.toDouble());
-    demandRoom(call, base.rmno, {});
+    demandRoom(call, base);
     base.sta = StaySta::IN_HOUSE;
     base.isWalkin = "T";
     base.bizDate = call.hotel.businessDate();
@@ -230,7 +240,7 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
         throw Refusal{call.say("没有这个客人", "There is no such stay")};
     const bool moved = before->rmno != base.rmno && before->sta == StaySta::IN_HOUSE;
     if (moved) {
-        demandRoom(call, base.rmno, base.masterId);
+        demandRoom(call, base);
         call.store.run("update room_no set room_sta = 'D' where code = ?", {before->rmno});
     }
     const auto id = keep(call, stay);
@@ -253,7 +263,7 @@ std::optional<FMasterDto> saveHMaster(Call &call, const QVariant &, const QVaria
 std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &, double, const QStringList &ids)
 {
     for (const auto &id : ids) {
-        demandRoom(call, call.store.cell("select rmno from master_base where id = ?", {id}).toString(), id.toDouble());
+        demandRoom(call, id.toDouble());
         call.store.run(
             "update master_base set sta = 'I', master_id = id, rsv_id = 0, arr = now() where id = ? and sta = 'R'",
             {id});
@@ -273,7 +283,7 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
 
 std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant &, double id)
 {
-    demandRoom(call, call.store.cell("select rmno from master_base where id = ?", {id}).toString(), id);
+    demandRoom(call, id);
     call.store.run("update master_base set sta = 'I' where id = ? and sta in ('O', 'S', 'T')", {id});
     return stayOf(call.store, id);
 }

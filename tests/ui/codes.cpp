@@ -6,6 +6,7 @@
 
 #include <QCheckBox>
 #include <QPushButton>
+#include <QShortcut>
 #include <QTableView>
 #include <QTest>
 #include <QToolButton>
@@ -193,6 +194,38 @@ private Q_SLOTS:
         field->setFocus();
         screen.press("xyz");
         QTRY_COMPARE(asked, QStringList({"RA2", "xyz"}));
+    }
+
+    // A room is chosen, and the guest's name typed, before the rooms are there.
+    void keysWaitForTheirList()
+    {
+        QList<SuggestAnswer> answers;
+        Screen screen(SuggestRateCode, [&](const SuggestAnswer &answer) { answers.append(answer); });
+        int saved = 0;
+        QShortcut save(QKeySequence(Qt::ALT | Qt::Key_S), &screen);
+        connect(&save, &QShortcut::activated, this, [&] { saved += screen.after->text() == u"Amy"; });
+        auto *window = screen.windowHandle();
+        const auto press = [window](const QList<Qt::Key> &keys) {
+            for (const auto key : keys)
+                QTest::keyClick(window, key);
+        };
+        screen.field->setFocus(Qt::TabFocusReason);
+        press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Return});
+        for (const auto letter : QString("Amy"))
+            QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, letter, Qt::NoModifier);
+        QTest::keyClick(window, Qt::Key_S, Qt::AltModifier);
+        QCOMPARE(screen.field->text() + screen.after->text(), "");
+        answers.last()(rates);
+        QTRY_COMPARE(screen.after->text(), "Amy");
+        QCOMPARE(screen.field->text(), "AB");
+        QTRY_COMPARE(saved, 1);
+
+        // Nothing was found to choose from: the keys don't end up elsewhere.
+        screen.field->forgetSuggestDatas();
+        screen.field->setFocus(Qt::TabFocusReason);
+        press({Qt::Key_Down, Qt::Key_Escape});
+        QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, 'R', Qt::NoModifier);
+        QCOMPARE(screen.field->text(), "R");
     }
 
     // Enter comes before the server has found anybody.

@@ -292,16 +292,20 @@ void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
     Q_EMIT changed();
 }
 
+QStringList Pricing::ratecodeKey() const
+{
+    const auto now = part();
+    return {now.ratecodeCategory,           now.paidRmtype(),
+            DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep),
+            stay().masterBase.memberNo,     Num(companyOf(stay(), kind())).toString(),
+            isByHour() ? "D" : "F",         value(company, "isGroupCompany").toString()};
+}
+
 void Pricing::listRatecodes(const Reply<QVariantList> &answer)
 {
     const auto now = part();
-    const auto &base = stay().masterBase;
     const auto &rate = kind();
-    const auto companyId = companyOf(stay(), rate);
-    const bool ofGroup = value(company, "isGroupCompany").toBool();
-    const QStringList key{now.ratecodeCategory,           now.paidRmtype(),   DateUtils::formatDate(now.arr),
-                          DateUtils::formatDate(now.dep), base.memberNo,      Num(companyId).toString(),
-                          isByHour() ? "D" : "F",         ofGroup ? "T" : "F"};
+    const auto key = ratecodeKey();
     // The field and the program itself often want the same list.
     if (!ratecodes || ratecodes->key != key)
         ratecodes = std::make_shared<Ratecodes>(Ratecodes{key, {}, {}});
@@ -335,7 +339,8 @@ void Pricing::listRatecodes(const Reply<QVariantList> &answer)
             {}, "list_ratecode_f", sqlText(u"a.category = ?", {now.ratecodeCategory}), {this, take}, failure);
         return;
     }
-    auto query = rateSearch(stay(), {QString(QLatin1Char(rate.flag)), base.memberNo, companyId, ofGroup});
+    auto query = rateSearch(stay(), {QString(QLatin1Char(rate.flag)), stay().masterBase.memberNo,
+                                     companyOf(stay(), rate), value(company, "isGroupCompany").toBool()});
     if (block >= 0) {
         query.arr = now.arr;
         query.dateDayCount = now.days().nights();
@@ -490,7 +495,7 @@ bool Pricing::hasAgreedRate() const
                                base.sourceId.orZero() > 0 || base.agentId.orZero() > 0);
 }
 
-void Pricing::setDeparture(QTime at)
+void Pricing::grantDeparture(QTime at)
 {
     if (!at.isValid() || isByHour())
         return;
@@ -543,7 +548,7 @@ void Pricing::takeGrants(const CardGrants &grants)
 {
     auto &base = stay().masterBase;
     if (stay().isNew()) {
-        setDeparture(grants.checkOutTime);
+        grantDeparture(grants.checkOutTime);
         if (grants.keepReserveTime.isValid())
             base.cutoffDate = QDateTime(DateUtils::serverTime().date(), grants.keepReserveTime);
         card.packages = grants.packages.join(u',');
@@ -601,7 +606,7 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf)
         CardFacadeService::getExtraItemByCardId(member.innerCardNo, "CheckOutTime", holder,
                                                 {this, [this, asked = record](const QString &time) {
                                                      if (asked == record)
-                                                         setDeparture(checkOutTime(time));
+                                                         grantDeparture(checkOutTime(time));
                                                  }});
     }
     if (hasAgreedRate()) {

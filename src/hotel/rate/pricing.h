@@ -55,9 +55,12 @@ public:
     // The guest turned out to be a member, or isn't one any more.
     void memberCame(const VipGuestInfoDto &member, bool isSelf);
     void memberLeft();
+    // A card or company lets the guest leave at another hour.
+    void grantDeparture(QTime at);
 
     // What the user may choose of, and what each night costs.
     void listRatecodes(const Reply<QVariantList> &answer);
+    QStringList ratecodeKey() const; // another one, another list
     void listNights(const Reply<QVariantList> &answer);
 
     // Goes on once everything that was asked is known and the user may give the price; otherwise the price before comes
@@ -118,7 +121,6 @@ private:
     void takePrice(Money price);
     void takeRatecodeDefaults(const QVariant &ratecode);
     void takeGrants(const CardGrants &grants);
-    void setDeparture(QTime at);
     bool hasAgreedRate() const;
 
     // An answer counts while the record is the one that it was asked for, and a save waits for it.

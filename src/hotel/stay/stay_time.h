@@ -8,6 +8,7 @@
 struct StayTime
 {
     QDateTime arr, dep;
+    bool operator==(const StayTime &) const = default;
 
     // Calendar days.
     int nights() const;

@@ -56,15 +56,19 @@ Background quietly()
 FMasterClient::FMasterClient()
     : StayScreen({StaticConst::CLIENT_MASTER, false, StaticVar::masterClientData})
     , guestStep(new MasterStepContainer2(stay))
-    , rateStep(new MasterStepContainer3(stay))
+    , pricing([this]() -> FMasterDto & { return *stay; })
+    , rateStep(new MasterStepContainer3(stay, pricing))
 {
-    setPages({{StaticConst::MASTER_STEP1, "live_info_1", '1', new MasterStepContainer1(stay), roomSummary(stay)},
-              {StaticConst::MASTER_STEP2, "live_user_info_2", '2', guestStep, guestSummary(stay)},
-              {StaticConst::MASTER_STEP3, "market_sale_3", '3', rateStep, rateSummary(stay)},
-              {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
-              {StaticConst::MASTER_STEP5, "other_info_5", '5', nullptr, otherSummary(stay)},
-              {StaticConst::MASTER_STEP6, "account_info_6", '6', new CheckinInfo(stay)}},
-             {closeBtn, saveBtn});
+    // Before the steps show the record.
+    connect(&stay, &ShownStay::replaced, this, [this] { pricing.load(stay.loaded()); });
+    setPages(
+        {{StaticConst::MASTER_STEP1, "live_info_1", '1', new MasterStepContainer1(stay, pricing), roomSummary(stay)},
+         {StaticConst::MASTER_STEP2, "live_user_info_2", '2', guestStep, guestSummary(stay)},
+         {StaticConst::MASTER_STEP3, "market_sale_3", '3', rateStep, rateSummary(stay)},
+         {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
+         {StaticConst::MASTER_STEP5, "other_info_5", '5', nullptr, otherSummary(stay)},
+         {StaticConst::MASTER_STEP6, "account_info_6", '6', new CheckinInfo(stay)}},
+        {closeBtn, saveBtn});
     connect(rateStep, &MasterStepContainer3::completed, this, [this] {
         if (!stay->isNew())
             return;
@@ -90,14 +94,14 @@ void FMasterClient::opened()
     });
     EventLocator::listen(EventTypes::VIP_WALKIN, whileOpen(), [this](const VipGuestInfoDto &member, bool isSelf) {
         getStepValues();
-        rateStep->vipWalkin(member, isSelf);
+        pricing.memberCame(member, isSelf);
     });
-    EventLocator::listen(EventTypes::VIP_WALKOUT, whileOpen(), [this] { rateStep->vipWalkOut(); });
+    EventLocator::listen(EventTypes::VIP_WALKOUT, whileOpen(), [this] { pricing.memberLeft(); });
     EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, whileOpen(), [this](const QString &late) {
         if (stay->isDayuse() || !stay->masterBase.dep.isValid())
             return;
         const auto usual = checkOutTime(LocalDBUtil::getSysOptionByCatalogItem("reserve", "default_dep_time"));
-        Q_EMIT stay.departureTimeGranted(late == u"T" ? QTime(14, 0) : usual.isValid() ? usual : QTime(12, 0));
+        pricing.grantDeparture(late == u"T" ? QTime(14, 0) : usual.isValid() ? usual : QTime(12, 0));
     });
     savesByItself = true;
     StayScreen::opened();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "hotel/rate/pricing.h"
 #include "hotel/stay/stay_desk.h"
 #include "screens/stay/stay_screen.h"
 
@@ -32,6 +33,7 @@ private:
     void showAlerts();
 
     MasterStepContainer2 *guestStep;
+    Pricing pricing;
     MasterStepContainer3 *rateStep;
     bool savesByItself = true; // once a room: who was asked about it has to press Save
 };

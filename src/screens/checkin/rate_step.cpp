@@ -1,34 +1,41 @@
 #include "screens/checkin/rate_step.h"
 
+#include "base/language.h"
 #include "hotel/rate/market_codes.h"
+#include "hotel/rate/pricing.h"
 #include "hotel/rate/rate_categories.h"
-#include "hotel/room/room_service.h"
+#include "hotel/rate/stay_rates.h"
 #include "hotel/sales/market_activity_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_locks.h"
-#include "hotel/system/common_service.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/stay/stay_text.h"
 #include "hotel/system/constants.h"
-#include "hotel/system/sql.h"
-#include "local/code_lists.h"
+#include "hotel/system/event_types.h"
 #include "local/code_texts.h"
 #include "local/options.h"
 #include "local/transaction_codes.h"
+#include "screens/member/list_member_query_wnd.h"
 #include "screens/stay/company_input.h"
+#include "screens/stay/daily_rates.h"
+#include "screens/stay/rate_code_select_view.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/form.h"
 #include "ui/forms/layout.h"
+#include "ui/panels/fault_message.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
-MasterStepContainer3::MasterStepContainer3(ShownStay &stay)
+MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
     : StayStep(stay)
+    , pricing(pricing)
     , partnerCaption(new ElidedLabel)
     , showInfoBody(new ElidedLabel)
     , realRateT(new ElidedLabel)
     , priceRemark(new ElidedLabel)
     , agencyOrderNo(new ElidedLabel)
     , vyRsvNo(new ElidedLabel)
-    , companyInput(new CompanyInput([this]() -> const RateKind & { return kind(); }))
+    , companyInput(new CompanyInput([&pricing]() -> const RateKind & { return pricing.kind(); }))
     , vipnoInput(new QLineEdit)
     , todayprice(new ResrvSuggestNumbericTextInput({{"rsvDate|date", "date", 110}, {"realRate|rate1", "price", 90}}))
     , nightsBox(new QWidget)
@@ -94,16 +101,31 @@ MasterStepContainer3::MasterStepContainer3(ShownStay &stay)
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
 
-    connect(rateCodeCategoryInput, &DropField::changed, this, &MasterStepContainer3::categoryChanged);
-    for (auto *field : {rateCodeInput, coderateHour}) {
-        connect(field, &DropField::changed, this, &MasterStepContainer3::rateChosen);
-        connect(field, &SuggestDataInput::selectedItemChanged, this, &MasterStepContainer3::takeRateDefaults);
-    }
-    connect(companyInput, &DropField::changed, this, &MasterStepContainer3::companyChosen);
+    for (auto &code : codes)
+        connect(code.field, &DropField::changed, this, [this, &code] {
+            this->stay->masterBase.*code.stored = code.shown = code.field->text();
+            this->pricing.chosen();
+            showRecord();
+        });
+    // Who pays comes next, before the rates that they may have.
+    connect(rateCodeCategoryInput, &DropField::changed, this, [this] {
+        QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
+        if (auto *next = partners[this->pricing.kind().partner])
+            afterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
+    });
+    connect(companyInput, &DropField::changed, this, [this] {
+        shownCompany = companyInput->value();
+        this->pricing.chooseCompany(companyInput->selectedItem());
+    });
     connect(vipnoInput, &QLineEdit::editingFinished, this, &MasterStepContainer3::findMember);
     // Another price asks for its reason while it is typed, so that this is the next field.
-    connect(todayprice, &ResrvSuggestNumbericTextInput::valueChanged, this, &MasterStepContainer3::showReason);
-    connect(todayprice, &DropField::committed, this, [this] { confirm({}); });
+    connect(todayprice, &ResrvSuggestNumbericTextInput::valueChanged, this, [this] {
+        this->stay->masterBase.realRate = shownPrice = todayprice->value();
+        if (!this->pricing.needsReason())
+            this->stay->masterBase.dscReason = "";
+        showRecord();
+    });
+    connect(todayprice, &DropField::committed, this, [this] { this->pricing.confirm({}); });
     connect(todayprice, &DropField::dropDownOpened, this, &MasterStepContainer3::showNights);
     connect(editRsvRateBtn, &QPushButton::clicked, this, &MasterStepContainer3::editNights);
     // What was refused in one language isn't told in another.
@@ -111,108 +133,74 @@ MasterStepContainer3::MasterStepContainer3(ShownStay &stay)
         for (auto *field : findChildren<DropField *>())
             acceptField(field);
     });
-    connect(&stay, &ShownStay::classChosen, this, &MasterStepContainer3::chooseClass);
-    connect(&stay, &ShownStay::rateAsked, this, &MasterStepContainer3::askPrice);
+
+    connect(&pricing, &Pricing::changed, this, [this] {
+        showRecord();
+        this->stay.edited();
+    });
+    connect(&pricing, &Pricing::ratecodesOffered, this, [this](const QStringList &offered) {
+        RateCodeSelectView::choose(offered.join(u','), {this, [this](const QString &code) {
+                                                            if (!code.isEmpty())
+                                                                this->pricing.chooseRatecode(code);
+                                                        }});
+    });
+    connect(&pricing, &Pricing::refused, this, [](const QString &text) { TheAlert::show(Language::text(text)); });
+    connect(&pricing, &Pricing::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
 }
 
 void MasterStepContainer3::makeFields()
 {
-    rateCodeCategoryInput = new SuggestDataInput(SuggestCodeBase, [this] {
+    const auto code = [this](QString MasterBase::*stored, SuggestDataInput *field) {
+        codes.push_back({field, stored});
+        return field;
+    };
+    const auto ratecodes = [this](const SuggestAnswer &answer) { pricing.listRatecodes(answer); };
+    rateCodeCategoryInput = code(&MasterBase::ratecodeCategory, new SuggestDataInput(SuggestCodeBase, [this] {
         const auto &base = stay->masterBase;
-        return MivoUtil::getRateCodeCategroy(base.grpAccnt.orZero() == 0,
-                                             RateKind::ofCategory(base.ratecodeCategory).flag == '7');
-    });
-    rateCodeInput = new SuggestDataInput(SuggestRateCode, [this](const SuggestAnswer &answer) {
-        const auto category = rateCodeCategoryInput->text();
-        if (kind().price == RateKind::Free)
-            return FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_f",
-                                                           sqlText(u"a.category = ?", {category}), answer);
-        FRoomFacadeService::listByRateQueryDto(
-            {}, {}, rateSearch(*stay, partner()),
-            {this, [category, answer](const QVariantList &rows) { answer(MivoUtil::filterRateCode(category, rows)); }});
-    });
-    coderateHour = new SuggestDataInput(SuggestHourRateCode, [this](const SuggestAnswer &answer) {
-        FRoomFacadeService::listHourRateCodeByRateQueryDto({}, hourRateSearch(*stay), answer);
-    });
-    marketActivityInput = new SuggestDataInput(SuggestCodeBase, [this](const SuggestAnswer &answer) {
-        const auto &base = stay->masterBase;
-        MarketActivityFacadeService::listMarketActivityCodeInput(
-            {}, base.arr, base.dep, "WLK", base.rmtype, base.rmno, rateField()->text(), {}, QString::number(base.rmnum),
-            base.memberNo, base.companyId.toString(), base.agentId.toString(), base.sourceId.toString(),
-            stay->masterGuest.idNo, answer);
-    });
+        return MivoUtil::getRateCodeCategroy(base.grpAccnt.orZero() == 0, pricing.kind().flag == '7');
+    }));
+    rateCodeInput = code(&MasterBase::ratecode, new SuggestDataInput(SuggestRateCode, ratecodes));
+    coderateHour = code(&MasterBase::ratecode, new SuggestDataInput(SuggestHourRateCode, ratecodes));
+    marketActivityInput =
+        code(&MasterBase::mktactCode, new SuggestDataInput(SuggestCodeBase, [this](const SuggestAnswer &answer) {
+            const auto &base = stay->masterBase;
+            MarketActivityFacadeService::listMarketActivityCodeInput(
+                {}, base.arr, base.dep, "WLK", base.rmtype, base.rmno, base.ratecode, {}, QString::number(base.rmnum),
+                base.memberNo, base.companyId.toString(), base.agentId.toString(), base.sourceId.toString(),
+                stay->masterGuest.idNo, answer);
+        }));
     codeTransactionInput =
-        new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(); });
-    promotionInput = new CodeBaseInput("promotion");
-    descReasonInput = new SuggestDataInput(SuggestDescReason, serverList("descReason"));
-    packages = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f"));
-    market = new SuggestDataInput(SuggestCodeBase,
-                                  [this] { return MivoUtil::filterMarketCode(rateCodeCategoryInput->text()); });
-    src = new CodeBaseInput("src_code");
-    channel = new CodeBaseInput("channel");
-    rsvTypeTi = new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1"));
-    salesManInput = new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'"));
+        code(&MasterBase::payCode,
+             new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(); }));
+    promotionInput = code(&MasterBase::promotion, new CodeBaseInput("promotion"));
+    descReasonInput = code(&MasterBase::dscReason, new SuggestDataInput(SuggestDescReason, serverList("descReason")));
+    packages =
+        code(&MasterBase::packages, new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f")));
+    market = code(&MasterBase::market, new SuggestDataInput(SuggestCodeBase, [this] {
+        return MivoUtil::filterMarketCode(stay->masterBase.ratecodeCategory);
+    }));
+    src = code(&MasterBase::src, new CodeBaseInput("src_code"));
+    channel = code(&MasterBase::channel, new CodeBaseInput("channel"));
+    rsvTypeTi = code(&MasterBase::rsvType, new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")));
+    salesManInput = code(&MasterBase::salesman,
+                         new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")));
     cmscodeInput =
-        new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", " is_halt = 'F' AND is_nego = 'F' "));
+        code(&MasterBase::cmscode,
+             new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", " is_halt = 'F' AND is_nego = 'F' ")));
 }
-
-const RateKind &MasterStepContainer3::kind() const { return RateKind::ofCategory(rateCodeCategoryInput->text()); }
-
-RatePartner MasterStepContainer3::partner() const
-{
-    return {QString(QLatin1Char(kind().flag)), preVIPCardNo, companyInput->value(), companyInput->isGroupCompany()};
-}
-
-SuggestDataInput *MasterStepContainer3::rateField() const { return stay->isDayuse() ? coderateHour : rateCodeInput; }
 
 void MasterStepContainer3::setPageValues()
 {
-    const auto &base = stay->masterBase;
-    fixedByCard = defaultsDue = false;
-    cardPackages.clear();
-    for (auto *answers : {&price, &card, &nightly})
-        answers->forget();
     rateCodeCategoryInput->forgetSuggestDatas();
-    rateCodeCategoryInput->setText(base.ratecodeCategory);
-    const auto company = companyOf(*stay, kind());
-    companyInput->setText(company > 0 ? Num(company).toString() : QString());
-    companyInput->textInput->setTranslate(stay->companyDes);
-    vipnoInput->setText(base.memberNo);
-    preVIPCardNo = base.memberNo;
-    showInfoBody->clear();
-    promotionInput->setText(base.promotion);
-    rateCodeInput->forgetSuggestDatas();
-    rateField()->setText(base.ratecode);
-    // A price that was typed and parked may not have been allowed yet.
-    const auto &before = stay.loaded().masterBase;
-    acceptedPrice = stay->isNew() || base.negoRate != before.negoRate ? base.negoRate : before.realRate;
-    pricedCode = base.ratecode;
-    priceDue = priceMissing = false;
-    afterPrice = {};
-    todayprice->setValue(base.realRate.toDouble());
-    const std::pair<SuggestDataInput *, QString> fields[] = {{descReasonInput, base.dscReason},
-                                                             {packages, base.packages},
-                                                             {market, base.market},
-                                                             {src, base.src},
-                                                             {channel, base.channel},
-                                                             {rsvTypeTi, base.rsvType},
-                                                             {salesManInput, base.salesman},
-                                                             {cmscodeInput, base.cmscode},
-                                                             {marketActivityInput, base.mktactCode},
-                                                             {codeTransactionInput, base.payCode}};
-    for (const auto &[field, code] : fields)
-        field->setText(code);
     const std::pair<ElidedLabel *, QString> orders[] = {{agencyOrderNo, stay->masterSub.otaRsvNo},
                                                         {vyRsvNo, stay->masterSub.vyRsvNo}};
     for (const auto &[label, number] : orders) {
         label->setText(number);
         label->setVisible(!number.isEmpty());
     }
+    vipnoInput->setText(stay->masterBase.memberNo);
     showTonight({});
-    showKind();
-    const bool hasPrice = base.negoRate != Money(0) || base.realRate != Money(0);
-    if (stay->isNew() && (!stay->isTray || !hasPrice))
-        askPrice(base.rsvClass, pricedRmtype(*stay));
+    showRecord();
     if (openFlag())
         askDetails();
 }
@@ -220,119 +208,91 @@ void MasterStepContainer3::setPageValues()
 void MasterStepContainer3::opened()
 {
     stay->selectedStepName = stepName;
-    // The guest step may have another card by now.
-    if (stay->masterBase.memberNo != preVIPCardNo) {
-        preVIPCardNo = stay->masterBase.memberNo;
-        vipnoInput->setText(preVIPCardNo);
-    }
-    showKind();
+    showRecord();
     askDetails();
-    if (priceMissing)
-        askPrice(stay->masterBase.rsvClass, pricedRmtype(*stay));
-    auto *first = kind().price == RateKind::PerHour ? coderateHour : rateCodeCategoryInput;
+    pricing.askAgain();
+    auto *first = pricing.isByHour() ? coderateHour : rateCodeCategoryInput;
     first->setFocus(Qt::TabFocusReason);
 }
 
 void MasterStepContainer3::askDetails()
 {
-    askCard();
+    pricing.findCardHolder();
     showNights();
 }
 
-void MasterStepContainer3::showKind()
+// What the record has now; a field that is typed in keeps its text until it is left.
+void MasterStepContainer3::showRecord()
 {
-    const auto &rate = kind();
-    const bool byHour = stay->isDayuse();
+    const auto &base = stay->masterBase;
+    const auto &rate = pricing.kind();
+    const bool otherRates = std::exchange(listedFor, pricing.ratecodeKey()) != listedFor;
+    for (auto &[field, code, shown] : codes) {
+        const auto text = field == (pricing.isByHour() ? rateCodeInput : coderateHour) ? QString() : base.*code;
+        const bool isListed = field == rateCodeInput || field == coderateHour || field == market;
+        if (otherRates && isListed)
+            field->forgetSuggestDatas();
+        if (shown != text || (otherRates && isListed))
+            field->setText(shown = text);
+    }
+    const auto company = rate.partner == RateKind::Company ? companyOf(*stay, rate) : 0;
+    if (std::exchange(shownCompany, company) != company) {
+        companyInput->forgetSuggestDatas();
+        companyInput->setText(company > 0 ? Num(company).toString() : QString());
+        companyInput->textInput->setTranslate(stay->companyDes);
+    }
+    if (std::exchange(shownCard, base.memberNo) != base.memberNo)
+        vipnoInput->setText(base.memberNo);
+    if (std::exchange(shownPrice, base.realRate) != base.realRate)
+        todayprice->setValue(base.realRate.toDouble());
+
+    const bool byHour = pricing.isByHour();
     rateCodeCategoryInput->setVisible(!byHour);
     rateCodeInput->setVisible(!byHour);
     coderateHour->setVisible(byHour);
     companyInput->setVisible(rate.partner == RateKind::Company);
     vipnoInput->setVisible(rate.partner == RateKind::Member);
-    showInfoBody->setVisible(rate.partner == RateKind::Member && !showInfoBody->text().isEmpty());
+    showInfoBody->setText(pricing.cardHolder());
+    showInfoBody->setVisible(rate.partner == RateKind::Member && !pricing.cardHolder().isEmpty());
     promotionInput->setVisible(rate.partner == RateKind::Promotion);
     partnerCaption->setVisible(rate.partner != RateKind::Nobody);
     if (rate.partner != RateKind::Nobody)
         setCaption(partnerCaption, rate.caption);
     todayprice->setVisible(rate.price != RateKind::Free);
-    showReason();
+    descReasonInput->setVisible(pricing.needsReason());
     lock();
-}
-
-void MasterStepContainer3::showReason()
-{
-    descReasonInput->setVisible(!todayprice->isHidden() && Money(todayprice->value()) != stay->masterBase.negoRate);
 }
 
 void MasterStepContainer3::lock()
 {
     const StayLocks locks(*stay);
     const bool mayChange = UserManager::checkAuth("recept!chgrate") == u"1";
-    for (auto *field : std::initializer_list<SuggestDataInput *>{rateCodeCategoryInput, companyInput, coderateHour,
-                                                                 promotionInput, market, src, cmscodeInput, packages})
+    for (auto *field : std::initializer_list<SuggestDataInput *>{rateCodeCategoryInput, companyInput, market, src})
         field->setEditable(!locks.rate);
-    rateCodeInput->setEditable(!locks.rate && !fixedByCard);
+    // Those the booking centre leaves to the hotel.
+    for (auto *field : {coderateHour, promotionInput, cmscodeInput, packages})
+        field->setEditable(!locks.all);
+    vipnoInput->setReadOnly(locks.all);
+    rateCodeInput->setEditable(!locks.rate && !pricing.isRatecodeFixed());
     marketActivityInput->setEditable(locks.all || !locks.rate);
     channel->setEditable(!locks.channel);
-    vipnoInput->setReadOnly(locks.rate);
     // The rates of a long stay are agreed night by night.
-    todayprice->setEditable(!locks.rate && mayChange && kind().flag != '7');
+    todayprice->setEditable(!locks.rate && mayChange && pricing.kind().flag != '7');
     descReasonInput->setEditable(mayChange);
     nightsBox->setVisible(!stay->isNew() && !stay->isDayuse() && nightsOf(*stay) > 0);
     editRsvRateBtn->setEnabled(LocalDBUtil::getSysOptionByCatalogItem("reserve", "use_daily_rsv_rate") == u"T");
 }
 
+// The record has the codes already.
 void MasterStepContainer3::getPageValues()
 {
     auto &base = stay->masterBase;
-    const auto &rate = kind();
-    if (!stay->isDayuse())
-        base.ratecodeCategory = rateCodeCategoryInput->text();
+    // Only a card that was found counts.
+    if (!vipnoInput->isHidden() && vipnoInput->isModified() && vipnoInput->text().isEmpty())
+        base.memberNo = shownCard = "";
     stay->ratecodeCateDes = rateCodeCategoryInput->translate();
-    // Only a card that was found counts, and it is in the record already.
-    if (rate.partner == RateKind::Member && vipnoInput->isModified() && vipnoInput->text().isEmpty())
-        base.memberNo = preVIPCardNo = "";
-    if (rate.price != RateKind::Free)
-        base.realRate = todayprice->value();
-    // What has no field any more goes with the category or price that it belonged to; who only looks changes nothing.
-    const auto &before = stay.loaded().masterBase;
-    const bool sameCategory = base.ratecodeCategory == before.ratecodeCategory;
-    if (rate.partner != RateKind::Company) {
-        base.companyId = sameCategory ? before.companyId : 0;
-        base.agentId = sameCategory ? before.agentId : 0;
-        base.sourceId = sameCategory ? before.sourceId : 0;
-    }
-    if (!sameCategory) {
-        if (rate.partner != RateKind::Member)
-            base.memberType = "";
-        if (rate.partner != RateKind::Promotion)
-            base.promotion = "";
-        if (rate.price == RateKind::Free)
-            base.negoRate = base.rackRate = base.realRate = 0;
-    }
-    // A stay may name an agent beside its company.
-    if (const char profile = rate.partner == RateKind::Company ? companyInput->profile() : 0;
-        profile && companyInput->value() != companyOf(*stay, rate))
-        setCompany(*stay, profile, companyInput->value());
-    stay->companyDes = rate.partner == RateKind::Company ? companyInput->translate() : QString();
-    stay->ratecodeDes = rateField()->translate();
-    const std::pair<QString &, SuggestDataInput *> fields[] = {{base.ratecode, rateField()},
-                                                               {base.packages, packages},
-                                                               {base.market, market},
-                                                               {base.src, src},
-                                                               {base.channel, channel},
-                                                               {base.rsvType, rsvTypeTi},
-                                                               {base.salesman, salesManInput},
-                                                               {base.cmscode, cmscodeInput},
-                                                               {base.mktactCode, marketActivityInput},
-                                                               {base.payCode, codeTransactionInput}};
-    for (const auto &[stored, field] : fields)
-        if (stored != field->text())
-            stored = field->text();
-    if (rate.partner == RateKind::Promotion)
-        base.promotion = promotionInput->text();
-    base.dscReason = !descReasonInput->isHidden()       ? descReasonInput->text()
-                     : base.realRate == before.realRate ? before.dscReason
-                                                        : QString("");
+    stay->companyDes = companyInput->isHidden() ? QString() : companyInput->translate();
+    stay->ratecodeDes = (pricing.isByHour() ? coderateHour : rateCodeInput)->translate();
     // The fields know only what goes with the chosen category.
     stay->marketDes = MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, base.market);
     stay->srcDes = MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, base.src);
@@ -341,34 +301,33 @@ void MasterStepContainer3::getPageValues()
 
 bool MasterStepContainer3::validate()
 {
-    const auto &rate = kind();
-    const bool byHour = stay->isDayuse();
+    const auto &rate = pricing.kind();
+    const bool byHour = pricing.isByHour();
     const bool wasLong = RateKind::ofCategory(stay.loaded().masterBase.ratecodeCategory).flag == '7';
     const bool sameLength = stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 || wasLong == (rate.flag == '7');
     // Nobody can mend what the booking centre keeps, or what this user may not change.
     const auto given = [this](const SuggestDataInput *field) {
-        return !field->text().isEmpty() || (!stay->isNew() && !field->editable());
+        return field->isHidden() || !field->text().isEmpty() || (!stay->isNew() && !field->editable());
     };
     const bool isOffered = rateCodeCategoryInput->isKnown() || !rateCodeCategoryInput->editable();
     const double price = todayprice->value();
-    // A price that was typed just now may need its reason.
-    showReason();
     return checkFields({
-        {rateCodeCategoryInput, byHour || given(rateCodeCategoryInput), "room_rate_type_null"},
+        {rateCodeCategoryInput, given(rateCodeCategoryInput), "room_rate_type_null"},
         {rateCodeCategoryInput, byHour || (isOffered && sameLength), "choose_right_rate_type"},
         {vipnoInput, rate.partner != RateKind::Member || !vipnoInput->text().isEmpty(), "vip_no_not_null"},
-        {vipnoInput, rate.partner != RateKind::Member || vipnoInput->text() == preVIPCardNo, "list_mem_card_prompt"},
+        {vipnoInput, rate.partner != RateKind::Member || vipnoInput->text() == stay->masterBase.memberNo,
+         "list_mem_card_prompt"},
         {companyInput, rate.partner != RateKind::Company || companyInput->value() > 0 || !companyInput->editable(),
          "treaty_un_not_null"},
-        {promotionInput, rate.partner != RateKind::Promotion || given(promotionInput), "salespro_code_not_null"},
-        {rateCodeInput, byHour || given(rateCodeInput), "room_rate_code_null"},
-        {coderateHour, !byHour || given(coderateHour), "room_rate_code_null"},
-        {todayprice, rate.price == RateKind::Free || price > 0 || (price == price && !priceMissing),
+        {promotionInput, given(promotionInput), "salespro_code_not_null"},
+        {rateCodeInput, given(rateCodeInput), "room_rate_code_null"},
+        {coderateHour, given(coderateHour), "room_rate_code_null"},
+        {todayprice, rate.price == RateKind::Free || price > 0 || (price == price && !pricing.isPriceMissing()),
          "houseprice_input_illeg"},
         {market, given(market), "market_code_not_null"},
         {src, given(src), "sourse_code_not_null"},
         {channel, given(channel), "ditch_not_null"},
-        {descReasonInput, descReasonInput->isHidden() || given(descReasonInput), "houseprice_modify_choice_reason"},
+        {descReasonInput, given(descReasonInput), "houseprice_modify_choice_reason"},
     });
 }
 
@@ -379,4 +338,65 @@ bool MasterStepContainer3::closing()
         return false;
     Q_EMIT completed();
     return true;
+}
+
+void MasterStepContainer3::confirm(const Reply<> &allowed) { pricing.confirm(allowed); }
+
+void MasterStepContainer3::findMember()
+{
+    const auto typed = vipnoInput->text().trimmed();
+    if (typed.isEmpty() || typed == stay->masterBase.memberNo)
+        return;
+    ListMemberQueryWnd::open(typed, {this, [this](const QString &action, const QVariant &found) {
+                                         const auto sta = value(found, "sta").toString();
+                                         if (action == u"close")
+                                             return vipnoInput->setText(stay->masterBase.memberNo);
+                                         if (sta == u"I" || sta == u"Y")
+                                             return pricing.chooseCard(value(found, "card_no").toString(),
+                                                                       action == u"self");
+                                         vipnoInput->clear();
+                                         vipnoInput->setFocus();
+                                         TheAlert::show(Language::text("card_unavailable"));
+                                     }});
+}
+
+// What each night costs, below the price of today.
+void MasterStepContainer3::showNights()
+{
+    pricing.listNights({this, nightly([this](const QVariantList &nights) {
+                            todayprice->setSuggestDatas(nights);
+                            if (!stay->isNew())
+                                showTonight(nights);
+                        })});
+}
+
+// Nights may cost more or less than today's price, and a market activity may change that of tonight.
+void MasterStepContainer3::showTonight(const QVariantList &rows)
+{
+    QSet<QString> prices;
+    for (const auto &night : rows)
+        if (const auto type = value(night, "type").toString();
+            type.isEmpty() || type == MarketActivityConstant::DIS_RMFEE)
+            prices.insert(Money(value(night, "realRate").toDouble()).toString());
+    priceRemark->setText(prices.size() > 1 ? Language::text("nightly_rates_differ") : QString());
+    MivoUtil::ActivityRate tonight;
+    if (!stay->isNew() && !stay->masterBase.mktactCode.isEmpty())
+        tonight = MivoUtil::getRealRateByMarketActivity(rows);
+    realRateT->setText(tonight.realRate.toString());
+    realRateT->setVisible(tonight.hasMarketActivity);
+}
+
+void MasterStepContainer3::editNights()
+{
+    const auto &saved = stay.loaded();
+    const bool isLong = RateKind::ofCategory(saved.masterBase.ratecodeCategory).flag == '7';
+    const bool mayChange = !StayLocks(*stay).rate && UserManager::checkAuth("recept!chgrate") == u"1";
+    const Reply<> changed{this, [this] { EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, stepName); }};
+    const auto open = [=](const QList<RsvRate> &rows) {
+        auto *panel = isLong ? new EditRsvRateForLBF(saved, rows, mayChange)
+                             : new ResrvEditRsvRateCalloutPanel(saved, rows, mayChange);
+        panel->open(nullptr, true, changed);
+    };
+    FMasterFacadeService::listRsvRate({}, saved.masterBase.rsvSrcId, saved.masterBase.rmtype, saved.masterBase.ratecode,
+                                      {whileOpen(), nightly(open)});
 }

@@ -2,14 +2,14 @@
 
 #include "base/date_utils.h"
 #include "base/language.h"
-#include "hotel/rate/rate_categories.h"
-#include "hotel/rate/rate_kind.h"
-#include "hotel/rate/stay_rates.h"
+#include "hotel/rate/pricing.h"
+#include "hotel/room/room_check.h"
 #include "hotel/room/room_service.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/system/constants.h"
 #include "local/code_lists.h"
 #include "local/options.h"
+#include "remote/background.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
@@ -56,8 +56,9 @@ void leaveAt(StayTime &days, const FMasterDto &usual)
 
 } // namespace
 
-MasterStepContainer1::MasterStepContainer1(ShownStay &stay)
+MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
     : StayStep(stay)
+    , pricing(pricing)
     , rbgRsvClass(new ButtonBar({"dayroom", "hourroom", "long_package"}))
     , livedayNum(new CusNumericStepper(0, 999))
     , dayuseHours(new CusNumericStepper(1, 23))
@@ -130,6 +131,7 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay)
             leaveAt(days, this->stay.loaded());
         days.setNights(nights);
         showTime(days);
+        chosen();
     });
     connect(dayuseHours, &QSpinBox::valueChanged, this, [this](int hours) {
         auto days = time();
@@ -142,12 +144,10 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay)
         connect(field, &DropField::changed, this, &MasterStepContainer1::departureChanged);
     connect(rmtypeInput, &DropField::changed, this, &MasterStepContainer1::rmtypeChanged);
     connect(rmnoInput, &DropField::changed, this, &MasterStepContainer1::rmnoChanged);
-    connect(&stay, &ShownStay::departureTimeGranted, this, &MasterStepContainer1::setDepartureTime);
-    connect(&stay, &ShownStay::rateFound, this, [this](const QVariant &rate) {
-        openTimeSet = byHour() ? value(rate, "openTime").toString() : QString();
-        const int least = int(value(rate, "baseHour").value<Money>().cents() / 100);
-        if (byHour() && least > dayuseHours->value())
-            dayuseHours->setValue(least);
+    connect(rmnoInput, &SuggestDataInput::refused, this, [this](const QString &code) { explainRoom(code, false); });
+    connect(&pricing, &Pricing::daysChanged, this, [this] { showTime(this->pricing.part().days()); });
+    connect(&pricing, &Pricing::hoursRaised, this, [this](int least) {
+        remark(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), QString::number(least)));
     });
 }
 
@@ -197,7 +197,6 @@ void MasterStepContainer1::setPageValues()
     roomChgReason->setText(base.upReason);
     oldRoom = {base.rmtype, base.rmno};
     needRmtypeUpgrade.reset();
-    openTimeSet.clear();
     showReason();
 }
 
@@ -256,35 +255,20 @@ void MasterStepContainer1::getPageValues()
     base.upRmtype = upRmtypeInput->text();
     if (const auto described = rmtypeInput->translate(); !described.isEmpty() || base.rmtype.isEmpty())
         stay->rmtypeDes = described;
-    if (!roomChgReason->isHidden())
-        base.upReason = roomChgReason->text();
+    const auto reason = roomChgReason->isHidden() ? QString() : roomChgReason->text();
+    if (!reason.isEmpty())
+        base.upReason = reason;
+    stay->valueMap["masterUpGrade"] = reason;
 }
 
 void MasterStepContainer1::chooseClass()
 {
-    const auto now = DateUtils::serverTime();
-    showClass();
-    auto days = time();
-    const char flags[] = {'1', '9', '7'};
-    const int chosen = rbgRsvClass->selectedIndex();
-    const auto preferred = chosen == Overnight ? option("walkin", "rate_code_category") : QString();
-    if (!preferred.isEmpty())
-        stay->masterBase.ratecodeCategory = preferred;
-    else if (const auto category = MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(flags[chosen]))))
-        stay->masterBase.ratecodeCategory = category->code;
-    days.arr = now;
-    if (byHour()) {
-        days.setHours(1);
-    } else {
-        const auto &first = stay.loaded();
-        days.dep = QDateTime(now.date(), first.isDayuse() ? QTime(12, 0) : first.masterBase.dep.time());
-        days.setNights(isLong() ? 30 : 1);
-    }
-    showTime(days);
-    rmtypeInput->setSuggestDatas({});
     getPageValues();
-    Q_EMIT stay.classChosen(classCodes[chosen]);
-    askRate();
+    pricing.chooseClass(classCodes[rbgRsvClass->selectedIndex()]);
+    showClass();
+    for (auto *field : {rmtypeInput, rmnoInput})
+        field->forgetSuggestDatas();
+    chosen();
     (byHour() ? static_cast<QWidget *>(rmtypeInput) : livedayNum)->setFocus();
 }
 
@@ -293,14 +277,11 @@ void MasterStepContainer1::arrivalChanged()
     auto days = time();
     if (!days.arr.isValid())
         return;
-    const bool otherDay = days.arr.date() != stay->masterBase.arr.date();
     days.setArrival(days.arr, DateUtils::serverTime());
     if (byHour())
         days.setHours(dayuseHours->value());
     showTime(days);
-    // Another hour costs the same, whatever was agreed.
-    if (otherDay)
-        askRate();
+    chosen();
 }
 
 void MasterStepContainer1::departureChanged()
@@ -308,27 +289,30 @@ void MasterStepContainer1::departureChanged()
     auto days = time();
     if (!days.dep.isValid())
         return;
-    if (days.dep.date() < days.arr.date()) {
-        refuseField(depDf, "outhotel_no_lg_inlivetime");
-        return;
-    }
-    acceptField(depDf);
     if (livedayNum->value() == 0 && days.nights() > 0)
         leaveAt(days, stay.loaded());
     if (days.dep.date() != stay->masterBase.dep.date())
         days.keepOrder();
+    for (const auto &check : dayChecks(days))
+        if (!checkFields({check}))
+            return;
     showTime(days);
+    chosen();
 }
 
 void MasterStepContainer1::rmtypeChanged()
 {
     const auto before = oldRoom;
-    if (rmtypeInput->text() == before.rmtype)
+    const auto rmtype = rmtypeInput->text();
+    if (rmtype == before.rmtype)
         return;
-    setRoom({rmtypeInput->text(), {}});
-    rmnoInput->setSuggestDatas({});
+    // Who types fast has chosen a room of it already.
+    const bool hasRoom = value(rmnoInput->selectedItem(), "rmtype").toString() == rmtype;
+    setRoom({rmtype, hasRoom ? rmnoInput->text() : QString()});
+    if (!hasRoom)
+        rmnoInput->forgetSuggestDatas();
     if (stay->isNew())
-        askRate();
+        chosen();
     else if (stay->masterBase.sta == StaySta::RESERVED)
         askUpgrade(before);
     else if (!needRmtypeUpgrade)
@@ -359,13 +343,12 @@ void MasterStepContainer1::askUpgrade(const StayRoom &before)
     if (!upRmtypeInput->text().isEmpty() || oldRoom.rmtype == before.rmtype)
         return;
     if (stay->isNew() || (option("walkin", "rmno_upgrade_f") != u"T" && !stay->isOnlineCredit()))
-        return askRate();
+        return chosen();
     auto *question = new RmnoChangeUpgradeView(before, stay->masterBase.realRate.toString(), oldRoom);
     question->open(nullptr, {this, [this](const QString &paidRmtype) {
                                  upRmtypeInput->setText(paidRmtype);
                                  upgradeRow->setVisible(!paidRmtype.isEmpty());
-                                 if (paidRmtype.isEmpty())
-                                     askRate();
+                                 chosen();
                              }});
 }
 
@@ -386,17 +369,42 @@ void MasterStepContainer1::showReason()
     stay->valueMap["rmnoChanged"] = moved;
 }
 
-void MasterStepContainer1::askRate()
+void MasterStepContainer1::chosen()
 {
     getPageValues();
-    Q_EMIT stay.rateAsked(classCodes[rbgRsvClass->selectedIndex()], pricedRmtype(*stay), stay->masterBase.arr);
+    pricing.chosen();
+    Q_EMIT stay.changed();
+    // Another number of nights may reach into those of the next guest.
+    const auto &base = stay->masterBase;
+    if (stay->isNew() && !base.rmno.isEmpty() && checkedDays != pricing.part().days())
+        explainRoom(base.rmno, true);
+    checkedDays = pricing.part().days();
 }
 
-void MasterStepContainer1::setDepartureTime(QTime at)
+void MasterStepContainer1::explainRoom(const QString &rmno, bool isChosen)
 {
-    auto days = time();
-    days.dep.setTime(at.isValid() ? at : stay->masterBase.dep.time());
-    showTime(days);
+    const Background quiet({this, [](const Fault &) {}});
+    FRoomFacadeService::findRoomToopTipByRoomNo(
+        rmno, {}, {this, room([this, rmno, isChosen](const RoomToopTip &found) {
+                       auto fault = roomFault(rmno, found, time(), stay->masterBase.id);
+                       if (isChosen && (fault.isEmpty() || rmnoInput->text() != rmno))
+                           return;
+                       if (isChosen)
+                           setRoom({rmtypeInput->text(), {}});
+                       if (fault.isEmpty())
+                           fault = LanguageUtil::getMessage(Language::text("room_of_type"), rmno, found.roomType);
+                       remark(rmnoInput, fault);
+                   })});
+}
+
+QList<FieldCheck> MasterStepContainer1::dayChecks(const StayTime &days) const
+{
+    const auto most = QString::number(livedayNum->maximum());
+    return {{depDf, days.dep.date() >= days.arr.date(), "outhotel_no_lg_inlivetime"},
+            {depTime, days.dep >= days.arr, "outhotel_no_lg_inlivetime"},
+            // A slip in the year
+            {depDf, days.nights() <= livedayNum->maximum() || days.dep.date() == stay.loaded().masterBase.dep.date(),
+             LanguageUtil::getMessage(Language::text("nights_at_most"), most)}};
 }
 
 QList<FieldCheck> MasterStepContainer1::checks() const
@@ -405,21 +413,18 @@ QList<FieldCheck> MasterStepContainer1::checks() const
     const auto least = option("walkin", "room_long_min_days").toInt();
     const bool moved = !roomChgReason->isHidden();
     const bool needsRoom = byHour() || stay->masterBase.sta != StaySta::RESERVED;
-    const bool open = !byHour() || !stay->isNew() || isOpenAt(openTimeSet, days.arr.time());
-    return {{livedayNum, !isLong() || livedayNum->value() >= least,
-             Language::text("room_long_min_days_error") + QString::number(least)},
-            {arrDf, days.arr.isValid(), "choise_inlive_time"},
-            {depDf, days.dep.isValid(), "choise_outhotel_time"},
-            {depDf, days.dep.date() >= days.arr.date(), "outhotel_no_lg_inlivetime"},
-            // A slip in the year
-            {depDf, days.nights() <= livedayNum->maximum() || days.dep.date() == stay.loaded().masterBase.dep.date(),
-             "choise_outhotel_time"},
-            {dayuseHours, !byHour() || days.dep > days.arr, "time_input_error"},
-            {rmtypeInput, !rmtypeInput->text().isEmpty(), "house_type_not_null"},
-            {rmnoInput, !needsRoom || !rmnoInput->text().isEmpty(), "house_no_not_null"},
-            {roomChgReason, !moved || (!roomChgReason->text().isEmpty() && roomChgReason->isKnown()),
-             "change_house_reason_not_null"},
-            {arrTime, open, "inlive_time_noin_opened_hourroom"}};
+    const bool open = !byHour() || !stay->isNew() || isOpenAt(pricing.openTime(), days.arr.time());
+    return QList<FieldCheck>{{livedayNum, !isLong() || livedayNum->value() >= least,
+                              Language::text("room_long_min_days_error") + QString::number(least)},
+                             {arrDf, days.arr.isValid(), "choise_inlive_time"},
+                             {depDf, days.dep.isValid(), "choise_outhotel_time"}} +
+           dayChecks(days) +
+           QList<FieldCheck>{{dayuseHours, !byHour() || days.dep > days.arr, "time_input_error"},
+                             {rmtypeInput, !rmtypeInput->text().isEmpty(), "house_type_not_null"},
+                             {rmnoInput, !needsRoom || !rmnoInput->text().isEmpty(), "house_no_not_null"},
+                             {roomChgReason, !moved || (!roomChgReason->text().isEmpty() && roomChgReason->isKnown()),
+                              "change_house_reason_not_null"},
+                             {arrTime, open, "inlive_time_noin_opened_hourroom"}};
 }
 
 bool MasterStepContainer1::validate()

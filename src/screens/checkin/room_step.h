@@ -8,6 +8,7 @@
 class ButtonBar;
 class CusNumericStepper;
 class DateField;
+class Pricing;
 class SuggestDataInput;
 class TimeField;
 
@@ -17,7 +18,7 @@ class MasterStepContainer1 : public StayStep
     Q_OBJECT
 
 public:
-    explicit MasterStepContainer1(ShownStay &stay);
+    MasterStepContainer1(ShownStay &stay, Pricing &pricing);
 
     void opened() override;
     void setPageValues() override;
@@ -25,13 +26,12 @@ public:
     bool validate() override;
     bool eventFilter(QObject *object, QEvent *event) override;
 
-    // The member's hour of departure, or the stored one again.
-    void setDepartureTime(QTime time);
-
 protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
+    Pricing &pricing;
+
     bool byHour() const;
     bool isLong() const;
     StayTime time() const;
@@ -46,10 +46,14 @@ private:
     void askUpgrade(const StayRoom &before);
     void cancelUpgrade();
     void setRoom(const StayRoom &room);
-    void askRate();
+    // The record, the price and the room follow what was typed.
+    void chosen();
+    // Tells beside the field why a room can't be had; one that was chosen before is taken out.
+    void explainRoom(const QString &rmno, bool isChosen);
     void lock();
     void showReason();
     QList<FieldCheck> checks() const;
+    QList<FieldCheck> dayChecks(const StayTime &days) const;
 
     ButtonBar *rbgRsvClass;
     CusNumericStepper *livedayNum, *dayuseHours;
@@ -59,5 +63,6 @@ private:
     QWidget *upgradeRow;
     StayRoom oldRoom;
     std::optional<StayRoom> needRmtypeUpgrade; // the room before, until the new one has its number
-    QString openTimeSet;                       // when rooms are rented by the hour
+    StayTime checkedDays;                      // for which the room is free
+    Latest room;
 };

@@ -37,15 +37,7 @@ Q_SIGNALS:
     // The user wants to take a deposit, or to hold an amount on a card.
     void depositAsked(bool inAuth);
 
-    // "F" by nights, "D" by hours, "L" for long; chosen by the user
-    void classChosen(const QString &rsvClass);
     void roomChosen();
-    // Room, class or arrival changed: what does a night cost now?
-    void rateAsked(const QString &rsvClass, const QString &rmtype, const QDateTime &arr);
-    // The day's rate, or the definition of a day use
-    void rateFound(const QVariant &rate);
-    // A member's card may allow to leave later.
-    void departureTimeGranted(QTime time);
 
 private:
     std::shared_ptr<FMasterDto> live = std::make_shared<FMasterDto>();

@@ -6,6 +6,7 @@
 #include "remote/background.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/form.h"
+#include "ui/forms/held_keys.h"
 #include "ui/theme/texts.h"
 
 #include <QKeyEvent>
@@ -36,6 +37,8 @@ SuggestDataInput::SuggestDataInput(const CodeList &list, SuggestSource source, Q
             textInput->setTranslate(descriptionOf(this->list, items));
     });
 }
+
+SuggestDataInput::~SuggestDataInput() = default;
 
 SuggestDataGrid *SuggestDataInput::panel()
 {
@@ -119,6 +122,7 @@ void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
         settle();
     else if (!same && !isTyped && !text().isEmpty() && (items.isEmpty() || !source.byText))
         setText(text());
+    held.reset();
 }
 
 void SuggestDataInput::forgetSuggestDatas()
@@ -129,6 +133,8 @@ void SuggestDataInput::forgetSuggestDatas()
     candidates = Candidates(list);
     if (grid)
         grid->setSuggestDatas(candidates);
+    if (isDropDownOpen())
+        ask();
 }
 
 void SuggestDataInput::ask()
@@ -143,6 +149,9 @@ void SuggestDataInput::ask()
         if (rows)
             return setSuggestDatas(*rows);
         asked.reset();
+        if (held)
+            held->forget();
+        held.reset();
         // Nobody knows whether the code is good: it stays, without a description.
         if (settling) {
             show(text(), {});
@@ -214,8 +223,20 @@ void SuggestDataInput::opening()
     findRows();
 }
 
+void SuggestDataInput::left()
+{
+    settle();
+    held.reset();
+}
+
 bool SuggestDataInput::keyPress(QKeyEvent *key)
 {
+    // What is chosen by these, and everything after it, needs the records.
+    const bool chooses = key->key() == Qt::Key_Down || key->key() == Qt::Key_Up || key->key() == Qt::Key_PageDown;
+    if (chooses && isDropDownOpen() && !hasRows() && (asked || pause.isActive()) && !held) {
+        held = std::make_unique<HeldKeys>(*key);
+        return true;
+    }
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
         return true;
     if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
@@ -273,17 +294,19 @@ bool SuggestDataInput::settle()
             ask();
         return true;
     }
-    const bool refused = !invalid.isEmpty() && !list.translate;
-    if (refused)
+    const bool isRefused = !invalid.isEmpty() && !list.translate;
+    if (isRefused) {
         remark(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), invalid.join(u',')));
-    if (refused && rows.isEmpty()) {
+        Q_EMIT refused(invalid.first());
+    }
+    if (isRefused && rows.isEmpty()) {
         invalid.clear();
         show(lastGood.first, lastGood.second);
     } else {
         show(invalid.isEmpty() && !list.free ? codesOf(list, rows) : typed, rows);
     }
     report();
-    return !refused;
+    return !isRefused;
 }
 
 void SuggestDataInput::emptied()

@@ -6,6 +6,8 @@
 
 #include <QTimer>
 
+class HeldKeys;
+
 // Takes the records that a code field asked for: from a remote method as they come, or from a function.
 class SuggestAnswer
 {
@@ -80,6 +82,7 @@ class SuggestDataInput : public DropField
 
 public:
     explicit SuggestDataInput(const CodeList &list, SuggestSource source = {}, QWidget *parent = nullptr);
+    ~SuggestDataInput() override;
 
     int delay = 0; // milliseconds without a key before the server is asked
     std::function<void()> preOpenWndFunction;
@@ -97,7 +100,7 @@ public:
     }
 
     void setSuggestDatas(const SuggestDatas &rows);
-    // What the list depends on has changed: it is asked for again when it is needed.
+    // What the list depends on has changed: it is asked for again, an open one at once.
     void forgetSuggestDatas();
     QVariantList suggestDatas() const { return candidates.rows(); }
 
@@ -119,13 +122,15 @@ public:
 Q_SIGNALS:
     // The code stands for another record, whoever changed it; changed() tells of the user's changes only.
     void selectedItemChanged();
+    // It isn't in the list; the screen may know why.
+    void refused(const QString &code);
 
 protected:
     QWidget *makePanel() override { return panel(); }
     void opening() override;
     bool keyPress(QKeyEvent *key) override;
     bool settledFor(const QKeyEvent &command) override;
-    void left() override { settle(); }
+    void left() override;
     void emptied() override;
     // Once more, for a list that depends on more than the text.
     void ask();
@@ -154,9 +159,10 @@ private:
     std::optional<QString> answered{};              // the text that the records were given for
     QVariantList items;
     QStringList invalid;
-    bool isTyped = false;  // since the value was settled
-    bool settling = false; // waits for the records to tell whether the code is good
-    bool entered = false;  // by Enter, which takes what is found
+    std::unique_ptr<HeldKeys> held; // for the records
+    bool isTyped = false;           // since the value was settled
+    bool settling = false;          // waits for the records to tell whether the code is good
+    bool entered = false;           // by Enter, which takes what is found
     Value reported;
 };
 
