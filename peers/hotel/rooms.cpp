@@ -1,4 +1,3 @@
-#include "hotel/room/room.h"
 #include "practice_hotel.h"
 
 #include "hotel/room/room.h"
@@ -83,29 +82,6 @@ QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, 
             ") order by rmtype, exists (select 1 from master_base m where m.rmno = room_now.code and m.sta = 'R' and "
             "date(m.arr) = date(?2)), room_sta desc, code",
         {value(query, "rmtype"), arrival, departure});
-}
-
-// Who is in a room and who will come, and when it is closed.
-RoomToopTip findRoomToopTipByRoomNo(Call &call, const QString &room)
-{
-    RoomToopTip tip;
-    const auto rows = call.store.objects("select * from room_now where code = ?", {room});
-    if (rows.isEmpty())
-        return tip;
-    tip.roomType = value(rows.first(), call.say("typeDescript", "typeShortEn").toLatin1()).toString();
-    for (const auto &guest : call.store.objects(
-             "select accnt as accnt_id, sta, coalesce(nullif(name, ''), rsv_man) as name, company_name, arr, dep, rmno "
-             "from front_desk where rmno = ? and sta in ('I', 'R') order by arr",
-             {room}))
-        tip.lrif.append(toRecord<RoomInfoDto>(guest));
-    if (const auto sta = value(rows.first(), "roomSta").toString(); sta == u"O" || sta == u"S") {
-        RoomItemDto closed;
-        closed.sta = sta;
-        closed.arr = call.hotel.businessDate();
-        closed.dep = closed.arr.addYears(1);
-        tip.lrid.append(closed);
-    }
-    return tip;
 }
 
 // The board: what is known of a room beside its number comes from whoever is in it or arrives today.
@@ -219,7 +195,6 @@ Methods roomMethods()
               "= ?4 "
               "order by date")},
         {"fRoomFacadeService.listByRoomQueryDto", listByRoomQueryDto},
-        {"fRoomFacadeService.findRoomToopTipByRoomNo", findRoomToopTipByRoomNo},
         {"fRoomFacadeService.checkDirtyRooms", cell("select code from room_no where code = ?3 and room_sta = 'D'")},
         {"fRoomFacadeService.updateRoomSta", change("update room_no set room_sta = ?2 where find_in_set(code, ?1)")},
         {"fRoomFacadeService.updateRoomStaHouseKeeping",

@@ -3,9 +3,11 @@
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/reservation/grouped_reservations.h"
+#include "hotel/room/room_check.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_text.h"
+#include "hotel/stay/stay_time.h"
 #include "hotel/system/constants.h"
 #include "local/code_rows.h"
 #include "local/storage.h"
@@ -217,6 +219,44 @@ private Q_SLOTS:
         translatePageValues(stay);
         QCOMPARE((QStringList{stay.marketDes, stay.channelDes}), (QStringList{"Walk-in", "官网"}));
         Language::setLocale("zh_CN");
+    }
+
+    void aRoomThatCannotBeHadSaysWhy_data()
+    {
+        QTest::addColumn<QString>("guest"); // state, and the hours of arrival and departure from today's noon
+        QTest::addColumn<int>("nights");
+        QTest::addColumn<QString>("key");
+        QTest::addRow("free") << "" << 1 << "";
+        QTest::addRow("taken") << "I -20 24" << 1 << "room_taken";
+        QTest::addRow("kept for tonight") << "R 6 24" << 1 << "room_kept";
+        QTest::addRow("free until then") << "R 6 24" << 0 << "";
+        QTest::addRow("kept for later") << "R 54 78" << 2 << "";
+        QTest::addRow("stays too long") << "R 54 78" << 3 << "room_kept";
+        QTest::addRow("left") << "O -20 1" << 1 << "";
+    }
+    void aRoomThatCannotBeHadSaysWhy()
+    {
+        QFETCH(QString, guest);
+        QFETCH(int, nights);
+        const QDateTime noon(QDate(2024, 5, 1), QTime(12, 0));
+        RoomToopTip tip;
+        tip.roomType = "SK";
+        if (const auto facts = guest.split(u' '); facts.size() == 3) {
+            RoomInfoDto info;
+            info.accntId = "8";
+            info.sta = facts[0];
+            info.name = "Kim";
+            info.arr = noon.addSecs(facts[1].toInt() * 3600);
+            info.dep = noon.addSecs(facts[2].toInt() * 3600);
+            tip.lrif.append(info);
+        }
+        const StayTime days{noon, nights ? noon.addDays(nights) : noon.addSecs(4 * 3600)};
+        const auto told = roomFault("505", tip, days, 7);
+        QFETCH(QString, key);
+        QCOMPARE(told.isEmpty(), key.isEmpty());
+        QVERIFY2(told.contains(Language::text(key).section(u'}', 1, 1).section(u'{', 0, 0)), qPrintable(told));
+        QVERIFY(roomFault("505", tip, days, 8).isEmpty());
+        QVERIFY(!roomFault("999", {}, days, 7).isEmpty());
     }
 
     void groupedReservations()

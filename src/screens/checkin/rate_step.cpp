@@ -105,7 +105,7 @@ MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
         connect(code.field, &DropField::changed, this, [this, &code] {
             this->stay->masterBase.*code.stored = code.shown = code.field->text();
             this->pricing.chosen();
-            showRecord();
+            showEdited();
         });
     // Who pays comes next, before the rates that they may have.
     connect(rateCodeCategoryInput, &DropField::changed, this, [this] {
@@ -134,10 +134,7 @@ MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
             acceptField(field);
     });
 
-    connect(&pricing, &Pricing::changed, this, [this] {
-        showRecord();
-        this->stay.edited();
-    });
+    connect(&pricing, &Pricing::changed, this, &MasterStepContainer3::showEdited);
     connect(&pricing, &Pricing::ratecodesOffered, this, [this](const QStringList &offered) {
         RateCodeSelectView::choose(offered.join(u','), {this, [this](const QString &code) {
                                                             if (!code.isEmpty())
@@ -263,6 +260,13 @@ void MasterStepContainer3::showRecord()
     lock();
 }
 
+void MasterStepContainer3::showEdited()
+{
+    showRecord();
+    getPageValues();
+    stay.edited();
+}
+
 void MasterStepContainer3::lock()
 {
     const StayLocks locks(*stay);
@@ -290,10 +294,10 @@ void MasterStepContainer3::getPageValues()
     // Only a card that was found counts.
     if (!vipnoInput->isHidden() && vipnoInput->isModified() && vipnoInput->text().isEmpty())
         base.memberNo = shownCard = "";
-    stay->ratecodeCateDes = rateCodeCategoryInput->translate();
     stay->companyDes = companyInput->isHidden() ? QString() : companyInput->translate();
     stay->ratecodeDes = (pricing.isByHour() ? coderateHour : rateCodeInput)->translate();
     // The fields know only what goes with the chosen category.
+    stay->ratecodeCateDes = MivoUtil::codeBaseCodeToDescript(StaticConst::RATECODE_CATEGROY, base.ratecodeCategory);
     stay->marketDes = MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, base.market);
     stay->srcDes = MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, base.src);
     stay->channelDes = MivoUtil::codeBaseCodeToDescript(StaticConst::CHANNEL, base.channel);

@@ -34,6 +34,8 @@ Q_SIGNALS:
 private:
     void makeFields();
     void showRecord();
+    // The summaries, too.
+    void showEdited();
     void lock();
     // What the server knows beside the record.
     void askDetails();

@@ -1,0 +1,104 @@
+#include "base/language.h"
+#include "hotel/rate/pricing.h"
+#include "hotel/stay/new_stay_defaults.h"
+#include "local/storage.h"
+#include "screens/checkin/room_step.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/inputs.h"
+
+#include <QLabel>
+#include <QTemporaryDir>
+#include <QTest>
+
+// What the steps of a stay take and refuse.
+class StayStepsTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    ShownStay stay;
+    std::unique_ptr<Pricing> pricing;
+    std::unique_ptr<MasterStepContainer1> room;
+
+    static bool tells(const char *text)
+    {
+        for (auto *widget : QApplication::allWidgets())
+            if (auto *label = qobject_cast<QLabel *>(widget);
+                label && label->isVisible() && label->text().contains(Language::text(text).section(u'{', 0, 0)))
+                return true;
+        return false;
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        setStorageFolder(folder.path());
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return *stay; });
+        room = std::make_unique<MasterStepContainer1>(stay, *pricing);
+        connect(&stay, &ShownStay::replaced, this, [this] {
+            pricing->load(stay.loaded());
+            room->setPageValues();
+        });
+        room->resize(800, 600);
+        room->show();
+        QVERIFY(QTest::qWaitForWindowActive(room.get()));
+    }
+
+    // A slip in the hour or in the year.
+    void aDepartureIsRefusedAtItsField_data()
+    {
+        QTest::addColumn<int>("field");
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("reason");
+        QTest::addRow("before the arrival") << 1 << "1400"
+                                            << "outhotel_no_lg_inlivetime";
+        QTest::addRow("far away") << 0 << "40990101"
+                                  << "nights_at_most";
+    }
+    void aDepartureIsRefusedAtItsField()
+    {
+        auto record = DataUtil::generateInitFMasterDto();
+        record.masterBase.arr = QDateTime(QDate::currentDate(), QTime(19, 24));
+        record.masterBase.dep = QDateTime(QDate::currentDate(), QTime(23, 59));
+        stay.replace(record);
+        room->opened();
+        MaskedField *const fields[] = {room->findChildren<DateField *>().at(1),
+                                       room->findChildren<TimeField *>().at(1)};
+        QFETCH(int, field);
+        QFETCH(QString, typed);
+        fields[field]->setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(QApplication::focusWidget(), typed);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        QFETCH(QString, reason);
+        QVERIFY(tells(qPrintable(reason)));
+        QVERIFY(!room->validate());
+    }
+
+    void aRoomChangeHasItsReason()
+    {
+        FMasterDto record;
+        record.masterBase.id = 7;
+        record.masterBase.sta = StaySta::IN_HOUSE;
+        record.masterBase.rmtype = "SK";
+        record.masterBase.rmno = "301";
+        stay.replace(record);
+        room->opened();
+        const auto codes = room->findChildren<SuggestDataInput *>();
+        codes[1]->setSuggestDatas(QVariantList{QVariantMap{{"code", "302"}, {"rmtype", "SK"}}});
+        codes[1]->setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(QApplication::focusWidget(), "302");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        auto *reason = codes.last();
+        QVERIFY(reason->isVisible());
+        reason->setText("NOISE");
+        room->getPageValues();
+        QCOMPARE(stay->masterBase.rmno, "302");
+        QCOMPARE(stay->masterBase.upReason, "NOISE");
+        QCOMPARE(stay->valueMap["masterUpGrade"].toString(), "NOISE");
+        QVERIFY(stay->valueMap["rmnoChanged"].toBool());
+    }
+};
+
+QTEST_MAIN(StayStepsTest)
+#include "stay_steps.moc"
