@@ -28,16 +28,16 @@ bool isMember(const Room &room) { return !room.isMember.isEmpty() && room.isMemb
 
 const struct
 {
-    const char *name;
+    const char *name, *meaning;
     QString RoomStaClass::*colour;
 } states[] = {
-    {"cleanName", &RoomStaClass::cleanBottom},
-    {"dirtyName", &RoomStaClass::dirtyBottom},
-    {"inCleanName", &RoomStaClass::inCleanRoomBottom},
-    {"inDirtyName", &RoomStaClass::inDirtyBottom},
-    {"maintenanceName", &RoomStaClass::maintenanceBottom},
-    {"lockName", &RoomStaClass::lockBottom},
-    {"selectName", &RoomStaClass::selectBottom},
+    {"cleanName", "board_legend_0", &RoomStaClass::cleanBottom},
+    {"dirtyName", "board_legend_1", &RoomStaClass::dirtyBottom},
+    {"inCleanName", "board_legend_2", &RoomStaClass::inCleanRoomBottom},
+    {"inDirtyName", "board_legend_3", &RoomStaClass::inDirtyBottom},
+    {"maintenanceName", "board_legend_4", &RoomStaClass::maintenanceBottom},
+    {"lockName", "board_legend_5", &RoomStaClass::lockBottom},
+    {"selectName", "board_legend_6", &RoomStaClass::selectBottom},
 };
 
 } // namespace
@@ -55,6 +55,8 @@ RoomBoard::State RoomBoard::stateOf(const Room &room)
 }
 
 const char *RoomBoard::nameOf(State state) { return states[state].name; }
+
+const char *RoomBoard::meaningOf(State state) { return states[state].meaning; }
 
 const QList<RoomBoard::Fact> &RoomBoard::facts()
 {

@@ -9,8 +9,9 @@ namespace RoomBoard {
 // In the order of the toggles.
 enum State { VacantClean, VacantDirty, OccupiedClean, OccupiedDirty, OutOfOrder, OutOfService, Inspected };
 State stateOf(const RealTimeRoomSta &room);
-// The text key of its short name: "VC", "OD".
+// The text keys of its short name, such as "VC", and of what that stands for.
 const char *nameOf(State state);
+const char *meaningOf(State state);
 
 // Something that is true of a room or isn't.
 struct Fact

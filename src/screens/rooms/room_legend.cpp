@@ -23,7 +23,7 @@ SubListRoomHelp::SubListRoomHelp(const RoomStaClass &look)
     for (int i = RoomBoard::VacantClean; i <= RoomBoard::Inspected; ++i) {
         const auto state = RoomBoard::State(i);
         add(swatch(ChartContainer::stateColour(look, state)),
-            Language::text(RoomBoard::nameOf(state)) + " – " + Language::text("board_legend_" + QString::number(i)));
+            Language::text(RoomBoard::nameOf(state)) + " – " + Language::text(RoomBoard::meaningOf(state)));
     }
     cell = (cell + 2) / 3 * 3;
     QHash<QString, QString> names{{"jArr", Language::text("will_arrive")}, {"jDep", Language::text("will_leave")}};
