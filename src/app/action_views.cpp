@@ -4,7 +4,9 @@
 #include "ui/forms/shortcut.h"
 #include "ui/forms/tile.h"
 #include "ui/theme/icon.h"
+#include "ui/theme/theme.h"
 
+#include <QGridLayout>
 #include <QPushButton>
 #include <QStyleOptionButton>
 #include <QStylePainter>
@@ -31,10 +33,12 @@ protected:
 
 } // namespace
 
-ActionBar::ActionBar(ActionList *actions, QWidget *parent)
+ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     : QFrame(parent)
 {
-    Row row{noMargin};
+    auto *grid = new QGridLayout(this);
+    grid->setContentsMargins(0, 0, 0, 0);
+    grid->setSpacing(Theme::size(6));
     QList<QPushButton *> buttons;
     for (int i = 0; i < actions->faces().size(); ++i) {
         const auto &face = actions->faces()[i];
@@ -50,14 +54,25 @@ ActionBar::ActionBar(ActionList *actions, QWidget *parent)
                 QStringList{button->text(), keys.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
         });
         connect(button, &QPushButton::clicked, actions, [actions, i] { actions->press(i); });
-        row->addWidget(button);
+        if (columns)
+            button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+        button->setParent(this);
         buttons << button;
     }
-    row->addStretch();
-    row.attachTo(this);
+    for (int column = 0; column < columns; ++column)
+        grid->setColumnStretch(column, 1);
+    if (!columns)
+        grid->setColumnStretch(int(buttons.size()), 1);
 
-    const auto show = [actions, buttons] {
+    const auto show = [actions, buttons, grid, columns] {
+        int place = 0;
         for (int i = 0; i < buttons.size(); ++i) {
+            // Hidden ones leave no gap.
+            if (columns && actions->state(i).shown)
+                grid->addWidget(buttons[i], place / columns, place % columns);
+            else if (!columns && grid->indexOf(buttons[i]) < 0)
+                grid->addWidget(buttons[i], 0, i);
+            place += actions->state(i).shown;
             buttons[i]->setVisible(actions->state(i).shown);
             buttons[i]->setEnabled(actions->state(i).enabled);
         }

@@ -4,13 +4,14 @@
 
 #include <QFrame>
 
-// Actions as buttons in a row. What there is no room for ends with "..." and is shown whole as a tip.
+// Actions as buttons in a row, or in several with so many in each. What there is no room for ends with "..." and is
+// shown whole as a tip.
 class ActionBar : public QFrame
 {
     Q_OBJECT
 
 public:
-    explicit ActionBar(ActionList *actions, QWidget *parent = nullptr);
+    explicit ActionBar(ActionList *actions, int columns = 0, QWidget *parent = nullptr);
 };
 
 // Actions as tiles, of which those with a form open in place.

@@ -6,6 +6,7 @@
 #include "hotel/system/constants.h"
 #include "hotel/workstation/update_chain.h"
 #include "hotel/workstation/version_util.h"
+#include "screens/cashier/payment_form.h"
 #include "screens/checkin/master_client.h"
 #include "screens/home/home_client.h"
 #include "screens/home/tray_panel.h"
@@ -98,6 +99,7 @@ void connectWindows()
         panel->open(button);
     };
     windows.holdsUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); };
+    connectCardPayments();
     windows.lock = TimeOutWnd::lock;
     windows.checkVersion = [] { UpdateChain::getInstance().checkVersion(); };
     windows.latestVersion = [] {

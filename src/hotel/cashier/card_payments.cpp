@@ -60,7 +60,7 @@ CardPayments::CardPayments()
 
 int CardPayments::waiting() const { return int(kept().size()); }
 
-void CardPayments::take(const Account &line, const Reply<Num> &posted, const Reply<QString> &failed)
+void CardPayments::take(const Account &line, const Reply<Num> &posted, const Reply<QString> &failed, const Entry &entry)
 {
     if (terminal)
         return failed(Language::text("card_terminal_busy"));
@@ -72,7 +72,7 @@ void CardPayments::take(const Account &line, const Reply<Num> &posted, const Rep
             const Reply<QString> gone{this, [=, this](const QString &why) {
                                           // Never charged: the way is free.
                                           if (waiting() == 0)
-                                              take(line, posted, failed);
+                                              take(line, posted, failed, entry);
                                           else
                                               failed(why);
                                       }};
@@ -80,12 +80,17 @@ void CardPayments::take(const Account &line, const Reply<Num> &posted, const Rep
         }
     CardPayment payment;
     payment.line = line;
-    payment.st = PosSt();
+    payment.st = entry.st;
     payment.st->amount = Money::ofCents(std::abs(line.pay.cents())).toString();
     payment.st->channel = "G";
     payment.st->creditNo =
         QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") + UserManager::getWorkStationId().toString();
-    operate(payment, false, {posted, failed});
+    if (entry.way != Entry::ByHand)
+        return operate(payment, entry.way == Entry::AskAgain, {posted, failed});
+    payment.charged = true;
+    payment.line->taRemark = remarkOf(*payment.st);
+    keep(payment);
+    post(payment, false, {posted, failed});
 }
 
 void CardPayments::operate(CardPayment payment, bool again, const Caller &caller)
@@ -107,6 +112,9 @@ void CardPayments::operate(CardPayment payment, bool again, const Caller &caller
         }
         payment.st = result;
         payment.charged = true;
+        // The terminal's word counts.
+        const Money done = result.amount.toDouble();
+        payment.line->pay = payment.line->pay < Money(0) ? Money(0) - done : done;
         payment.line->taRemark = remarkOf(result);
         keep(payment);
         post(payment, again, caller);

@@ -16,6 +16,13 @@ struct CardPayment : Record
     FIELD(bool, charged) // the terminal has said so
 };
 
+// A terminal may have done its work without this program: then the payment is found by its number, or entered.
+struct CardEntered
+{
+    enum Way { AtTerminal, AskAgain, ByHand } way = AtTerminal;
+    PosSt st{};
+};
+
 // Payments by card belong to the program, not to a screen: closing the form, the lock, a lost session and the end of
 // the program leave them alone. Each is written down before the terminal hears of it, and until it is on the folio.
 class CardPayments : public QObject
@@ -25,9 +32,11 @@ class CardPayments : public QObject
 public:
     static CardPayments *desk();
 
+    using Entry = CardEntered;
+
     // Charges the card and posts the line; a line with a negative payment gives the amount back. While it isn't known
     // what became of an earlier payment of the account, that is found out first, and nothing else is charged.
-    void take(const Account &line, const Reply<Num> &posted, const Reply<QString> &failed);
+    void take(const Account &line, const Reply<Num> &posted, const Reply<QString> &failed, const Entry &entry = {});
     // What is still open, after a login and again later.
     void goOn();
     int waiting() const;

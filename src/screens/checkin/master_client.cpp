@@ -1,5 +1,6 @@
 #include "screens/checkin/master_client.h"
 
+#include "app/actions.h"
 #include "app/police_desk.h"
 #include "app/tray.h"
 #include "base/date_utils.h"
@@ -61,13 +62,14 @@ FMasterClient::FMasterClient()
 {
     // Before the steps show the record.
     connect(&stay, &ShownStay::replaced, this, [this] { pricing.load(stay.loaded()); });
+    auto *folio = new CheckinInfo(stay);
     setPages(
         {{StaticConst::MASTER_STEP1, "live_info_1", '1', new MasterStepContainer1(stay, pricing), roomSummary(stay)},
          {StaticConst::MASTER_STEP2, "live_user_info_2", '2', guestStep, guestSummary(stay)},
          {StaticConst::MASTER_STEP3, "market_sale_3", '3', rateStep, rateSummary(stay)},
          {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
          {StaticConst::MASTER_STEP5, "other_info_5", '5', nullptr, otherSummary(stay)},
-         {StaticConst::MASTER_STEP6, "account_info_6", '6', new CheckinInfo(stay)}},
+         {StaticConst::MASTER_STEP6, "account_info_6", '6', folio}},
         {closeBtn, saveBtn});
     connect(rateStep, &MasterStepContainer3::completed, this, [this] {
         if (!stay->isNew())
@@ -84,6 +86,11 @@ FMasterClient::FMasterClient()
             guestStep->addGuest();
     });
     shortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->setSelected(StaticConst::MASTER_STEP6); });
+    shortcut(this, Qt::ALT | Qt::Key_E, [this, folio] {
+        steps->setSelected(StaticConst::MASTER_STEP6);
+        if (folio->openFlag()) // a new stay has none yet
+            folio->actions->run("folio_post");
+    });
 }
 
 void FMasterClient::opened()

@@ -1,14 +1,11 @@
 #pragma once
 
-#include "hotel/folio/deposits.h"
 #include "screens/stay/stay_step.h"
 
 class ButtonBar;
-class NumericTextinput;
 class QLabel;
-class QLineEdit;
+class PaymentForm;
 class QPushButton;
-class SuggestDataInput;
 
 // Takes a deposit for a stay, or holds an amount on the guest's card.
 class AdvanceReceipt : public StayStep
@@ -26,18 +23,13 @@ public:
 private:
     bool inAuth() const;
     void enter(bool inAuth);
-    CodeTransaction code() const;
-    void showWay();
     void take();
-    void taken(const Deposits::Payment &payment, const QList<Num> &lines);
+    void taken(const QList<Num> &lines);
     void clear();
 
     ButtonBar *kinds;
-    NumericTextinput *monTI;
-    SuggestDataInput *codeTransactionInput, *bank;
-    QLineEdit *cardNumText, *authNumText, *remarkText;
+    PaymentForm *payment;
     QPushButton *takeBtn;
     QLabel *done;
     Num begunFor = -1;
-    QDateTime begun, lastBegun; // one entry is one payment, however often it is sent
 };

@@ -1,5 +1,6 @@
 #include "screens/stay/folio_step.h"
 
+#include "app/action_views.h"
 #include "app/module_area.h"
 #include "base/date_utils.h"
 #include "base/language.h"
@@ -9,6 +10,8 @@
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
 #include "local/options.h"
+#include "remote/background.h"
+#include "screens/cashier/account_actions.h"
 #include "screens/stay/account_remark.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
@@ -71,12 +74,12 @@ int pageSize()
 
 CheckinInfo::CheckinInfo(ShownStay &stay)
     : StayStep(stay)
+    , actions(new Actions<FolioView>(this, accountActions(), [this] { return view(); }))
     , allBtnBar(new ButtonBar({}, 90))
     , curRmBtnBar(new ButtonBar)
     , typeBtnBar(new ButtonBar({}, 90))
     , list(new Grid)
     , pages(new PageBar(list, pageSize()))
-    , totals(new QLabel)
 {
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     list->setTree(true);
@@ -85,6 +88,8 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         const auto &ask = this->stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
                                                   : AccountFacadeService::listAccountByAccntWithPage;
         tellView();
+        if (!this->stay->isHistory())
+            askSettlements();
         ask(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
             {whileOpen(), latest([this, show](const Container &answer) {
                  show(answer);
@@ -98,7 +103,16 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
                  showRows();
              })});
     };
-    Column{Row{curRmBtnBar, allBtnBar, typeBtnBar, stretch}, {list, 1}, pages, totals}.attachTo(this);
+    Row sums{pages, stretch};
+    for (const auto *caption : {"folio_lines_shown", "charge_label", "pay_label", "balance"}) {
+        auto *title = new QLabel;
+        setText(title, caption);
+        setLook(title, "muted");
+        sums->addWidget(title);
+        sums->addWidget(totals.emplaceBack(new QLabel));
+    }
+    setLook(totals.last(), "title");
+    Column{Row{curRmBtnBar, allBtnBar, typeBtnBar, stretch}, {list, 1}, sums, new ActionBar(actions, 5)}.attachTo(this);
 
     followLanguage(this, [this] {
         const std::pair<ButtonBar *, const char *> bars[] = {{allBtnBar, "arr_all_eff"},
@@ -141,10 +155,13 @@ void CheckinInfo::opened()
     reselected.clear();
     // Another stay's lines never stand here, nor sums that nobody has asked for yet.
     latest.forget();
+    latestSettlements.forget();
+    hasSettlements = false;
     lines.clear();
     showRows();
     if (!stay->isNew()) {
-        totals->clear();
+        for (auto *total : std::as_const(totals))
+            total->clear();
         pages->restart();
     }
 }
@@ -181,9 +198,12 @@ CheckinInfo::Grouping CheckinInfo::grouping() const { return Grouping(typeBtnBar
 
 void CheckinInfo::showRows()
 {
-    if (const auto &columns = grouping() == ByRoom ? roomColumns : lineColumns;
-        list->model()->columnCount() != columns.size())
+    if (auto columns = grouping() == ByRoom ? roomColumns : lineColumns; shownColumns != grouping()) {
+        shownColumns = grouping();
+        if (grouping() == ByCode)
+            columns[0].width += 45; // the lines of a group are indented
         list->setColumns(columns);
+    }
     switch (grouping()) {
     case ByRoom:
         list->setRows(folioByRoom(lines));
@@ -232,22 +252,41 @@ void CheckinInfo::openOther(Num accnt)
 // Totals follow the selection.
 void CheckinInfo::select()
 {
-    const auto chosen = chosenLines(lines, list->selectedItems());
+    chosen = chosenLines(lines, list->selectedItems());
     showTotals(chosen.isEmpty() ? lines : chosen);
     QVariantList selected;
     for (const auto &line : std::as_const(chosen))
         selected.append(QVariant::fromValue(line));
     EventLocator::dispatchEvent(EventTypes::DATAGRID_CHANGE, selected);
+    actions->refresh();
 }
 
 void CheckinInfo::showTotals(const QList<AccountTransRmDto> &counted)
 {
     const auto sum = FolioTotals::of(counted);
-    const auto part = [](const char *caption, const QString &amount, int count) {
-        return Language::text(caption) + ' ' + amount + '(' + QString::number(count) + ')';
-    };
-    totals->setText(QStringList{
-        QString("%1/%2").arg(sum.lines).arg(lines.size()), part("charge_label", sum.charge.toString(), sum.charges),
-        part("pay_label", sum.pay.toString(), sum.payments), part("balance", sum.balance().toString(), sum.lines)}
-                        .join("    "));
+    const auto part = [](Money amount, int count) { return amount.toString() + " (" + QString::number(count) + ')'; };
+    const QString texts[] = {QString("%1/%2").arg(sum.lines).arg(lines.size()), part(sum.charge, sum.charges),
+                             part(sum.pay, sum.payments), sum.balance().toString()};
+    for (int i = 0; i < totals.size(); ++i)
+        totals[i]->setText(texts[i]);
+}
+
+FolioView CheckinInfo::view() const
+{
+    return {*stay,
+            curRmBtnBar->selectedIndex() == 0,
+            allBtnBar->selectedIndex() == 1,
+            chosen,
+            hasSettlements,
+            stay->isHistory()};
+}
+
+void CheckinInfo::askSettlements()
+{
+    const Background background({this, [](const Fault &) {}});
+    AccountFacadeService::listAccountClose(stay->masterBase.id,
+                                           {whileOpen(), latestSettlements([this](const QVariantList &settlements) {
+                                                hasSettlements = !settlements.isEmpty();
+                                                actions->refresh();
+                                            })});
 }

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "hotel/cashier/folio_view.h"
 #include "hotel/folio/folio_summary.h"
 #include "screens/stay/stay_step.h"
 
+class ActionList;
 class ButtonBar;
 class Grid;
 class PageBar;
@@ -20,6 +22,8 @@ public:
     void opened() override;
     void setPageValues() override;
     void getPageValues() override {}
+    // What can be done here, for the keys of the screen.
+    ActionList *const actions;
 
 private:
     enum Grouping { ByRoom, ByCode, Lines };
@@ -32,12 +36,17 @@ private:
     void showTotals(const QList<AccountTransRmDto> &counted);
     void tellView();
     void openOther(Num accnt);
+    void askSettlements();
+    FolioView view() const;
 
     ButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar;
     Grid *list;
     PageBar *pages;
-    QLabel *totals;
+    QList<QLabel *> totals;
     QList<AccountTransRmDto> lines; // of this page
-    Latest latest;
+    Latest latest, latestSettlements;
+    int shownColumns = -1;
+    QList<AccountTransRmDto> chosen;
+    bool hasSettlements = false;
     QList<Num> reselected; // after lines were posted
 };

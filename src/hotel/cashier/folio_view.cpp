@@ -1,0 +1,44 @@
+#include "hotel/cashier/folio_view.h"
+
+#include "hotel/guest/guest_registration.h"
+#include "local/options.h"
+
+bool FolioView::isOpen() const
+{
+    const auto &base = stay.masterBase;
+    const bool closed =
+        base.sta == StaySta::DELETED || base.sta == StaySta::CHECKED_OUT || base.sta == StaySta::CANCELLED;
+    return !stay.isNew() && !stay.isHistory() && !(base.rsvClass == StayClass::HOUSE_ACCOUNT && closed);
+}
+
+bool FolioView::settlesHere() const
+{
+    return !(MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp()) ||
+           LocalDBUtil::getSysOptionByCatalogItem("account", "taoBaoFaceCheckOutMode") != u"F";
+}
+
+bool FolioView::mayReverse() const
+{
+    return isOpen() && chosen.size() == 1 && chosen[0].closeId.orZero() == 0 &&
+           !ScanPayUtils::isScanPay(chosen[0].taCode);
+}
+
+Money FolioView::owed() const
+{
+    auto owed = stay.masterBase.charge - stay.masterBase.pay;
+    for (const auto &sharer : stay.masterLiveList)
+        owed = owed + sharer.masterBase.charge - sharer.masterBase.pay;
+    return owed;
+}
+
+QList<FolioView::Room> FolioView::rooms(bool linked) const
+{
+    const auto room = [](const FMasterDto &stay) {
+        return Room{stay.masterBase.id, (stay.masterBase.rmno + u' ' + stay.masterGuest.name).trimmed()};
+    };
+    QList<Room> rooms{room(stay)};
+    for (const auto &other : stay.masterLinkList)
+        if (linked && (other.masterBase.sta == StaySta::IN_HOUSE || other.masterBase.sta == StaySta::SUSPENDED))
+            rooms.append(room(other));
+    return rooms;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "hotel/folio/folio.h"
+#include "hotel/stay/stay.h"
+
+// The folio of a stay as somebody works on it, and what the hotel allows there.
+struct FolioView
+{
+    FMasterDto stay;
+    bool thisRoom = true;  // or those of all linked rooms
+    bool openLines = true; // or also what is settled
+    QList<AccountTransRmDto> chosen{};
+    bool hasSettlements = false;
+    bool history = false;
+
+    // Somebody can still post here.
+    bool isOpen() const;
+    // Neither a marketplace nor a booking channel settles it.
+    bool settlesHere() const;
+    bool mayReverse() const;
+    // What the room owes, with all who share it.
+    Money owed() const;
+
+    // The rooms to settle together, this one first, each with its guest's name.
+    struct Room
+    {
+        Num accnt;
+        QString name; // "703 Yang Jianguo"
+    };
+    QList<Room> rooms(bool linked) const;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "hotel/cashier/card_payments.h"
+#include "ui/panels/dialog.h"
+
+class QLineEdit;
+
+// How a payment gets to the card terminal: as usual, or the terminal has done it already and it is found by its number,
+// or it is entered by hand.
+class CardEntry : public AbstractWnd
+{
+    Q_OBJECT
+
+public:
+    static void ask(const Reply<CardPayments::Entry> &chosen, const Reply<> &givenUp);
+
+private:
+    CardEntry(CardPayments::Entry::Way way, const Reply<CardPayments::Entry> &chosen, const Reply<> &givenUp);
+    void closeRequested() override;
+
+    const Reply<> givenUp;
+};

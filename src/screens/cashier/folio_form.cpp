@@ -1,0 +1,172 @@
+#include "screens/cashier/folio_form.h"
+
+#include "base/date_utils.h"
+#include "hotel/cashier/folio_request.h"
+#include "hotel/folio/deposits.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/folio/folio_summary.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/system_service.h"
+#include "local/transaction_codes.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/form.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/record_model.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace {
+
+// Another guest's account, found by room or name.
+constexpr CodeList SuggestAccount{.key = "id",
+                                  .descript = "name",
+                                  .columns = {{{"rmno", "room_no", 90}, {"name", "name", 200}, {"id", "accounts", 90}}},
+                                  .names = true,
+                                  .found = true,
+                                  .hidesCode = true};
+
+struct Entry
+{
+    CodeTransaction code;
+    Money amount;
+    QString target, reason, remark;
+    QDateTime begun; // sent again, it is still the same entry
+};
+
+using Lines = QList<AccountTransRmDto>;
+
+Money amountOf(const AccountTransRmDto &line) { return line.isPayment() ? line.pay : line.charge; }
+
+QStringList idsOf(const Lines &lines)
+{
+    QStringList ids;
+    for (const auto &line : lines)
+        ids.append(line.id.toString());
+    return ids;
+}
+
+// What is posted is posted once, as a payment is.
+void post(const FMasterDto &stay, const Lines &, const Entry &entry, const Reply<QList<Num>> &done,
+          const Reply<Fault> &failed)
+{
+    Deposits::Payment entered;
+    entered.code = entry.code;
+    entered.remark = entry.remark;
+    entered.begun = entry.begun;
+    auto line = Deposits::lineOf(stay, entered);
+    line.pay = 0;
+    line.charge = entry.amount;
+    line.reason = entry.reason;
+    Deposits::post(line, {UserManager::whileLoggedIn(), [done](Num id) { done({id}); }}, failed);
+}
+
+void reverse(const FMasterDto &stay, const Lines &lines, const Entry &entry, const Reply<QList<Num>> &done,
+             const Reply<Fault> &failed)
+{
+    AccountFacadeService::balanceAccountReason(idsOf(lines), stay.masterBase.id.toString(), entry.reason,
+                                               {UserManager::whileLoggedIn(), [done] { done({}); }}, failed);
+}
+
+void split(const FMasterDto &, const Lines &lines, const Entry &entry, const Reply<QList<Num>> &done,
+           const Reply<Fault> &failed)
+{
+    FolioRequest request;
+    request.line = lines.first();
+    request.part = entry.amount;
+    AccountSubFacadeService::splitAccount(
+        request.dto(), {UserManager::whileLoggedIn(), [done, id = request.line.id] { done({id}); }}, failed);
+}
+
+void transfer(const FMasterDto &stay, const Lines &lines, const Entry &entry, const Reply<QList<Num>> &done,
+              const Reply<Fault> &failed)
+{
+    AccountFacadeService::transferAccount(stay.masterBase.id.toString(), entry.target, "F", UserManager::getCashier(),
+                                          entry.reason, idsOf(lines), entry.remark,
+                                          {UserManager::whileLoggedIn(), [done] { done({}); }}, failed);
+}
+
+enum Row { Code = 1, Amount = 2, Target = 4, Reason = 8, Remark = 16 };
+struct Fields
+{
+    const char *title;
+    int rows;
+    void (*send)(const FMasterDto &, const Lines &, const Entry &, const Reply<QList<Num>> &, const Reply<Fault> &);
+};
+// In the order of FolioForm::Kind.
+constexpr Fields forms[] = {{"folio_post", Code | Amount | Remark, post},
+                            {"folio_adjust", Code | Amount | Reason | Remark, post},
+                            {"folio_reverse", Reason, reverse},
+                            {"folio_split", Amount, split},
+                            {"folio_transfer", Target | Reason | Remark, transfer}};
+
+} // namespace
+
+FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
+                     const Reply<QList<Num>> &done)
+    : AbstractWnd(forms[kind].title)
+{
+    const auto &form = forms[kind];
+    const auto begun = DateUtils::serverTime();
+    auto *what = new QLabel;
+    auto *code =
+        new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
+    auto *amount = new NumericTextinput;
+    auto *target = new SuggestDataInput(SuggestAccount, [](const QString &typed, const SuggestAnswer &found) {
+        SystemFacadeService::findSearchCondition(typed, {UserManager::whileLoggedIn(), [found](const auto &answer) {
+                                                             found(SuggestDatas(answer ? answer->lm : QVariantList()));
+                                                         }});
+    });
+    auto *reason = new QLineEdit, *remark = new QLineEdit;
+    const std::pair<int, QWidget *> rows[] = {
+        {Code, code}, {Amount, amount}, {Target, target}, {Reason, reason}, {Remark, remark}};
+    Money sum = 0;
+    for (const auto &line : lines)
+        sum += amountOf(line);
+    if (!lines.isEmpty())
+        what->setText(lines.size() == 1
+                          ? localValue(QVariant::fromValue(lines[0]), "taDescript|taDescriptEn").toString() + "  " +
+                                sum.toString()
+                          : LanguageUtil::getMessage(Language::text("folio_lines"), int(lines.size()), sum.toString()));
+    auto *failure = new QLabel;
+    failure->setWordWrap(true);
+    failure->hide();
+    Column{what,
+           Form{"charge_code_colon", code, br, "money_colon", amount, br, "folio_target", target, br, "folio_reason",
+                reason, br, "remark", remark},
+           failure, okCancel([=, this] {
+               const auto shown = [](QWidget *field) { return !field->isHidden(); };
+               Entry entry{code->selectedItem<CodeTransaction>(),
+                           amount->value(),
+                           value(target->selectedItem(), "id").toString(),
+                           reason->text().trimmed(),
+                           remark->text().trimmed(),
+                           begun};
+               if (!checkFields({{code, !shown(code) || !entry.code.code.isEmpty(), "fee_code_not_null"},
+                                 {amount, !shown(amount) || entry.amount != Money(0), "enter_amount"},
+                                 {target, !shown(target) || !entry.target.isEmpty(), "folio_target_missing"},
+                                 {reason, !shown(reason) || !entry.reason.isEmpty(), "folio_reason_missing"}}))
+                   return;
+               defaultButton()->setEnabled(false);
+               form.send(stay, lines, entry,
+                         {this,
+                          [this, done](const QList<Num> &posted) {
+                              close(false);
+                              done(posted);
+                          }},
+                         {this, [=, this](const Fault &fault) {
+                              defaultButton()->setEnabled(true);
+                              failure->setText(faultText(fault));
+                              failure->show();
+                          }});
+           })}
+        .attachTo(content());
+    what->setVisible(!lines.isEmpty());
+    for (const auto &[row, field] : rows)
+        field->setVisible(form.rows & row);
+    content()->setMinimumWidth(Theme::size(360));
+}

@@ -1,0 +1,143 @@
+#include "screens/cashier/payment_form.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/cashier/card_payments.h"
+#include "hotel/cashier/pos_util.h"
+#include "hotel/system/event_types.h"
+#include "local/options.h"
+#include "local/pay_ways.h"
+#include "screens/cashier/card_entry.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/form.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/the_alert.h"
+
+PaymentForm::PaymentForm(QWidget *parent)
+    : QWidget(parent)
+    , codeTransactionInput(new SuggestDataInput(SuggestAdvancedPayMent))
+    , monTI(new NumericTextinput)
+    , bank(new CodeBaseInput("bank"))
+    , cardNumText(new QLineEdit)
+    , authNumText(new QLineEdit)
+    , remarkText(new QLineEdit)
+{
+    cardNumText->setInputMethodHints(Qt::ImhLatinOnly);
+    WideForm{"payment_colon",
+             codeTransactionInput,
+             "money_colon",
+             monTI,
+             br,
+             "card_no_colon",
+             cardNumText,
+             "khh_colon",
+             bank,
+             br,
+             "simple_m_creditNo",
+             authNumText,
+             br,
+             "remark",
+             remarkText}
+        .attachTo(this);
+    connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::showWay);
+}
+
+void PaymentForm::begin(Use use, Money amount)
+{
+    this->use = use;
+    givesBack = amount < Money(0);
+    begun = {};
+    monTI->setValue(std::abs(amount.cents()) / 100.);
+    bank->setText({});
+    for (auto *field : {cardNumText, authNumText, remarkText})
+        field->clear();
+    codeTransactionInput->setSuggestDatas(
+        LocalDBUtil::getPayWay2({.preAuth = use == Hold, .normal = use != Hold, .scanPay = false}));
+    codeTransactionInput->setText(use == Hold ? LocalDBUtil::getCreditWayItem()
+                                              : LocalDBUtil::getRMBWayItem(use == Deposit ? "In" : "Out"));
+    showWay();
+}
+
+Money PaymentForm::amount() const { return monTI->value(); }
+
+void PaymentForm::focusAmount() { monTI->setFocus(Qt::TabFocusReason); }
+
+CodeTransaction PaymentForm::code() const
+{
+    const char *const stages[] = {"inTa", "preTa", "outTa"};
+    return toRecord<CodeTransaction>(value(codeTransactionInput->selectedItem(), stages[use]));
+}
+
+// Only payments by card name a card and a bank; a terminal reads the card itself.
+void PaymentForm::showWay()
+{
+    const auto way = code();
+    const bool byCard = use == Hold || (way.catDept == u"T" && !PosUtil::posCodeTransaction(way.code));
+    cardNumText->setVisible(byCard);
+    bank->setVisible(byCard && use != Hold);
+    authNumText->setVisible(use == Hold);
+    const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(way.code);
+    bank->setText(byCard && link ? link->bankCode : QString());
+}
+
+bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
+{
+    const Deposits::Payment payment{
+        .code = code(),
+        .amount = amount(),
+        .cardNo = cardNumText->isHidden() ? QString() : cardNumText->text().trimmed(),
+        .authNo = authNumText->isHidden() ? QString() : authNumText->text().trimmed(),
+        .bank = bank->isHidden() ? QString() : bank->text(),
+        .remark = remarkText->text().trimmed(),
+        .begun = begun.isValid() ? begun : std::max(DateUtils::serverTime(), lastBegun.addSecs(1)),
+    };
+    if (!checkFields({{codeTransactionInput, !payment.code.code.isEmpty(), "select_pay_type"},
+                      {monTI, payment.amount > Money(0), "enter_amount"}}))
+        return false;
+    begun = lastBegun = payment.begun;
+    last = payment.amount;
+    const Reply<Fault> failed{this, [this, answers](const Fault &fault) {
+                                  if (fault.kind == Fault::Business)
+                                      begun = {}; // what is sent next is another payment
+                                  // The lock window says it already.
+                                  answers.failed(fault.isSessionLost() ? QString() : faultText(fault));
+                              }};
+    if (use == Hold) {
+        Deposits::hold(Deposits::holdOf(stay, payment), {this, [answers] { answers.taken({}); }}, failed);
+        return true;
+    }
+    auto line = Deposits::lineOf(stay, payment);
+    if (givesBack && line.pay > Money(0))
+        line.pay = Money(0) - line.pay;
+    if (PosUtil::posCodeTransaction(line.taCode))
+        askTerminal(line, answers);
+    else
+        Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed);
+    return true;
+}
+
+void PaymentForm::askTerminal(const Account &line, const Answers &answers)
+{
+    const Reply<QString> failed{this, [this, answers](const QString &why) {
+                                    begun = {};
+                                    answers.failed(why);
+                                }};
+    CardEntry::ask(
+        {this,
+         [=, this](const CardPayments::Entry &entry) {
+             CardPayments::desk()->take(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, entry);
+         }},
+        {this, [failed] { failed(Language::text("card_given_up")); }});
+}
+
+void connectCardPayments()
+{
+    auto *desk = CardPayments::desk();
+    EventLocator::listen(EventTypes::SYNC_SUCCESS, desk, [desk] { desk->goOn(); });
+    QObject::connect(desk, &CardPayments::settled, desk, [](const Account &line, bool posted) {
+        TheAlert::show(LanguageUtil::getMessage(Language::text(posted ? "card_settled" : "card_never_charged"),
+                                                line.pay.toString(), line.rmno));
+        EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
+    });
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "hotel/folio/deposits.h"
+
+#include <QWidget>
+
+class CodeBaseInput;
+class NumericTextinput;
+class QLineEdit;
+class SuggestDataInput;
+
+// How somebody pays, as a part of any form: the way, the amount, and what that way asks for. What is taken is taken
+// once: a payment that is sent again after a failure is the same payment, and one by card outlives the form.
+class PaymentForm : public QWidget
+{
+    Q_OBJECT
+
+public:
+    enum Use { Deposit, Hold, Settlement };
+    struct Answers
+    {
+        Reply<QList<Num>> taken; // the lines on the folio; none for an amount that is held
+        Reply<QString> failed;
+    };
+
+    explicit PaymentForm(QWidget *parent = nullptr);
+
+    // Empties the fields for another payment; a negative amount is given back.
+    void begin(Use use, Money amount = 0);
+    Money amount() const;
+    void focusAmount();
+    // Answers whether the fields are right; one of the answers follows then.
+    bool take(const FMasterDto &stay, const Answers &answers);
+    // What was sent last, for the text that tells of it.
+    Money taken() const { return last; }
+
+private:
+    CodeTransaction code() const;
+    void showWay();
+    void askTerminal(const Account &line, const Answers &answers);
+
+    Use use = Deposit;
+    bool givesBack = false;
+    Money last = 0;
+    QDateTime begun, lastBegun;
+    SuggestDataInput *codeTransactionInput;
+    NumericTextinput *monTI;
+    CodeBaseInput *bank;
+    QLineEdit *cardNumText, *authNumText, *remarkText;
+};
+
+// After a login the payments by card that the program was ended with are looked after, and the user hears what became of
+// them.
+void connectCardPayments();

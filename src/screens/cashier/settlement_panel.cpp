@@ -1,0 +1,148 @@
+#include "screens/cashier/settlement_panel.h"
+
+#include "hotel/folio/folio_service.h"
+#include "screens/cashier/payment_form.h"
+#include "ui/fields/check_box.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/theme.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QPushButton>
+
+SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const Reply<QList<Num>> &paid)
+    : AbstractWnd(bill.title)
+    , bill(bill)
+    , settled(settled)
+    , paid(paid)
+    , lines(bill.lines)
+    , charge(new QLabel)
+    , pay(new QLabel)
+    , owed(new QLabel)
+    , note(new QLabel)
+    , payment(new PaymentForm)
+    , okBtn(new QPushButton)
+{
+    auto *rooms = new QWidget;
+    auto *column = new QVBoxLayout(rooms);
+    column->setContentsMargins(0, 0, 0, 0);
+    for (const auto &room : bill.rooms) {
+        if (!bill.choosesRooms) {
+            column->addWidget(new QLabel(room.name));
+            continue;
+        }
+        auto *box = new QCheckBox(room.name);
+        box->setChecked(true);
+        connect(box, &QCheckBox::toggled, this, &SettlementPanel::ask);
+        column->addWidget(box);
+        boxes.append(box);
+    }
+    setLook(owed, "title");
+    setLook(note, "muted");
+    note->setWordWrap(true);
+    payment->setMinimumWidth(Theme::size(480));
+    auto *cancelBtn = new QPushButton;
+    setText(cancelBtn, "cancelLabel");
+    okBtn->setDefault(true);
+    setDefaultButton(okBtn);
+    connect(cancelBtn, &QPushButton::clicked, this, [this] { closeRequested(); });
+    connect(okBtn, &QPushButton::clicked, this, &SettlementPanel::press);
+    Column{rooms, Form{"charge_label", charge, "pay_label", pay, "settle_owed", owed}, payment, note,
+           Row{stretch, cancelBtn, okBtn}}
+        .attachTo(content());
+    quitBtn = okBtn;
+    okBtn->setEnabled(false);
+    ask();
+}
+
+FolioRequest SettlementPanel::request() const
+{
+    FolioRequest request;
+    request.lines = lines;
+    for (int i = 0; i < bill.rooms.size(); ++i)
+        if (boxes.isEmpty() || boxes[i]->isChecked())
+            request.accounts.append(bill.rooms[i].accnt);
+    return request;
+}
+
+// The hotel adds up: a colleague may post meanwhile.
+void SettlementPanel::ask()
+{
+    okBtn->setEnabled(false);
+    if (request().accounts.isEmpty())
+        return;
+    AccountSubFacadeService::getChargeAndPay(request().dto(),
+                                             {this, latest([this](const QString &sums) { show(sums); })});
+}
+
+void SettlementPanel::show(const QString &sums)
+{
+    const Money charged = sums.section(u',', 0, 0).toDouble(), received = sums.section(u',', 1, 1).toDouble();
+    balance = charged - received;
+    charge->setText(charged.toString());
+    pay->setText(received.toString());
+    owed->setText(balance.toString());
+    const bool open = balance != Money(0);
+    payment->setVisible(open);
+    payment->begin(PaymentForm::Settlement, balance);
+    setText(okBtn, !open                ? (lines.isEmpty() ? "settle_leave" : "settle_close")
+                   : balance > Money(0) ? "settle_take"
+                                        : "settle_return");
+    okBtn->setEnabled(true);
+    if (!open && hasPaid)
+        settle();
+    else if (open)
+        payment->focusAmount();
+    else
+        okBtn->setFocus(Qt::TabFocusReason);
+}
+
+void SettlementPanel::press()
+{
+    if (balance == Money(0))
+        return settle();
+    const PaymentForm::Answers answers{{this,
+                                        [this](const QList<Num> &posted) {
+                                            hasPaid = true;
+                                            if (!lines.isEmpty())
+                                                lines += posted;
+                                            say({});
+                                            paid(posted);
+                                            ask();
+                                        }},
+                                       {this, [this](const QString &why) {
+                                            say(why);
+                                            okBtn->setEnabled(true);
+                                        }}};
+    if (!payment->take(bill.stay, answers))
+        return;
+    say(Language::text("settle_taking"));
+    okBtn->setEnabled(false);
+}
+
+void SettlementPanel::settle()
+{
+    okBtn->setEnabled(false);
+    const Reply<Num> done{this, [this](Num) {
+                              const auto settled = this->settled;
+                              close(false);
+                              settled();
+                          }};
+    const Reply<Fault> failed{this, [this](const Fault &fault) {
+                                  hasPaid = false; // the next press asks for it
+                                  say(faultText(fault));
+                                  ask();
+                              }};
+    if (!lines.isEmpty())
+        return AccountSubFacadeService::anticipatedCheckOut(request().dto(), done, failed);
+    Account payer;
+    payer.accnt = bill.stay.masterBase.id;
+    AccountSubFacadeService::checkOut(payer, FolioRequest::listed(request().accounts), done, failed);
+}
+
+void SettlementPanel::say(const QString &text)
+{
+    note->setText(text);
+    note->setVisible(!text.isEmpty());
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "hotel/cashier/folio_request.h"
+#include "hotel/stay/stay.h"
+#include "ui/panels/dialog.h"
+
+class PaymentForm;
+class QLabel;
+class QCheckBox;
+
+// One bill: of a room, of all that are linked, of some of them, or of chosen lines. It is paid in as many ways as it
+// takes, and settled as soon as nothing is owed.
+class SettlementPanel : public AbstractWnd
+{
+    Q_OBJECT
+
+public:
+    struct Room
+    {
+        Num accnt;
+        QString name; // "703 Yang Jianguo"
+    };
+    struct Bill
+    {
+        const char *title;
+        FMasterDto stay; // takes the payments
+        QList<Room> rooms;
+        QList<Num> lines{}; // only these; everybody stays then
+        bool choosesRooms = false;
+    };
+    // Hears once that it is settled, and once more of each payment before.
+    SettlementPanel(const Bill &bill, const Reply<> &settled, const Reply<QList<Num>> &paid);
+
+private:
+    FolioRequest request() const;
+    void ask();
+    void show(const QString &sums);
+    void press();
+    void settle();
+    void say(const QString &text);
+
+    const Bill bill;
+    const Reply<> settled;
+    const Reply<QList<Num>> paid;
+    QList<Num> lines;
+    QList<QCheckBox *> boxes;
+    QLabel *charge, *pay, *owed, *note;
+    PaymentForm *payment;
+    QPushButton *okBtn;
+    Money balance = 0;
+    bool hasPaid = false;
+    Latest latest;
+};
