@@ -4,6 +4,8 @@
 #include "hotel/cashier/folio_request.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/guest/guest_registration.h"
+#include "hotel/housekeeping/rental.h"
+#include "hotel/housekeeping/rental_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
@@ -35,6 +37,31 @@ void showLines(const QList<Num> &lines) { EventLocator::dispatchEvent(EventTypes
 // The stay is another one now: left, or back in the house.
 void showStay() { EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, QString(StaticConst::MASTER_STEP6)); }
 
+// What the guests have borrowed; nothing keeps them from leaving.
+void askForRentals(const View &view, bool linked, const Done &goOn)
+{
+    const auto out = Rental::outWith(view.stay.masterBase.id);
+    const Reply<Fault> anyway{login(), [goOn](const Fault &) { goOn(); }};
+    RentalFacadeService::countRental(linked, out,
+                                     {login(),
+                                      [=](Num count) {
+                                          if (count.orZero() < 1)
+                                              return goOn();
+                                          TheAlert::show(Language::text("return_leave_item"), Language::infoAlert(),
+                                                         TheAlert::YES | TheAlert::CANCEL, nullptr,
+                                                         {login(),
+                                                          [=](TheAlert::Button pressed) {
+                                                              if (pressed == TheAlert::YES)
+                                                                  RentalFacadeService::returnRentals(linked, out, goOn,
+                                                                                                     anyway);
+                                                              else
+                                                                  goOn();
+                                                          }},
+                                                         {.defaultButtonFlag = TheAlert::YES});
+                                      }},
+                                     anyway);
+}
+
 // What should be asked at the desk before somebody leaves.
 void askBefore(const QList<View::Room> &rooms, const Done &goOn)
 {
@@ -53,7 +80,8 @@ void askBefore(const QList<View::Room> &rooms, const Done &goOn)
 // The remark of the stay is shown to who settles it, where the hotel wants it.
 void beforeSettling(const View &view, bool linked, const Done &goOn)
 {
-    const Done remarked(login(), [=] { askBefore(view.rooms(linked), goOn); });
+    const Done returned(login(), [=] { askBefore(view.rooms(linked), goOn); });
+    const Done remarked(login(), [=] { askForRentals(view, linked, returned); });
     const auto &remark = view.stay.masterBase.remark;
     if (!isOption("isShowRemark", QLatin1String("T")) || remark.isEmpty())
         return remarked();
@@ -242,7 +270,10 @@ const QList<Action<FolioView>> &accountActions()
              },
          .right = "act!suspend",
          .refusal = whyNotOpen,
-         .first = [](const View &view, const Done &goOn) { askBefore(view.rooms(false), goOn); },
+         .first =
+             [](const View &view, const Done &goOn) {
+                 askForRentals(view, false, {login(), [=] { askBefore(view.rooms(false), goOn); }});
+             },
          .question = "suspend_sure",
          .call = leaveOpen},
         {.caption = "settle_back",
