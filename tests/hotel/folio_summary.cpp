@@ -101,6 +101,13 @@ private Q_SLOTS:
         QCOMPARE(value(folioByCode(lines)[0], "children").toList().size(), 2);
     }
 
+    void cardNumbersAreHidden()
+    {
+        const auto shown = [](const char *remark) { return shownRemark(QVariantMap{{"taRemark", remark}}); };
+        QCOMPARE(shown("A:6222000011112222;1223;700001"), "A:****2222;1223;700001");
+        QCOMPARE(shown("paid by 703"), "paid by 703");
+    }
+
     // Settlements act on what was chosen: a room that is named like a code isn't meant with it, and an open group
     // counts no line twice.
     void aGroupStandsForItsOwnLines()

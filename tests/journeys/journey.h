@@ -57,6 +57,15 @@ public:
         hotel.waitForFinished();
     }
 
+    // As when the workstation loses its power.
+    void killProgram()
+    {
+        program.kill();
+        program.waitForFinished();
+        hand.abort();
+        start();
+    }
+
     // Makes the device behind a channel "fail", "stall", "close" and more; "works" mends it.
     bool tellDevice(const QString &channel, const QString &trouble)
     {

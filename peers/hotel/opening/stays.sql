@@ -95,19 +95,27 @@ update master_guest set id_no = id_no || substr('10X98765432', (substr(id_no, 1,
     substr(id_no, 15, 1) * 8 + substr(id_no, 16, 1) * 4 + substr(id_no, 17, 1) * 2) % 11 + 1, 1) where id_code = '01';
 update master_base set rsv_man = g.name, mobile = g.mobile from master_guest g where g.id = master_base.id and is_resrv = 'T';
 
+-- A company pays its guests' rooms once a month.
+insert into master_base(id, master_id, sta, rsv_class, arr, dep, biz_date, create_user)
+select 10090, 10090, 'I', 'H', datetime(biz_date, '-30 days'), datetime(biz_date, '300 days'), biz_date, 'LIN' from business_day;
+insert into master_guest(id, name, name_combine, sex) values (10090, '晨光科技', 'Morning Light Technology', '0');
+
 -- A deposit on arrival, the room for each night that is over, and what the minibar lacks.
 insert into account(accnt, gen_date, ta_code, pay, create_user)
-select id, arr, iif(id % 3, '9000', '9100'), 500 * (1 + id % 2), 'LIN' from master_base where sta in ('I', 'O', 'S');
+select id, arr, iif(id % 3, '9000', '9100'), 500 * (1 + id % 2), 'LIN' from master_base where sta in ('I', 'O', 'S') and rsv_class <> 'H';
 with recursive night(n) as (select 0 union all select n + 1 from night where n < 6)
 insert into account(accnt, gen_date, ta_code, charge, create_user)
 select id, datetime(date(arr), n || ' days', '+23 hours', '+50 minutes'), '1000', real_rate, 'CHEN' from master_base, night, business_day
-where sta in ('I', 'O', 'S') and datetime(date(arr), n || ' days') < business_day.biz_date;
+where sta in ('I', 'O', 'S') and rsv_class <> 'H' and datetime(date(arr), n || ' days') < business_day.biz_date;
 insert into account(accnt, gen_date, ta_code, charge, create_user)
-select id, datetime(arr, '+3 hours'), '2020', 8 + id % 5 * 5, 'LIN' from master_base where sta in ('I', 'O') and id % 4 = 0;
+select id, datetime(arr, '+3 hours'), '2020', 8 + id % 5 * 5, 'LIN' from master_base where sta in ('I', 'O') and id % 4 = 0 and rsv_class <> 'H';
 -- Two rooms belong together, and the first pays for the other's minibar.
 create temp table relatives as select min(id) as payer, max(id) as other from
     (select id from master_base where sta = 'I' and master_id = id order by arr desc, id limit 2);
 update master_base set link_id = payer from relatives where id in (payer, other);
+-- A third room came with them.
+update master_base set link_id = payer from relatives where id = (select id from master_base where sta = 'I' and
+    master_id = id and link_id = 0 order by arr desc, id limit 1);
 insert into account(accnt, gen_date, ta_code, charge, act_flag, trans_flag, trans_accnt, create_user)
 select other, arr, '2020', 45, '', '', null, 'LIN' from relatives, master_base where id = other union all
 select other, arr, '2020', -45, 'LT', 'TO', payer, 'LIN' from relatives, master_base where id = other union all

@@ -3,6 +3,8 @@
 #include "base/date_utils.h"
 #include "base/language.h"
 
+#include <QRegularExpression>
+
 FolioSummary FolioSummary::of(const QString &packed)
 {
     const auto fields = packed.split(u',');
@@ -114,4 +116,10 @@ QString folioFlags(const QVariant &line)
             flags += text("transFlag") + text("transAccnt") + ';';
     }
     return flags;
+}
+
+QString shownRemark(const QVariant &line)
+{
+    static const QRegularExpression number(QStringLiteral("\\d{8,}(?=\\d{4})"));
+    return value(line, "taRemark").toString().replace(number, QStringLiteral("****"));
 }

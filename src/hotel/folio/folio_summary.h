@@ -34,3 +34,5 @@ QVariantList folioByCode(const QList<AccountTransRmDto> &lines);
 QList<AccountTransRmDto> chosenLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows);
 // "B77;" for settled lines, "LT801;" for transferred ones
 QString folioFlags(const QVariant &line);
+// Card numbers stay readable in their last four digits only.
+QString shownRemark(const QVariant &line);

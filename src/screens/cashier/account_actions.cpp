@@ -2,6 +2,7 @@
 
 #include "base/language.h"
 #include "hotel/cashier/folio_request.h"
+#include "hotel/cashier/pos_util.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/housekeeping/rental.h"
@@ -225,7 +226,11 @@ Rule settling(bool linked)
 
 // Lines are open while only open ones are shown.
 bool hasChosen(const View &view) { return view.isOpen() && view.openLines && !view.chosen.isEmpty(); }
-bool postsHere(const View &view) { return view.isOpen() && view.thisRoom; }
+bool postsHere(const View &view)
+{
+    return view.isOpen() && view.thisRoom && view.stay.masterBase.sta != StaySta::CHECKED_OUT &&
+           view.stay.masterBase.sta != StaySta::CANCELLED;
+}
 
 } // namespace
 
@@ -233,14 +238,12 @@ const QList<Action<FolioView>> &accountActions()
 {
     static const QList<Action<View>> table{
         {.caption = "settle_room",
-         .icon = "departure",
          .keys = 'O',
          .works = settling(false),
          .right = right,
          .first = [](const View &view, const Done &goOn) { beforeSettling(view, false, goOn); },
          .call = settles("settle_room", false)},
         {.caption = "settle_linked",
-         .icon = "group",
          .keys = 'G',
          .shows = isLinked,
          .works = settling(true),
@@ -248,21 +251,14 @@ const QList<Action<FolioView>> &accountActions()
          .first = [](const View &view, const Done &goOn) { beforeSettling(view, true, goOn); },
          .call = settles("settle_linked", true)},
         {.caption = "settle_rooms",
-         .icon = "list",
          .keys = 'M',
          .shows = isLinked,
          .works = settling(true),
          .right = right,
          .first = [](const View &view, const Done &goOn) { beforeSettling(view, true, goOn); },
          .call = settles("settle_rooms", true, true)},
-        {.caption = "settle_lines",
-         .icon = "cash",
-         .keys = 'K',
-         .works = hasChosen,
-         .right = "act!partout",
-         .call = settleLines},
+        {.caption = "settle_lines", .keys = 'K', .works = hasChosen, .right = "act!partout", .call = settleLines},
         {.caption = "suspend",
-         .icon = "history",
          .keys = 'U',
          .works =
              [](const View &view) {
@@ -277,19 +273,17 @@ const QList<Action<FolioView>> &accountActions()
          .question = "suspend_sure",
          .call = leaveOpen},
         {.caption = "settle_back",
-         .icon = "undo",
          .keys = 'V',
          .works = [](const View &view) { return view.isOpen() && view.hasSettlements; },
          .right = "act!cancelcheckout",
          .question = "settle_back_sure",
          .call = takeBack},
         {.caption = "folio_post",
-         .icon = "add", // the screen has its key, which works from every step
+         // The screen has its key, which works from every step.
          .works = postsHere,
          .right = "act!posting",
          .call = form(FolioForm::Post)},
         {.caption = "folio_adjust",
-         .icon = "edit",
          .keys = 'J',
          .works = postsHere,
          .right = "act!adjust",
@@ -301,25 +295,25 @@ const QList<Action<FolioView>> &accountActions()
              },
          .call = form(FolioForm::Adjust)},
         {.caption = "folio_reverse",
-         .icon = "close",
          .keys = 'R',
          .works = [](const View &view) { return view.openLines && view.mayReverse(); },
          .right = "act!cancelaccount",
+         .refusal =
+             [](const View &view) {
+                 return PosUtil::posCodeTransaction(view.chosen[0].taCode) ? "card_reverse_refused" : "";
+             },
          .call = form(FolioForm::Reverse)},
         {.caption = "folio_split",
-         .icon = "split",
          .keys = 'D',
          .works = [](const View &view) { return hasChosen(view) && view.chosen.size() == 1; },
          .right = "act!split",
          .call = form(FolioForm::Split)},
         {.caption = "folio_transfer",
-         .icon = "move",
          .keys = 'T',
          .works = hasChosen,
          .right = "act!transfer",
          .call = form(FolioForm::Transfer)},
         {.caption = "folio_room_charge",
-         .icon = "bed",
          .keys = 'H',
          .shows =
              [](const View &view) {

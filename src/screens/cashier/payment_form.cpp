@@ -65,8 +65,9 @@ void PaymentForm::focusAmount() { monTI->setFocus(Qt::TabFocusReason); }
 
 CodeTransaction PaymentForm::code() const
 {
-    const char *const stages[] = {"inTa", "preTa", "outTa"};
-    return toRecord<CodeTransaction>(value(codeTransactionInput->selectedItem(), stages[use]));
+    return toRecord<CodeTransaction>(value(codeTransactionInput->selectedItem(), use == Hold ? "preTa"
+                                                                                 : givesBack ? "outTa"
+                                                                                             : "inTa"));
 }
 
 // Only payments by card name a card and a bank; a terminal reads the card itself.

@@ -55,9 +55,9 @@ const QList<GridColumn> lineColumns{{"rmno", "room_no", 75},
                                     {"taDescript|taDescriptEn", "descript", 130},
                                     {.field = "charge", .title = "amount", .width = 75, .text = amount},
                                     {.field = "genDate", .title = "datetime", .width = 125, .text = postedAt},
-                                    {.field = "createUser", .title = "user", .width = 55, .text = postedBy},
+                                    {.field = "createUser", .title = "user", .width = 62, .text = postedBy},
                                     {.field = "closeFlag", .title = "account_sign", .width = 70, .text = folioFlags},
-                                    {"taRemark", "remark", 70}};
+                                    {.field = "taRemark", .title = "remark", .width = 70, .text = shownRemark}};
 const QList<GridColumn> roomColumns{{"rmno", "room_no", 120},
                                     {"charge", "charge_label", 120},
                                     {"pay", "pay_label", 120},
