@@ -19,6 +19,7 @@
 #include "remote/service.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 #include "ui/theme/web_page.h"
 
@@ -67,9 +68,10 @@ ApplicationWindow::ApplicationWindow(Maker login, Maker main)
     : makers{std::move(login), std::move(main)}
 {
     setWindowTitle(StaticVar::appName);
+    setWindowIcon(icon("program"));
     const auto room = screen()->availableSize();
     const QSize design(1024, 768);
-    resize(design.scaled(room, Qt::KeepAspectRatio).boundedTo(design * Theme::scale()));
+    resize(design.scaled(room, Qt::KeepAspectRatio));
     // The title bar takes room too: nothing may stand below the screen.
     if (height() > room.height() * 0.95)
         setWindowState(Qt::WindowMaximized);

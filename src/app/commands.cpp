@@ -82,7 +82,7 @@ const QList<Command> &commands()
 
 QLatin1String Command::target(Way way) const
 {
-    return way == Menu && !opens.onePageForm.isEmpty() &&
+    return way == Menu && !opens.onePageForm.isEmpty() && Views::hasClient(opens.onePageForm) &&
                    LocalDBUtil::getSysOptionByCatalogItem("reserve", "resrveSimple") == "T"
                ? opens.onePageForm
                : opens.screen;

@@ -2,8 +2,10 @@
 
 #include "app/commands.h"
 #include "app/error_msg_wnd.h"
+#include "app/notice_bar.h"
 #include "app/top_bar.h"
 #include "app/windows.h"
+#include "hotel/message/notification_util.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/event_types.h"
@@ -39,11 +41,12 @@ MainView::MainView(const QList<Screen> &screens, QWidget *parent)
     , middleContent(new MiddleContent(screens))
     , topContent(new TopContent(middleContent))
     , marquee(windows.marquee ? windows.marquee() : new QWidget)
+    , notices(new NoticeBar)
     , reminders(this)
     , clock(61, [this] { topContent->refreshTime(); })
 {
     marquee->hide();
-    Column all{noMargin, topContent, marquee, {middleContent, 1}};
+    Column all{noMargin, topContent, marquee, {middleContent, 1}, notices};
     all->setSpacing(0);
     all.attachTo(this);
     connect(topContent, &TopContent::doubleClicked, this,
@@ -65,6 +68,7 @@ MainView::MainView(const QList<Screen> &screens, QWidget *parent)
     });
     EventLocator::listen(EventTypes::SYNC_SUCCESS, this, [this] {
         QTimer::singleShot(2000, UserManager::whileLoggedIn(), [this] { reminders.startOfDay(); });
+        NotificationUtil::getInstance().start();
         EventLocator::dispatchEvent(EventTypes::RESET_GETCODECACHE);
     });
 }
@@ -85,6 +89,8 @@ void MainView::opened()
 void MainView::closed()
 {
     reminders.stop();
+    NotificationUtil::getInstance().stop();
+    notices->clear();
     clock.stop();
     TimerUtil::timer()->stop();
     middleContent->unloadClient();

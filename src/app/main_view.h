@@ -3,6 +3,7 @@
 #include "app/module_area.h"
 #include "app/reminders.h"
 
+class NoticeBar;
 class Popup;
 class TopContent;
 
@@ -29,6 +30,7 @@ private:
     MiddleContent *middleContent;
     TopContent *topContent;
     QWidget *marquee;
+    NoticeBar *notices;
     Reminders reminders;
     TickJob clock;
 };

@@ -13,6 +13,7 @@
 namespace {
 
 constexpr int moreColumns = 4;
+constexpr int widestEntry = 200;
 
 } // namespace
 
@@ -22,6 +23,11 @@ MivoMenuBar::MivoMenuBar()
     , more(menuEntry("more", icon("more", Theme::Accent)))
 {
     Row bar{noMargin};
+    // A few entries don't grow to the width of the window.
+    const auto add = [&bar](QWidget *button) {
+        button->setMaximumWidth(Theme::size(widestEntry));
+        bar->addWidget(button, 100);
+    };
     for (const auto &command : commands()) {
         if (command.place == Command::KeysOnly)
             continue;
@@ -29,7 +35,7 @@ MivoMenuBar::MivoMenuBar()
         auto *button =
             menuEntry(command.caption, icon(command.icon, inBar ? Theme::Accent : Theme::TextMuted), command.keys);
         if (inBar)
-            bar->addWidget(button, 1);
+            add(button);
         else
             button->setParent(callout->content());
         entries.append({&command, button});
@@ -38,7 +44,8 @@ MivoMenuBar::MivoMenuBar()
                 callout->close(false);
         });
     }
-    bar->addWidget(more, 1);
+    add(more);
+    bar->addStretch(1);
     bar.attachTo(this);
 
     callout->arrowStyle = "top";

@@ -1,14 +1,20 @@
 #include "app/reminders.h"
 
+#include "app/notice_bar.h"
 #include "app/windows.h"
 #include "base/date_utils.h"
-#include "hotel/message/message_service.h"
+#include "base/language.h"
+#include "hotel/message/message_centre.h"
+#include "hotel/message/notification_util.h"
 #include "hotel/staff/login_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/shared_state.h"
+#include "local/key_value_store.h"
 #include "local/options.h"
 #include "remote/background.h"
-#include "ui/panels/the_alert.h"
+#include "ui/panels/popup.h"
+
+#include <QApplication>
 
 namespace {
 
@@ -29,7 +35,19 @@ Reminders::Reminders(QObject *parent)
     , reports(1800, [this] { checkReports(); })
     , auditOption(1, [this] { countForAudit(); })
     , audit(30, [this] { warnOfAudit(); })
-{}
+{
+    connect(&NotificationUtil::getInstance(), &NotificationUtil::settingOffered, this, &Reminders::offerSetting);
+}
+
+// Of a machine that serves all workstations, such as a printer.
+void Reminders::offerSetting(const AsyncMessageUtil::Setting &setting, const QString &workStation)
+{
+    NoticeBar::say("setting" + setting.key,
+                   LanguageUtil::getMessage(Language::text("message_setting_offered"), workStation, setting.addresses,
+                                            setting.description, setting.key, setting.value),
+                   {{"yesLabel", {this, [setting] { EncryptedLocalStoreUtil::setItem(setting.key, setting.value); }}},
+                    {"noLabel"}});
+}
 
 void Reminders::start()
 {
@@ -45,46 +63,45 @@ void Reminders::stop()
     auditOption.stop();
 }
 
-const AlarmClock *Reminders::due(const QList<AlarmClock> &alarms, const QDateTime &now, double before, double after)
+QList<AlarmClock> Reminders::due(QList<AlarmClock> alarms, const QDateTime &now, double before, double after)
 {
-    const auto found = std::find_if(alarms.begin(), alarms.end(), [&](const AlarmClock &alarm) {
-        return alarm.times.isValid() && alarm.times >= DateUtils::addMinutes(now, -before) &&
-               alarm.times <= DateUtils::addMinutes(now, after);
+    alarms.removeIf([&](const AlarmClock &alarm) {
+        return !alarm.times.isValid() || alarm.times < DateUtils::addMinutes(now, -before) ||
+               alarm.times > DateUtils::addMinutes(now, after);
     });
-    return found == alarms.end() ? nullptr : &*found;
+    return alarms;
 }
 
+// Rings each minute until somebody has answered.
 void Reminders::ring()
 {
-    if (alarmBox)
-        return;
-    const auto *alarm =
+    const auto alarms =
         due(StaticVar::timesArray, DateUtils::localTime(), minutes("messageTiQian"), minutes("messageYanHou"));
-    if (!alarm)
-        return;
-    alarmBox = TheAlert::show(LanguageUtil::getMessage(Language::text("arg_jz_2418"),
-                                                       DateUtils::format(alarm->times, "MM-DD JJ:NN"), alarm->body),
-                              Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
-                              {UserManager::whileLoggedIn(),
-                               [id = alarm->id](TheAlert::Button pressed) {
-                                   if (pressed == TheAlert::YES)
-                                       FAlarmClockFacadeService::updateAsyncMessageFalse({}, id);
-                               }},
-                              // An Enter that was meant for the field below ends no wake-up call.
-                              {.defaultButtonFlag = TheAlert::CANCEL});
+    for (const auto &alarm : alarms)
+        NoticeBar::say("alarm" + alarm.id.toString(),
+                       LanguageUtil::getMessage(Language::text("notice_reminder"),
+                                                DateUtils::format(alarm.times, "MM-DD JJ:NN"), alarm.body),
+                       {{"yes_deal",
+                         {this,
+                          [alarm] {
+                              StaticVar::timesArray.removeIf(
+                                  [&](const AlarmClock &other) { return other.id == alarm.id; });
+                              MessageCentre::getInstance().handle({QVariant::fromValue(alarm)});
+                          }}},
+                        {"notice_later"}});
+    if (!alarms.isEmpty())
+        QApplication::beep();
 }
 
 void Reminders::checkReports()
 {
     // Nobody asked for it, so it keeps nobody from typing.
     const Background background({this, [](const Fault &) {}});
-    LoginFacadeService::checkAuditReport({UserManager::whileLoggedIn(), [this](const QString &wrong) {
-                                              if (wrong.isEmpty() || reportBox || rebuilding)
-                                                  return;
-                                              reportBox = TheAlert::show(
-                                                  wrong, Language::infoAlert(), TheAlert::OK, nullptr,
-                                                  {this, [this](TheAlert::Button) { rebuildReports(true); }});
-                                          }});
+    LoginFacadeService::checkAuditReport(
+        {UserManager::whileLoggedIn(), [this](const QString &wrong) {
+             if (!wrong.isEmpty() && !rebuilding)
+                 NoticeBar::say("reports", wrong, {{"okLabel", {this, [this] { rebuildReports(true); }}}});
+         }});
     if (windows.checkVersion)
         windows.checkVersion();
 }
@@ -111,19 +128,18 @@ bool Reminders::isAuditOverdue(const QDateTime &bizDate, const QString &hours, c
 
 void Reminders::warnOfAudit()
 {
-    if (!auditBox && isAuditOverdue(DateUtils::bizDate, hoursUntilAudit(), DateUtils::localTime()))
-        auditBox = TheAlert::show(Language::text("night_audit_timeout"));
+    if (isAuditOverdue(DateUtils::bizDate, hoursUntilAudit(), DateUtils::localTime()))
+        NoticeBar::say("audit", Language::text("night_audit_timeout"));
 }
 
 void Reminders::startOfDay()
 {
     if (DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) != 0)
-        TheAlert::show(Language::text("bizdate_warning"), Language::warningAlert());
+        NoticeBar::say("bizdate", Language::text("bizdate_warning"));
     const auto &login = UserManager::instance();
     if (!login.alert.isEmpty())
-        TheAlert::show(login.alert, Language::warningAlert(), TheAlert::OK, nullptr,
-                       {UserManager::whileLoggedIn(), [this](TheAlert::Button) {
-                            if (UserManager::instance().alertFlag == "1")
-                                rebuildReports(false);
-                        }});
+        NoticeBar::say("login", login.alert, {{"okLabel", {this, [this] {
+                                                               if (UserManager::instance().alertFlag == "1")
+                                                                   rebuildReports(false);
+                                                           }}}});
 }

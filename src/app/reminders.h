@@ -1,11 +1,10 @@
 #pragma once
 
 #include "base/timer.h"
-#include "hotel/message/message.h"
+#include "hotel/message/workstation_messages.h"
 
-class TheAlert;
-
-// What the program tells a user by itself: alarm clocks that ring, an overdue night audit, reports that don't add up.
+// What the program tells a user by itself, in the bar below the screen: alarm clocks that ring, an overdue night audit,
+// reports that don't add up.
 class Reminders : public QObject
 {
     Q_OBJECT
@@ -18,13 +17,14 @@ public:
     // A while after the login, when its first screen has settled.
     void startOfDay();
 
-    // The first alarm that is at most so many minutes ahead or behind; null without one.
-    static const AlarmClock *due(const QList<AlarmClock> &alarms, const QDateTime &now, double before, double after);
+    // The alarms that are at most so many minutes ahead or behind.
+    static QList<AlarmClock> due(QList<AlarmClock> alarms, const QDateTime &now, double before, double after);
     // Hours are what the hotel's option says.
     static bool isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now);
 
 private:
     void ring();
+    void offerSetting(const AsyncMessageUtil::Setting &setting, const QString &workStation);
     void checkReports();
     void countForAudit();
     void warnOfAudit();
@@ -32,6 +32,5 @@ private:
 
     // Their counts go on with the next login.
     TickJob alarms, reports, auditOption, audit;
-    QPointer<TheAlert> alarmBox, auditBox, reportBox;
     QPointer<QWidget> rebuilding;
 };

@@ -2,6 +2,7 @@
 
 #include "hotel/staff/rights_service.h"
 #include "hotel/staff/session.h"
+#include "local/language_util.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/form.h"
 #include "ui/panels/dialog.h"
@@ -13,10 +14,7 @@
 
 namespace {
 
-QString described(const UserAuth &right)
-{
-    return LanguageUtil::isChinese() || right.descriptEn.isEmpty() ? right.descript : right.descriptEn;
-}
+QString described(const UserAuth &right) { return LanguageUtil::localName(right.descript, right.descriptEn); }
 
 QString missingRightsText(const QString &keys, const QList<UserAuth> &known)
 {
@@ -32,7 +30,7 @@ QString missingRightsText(const QString &keys, const QList<UserAuth> &known)
         }
         const auto parent = find(right->parentCode);
         parts.append((parent == known.end() ? QString() : described(*parent) + " - ") + key +
-                     (LanguageUtil::isChinese() ? "" : " ") + described(*right));
+                     (Language::locale().startsWith("zh") ? "" : " ") + described(*right));
     }
     return unknown.isEmpty() ? LanguageUtil::getMessage(Language::text("no_authority"), parts.join(" | "))
                              : LanguageUtil::getMessage(Language::text("no_authority_define"), unknown.join(u','));

@@ -7,12 +7,15 @@
 #include "base/config.h"
 #include "base/date_utils.h"
 #include "base/language.h"
+#include "hotel/message/message_centre.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/event_types.h"
 #include "hotel/system/shared_state.h"
 #include "local/code_lists.h"
+#include "local/language_util.h"
 #include "ui/fields/workstation_buttons.h"
 #include "ui/forms/shortcut.h"
+#include "ui/theme/badge.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -43,11 +46,6 @@ QToolButton *menu(const char *iconName, const char *tipKey)
     auto *panel = new Panel(button);
     QObject::connect(button, &QToolButton::clicked, panel, [=] { panel->open(button); });
     return button;
-}
-
-QString called(const QString &own, const QString &english)
-{
-    return LanguageUtil::isChinese() || english.isEmpty() ? own : english;
 }
 
 } // namespace
@@ -82,7 +80,6 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     auto *smaller = tool("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });
     auto *leave = tool("logout", "logout", [this](auto) { logout(tray); });
     auto *resetCache = new ResetCacheButton;
-    resetCache->setIcon(icon("download"));
     resetCache->setAutoRaise(true);
     resetCache->setFocusPolicy(Qt::NoFocus);
     connect(resetCache, &ResetCacheButton::logoutAsked, this, [this] { logout(tray); });
@@ -90,7 +87,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
 
     if (windows.quickSearch)
         shortcut(this, Qt::Key_F1, [this] { search->setFocus(Qt::ShortcutFocusReason); });
-    shortcut(this, Qt::Key_F5, [area] { area->refresh(); });
+    shortcut(refresh, Qt::Key_F5);
     shortcut(tray, Qt::Key_F8);
     shortcut(leave, Qt::Key_F12);
 
@@ -105,6 +102,8 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     bar->setContentsMargins(gap, 0, gap, 0);
     bar->setSpacing(gap / 4);
     bar.attachTo(this);
+    connect(&MessageCentre::getInstance(), &MessageCentre::changed, this,
+            [this] { setCount(mail, double(MessageCentre::getInstance().pending().size())); });
     followLanguage(this, [this] { refreshTime(); });
 }
 
@@ -131,9 +130,9 @@ void TopContent::refreshTime()
 {
     const auto &session = UserManager::instance();
     if (session.hotel)
-        hotel->setText(called(session.hotel->descript, session.hotel->descriptEn));
+        hotel->setText(LanguageUtil::localName(session.hotel->descript, session.hotel->descriptEn));
     if (session.user)
-        user->setText(called(session.user->name, session.user->nameEn));
+        user->setText(LanguageUtil::localName(session.user->name, session.user->nameEn));
     cashier->setText(LocalDBUtil::getCashierByCode(QString::number(UserManager::getCashier())));
     const auto day = DateUtils::parseDateString(DateUtils::bizDateStr);
     clock->setText(DateUtils::bizDateStr + ' ' + (day.isValid() ? DateUtils::format(day, DateUtils::weekformat) : "") +
@@ -142,6 +141,7 @@ void TopContent::refreshTime()
 
 void TopContent::mouseDoubleClickEvent(QMouseEvent *event)
 {
-    if (!childAt(event->position().toPoint()))
+    // Names and the clock take none themselves.
+    if (const auto *part = childAt(event->position().toPoint()); !part || qobject_cast<const QLabel *>(part))
         Q_EMIT doubleClicked();
 }

@@ -19,7 +19,8 @@ UserMenu::UserMenu(QWidget *button)
         auto *choice = new QPushButton;
         setLook(choice, "side");
         setText(choice, key);
-        choice->setEnabled(bool(open));
+        if (!open)
+            choice->hide();
         connect(choice, &QPushButton::clicked, this, [this, open] {
             close();
             open(nullptr);

@@ -134,7 +134,7 @@ QString BasicLanguage::text(const QString &key) { return Language::text(basic + 
 QVariantList BasicLanguage::list(const QString &key) { return Language::list(basic + key); }
 
 bool LanguageUtil::isChinese() { return Language::locale() == QLatin1String("zh_CN"); }
-QByteArray LanguageUtil::descriptField() { return isChinese() ? "descript" : "descriptEn"; }
+QByteArray LanguageUtil::descriptField() { return Language::locale().startsWith("zh") ? "descript" : "descriptEn"; }
 QString LanguageUtil::getLocalString() { return Language::locale(); }
 
 QString LanguageUtil::fillMessage(QString message, const QStringList &arguments)

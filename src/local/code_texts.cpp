@@ -2,6 +2,7 @@
 
 #include "base/language.h"
 #include "local/code_lists.h"
+#include "local/language_util.h"
 
 namespace MivoUtil {
 
@@ -10,7 +11,7 @@ static QString description(const QList<T> &rows, const QString &code, const QStr
 {
     for (const auto &row : rows)
         if (row.code == code)
-            return LanguageUtil::isChinese() || row.descriptEn.isEmpty() ? row.descript : row.descriptEn;
+            return LanguageUtil::localName(row.descript, row.descriptEn);
     return fallback;
 }
 

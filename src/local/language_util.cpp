@@ -29,6 +29,13 @@ void LanguageUtil::changeLocale(const QString &code)
     Language::setLocale(code);
 }
 
+QString LanguageUtil::localName(const QString &chinese, const QString &english)
+{
+    const bool isChinese = Language::locale().startsWith("zh");
+    const auto &own = isChinese ? chinese : english;
+    return !own.isEmpty() ? own : isChinese ? english : chinese;
+}
+
 QList<Locale> LanguageUtil::getLocales() { return LocaleFiles::locales(); }
 
 std::optional<Locale> LanguageUtil::getLocale(const QString &code)

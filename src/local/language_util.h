@@ -10,6 +10,10 @@ namespace LanguageUtil {
 void initLocale();
 void changeLocale(const QString &code);
 
+// Hotels name things in Chinese and in English. Traditional Chinese takes the Chinese names, any other language the
+// English ones, and the other name stands in for one that is missing.
+QString localName(const QString &chinese, const QString &english);
+
 QList<Locale> getLocales();
 std::optional<Locale> getLocale(const QString &code);
 

@@ -11,6 +11,7 @@
 #include "screens/home/home_client.h"
 #include "screens/home/tray_panel.h"
 #include "screens/login/time_out_wnd.h"
+#include "screens/messages/messages_client.h"
 #include "screens/rooms/room_client.h"
 #include "ui/theme/message_link.h"
 
@@ -33,7 +34,7 @@ const QList<Screen> &screens()
         {CLIENT_REPORT},
         {CLIENT_REPORT_VIEWER},
         {CLIENT_BILL_VIEWER},
-        {CLIENT_MESSAGE},
+        {CLIENT_MESSAGE, make<MessagesClient>},
         {CLIENT_MASTER_INFO},
         {CLIENT_CONTACT},
         {CLIENT_NIGHT_AUDIT},

@@ -21,7 +21,7 @@ private Q_SLOTS:
         QTest::addRow("5 minutes before the first") << "11:55:00"
                                                     << "taxi";
         QTest::addRow("both are due") << "12:10:00"
-                                      << "taxi";
+                                      << "taxi lunch";
         QTest::addRow("15 minutes after the first") << "12:15:01"
                                                     << "lunch";
         QTest::addRow("long past") << "13:00:00" << QString();
@@ -35,8 +35,10 @@ private Q_SLOTS:
         lunch.body = "lunch";
         QFETCH(QString, now);
         const QList<AlarmClock> alarms{unset, taxi, lunch};
-        const auto *alarm = Reminders::due(alarms, at(now), 15, 5);
-        QTEST(alarm ? alarm->body : QString(), "rings");
+        QStringList ringing;
+        for (const auto &alarm : Reminders::due(alarms, at(now), 15, 5))
+            ringing << alarm.body;
+        QTEST(ringing.join(' '), "rings");
     }
 
     void warnsOfAnOverdueNightAudit_data()

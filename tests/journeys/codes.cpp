@@ -16,7 +16,7 @@ private Q_SLOTS:
         QVERIFY(offers(journey, "Standard Twin"));
         journey.key("Esc"); // the list
         journey.key("F12");
-        QVERIFY(journey.shows("There are unsaved records. Handle them first?"));
+        QVERIFY(journey.shows("There is work that isn't saved. Finish it first?"));
         journey.type("\t\n"); // log out all the same
         QVERIFY(journey.shows("1.0.0"));
 

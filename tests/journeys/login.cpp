@@ -18,7 +18,7 @@ private Q_SLOTS:
         QTest::addRow("en_US") << "The user or the password is wrong"
                                << "Lakeside Practice Hotel"
                                << "Lin Xiao"
-                               << "Loginning";
+                               << "Logging in";
     }
     void logsInAndOut()
     {

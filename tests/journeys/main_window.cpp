@@ -76,13 +76,13 @@ private Q_SLOTS:
         chooseRoom(journey);
         journey.type("李四\n");
         journey.key("F12");
-        QVERIFY(journey.shows("There are unsaved records. Handle them first?"));
+        QVERIFY(journey.shows("There is work that isn't saved. Finish it first?"));
         journey.type("\n"); // to see what it is
         QVERIFY(journey.shows("Not saved"));
         journey.picture("tray");
         journey.key("Esc");
         journey.key("F12");
-        QVERIFY(journey.shows("There are unsaved records. Handle them first?"));
+        QVERIFY(journey.shows("There is work that isn't saved. Finish it first?"));
         journey.type("\t\n"); // log out all the same
         QVERIFY(journey.shows("1.0.0"));
         logIn(journey, "lin");

@@ -31,7 +31,7 @@ private Q_SLOTS:
         journey.type("lin\tmivo\n");
         QVERIFY(journey.shows("R10108"));
         journey.key("Ctrl+W");
-        QVERIFY(journey.goTo("Days"));
+        QVERIFY(journey.goTo("Nights"));
         journey.type("2\t");
         QVERIFY(journey.goTo("Room type"));
         QVERIFY(journey.shows("Sellable"));

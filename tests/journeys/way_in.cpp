@@ -126,7 +126,7 @@ private Q_SLOTS:
         }
         journey.picture("out");
         QVERIFY(!journey.texts().contains("OK"));
-        QVERIFY(journey.click("Close"));
+        QVERIFY(journey.click("Exit program"));
         QVERIFY(journey.shows("Yes"));
         journey.click("Yes"); // the program ends before it can say that it was clicked
         QTRY_VERIFY(!journey.isRunning());

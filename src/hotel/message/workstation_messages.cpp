@@ -53,6 +53,16 @@ std::optional<CodeChange> codeChangeOf(const AsyncMessage &message)
     return CodeChange{message.body.section(SPLIT_CHAR, 0, 0), QDateTime::fromMSecsSinceEpoch(time)};
 }
 
+bool isFor(const AsyncMessage &message, const QString &user, const QString &department)
+{
+    if (message.header == settingHeader || message.header == codeHeader || message.header.startsWith(u"MARQUEE") ||
+        message.fromClient == user)
+        return false;
+    const auto receivers = message.toClient.split(u',', Qt::SkipEmptyParts);
+    return receivers.isEmpty() || receivers.contains(user) ||
+           (!department.isEmpty() && receivers.contains("DEP:" + department));
+}
+
 QString nextStamp(const QList<AsyncMessage> &answer, const QString &last)
 {
     return answer.isEmpty() || !answer.last().timestamp.isSet() ? last : answer.last().timestamp.toString();

@@ -27,6 +27,9 @@ struct CodeChange
 };
 std::optional<CodeChange> codeChangeOf(const AsyncMessage &message);
 
+// Whether a message is for this user: from somebody else, to the user, the department or everybody.
+bool isFor(const AsyncMessage &message, const QString &user, const QString &department);
+
 // What the next question for messages starts from.
 QString nextStamp(const QList<AsyncMessage> &answer, const QString &last);
 

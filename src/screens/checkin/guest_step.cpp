@@ -38,7 +38,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
 {
     identity->setParent(this);
     nameinput->showWhenFocusIn = false;
-    nameinput->textInput->setPlaceholderText(StaticConst::NoName);
+    setPlaceholder(nameinput->textInput, "guest_unnamed");
     setText(addBtn, "add_one_house");
     setTip(subBtn, "delete_label");
     Column{Row{btnbar, addBtn, subBtn, stretch, form->moreBtn, memReadCard, warnBtn}, form, stretch}.attachTo(this);
@@ -251,7 +251,7 @@ void MasterStepContainer2::removeGuest()
     };
     const auto name = guest().masterGuest.name;
     TheAlert::ask(LanguageUtil::getMessage(Language::text("ok_delete_one_house_msg"),
-                                           name.isEmpty() ? StaticConst::NoName : name),
+                                           name.isEmpty() ? Language::text("guest_unnamed") : name),
                   {whileOpen(), remove});
 }
 

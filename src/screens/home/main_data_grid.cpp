@@ -12,7 +12,6 @@
 #include "ui/grids/grid.h"
 #include "ui/theme/icon.h"
 
-#include <QButtonGroup>
 #include <QLabel>
 #include <QPushButton>
 #include <QStackedWidget>
@@ -142,32 +141,31 @@ MainDataGrid::MainDataGrid()
     , lastDayTips(new QPushButton)
     , reload(secondsBetweenLoads, [this] { init(); })
 {
-    auto *tabs = new QButtonGroup(this);
     Row top{noMargin};
     for (int i = 0; i < listCount; ++i) {
         auto *grid = new Grid;
         grid->setColumns(lists[i].columns);
         grid->setIdentity("accnt");
-        grid->setRowColour([](const QVariant &row, const QColor &plain) {
-            return isOverdue(row, Days::now()) ? Theme::colour(Theme::Overdue) : plain;
-        });
+        if (i == DueIn)
+            grid->setRowColour([](const QVariant &row, const QColor &plain) {
+                return isOverdue(row, Days::now()) ? Theme::colour(Theme::Overdue) : plain;
+            });
         connect(grid, &Grid::picked, this, [i](const QVariant &row) {
             openStay(value(row, "accnt").toDouble(), i == DueOut ? OpenStay::InHouse : OpenStay::Any);
         });
         auto *tab = new CardButton("count");
         auto *count = addCount(tab, lists[i].title, lists[i].icon);
-        tabs->addButton(tab, i);
+        // No group of buttons: that would keep Tab from reaching all four.
+        connect(tab, &QPushButton::clicked, this, [this, i] {
+            const bool isOther = i != currentList;
+            showList(i);
+            if (isOther)
+                init();
+        });
         top->addWidget(tab, 1);
         stack->addWidget(grid);
         pages[i] = {tab, count, grid};
     }
-    connect(tabs, &QButtonGroup::idToggled, this, [this](int list, bool on) {
-        if (on && list != currentList) {
-            showList(list);
-            init();
-        }
-    });
-
     connect(allLists, &QPushButton::clicked, this,
             [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(currentList)); });
     top->addWidget(allLists);
@@ -201,7 +199,8 @@ void MainDataGrid::closed() { reload.stop(); }
 void MainDataGrid::showList(int list)
 {
     currentList = List(list);
-    pages[list].tab->setChecked(true);
+    for (int i = 0; i < listCount; ++i)
+        pages[i].tab->setChecked(i == list);
     stack->setCurrentIndex(list);
     setFocusProxy(pages[list].grid);
     fill();

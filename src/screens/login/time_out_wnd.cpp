@@ -7,6 +7,7 @@
 #include "hotel/system/event_types.h"
 #include "hotel/workstation/update_chain.h"
 #include "hotel/workstation/version_util.h"
+#include "local/language_util.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
 
@@ -27,7 +28,7 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     password->setEchoMode(QLineEdit::Password);
     auto *closeButton = new QPushButton;
     setText(okButton, "okLabel");
-    setText(closeButton, "close_label");
+    setText(closeButton, "exit_program");
     setDefaultButton(okButton);
     connect(password, &QLineEdit::returnPressed, this, &TimeOutWnd::unlock);
     connect(okButton, &QPushButton::clicked, this, &TimeOutWnd::unlock);
@@ -44,11 +45,27 @@ void TimeOutWnd::lock()
         window->open(nullptr, true);
 }
 
+// Guests stand at the desk while nobody works there: what is below can't be read.
+void TimeOutWnd::place()
+{
+    CalloutPanel::place();
+    if (!isOpen() || isWindow())
+        return;
+    if (!curtain) {
+        curtain = new QFrame(parentWidget());
+        setLook(curtain, "backdrop");
+    }
+    curtain->setGeometry(parentWidget()->rect());
+    curtain->stackUnder(this);
+    curtain->show();
+}
+
+void TimeOutWnd::closed() { delete curtain; }
+
 void TimeOutWnd::opened()
 {
     session.reset();
-    const auto english = UserManager::getUserNameEn();
-    user->setText(LanguageUtil::isChinese() || english.isEmpty() ? UserManager::getUserName() : english);
+    user->setText(LanguageUtil::localName(UserManager::getUserName(), UserManager::getUserNameEn()));
     setLook(message, "");
     message->setText(Language::text("input_open_password"));
     password->clear();

@@ -19,8 +19,10 @@ public:
     static void lock();
 
     void opened() override;
+    void closed() override;
 
 protected:
+    void place() override;
     // Esc opens no lock.
     void closeRequested() override {}
 
@@ -29,6 +31,7 @@ private:
     void answered(SessionLock::Result result);
 
     SessionLock session;
+    QPointer<QFrame> curtain;
     QLabel *user, *message;
     QLineEdit *password;
     QPushButton *okButton;

@@ -59,6 +59,7 @@ StayScreen::StayScreen(const Kind &kind)
         save();
     });
     connect(closeBtn, &QPushButton::clicked, this, &StayScreen::close);
+    showKey(saveBtn, Qt::ALT | Qt::Key_S);
     shortcut(this, Qt::ALT | Qt::Key_S, [this] {
         if (!saveBtn->isVisible())
             return;

@@ -42,7 +42,7 @@ NameTextInput::NameTextInput(QWidget *parent)
     : QLineEdit(parent)
 {
     setMaxLength(20);
-    setPlaceholderText(StaticConst::NoName);
+    setPlaceholder(this, "guest_unnamed");
 }
 
 CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)

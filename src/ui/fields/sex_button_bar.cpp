@@ -32,8 +32,14 @@ void SexButtonBar::name()
 {
     const int selected = std::max(0, selectedIndex());
     QStringList names;
-    for (const auto &row : rows)
-        names.append(localValue(row, "descript|descriptEn").toString());
+    // The hotel names them in Chinese and English only.
+    static const QHash<QString, QString> own{{"1", "male"}, {"2", "female"}, {"0", "basic:unknow"}};
+    const bool isOther = !Language::locale().startsWith("zh") && !Language::locale().startsWith("en");
+    for (const auto &row : rows) {
+        const auto key = own.value(value(row, "code").toString());
+        names.append(isOther && !key.isEmpty() ? Language::text(key)
+                                               : localValue(row, "descript|descriptEn").toString());
+    }
     const QSignalBlocker silent(this);
     setTexts(names);
     setSelectedIndex(selected);

@@ -20,7 +20,7 @@ ResetCacheButton::ResetCacheButton(QWidget *parent)
     : QToolButton(parent)
     , restart(new CalloutPanel("reset_cache_label", this))
 {
-    setIcon(::icon("refresh"));
+    setIcon(::icon("rebuild"));
     ::setTip(this, "reset_cache_label");
     auto *folder = new QPushButton;
     setLook(folder, "link");

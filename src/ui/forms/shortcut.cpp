@@ -4,7 +4,9 @@
 #include "ui/panels/popup.h"
 
 #include <QAbstractButton>
+#include <QHelpEvent>
 #include <QShortcut>
+#include <QToolTip>
 
 void shortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler)
 {
@@ -16,9 +18,42 @@ void shortcut(QWidget *where, const QKeySequence &keys, std::function<void()> ha
     update();
 }
 
+namespace {
+
+// Adds the key to the tip when that shows, whatever set or translated it.
+class KeyTip : public QObject
+{
+public:
+    KeyTip(QAbstractButton *button, const QKeySequence &keys)
+        : QObject(button)
+        , button(button)
+        , keys(keys.toString(QKeySequence::NativeText))
+    {
+        button->installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() != QEvent::ToolTip)
+            return false;
+        const auto name = button->toolTip().isEmpty() ? button->text().remove(u'&') : button->toolTip();
+        QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), name + QStringLiteral("  (%1)").arg(keys),
+                           button);
+        return true;
+    }
+
+private:
+    QAbstractButton *button;
+    QString keys;
+};
+
+} // namespace
+
 void shortcut(QAbstractButton *button, const QKeySequence &keys)
 {
     shortcut(button, keys, [button] { button->click(); });
+    showKey(button, keys);
 }
 
 QKeySequence withAlt(const QKeySequence &keys)
@@ -26,3 +61,5 @@ QKeySequence withAlt(const QKeySequence &keys)
     const auto key = keys[0].toCombined();
     return keys.count() == 1 && key >= Qt::Key_0 && key <= Qt::Key_Z ? QKeySequence(Qt::ALT | Qt::Key(key)) : keys;
 }
+
+void showKey(QAbstractButton *button, const QKeySequence &keys) { new KeyTip(button, keys); }

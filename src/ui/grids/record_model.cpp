@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "base/record.h"
+#include "local/language_util.h"
 
 #include <QCollator>
 
@@ -19,8 +20,7 @@ QVariant localValue(const QVariant &row, QByteArrayView field)
     if (bar < 0)
         return value(row, field);
     const auto chinese = value(row, field.first(bar)), other = value(row, field.sliced(bar + 1));
-    const auto &own = LanguageUtil::isChinese() ? chinese : other;
-    return !own.toString().isEmpty() ? own : LanguageUtil::isChinese() ? other : chinese;
+    return LanguageUtil::localName(chinese.toString(), other.toString());
 }
 
 bool isNumber(const QVariant &value)

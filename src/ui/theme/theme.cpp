@@ -146,7 +146,11 @@ void Theme::setScale(double newFactor)
 
 double Theme::scale() { return factor; }
 
-double Theme::scaleFor(const QSize &window) { return std::min(window.width() / 1024.0, window.height() / 768.0); }
+double Theme::scaleFor(const QSize &window)
+{
+    const double all = std::min(window.width() / 1024.0, window.height() / 768.0);
+    return all > 1 ? (1 + all) / 2 : all;
+}
 
 int Theme::size(double points) { return points > 0 ? std::max(1, qRound(points * factor)) : 0; }
 

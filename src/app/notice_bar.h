@@ -1,0 +1,44 @@
+#pragma once
+
+#include "base/reply.h"
+
+#include <QFrame>
+
+class QLabel;
+class QPushButton;
+
+// What the program has to say by itself: a wake-up call, an overdue night audit, a setting that another workstation
+// offers. It stands below the open screen until it is answered, and takes neither the focus nor a key from whoever
+// types.
+class NoticeBar : public QFrame
+{
+    Q_OBJECT
+
+public:
+    struct Answer
+    {
+        QString textKey;
+        Reply<> chosen{};
+    };
+
+    explicit NoticeBar(QWidget *parent = nullptr);
+
+    // In place of an earlier notice with this name; without answers it has an OK.
+    static void say(const QString &name, const QString &text, QList<Answer> answers = {});
+    static bool says(const QString &name);
+    // With the login that they were for.
+    void clear();
+
+private:
+    struct Notice
+    {
+        QString name, text;
+        QList<Answer> answers;
+    };
+    void show();
+    void answer(int index);
+
+    QList<Notice> notices;
+    QLabel *text, *more;
+    QList<QPushButton *> buttons;
+};

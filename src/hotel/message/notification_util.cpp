@@ -1,0 +1,84 @@
+#include "hotel/message/notification_util.h"
+
+#include "hotel/message/message_centre.h"
+#include "hotel/staff/session.h"
+#include "local/database.h"
+#include "local/key_value_store.h"
+#include "local/options.h"
+#include "local/sync.h"
+#include "remote/background.h"
+
+#include <cmath>
+
+using namespace EncryptedLocalStoreUtil;
+
+static QString stampKey()
+{
+    const HotelIds hotel;
+    return hotel.group.toString() + '_' + hotel.hotel.toString() + '_' + UserManager::getHotelCode() + "_asyncdate";
+}
+
+NotificationUtil::NotificationUtil()
+    : job(1, [this] { poll(); })
+{}
+
+NotificationUtil &NotificationUtil::getInstance()
+{
+    static NotificationUtil util;
+    return util;
+}
+
+std::optional<int> NotificationUtil::cycleOf(const QString &seconds)
+{
+    bool isNumber;
+    const double cycle = seconds.toDouble(&isNumber);
+    return isNumber && cycle > 0 && cycle < 1e6 ? std::optional(int(std::ceil(cycle)) + 1) : std::nullopt;
+}
+
+void NotificationUtil::start()
+{
+    isAsking = false; // of the last login
+    Database::getInstance().loadClass<AsyncMessage>();
+    const auto cycle = cycleOf(LocalDBUtil::getSysOptionByCatalogItem("system", "message_cycle"));
+    if (cycle) {
+        job.setEvery(*cycle);
+        job.start();
+    }
+    poll();
+}
+
+void NotificationUtil::stop() { job.stop(); }
+
+void NotificationUtil::poll()
+{
+    if (std::exchange(isAsking, true))
+        return;
+    auto *owner = UserManager::whileLoggedIn();
+    const auto stamp = getItem(stampKey());
+    AsyncMessageFacadeService::getMessagesByDate({}, stamp.isEmpty() ? QString() : stamp,
+                                                 {owner,
+                                                  [this](const QList<AsyncMessage> &messages) {
+                                                      isAsking = false;
+                                                      take(messages);
+                                                  }},
+                                                 {owner, [this](const Fault &) { isAsking = false; }});
+    Q_EMIT polled();
+}
+
+void NotificationUtil::take(const QList<AsyncMessage> &messages)
+{
+    const auto user = UserManager::getUser();
+    for (auto message : messages) {
+        if (const auto change = AsyncMessageUtil::codeChangeOf(message)) {
+            SyncDBUtil().asyncCode({}, change->entityName, change->modifyDatetime);
+        } else if (const auto setting = AsyncMessageUtil::settingOf(message, UserManager::getWorkStationCode())) {
+            Q_EMIT settingOffered(*setting, message.fromClient);
+        } else if (user && AsyncMessageUtil::isFor(message, user->code, user->deptCode)) {
+            Database::getInstance().insert(RecordType::of<AsyncMessage>(), &message, Database::Replace);
+        }
+    }
+    const auto last = getItem(stampKey());
+    if (const auto next = AsyncMessageUtil::nextStamp(messages, last); next != last)
+        setItem(stampKey(), next);
+    MessageCentre::getInstance().refresh();
+}

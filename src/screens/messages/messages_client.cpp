@@ -1,0 +1,83 @@
+#include "screens/messages/messages_client.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/message/message.h"
+#include "hotel/message/message_centre.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+#include "ui/theme/texts.h"
+
+namespace {
+
+enum Page { Pending, Done };
+
+// When a call is due; when any other message was written.
+QString timeOf(const QVariant &row)
+{
+    const auto due = value(row, "times").toDateTime();
+    const auto written = QDateTime::fromMSecsSinceEpoch(value(row, "timestamp").toLongLong());
+    return DateUtils::format(due.isValid() ? due : written, "YYYY-MM-DD JJ:NN");
+}
+
+QString stateOf(const QVariant &row)
+{
+    const auto left = value(row, "timeToLive").toDouble();
+    return Language::text(left == -1 ? "cover_not_label" : left == 0 ? "readed" : "un_readed");
+}
+
+GridColumn computed(const char *title, int width, QString (*text)(const QVariant &row))
+{
+    GridColumn column{{}, title, width};
+    column.text = text;
+    return column;
+}
+
+} // namespace
+
+MessagesClient::MessagesClient()
+    : pages(new ButtonBar({"no_deal", "yes_deal"}))
+    , messages(new Grid({computed("datetime", 130, timeOf),
+                         {"header", "title", 110},
+                         {"body", "message_body", 480, GridColumn::Message},
+                         {"createUser", "message_from", 90},
+                         computed("status", 80, stateOf)}))
+    , doMessageBtn(new QPushButton)
+    , btnclear(new QPushButton)
+{
+    setRefreshEnable(true);
+    messages->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    setText(doMessageBtn, "message_mark_done");
+    setText(btnclear, "clear");
+    setLook(doMessageBtn, "primary");
+    auto &centre = MessageCentre::getInstance();
+    connect(doMessageBtn, &QPushButton::clicked, this, [this, &centre] { centre.handle(messages->selectedItems()); });
+    connect(btnclear, &QPushButton::clicked, &centre, &MessageCentre::clear);
+    connect(pages, &ButtonBar::changed, this, &MessagesClient::show);
+    connect(&centre, &MessageCentre::changed, this, &MessagesClient::show);
+    Column{Row{noMargin, pages, stretch, doMessageBtn, btnclear}, {messages, 1}}.attachTo(this);
+    followLanguage(this, [this] { show(); });
+}
+
+void MessagesClient::opened()
+{
+    messages->setFocus();
+    refresh();
+}
+
+void MessagesClient::refresh() { MessageCentre::getInstance().refresh(); }
+
+void MessagesClient::show()
+{
+    const auto &centre = MessageCentre::getInstance();
+    const bool isPending = pages->selectedIndex() == Pending;
+    const auto name = [&](int page, const char *key, qsizetype count) {
+        pages->button(page)->setText(LanguageUtil::getMessage(Language::text(key), count));
+    };
+    name(Pending, "message_pending", centre.pending().size());
+    name(Done, "message_done", centre.done().size());
+    messages->setRows(isPending ? centre.pending() : centre.done());
+    doMessageBtn->setVisible(isPending);
+    btnclear->setHidden(isPending);
+}
