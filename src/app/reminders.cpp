@@ -37,6 +37,7 @@ Reminders::Reminders(QObject *parent)
     , audit(30, [this] { warnOfAudit(); })
 {
     connect(&NotificationUtil::getInstance(), &NotificationUtil::settingOffered, this, &Reminders::offerSetting);
+    connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, [this] { ring(New); });
 }
 
 // Of a machine that serves all workstations, such as a printer.
@@ -72,12 +73,14 @@ QList<AlarmClock> Reminders::due(QList<AlarmClock> alarms, const QDateTime &now,
     return alarms;
 }
 
-// Rings each minute until somebody has answered.
-void Reminders::ring()
+void Reminders::ring(Which which)
 {
-    const auto alarms =
+    auto alarms =
         due(StaticVar::timesArray, DateUtils::localTime(), minutes("messageTiQian"), minutes("messageYanHou"));
-    for (const auto &alarm : alarms)
+    if (which == New)
+        alarms.removeIf([this](const AlarmClock &alarm) { return rung.contains(alarm.id.toString()); });
+    for (const auto &alarm : std::as_const(alarms)) {
+        rung << alarm.id.toString();
         NoticeBar::say("alarm" + alarm.id.toString(),
                        LanguageUtil::getMessage(Language::text("notice_reminder"),
                                                 DateUtils::format(alarm.times, "MM-DD JJ:NN"), alarm.body),
@@ -89,6 +92,7 @@ void Reminders::ring()
                               MessageCentre::getInstance().handle({QVariant::fromValue(alarm)});
                           }}},
                         {"notice_later"}});
+    }
     if (!alarms.isEmpty())
         QApplication::beep();
 }

@@ -23,7 +23,9 @@ public:
     static bool isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now);
 
 private:
-    void ring();
+    // Each minute until somebody has answered, and at once for one that has just come.
+    enum Which { All, New };
+    void ring(Which which = All);
     void offerSetting(const AsyncMessageUtil::Setting &setting, const QString &workStation);
     void checkReports();
     void countForAudit();
@@ -32,5 +34,6 @@ private:
 
     // Their counts go on with the next login.
     TickJob alarms, reports, auditOption, audit;
+    QSet<QString> rung;
     QPointer<QWidget> rebuilding;
 };

@@ -2,13 +2,16 @@
 
 #include "app/logout.h"
 #include "app/module_area.h"
+#include "app/notice_bar.h"
 #include "app/top_panels.h"
 #include "app/windows.h"
 #include "base/config.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/message/message_centre.h"
+#include "hotel/message/notification_util.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/day_use.h"
 #include "hotel/system/event_types.h"
 #include "hotel/system/shared_state.h"
 #include "local/code_lists.h"
@@ -104,6 +107,10 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     bar.attachTo(this);
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this,
             [this] { setCount(mail, double(MessageCentre::getInstance().pending().size())); });
+    connect(&DayUseShow::getInstance(), &DayUseShow::changed, this,
+            [this] { setCount(dayUse, double(DayUseShow::getInstance().rows().size())); });
+    connect(&NotificationUtil::getInstance(), &NotificationUtil::polled, &DayUseShow::getInstance(),
+            &DayUseShow::getDayUseRoomList);
     followLanguage(this, [this] { refreshTime(); });
 }
 
@@ -113,7 +120,11 @@ void TopContent::opened()
     about->setVisible(!LoadConfig::isTrain);
     mail->setVisible(Views::hasClient(StaticConst::CLIENT_MESSAGE));
     EventLocator::listen(EventTypes::AUDIT_COMPLETE, whileOpen(), [this] { refreshTime(); });
-    EventLocator::listen(EventTypes::DAYUSECHANGE, whileOpen(), [this] { dayUse->click(); });
+    EventLocator::listen(EventTypes::DAYUSECHANGE, whileOpen(), [this] {
+        NoticeBar::say("dayUse",
+                       LanguageUtil::getMessage(Language::text("day_use_due"), DayUseShow::getInstance().rooms()),
+                       {{"is_show", {this, [this] { dayUse->click(); }}}, {"close_label"}});
+    });
     refreshTime();
     showWay();
     search->setFocus();

@@ -8,9 +8,13 @@
 #include "hotel/workstation/version_util.h"
 #include "screens/cashier/payment_form.h"
 #include "screens/checkin/master_client.h"
+#include "screens/home/day_use_panel.h"
 #include "screens/home/home_client.h"
+#include "screens/home/marquee.h"
+#include "screens/home/quick_search.h"
 #include "screens/home/tray_panel.h"
 #include "screens/login/time_out_wnd.h"
+#include "screens/login/user_windows.h"
 #include "screens/messages/messages_client.h"
 #include "screens/rooms/room_client.h"
 #include "ui/theme/message_link.h"
@@ -90,15 +94,34 @@ const QList<Screen> &screens()
     return table;
 }
 
+namespace {
+
+template <class Panel>
+void open(QWidget *button)
+{
+    static QPointer<Panel> panel;
+    if (!panel)
+        panel = new Panel;
+    panel->open(button);
+}
+
+template <class Window>
+void openWindow(QWidget *)
+{
+    (new Window)->open();
+}
+
+} // namespace
+
 void connectWindows()
 {
     MessageLink::openStay = [](Num id) { openStay(id); };
-    windows.tray = [](QWidget *button) {
-        static QPointer<TrayPanel> panel;
-        if (!panel)
-            panel = new TrayPanel;
-        panel->open(button);
-    };
+    windows.quickSearch = []() -> QWidget * { return new QuickSearch; };
+    windows.marquee = []() -> QWidget * { return new MarqueeClient; };
+    windows.dayUse = open<DayUsePanel>;
+    windows.userInfo = openWindow<UserInfoView>;
+    windows.changePassword = openWindow<PwdUpdateView>;
+    windows.tray = open<TrayPanel>;
     windows.holdsUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); };
     connectCardPayments();
     windows.lock = TimeOutWnd::lock;

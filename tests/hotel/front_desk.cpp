@@ -1,4 +1,5 @@
 #include "hotel/stay/front_desk.h"
+#include "hotel/stay/day_use.h"
 
 #include <QtTest>
 
@@ -67,6 +68,32 @@ private Q_SLOTS:
         QCOMPARE(countOf(DueIn, rowsOf(DueIn, rows, afterAudit, true)), 2);
         // An audit before midnight makes tomorrow the business date.
         QCOMPARE(lastDayRooms(rows, {today.addDays(-1), today}), 0);
+    }
+
+    void findsEachRoomOnce()
+    {
+        const auto guest = [](int id, int stay, const char *room, const char *name) {
+            return QVariantMap{{"id", id}, {"masterId", stay}, {"rmno", room}, {"name", name}};
+        };
+        const auto rows = foundRows(
+            {guest(1, 1, "201", "Ann"), guest(2, 1, "201", "Bob"), guest(3, 3, "", "Cid"), guest(4, 3, "", "Dee")});
+        QStringList names;
+        for (const auto &row : rows)
+            names << row.toMap()["name"].toString();
+        QCOMPARE(names, QStringList({"Ann;Bob", "Cid", "Dee"}));
+    }
+
+    void remindsOfDayUse()
+    {
+        const auto now = today.startOfDay().addSecs(3600);
+        const auto leaves = [&](int seconds) { return QVariantMap{{"dep", now.addSecs(seconds)}}; };
+        const QVariantList rows{leaves(600), leaves(601), leaves(-90), leaves(30), leaves(-30)};
+        QList<int> minutes;
+        for (const auto &row : rows)
+            minutes << DayUseShow::minutesLeft(row, now);
+        QCOMPARE(minutes, QList<int>({10, 11, -1, 1, 0}));
+        QCOMPARE(DayUseShow::due(rows, now, "abc").size(), 4);
+        QCOMPARE(DayUseShow::due(rows, now, "0").size(), 2);
     }
 };
 

@@ -1,7 +1,7 @@
 #include "../remote/tiny_server.h"
 
 #include "base/config.h"
-#include "hotel/message/workstation_messages.h"
+#include "hotel/message/notification_util.h"
 #include "hotel/system/file_service.h"
 #include "hotel/workstation/query_text.h"
 #include "remote/remote_conn.h"
@@ -102,6 +102,25 @@ private Q_SLOTS:
         QTEST(setting.has_value(), "taken");
         if (setting)
             QCOMPARE(setting->value, "10.0.0.9");
+    }
+
+    void messagesReachTheirReceivers()
+    {
+        const auto reaches = [](const char *from, const char *to, const char *header = "note") {
+            AsyncMessage message;
+            message.fromClient = from;
+            message.toClient = to;
+            message.header = header;
+            return AsyncMessageUtil::isFor(message, "LIN", "FO");
+        };
+        QVERIFY(reaches("ZHOU", "") && reaches("ZHOU", "WANG,LIN") && reaches("ZHOU", "WANG,DEP:FO"));
+        QVERIFY(!reaches("ZHOU", "WANG,DEP:HK") && !reaches("LIN", "LIN") && !reaches("ZHOU", "", "MARQUEE"));
+
+        using Cycle = std::optional<int>;
+        QCOMPARE(NotificationUtil::cycleOf("5"), Cycle(6));
+        QCOMPARE(NotificationUtil::cycleOf("2.5"), Cycle(4));
+        for (const auto *nothing : {"", "0", "-5", "often"})
+            QCOMPARE(NotificationUtil::cycleOf(nothing), Cycle());
     }
 
     void queryText()

@@ -72,4 +72,29 @@ QString arrivalAndDeparture(const QVariant &row)
            DateUtils::format(value(row, "dep"), DateUtils::MM_DD);
 }
 
+QVariantList foundRows(const QVariantList &found)
+{
+    const auto text = [](const QVariant &row, const char *field) { return value(row, field).toString(); };
+    const auto sharesRoom = [&](const QVariant &a, const QVariant &b) {
+        return !text(a, "rmno").isEmpty() && text(a, "rmno") == text(b, "rmno") &&
+               text(a, "masterId") == text(b, "masterId");
+    };
+    QVariantList rows;
+    for (const auto &guest : found) {
+        const bool isShown = std::any_of(rows.begin(), rows.end(), [&](const QVariant &row) {
+            return text(row, "masterId") == text(guest, "masterId");
+        });
+        if (isShown && !text(guest, "rmno").isEmpty())
+            continue;
+        QStringList names{text(guest, "name")};
+        for (const auto &other : found)
+            if (sharesRoom(guest, other) && text(other, "id") != text(guest, "id"))
+                names << text(other, "name");
+        auto row = guest.toMap();
+        row["name"] = names.join(u';');
+        rows << row;
+    }
+    return rows;
+}
+
 } // namespace FrontDesk

@@ -32,4 +32,7 @@ bool isOverdue(const QVariant &row, const Days &days);
 // "12-23/12-25"
 QString arrivalAndDeparture(const QVariant &row);
 
+// What the quick search shows: the guests who share a room in one stay are one row, their names parted by ";".
+QVariantList foundRows(const QVariantList &found);
+
 } // namespace FrontDesk

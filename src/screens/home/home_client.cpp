@@ -17,6 +17,7 @@
 #include "ui/theme/icon.h"
 
 #include <QLabel>
+#include <QLineEdit>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QTimer>
@@ -136,7 +137,9 @@ void HomeClient::synchronised()
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
     notice->hide();
     mainDataGrid->show();
-    if (isVisible())
+    // Somebody may be searching for a guest already.
+    const auto *typing = qobject_cast<QLineEdit *>(window()->focusWidget());
+    if (isVisible() && (!typing || typing->text().isEmpty()))
         mainDataGrid->setFocus();
     refresh();
     const auto category = LocalDBUtil::getSysOptionByCatalogItem("walkin", "rate_code_category");

@@ -10,7 +10,7 @@ class QWidget;
 // it.
 void shortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler);
 void shortcut(QAbstractButton *button, const QKeySequence &keys);
+// Names a key in the button's tip, as the line above does by itself.
+void showKey(QAbstractButton *button, const QKeySequence &keys);
 // Short keys are written as a letter where Alt goes with it.
 QKeySequence withAlt(const QKeySequence &keys);
-// Names the key in the button's tip, as the line above does by itself.
-void showKey(QAbstractButton *button, const QKeySequence &keys);

@@ -75,6 +75,7 @@ void Tile::setFace(const QString &textKey, const QIcon &image, const QKeySequenc
                                                  : Qt::ToolButtonTextUnderIcon);
     if (keys.isEmpty())
         return;
+    showKey(face, withAlt(keys));
     shortcut(face, withAlt(keys), [this] {
         // An open tile covers its neighbours.
         const auto tiles = parentWidget()->findChildren<Tile *>(Qt::FindDirectChildrenOnly);

@@ -1,0 +1,52 @@
+#include "screens/home/day_use_panel.h"
+
+#include "app/open_stay.h"
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/stay/day_use.h"
+#include "ui/grids/grid.h"
+
+namespace {
+
+QString timeLeft(const QVariant &row)
+{
+    const int minutes = DayUseShow::minutesLeft(row, DateUtils::serverTime());
+    return (minutes < 0 ? Language::text("already_timeout") : QString()) + QString::number(std::abs(minutes)) +
+           Language::text("minute");
+}
+
+} // namespace
+
+DayUsePanel::DayUsePanel(QWidget *owner)
+    : CalloutPanel("note_hourroom_coming", owner)
+{
+    GridColumn left{{}, "time_remaining_vy_note_hourroom_coming", 110};
+    left.text = timeLeft;
+    list = new Grid({{"rmno", "rmno_gridColumn_vy_note_hourroom_coming", 70},
+                     {"name", "name_gridColumn_vy_note_hourroom_coming", 130},
+                     {"arr", "arriving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
+                     {"dep", "leaving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
+                     {"balance", "leav_money_vy_note_hourroom_coming", 90},
+                     left});
+    arrowStyle = "top";
+    showTopCloseButton(true);
+    list->setIdentity("masterId");
+    list->setFixedSize(Theme::size(560), Theme::size(200));
+    list->setRowColour([](const QVariant &row, const QColor &plain) {
+        return DayUseShow::minutesLeft(row, DateUtils::serverTime()) < 0 ? Theme::colour(Theme::ErrorPale) : plain;
+    });
+    Column{list}.attachTo(content());
+    connect(list, &Grid::picked, this, [this](const QVariant &row) {
+        close(false);
+        openStay(value(row, "masterId").toDouble(), OpenStay::InHouse);
+    });
+    connect(&DayUseShow::getInstance(), &DayUseShow::changed, this, &DayUsePanel::show);
+}
+
+void DayUsePanel::opened()
+{
+    show();
+    DayUseShow::getInstance().getDayUseRoomList();
+}
+
+void DayUsePanel::show() { list->setRows(DayUseShow::getInstance().rows()); }

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "ui/panels/callout_panel.h"
+
+class Grid;
+
+// The day-use guests who are to leave. A press on one opens the stay.
+class DayUsePanel : public CalloutPanel
+{
+    Q_OBJECT
+
+public:
+    explicit DayUsePanel(QWidget *owner = nullptr);
+    void opened() override;
+
+private:
+    void show();
+
+    Grid *list;
+};

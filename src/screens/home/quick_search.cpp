@@ -1,0 +1,151 @@
+#include "screens/home/quick_search.h"
+
+#include "app/open_stay.h"
+#include "hotel/stay/front_desk.h"
+#include "hotel/system/system_service.h"
+#include "local/options.h"
+#include "remote/background.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/popup.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/texts.h"
+
+#include <QHeaderView>
+#include <QKeyEvent>
+
+namespace {
+
+constexpr int mostRows = 8;
+
+// Guests who want to stay unnamed stand out, so that nobody calls them by name.
+std::optional<QColor> secretColour()
+{
+    auto colour = SysOptionUtil::getSysOptionByCatalogItem("system", "f_color");
+    if (colour.isEmpty())
+        colour = "c_0xCC6666";
+    return colour.startsWith("c_0x") ? std::optional(QColor('#' + colour.mid(4))) : std::nullopt;
+}
+
+} // namespace
+
+QuickSearch::QuickSearch()
+    : down(new DropDown(this))
+    , list(new Grid({{"rmno", "room_no", 64},
+                     {"name", "guest_name", 150, GridColumn::Names},
+                     {"arr", "arr", 60, GridColumn::Text, "MM-DD"},
+                     {"dep", "dep", 60, GridColumn::Text, "MM-DD"},
+                     {"type", "status", 70}}))
+{
+    setPlaceholder(this, "quick_search");
+    setClearButtonEnabled(true);
+    addAction(icon("search"), LeadingPosition);
+    setFixedWidth(Theme::size(170));
+    list->setFocusPolicy(Qt::NoFocus);
+    list->setContextMenuPolicy(Qt::NoContextMenu);
+    list->setFixedWidth(Theme::size(430));
+    connect(list, &Grid::clicked, this, [this] { choose(list->selectedItem()); });
+    Column{noMargin, list}.attachTo(down);
+
+    pause.setSingleShot(true);
+    pause.setInterval(300);
+    connect(&pause, &QTimer::timeout, this, &QuickSearch::search);
+    connect(this, &QLineEdit::textEdited, this, [this] {
+        isDue = true;
+        pause.start();
+    });
+}
+
+void QuickSearch::search()
+{
+    isDue = false;
+    pause.stop();
+    const Background background({this, [](const Fault &) {}});
+    SystemFacadeService::findSearchCondition(text(), {this, latest([this](const std::optional<SmartDto> &answer) {
+                                                          if (answer)
+                                                              show(FrontDesk::foundRows(answer->lm));
+                                                      })});
+}
+
+void QuickSearch::show(const QVariantList &found)
+{
+    down->close();
+    if (found.isEmpty() || !hasFocus())
+        return;
+    list->setRowColour([secret = secretColour()](const QVariant &row, const QColor &plain) {
+        return secret && value(row, "isSecret").toString() == u"T" ? *secret : plain;
+    });
+    list->setRows(found);
+    list->selectRow(0);
+    const int lines = std::min<int>(mostRows, int(found.size()));
+    list->setFixedHeight(list->horizontalHeader()->sizeHint().height() +
+                         lines * list->verticalHeader()->defaultSectionSize() + 4);
+    down->open();
+}
+
+// Only stays can be opened from here.
+void QuickSearch::choose(const QVariant &row)
+{
+    if (value(row, "clas").toString() != u"MASTER")
+        return;
+    down->close();
+    latest.forget();
+    openStay(value(row, "masterId").toDouble());
+}
+
+void QuickSearch::step(int rows)
+{
+    const int count = list->model()->rowCount();
+    end(false);
+    if (count)
+        list->selectRow((list->currentIndex().row() + rows + count) % count);
+}
+
+void QuickSearch::keyPressEvent(QKeyEvent *event)
+{
+    switch (event->key()) {
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+        if (down->isOpen())
+            step(event->key() == Qt::Key_Up ? -1 : 1);
+        return;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        // What was just typed isn't found yet, and the list still shows the answer to less.
+        if (isDue)
+            search();
+        else if (down->isOpen())
+            choose(list->selectedItem());
+        return;
+    case Qt::Key_Escape:
+        if (text().isEmpty() && !down->isOpen())
+            break;
+        clear();
+        latest.forget();
+        down->close();
+        return;
+    default:
+        break;
+    }
+    QLineEdit::keyPressEvent(event);
+}
+
+void QuickSearch::focusInEvent(QFocusEvent *event)
+{
+    QLineEdit::focusInEvent(event);
+    if (isDue)
+        pause.start();
+}
+
+void QuickSearch::focusOutEvent(QFocusEvent *event)
+{
+    pause.stop();
+    QLineEdit::focusOutEvent(event);
+}
+
+void QuickSearch::mouseReleaseEvent(QMouseEvent *event)
+{
+    QLineEdit::mouseReleaseEvent(event);
+    if (!text().isEmpty() && !down->isOpen())
+        search();
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "base/reply.h"
+
+#include <QLineEdit>
+#include <QTimer>
+
+class DropDown;
+class Grid;
+
+// Finds a guest, a room or a reservation from anywhere by a few letters. The focus stays in the text while the list
+// below it is open.
+class QuickSearch : public QLineEdit
+{
+    Q_OBJECT
+
+public:
+    QuickSearch();
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+
+private:
+    void search();
+    void show(const QVariantList &found);
+    void choose(const QVariant &row);
+    void step(int rows);
+
+    QTimer pause; // in the typing
+    bool isDue = false;
+    Latest latest;
+    DropDown *down;
+    Grid *list;
+};

@@ -1,0 +1,73 @@
+#include "screens/login/user_windows.h"
+
+#include "base/language.h"
+#include "hotel/staff/session.h"
+#include "hotel/staff/user_service.h"
+#include "local/code_lists.h"
+#include "local/language_util.h"
+#include "ui/forms/form.h"
+#include "ui/panels/the_alert.h"
+
+#include <QLabel>
+#include <QLineEdit>
+
+PwdUpdateView::PwdUpdateView()
+    : AbstractWnd("password_modify")
+    , oldPwd(new QLineEdit)
+    , pwd(new QLineEdit)
+    , okPwd(new QLineEdit)
+{
+    for (auto *field : {oldPwd, pwd, okPwd})
+        field->setEchoMode(QLineEdit::Password);
+    Column{Form{"now_password", oldPwd, br, "new_password", pwd, br, "confirm_password", okPwd},
+           okCancel([this] { save(); })}
+        .attachTo(content());
+}
+
+void PwdUpdateView::closed()
+{
+    for (auto *field : {oldPwd, pwd, okPwd}) {
+        field->clear();
+        acceptField(field);
+    }
+}
+
+void PwdUpdateView::save()
+{
+    const auto isTyped = [](const QLineEdit *field) { return !field->text().trimmed().isEmpty(); };
+    if (!checkFields({{oldPwd, isTyped(oldPwd), "now_password_not_null"},
+                      {pwd, isTyped(pwd), "new_password_not_null"},
+                      {okPwd, isTyped(okPwd), "confirm_password_not_null"},
+                      {okPwd, pwd->text() == okPwd->text(), "two_password_input_not_same"}}))
+        return;
+    UserAuthFacadeService::updateUserPassword(UserManager::getUserId().toString(), oldPwd->text(), pwd->text(),
+                                              {whileOpen(),
+                                               [this] {
+                                                   close(false);
+                                                   TheAlert::show(Language::text("password_modify_success"));
+                                               }},
+                                              {whileOpen(), [](const Fault &fault) {
+                                                   const auto why = fault.kind == Fault::Business
+                                                                        ? '\n' + fault.faultString
+                                                                        : QString();
+                                                   TheAlert::show(Language::text("password_modify_fault") + why);
+                                               }});
+}
+
+UserInfoView::UserInfoView()
+    : AbstractWnd("user_info")
+    , user(new QLabel)
+    , department(new QLabel)
+    , cashier(new QLabel)
+{
+    showCloseButton(true);
+    Column{Form{"user", user, br, "part_men_colon", department, br, "cashier", cashier}}.attachTo(content());
+}
+
+void UserInfoView::opened()
+{
+    const auto name = LanguageUtil::localName(UserManager::getUserName(), UserManager::getUserNameEn());
+    user->setText(name + QStringLiteral(" (%1)").arg(UserManager::getUserCode()));
+    department->setText(UserManager::getUser() ? UserManager::getUser()->deptCode : QString());
+    cashier->setText(LocalDBUtil::getCashierByCode(QString::number(UserManager::getCashier())));
+}

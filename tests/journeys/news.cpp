@@ -1,0 +1,70 @@
+#include "journey.h"
+
+// What the hotel tells the desk while somebody works there.
+class News : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void aWakeUpCallRingsWhileSomebodyTypes_data()
+    {
+        for (const auto *language : {"en_US", "zh_CN", "zh_TW", "ko_KR"})
+            QTest::addRow("%s", language) << QString(language);
+    }
+    void aWakeUpCallRingsWhileSomebodyTypes()
+    {
+        const QString language = QTest::currentDataTag();
+        Journey journey("news-" + language, language);
+        QVERIFY(journey.shows("湖畔练习酒店"));
+        journey.type("lin\nmivo\n");
+        const auto say = [&](const char *key) { return journey.text(key); };
+        QVERIFY(journey.shows(say("notice_later")));
+        journey.key("F1");
+        journey.type("Anna");
+        QVERIFY(journey.shows("Anna"));
+        journey.picture("rings");
+        QVERIFY(journey.click(say("yes_deal")));
+        QVERIFY(journey.hides(say("notice_later")));
+        journey.type(" L"); // the click took no focus
+        QVERIFY(journey.shows("Anna L"));
+        QVERIFY(journey.click(say("msg_model")));
+        QVERIFY(journey.click("下午三点前厅例会"));
+        journey.picture("messages");
+        QVERIFY(journey.click(say("message_mark_done")));
+        QVERIFY(journey.hides("下午三点前厅例会"));
+    }
+
+    void aPasswordIsChanged()
+    {
+        Journey journey("password");
+        QVERIFY(journey.shows("User name"));
+        journey.type("lin\nmivo\n");
+        QVERIFY(journey.shows("Anna Lindqvist"));
+        QVERIFY(journey.click("Lin Xiao") && journey.click("Change password"));
+        QVERIFY(journey.shows("Current password"));
+        journey.type("mivo\tlake\tLake\n");
+        journey.picture("differ");
+        QVERIFY(journey.shows("Current password"));
+        journey.key("Ctrl+A");
+        journey.type("lake\n");
+        QVERIFY(journey.shows("Password changed."));
+    }
+
+    void aGuestIsFoundFromAnywhere()
+    {
+        Journey journey("search");
+        QVERIFY(journey.shows("User name"));
+        journey.type("lin\nmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.key("F1");
+        journey.type("201");
+        QTest::qWait(1500);
+        journey.picture("found");
+        journey.key("Return");
+        QVERIFY(journey.shows("Room type"));
+        journey.picture("opened");
+    }
+};
+
+QTEST_GUILESS_MAIN(News)
+#include "news.moc"
