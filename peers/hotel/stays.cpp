@@ -300,12 +300,12 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
 {
     if (text.trimmed().isEmpty())
         return {{"lm", QVariantList()}};
-    return {{"lm", call.store.objects(
-                       "select accnt as id, accnt as master_id, rmno, username as name, arr, dep, sta as type, "
-                       "'MASTER' as clas, iif(is_secret = '0', 'F', 'T') as is_secret from front_desk "
-                       "where sta in ('I', 'R') and (rmno = ?1 or username like '%' || ?1 || '%' or "
-                       "mobile like ?1 || '%' or id_no = ?1) order by sta, rmno limit 20",
-                       {text.trimmed()})}};
+    return {{"lm", call.store.objects("select accnt as id, accnt as master_id, rmno, username as name, arr, dep, "
+                                      "iif(sta = 'I', '在住', '预订') as type, "
+                                      "'MASTER' as clas, iif(is_secret = '0', 'F', 'T') as is_secret from front_desk "
+                                      "where sta in ('I', 'R') and (rmno = ?1 or username like '%' || ?1 || '%' or "
+                                      "mobile like ?1 || '%' or id_no = ?1) order by sta, rmno limit 20",
+                                      {text.trimmed()})}};
 }
 
 } // namespace

@@ -17,6 +17,7 @@ MarqueeClient::MarqueeClient()
     , move(new QPropertyAnimation(text, "pos", this))
 {
     setFixedHeight(Theme::size(26));
+    setLook(this, "band");
     text->setTextFormat(Qt::RichText);
     text->setAttribute(Qt::WA_TransparentForMouseEvents);
     move->setLoopCount(-1);

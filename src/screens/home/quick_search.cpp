@@ -40,7 +40,7 @@ QuickSearch::QuickSearch()
     setPlaceholder(this, "quick_search");
     setClearButtonEnabled(true);
     addAction(icon("search"), LeadingPosition);
-    setFixedWidth(Theme::size(170));
+    setFixedWidth(Theme::size(150));
     list->setFocusPolicy(Qt::NoFocus);
     list->setContextMenuPolicy(Qt::NoContextMenu);
     list->setFixedWidth(Theme::size(430));
