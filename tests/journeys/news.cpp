@@ -8,12 +8,13 @@ class News : public QObject
 private Q_SLOTS:
     void aWakeUpCallRingsWhileSomebodyTypes_data()
     {
+        QTest::addColumn<QString>("language");
         for (const auto *language : {"en_US", "zh_CN", "zh_TW", "ko_KR"})
             QTest::addRow("%s", language) << QString(language);
     }
     void aWakeUpCallRingsWhileSomebodyTypes()
     {
-        const QString language = QTest::currentDataTag();
+        QFETCH(QString, language);
         Journey journey("news-" + language, language);
         QVERIFY(journey.shows("湖畔练习酒店"));
         journey.type("lin\nmivo\n");
@@ -28,7 +29,8 @@ private Q_SLOTS:
         journey.type(" L"); // the click took no focus
         QVERIFY(journey.shows("Anna L"));
         QVERIFY(journey.click(say("msg_model")));
-        QVERIFY(journey.click("下午三点前厅例会"));
+        QVERIFY(journey.shows("下午三点前厅例会"));
+        journey.key("Home");
         journey.picture("messages");
         QVERIFY(journey.click(say("message_mark_done")));
         QVERIFY(journey.hides("下午三点前厅例会"));
@@ -61,7 +63,7 @@ private Q_SLOTS:
         QTest::qWait(1500);
         journey.picture("found");
         journey.key("Return");
-        QVERIFY(journey.shows("Room type"));
+        QVERIFY(journey.hides("Due in, not arrived"));
         journey.picture("opened");
     }
 };

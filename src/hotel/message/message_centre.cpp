@@ -101,6 +101,12 @@ void MessageCentre::refresh()
 void MessageCentre::handle(const QVariantList &rows)
 {
     const Reply<> refreshed{this, [this] { refresh(); }};
+    const auto failed = [this](const Fault &fault) {
+        refresh();
+        Q_EMIT Service::dispatcher()->serviceError(fault, true);
+    };
+    // A call is answered while somebody types.
+    const Background background({this, failed});
     for (const auto &row : rows) {
         const Num id = value(row, "id").value<Num>();
         if (row.metaType() == QMetaType::fromType<AlarmClock>()) {
@@ -110,12 +116,11 @@ void MessageCentre::handle(const QVariantList &rows)
             if (message.timeToLive == 0)
                 continue;
             store(message, 0);
-            AsyncMessageFacadeService::updateAsyncMessageFalse(
-                {}, id, refreshed, {this, [this, message](const Fault &fault) {
-                                        store(message, message.timeToLive);
-                                        refresh();
-                                        Q_EMIT Service::dispatcher()->serviceError(fault, true);
-                                    }});
+            AsyncMessageFacadeService::updateAsyncMessageFalse({}, id, refreshed, {this, [=](const Fault &fault) {
+                                                                                       store(message,
+                                                                                             message.timeToLive);
+                                                                                       failed(fault);
+                                                                                   }});
         } else {
             MessageLocatorFacadeService::conveyMessage(id, refreshed);
         }
