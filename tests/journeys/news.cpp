@@ -30,7 +30,6 @@ private Q_SLOTS:
         QVERIFY(journey.shows("Anna L"));
         QVERIFY(journey.click(say("msg_model")));
         QVERIFY(journey.shows("下午三点前厅例会"));
-        journey.key("Home");
         journey.picture("messages");
         QVERIFY(journey.click(say("message_mark_done")));
         QVERIFY(journey.hides("下午三点前厅例会"));

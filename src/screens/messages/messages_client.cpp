@@ -38,8 +38,8 @@ GridColumn computed(const char *title, int width, QString (*text)(const QVariant
 
 MessagesClient::MessagesClient()
     : pages(new ButtonBar({"no_deal", "yes_deal"}))
-    , messages(new Grid({computed("datetime", 130, timeOf),
-                         {"header", "title", 110},
+    , messages(new Grid({computed("datetime", 150, timeOf),
+                         {"header", "title", 130},
                          {"body", "message_body", 480, GridColumn::Message},
                          {"createUser", "message_from", 90},
                          computed("status", 80, stateOf)}))
@@ -78,6 +78,8 @@ void MessagesClient::show()
     name(Pending, "message_pending", centre.pending().size());
     name(Done, "message_done", centre.done().size());
     messages->setRows(isPending ? centre.pending() : centre.done());
+    if (messages->selectedItems().isEmpty())
+        messages->selectRow(0);
     doMessageBtn->setVisible(isPending);
     btnclear->setHidden(isPending);
 }
