@@ -220,12 +220,21 @@ private Q_SLOTS:
         QCOMPARE(screen.field->text(), "AB");
         QTRY_COMPARE(saved, 1);
 
-        // Nothing was found to choose from: the keys don't end up elsewhere.
+        // Esc gives them up.
         screen.field->forgetSuggestDatas();
         screen.field->setFocus(Qt::TabFocusReason);
         press({Qt::Key_Down, Qt::Key_Escape});
         QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, 'R', Qt::NoModifier);
         QCOMPARE(screen.field->text(), "R");
+
+        // A guest's name that was typed as a room is refused there, and what follows it goes nowhere else.
+        screen.field->holdsKeys = true;
+        press({Qt::Key_Tab, Qt::Key_X});
+        answers.last()(rates);
+        QTRY_COMPARE(screen.field->text(), "AB");
+        QTest::qWait(1);
+        QVERIFY(screen.field->hasFocus());
+        QCOMPARE(screen.after->text(), "Amy");
     }
 
     // Enter comes before the server has found anybody.

@@ -123,6 +123,8 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
            stretch}
         .attachTo(this);
 
+    for (auto *field : {rmtypeInput, rmnoInput})
+        field->holdsKeys = true;
     connect(rbgRsvClass, &ButtonBar::changed, this, &MasterStepContainer1::chooseClass);
     livedayNum->installEventFilter(this);
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {

@@ -150,7 +150,7 @@ void SuggestDataInput::ask()
             return setSuggestDatas(*rows);
         asked.reset();
         if (held)
-            held->forget();
+            HeldKeys::forget();
         held.reset();
         // Nobody knows whether the code is good: it stays, without a description.
         if (settling) {
@@ -232,13 +232,19 @@ void SuggestDataInput::left()
 bool SuggestDataInput::keyPress(QKeyEvent *key)
 {
     // What is chosen by these, and everything after it, needs the records.
-    const bool chooses = key->key() == Qt::Key_Down || key->key() == Qt::Key_Up || key->key() == Qt::Key_PageDown;
-    if (chooses && isDropDownOpen() && !hasRows() && (asked || pause.isActive()) && !held) {
+    const auto is = [key](std::initializer_list<int> keys) {
+        return std::find(keys.begin(), keys.end(), key->key()) != keys.end();
+    };
+    const bool chooses = isDropDownOpen() && is({Qt::Key_Down, Qt::Key_Up, Qt::Key_PageDown});
+    const bool leaves = holdsKeys && isTyped && is({Qt::Key_Tab, Qt::Key_Return, Qt::Key_Enter});
+    if ((chooses || leaves) && !hasRows() && (asked || pause.isActive())) {
         held = std::make_unique<HeldKeys>(*key);
         return true;
     }
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
         return true;
+    if (leaves && key->key() == Qt::Key_Tab)
+        return !settle();
     if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
         return false;
     const bool chosen = isDropDownOpen() && panel()->isTouched();
@@ -297,6 +303,7 @@ bool SuggestDataInput::settle()
     const bool isRefused = !invalid.isEmpty() && !list.translate;
     if (isRefused) {
         remark(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), invalid.join(u',')));
+        HeldKeys::forget();
         Q_EMIT refused(invalid.first());
     }
     if (isRefused && rows.isEmpty()) {

@@ -85,6 +85,8 @@ public:
     ~SuggestDataInput() override;
 
     int delay = 0; // milliseconds without a key before the server is asked
+    // What comes next depends on the record of this code: nobody goes on before it is known.
+    bool holdsKeys = false;
     std::function<void()> preOpenWndFunction;
 
     TranslateInput *const textInput;

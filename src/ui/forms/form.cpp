@@ -1,6 +1,7 @@
 #include "ui/forms/form.h"
 
 #include "base/language.h"
+#include "ui/forms/held_keys.h"
 #include "ui/panels/popup.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -290,6 +291,7 @@ void acceptField(QWidget *field)
 
 bool refuseField(QWidget *field, const QString &reason)
 {
+    HeldKeys::forget();
     acceptField(field);
     auto *refusal = new Refusal(field, reason);
     field->setFocus();

@@ -11,7 +11,7 @@ class HeldKeys
 public:
     explicit HeldKeys(const QKeyEvent &first);
     ~HeldKeys();
-    // What they waited for doesn't come, and elsewhere they would do something else.
-    void forget();
+    // What they waited for doesn't come or was refused, and elsewhere they would do something else.
+    static void forget();
     Q_DISABLE_COPY(HeldKeys)
 };

@@ -296,6 +296,7 @@ void DropDown::open()
         if (!qobject_cast<QLineEdit *>(part))
             part->setFocusPolicy(Qt::NoFocus);
     popUp(field, KeepsFocusOutside);
+    field->installEventFilter(this);
     if (auto *typing = QApplication::focusWidget())
         typing->installEventFilter(this);
 }
@@ -306,6 +307,9 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
         object->removeEventFilter(this);
         return false;
     }
+    // Its step went, with the focus or without.
+    if (event->type() == QEvent::Hide && object == field)
+        close();
     if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
         close();
         // Beside another field it was only to be looked at, and Esc is for the screen.
