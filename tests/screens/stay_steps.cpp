@@ -1,7 +1,9 @@
 #include "base/language.h"
 #include "hotel/rate/pricing.h"
 #include "hotel/stay/new_stay_defaults.h"
+#include "local/code_rows.h"
 #include "local/storage.h"
+#include "screens/checkin/rate_step.h"
 #include "screens/checkin/room_step.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_field.h"
@@ -34,6 +36,7 @@ private Q_SLOTS:
     void initTestCase()
     {
         setStorageFolder(folder.path());
+        Service::hotelIds = [] { return HotelIds(1, 1); };
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return *stay; });
         room = std::make_unique<MasterStepContainer1>(stay, *pricing);
         connect(&stay, &ShownStay::replaced, this, [this] {
@@ -73,6 +76,44 @@ private Q_SLOTS:
         QFETCH(QString, reason);
         QVERIFY(tells(qPrintable(reason)));
         QVERIFY(!room->validate());
+    }
+
+    // The booking centre keeps rate and market; the rest is the hotel's.
+    void anOrderLeavesItsRestOpen()
+    {
+        auto option = toRecord<SysOption>(QVariantMap{{"id", 1},
+                                                      {"hotelGroupId", 1},
+                                                      {"hotelId", 1},
+                                                      {"catalog", "reserve"},
+                                                      {"item", "crs_reserve_type_modify"},
+                                                      {"setValue", "F"}});
+        Database::getInstance().save(option);
+        CodeRows::renew();
+        MasterStepContainer3 rates(stay, *pricing);
+        FMasterDto record;
+        record.masterBase.id = 7;
+        record.masterBase.sta = StaySta::IN_HOUSE;
+        record.masterBase.crsNo = "C1";
+        auto &base = record.masterBase;
+        const std::pair<QString &, const char *> codes[] = {{base.ratecodeCategory, "category"},
+                                                            {base.ratecode, "ratecode"},
+                                                            {base.market, "market"},
+                                                            {base.src, "src"},
+                                                            {base.channel, "channel"},
+                                                            {base.mktactCode, "activity"},
+                                                            {base.packages, "packages"},
+                                                            {base.cmscode, "cmscode"},
+                                                            {base.promotion, "promotion"}};
+        for (const auto &[field, name] : codes)
+            field = name;
+        stay.replace(record);
+        rates.setPageValues();
+        QStringList open;
+        for (const auto *field : rates.findChildren<SuggestDataInput *>())
+            if (field->editable() && !field->text().isEmpty())
+                open.append(field->text());
+        open.sort();
+        QCOMPARE(open.join(' '), "cmscode packages promotion");
     }
 
     void aRoomChangeHasItsReason()

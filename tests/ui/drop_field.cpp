@@ -38,6 +38,23 @@ class DropFieldTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
+    // A calendar that stands beside another field, which keeps the focus.
+    void aPanelGoesWithItsField()
+    {
+        QWidget window;
+        Field field;
+        QLineEdit nights;
+        Column{&nights, &field, stretch}.attachTo(&window);
+        window.resize(300, 400);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        nights.setFocus();
+        field.openBeside();
+        QVERIFY(field.isDropDownOpen());
+        field.hide();
+        QVERIFY(!field.isDropDownOpen());
+    }
+
     void opensAndCloses()
     {
         QWidget window;
