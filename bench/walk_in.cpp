@@ -1,11 +1,12 @@
 // How long the screen for a walk-in takes to open, and how long its look-ups take on a practice hotel that shares the
-// processor with it.
+// processor with it; and what memory a day of stays takes.
 #include "practice_hotel.h"
 
 #include "app/main_view.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/login_util.h"
+#include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/shared_state.h"
 #include "local/storage.h"
@@ -16,7 +17,9 @@
 
 #include <QApplication>
 #include <QElapsedTimer>
+#include <QFile>
 #include <QTemporaryDir>
+#include <QTest>
 
 // Until the function that it hands to the work is called, and all that follows is drawn.
 static double milliseconds(const std::function<void(std::function<void()> done)> &work)
@@ -91,5 +94,27 @@ int main(int argc, char **argv)
                  GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::of("Sandra"),
                                                                   {&owner, [=](const auto &) { done(); }});
              }));
+    }
+
+    // A day at the desk: stays are opened and closed again.
+    QList<FMasterDto> stays;
+    for (const auto &row : hotel.store.rows("select id from master_base where sta = 'I' and master_id = id limit 20"))
+        milliseconds([&](auto done) {
+            FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(),
+                                                 {&owner, [&stays, done](const std::optional<FMasterDto> &stay) {
+                                                      stays.append(*stay);
+                                                      done();
+                                                  }});
+        });
+    const auto megabytes = [] {
+        QFile memory("/proc/self/statm");
+        return memory.open(QFile::ReadOnly) ? memory.readAll().split(' ')[1].toDouble() / 256 : 0;
+    };
+    for (int opened = 1; opened <= 2000; ++opened) {
+        Views::openClient(StaticConst::CLIENT_MASTER, QVariant::fromValue(stays[opened % stays.size()]));
+        QTest::qWait(1);
+        Views::middleContent()->pop();
+        if (opened == 100 || opened == 1000 || opened == 2000)
+            printf("memory after %4d stays %21.1f MB\n", opened, megabytes());
     }
 }

@@ -1,6 +1,7 @@
 #include "http_server.h"
 
 #include <QTcpSocket>
+#include <QTimer>
 
 namespace {
 
@@ -81,6 +82,10 @@ void HttpServer::read(QTcpSocket *socket)
         request.method = start[0];
         request.path = address.path();
         request.query = QUrlQuery(address);
-        send(socket, handler(request));
+        const auto answer = handler(request);
+        if (pause > 0)
+            QTimer::singleShot(pause, socket, [socket, answer] { send(socket, answer); });
+        else
+            send(socket, answer);
     }
 }

@@ -40,6 +40,7 @@ public:
     bool listen(quint16 port);
     quint16 port() const { return server.serverPort(); }
     QString error() const { return server.errorString(); }
+    int pause = 0; // before each answer, in milliseconds
 
 private:
     void read(QTcpSocket *socket);

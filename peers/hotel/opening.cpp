@@ -101,7 +101,7 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
         fill(hotel, tables, extraCodes);
     else
         wakeUp(store);
-    for (const auto *table : types<MasterBase, MasterGuest, MasterStalog, MasterSub, RsvRate, Account>())
+    for (const auto *table : types<MasterBase, MasterGuest, MasterStalog, MasterSub, RsvSrc, RsvRate, Account>())
         store.prepare(*table);
     store.runAll(sql("views"));
     store.runAll("commit");

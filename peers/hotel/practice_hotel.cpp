@@ -4,6 +4,7 @@
 #include "remote/envelope.h"
 
 #include <QFile>
+#include <QTimer>
 
 namespace {
 
@@ -91,6 +92,8 @@ QByteArray PracticeHotel::folderFile(const QString &name) const
 
 // POST /practice/trouble?call=saveWalkIn&kind=stall&times=2: the next calls of that name go wrong. "fail" and "refuse"
 // come in place of what was asked for; the other kinds do it and lose the answer.
+// "late" is held up on its way for six seconds, and its answer is lost.
+// POST /practice/slow?ms=800: each answer takes so long from now on.
 // POST /practice/lose-sessions: everybody has to give the password again.
 HttpAnswer PracticeHotel::practice(const HttpRequest &request)
 {
@@ -99,12 +102,17 @@ HttpAnswer PracticeHotel::practice(const HttpRequest &request)
         sessions.clear();
         return {};
     }
+    if (request.method == "POST" && request.path.endsWith("/slow")) {
+        http.pause = value("ms").toInt();
+        return {};
+    }
     if (request.method == "POST" && request.path.endsWith("/trouble")) {
         for (int i = qMax(1, value("times").toInt()); i > 0; --i)
             troubles.insert(value("call"), value("kind"));
         return {};
     }
-    return {"POST trouble?call=NAME&kind=fail|refuse|error|stall|cut|garbage&times=1, or lose-sessions", 404};
+    return {"POST trouble?call=NAME&kind=fail|refuse|error|stall|cut|late|garbage&times=1, slow?ms=N, or lose-sessions",
+            404};
 }
 
 // What has to go wrong with this call; empty when nothing has.
@@ -133,6 +141,10 @@ HttpAnswer PracticeHotel::remoteCalls(const HttpRequest &request)
     }
     const auto name = value(packet.message, "operation").toString();
     const auto trouble = takeTrouble(name);
+    if (trouble == "late") {
+        QTimer::singleShot(6000, &http, [this, request] { remoteCalls(request); });
+        return {.delivery = HttpAnswer::Never};
+    }
     call.arguments = value(packet.message, "body").toList();
     answer.body = amf::packAnswer(
         packet, reply(call, value(packet.message, "destination").toByteArray() + '.' + name.toLatin1(), trouble));

@@ -133,6 +133,8 @@ std::optional<FMasterDto> stayOf(Store &store, double id, bool links = true)
             list.append(*stayOf(store, other.id.toDouble(), false));
     };
     others("master_id = ?1 and id <> ?1 and sta <> 'D'", stay.masterLiveList);
+    if (stay.isReservation())
+        stay.rsvSrcList = store.find<RsvSrc>("accnt = ?", {id});
     if (links)
         others("link_id = ?2 and ?2 > 0 and master_id = id and id <> ?1", stay.masterLinkList);
     return stay;
@@ -153,7 +155,7 @@ std::optional<FMasterDto> findMasterBaseInHotel(Call &call, const QVariant &, co
     return id.isValid() ? stayOf(call.store, id.toDouble()) : std::nullopt;
 }
 
-// Writes a stay and then its sharers, who are where it is. What is on the folio only the folio changes.
+// Writes a stay and then its sharers, all as they came. What is on the folio only the folio changes.
 double keep(Call &call, FMasterDto stay, Num main = {})
 {
     auto &base = stay.masterBase;
@@ -172,8 +174,6 @@ double keep(Call &call, FMasterDto stay, Num main = {})
                    "round(total(pay), 2) from account where accnt = ?1) where id = ?1",
                    {id.toDouble(), main.toDouble()});
     for (auto sharer : stay.masterLiveList) {
-        sharer.masterBase.rmno = base.rmno;
-        sharer.masterBase.rmtype = base.rmtype;
         if (sharer.isNew())
             sharer.masterBase.sta = base.sta;
         keep(call, sharer, id);
@@ -253,6 +253,29 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     return saved;
 }
 
+// A reservation with its blocks. Each call makes one, however alike they are.
+std::optional<FMasterDto> saveReserve(Call &call, const QVariant &, const QVariant &, FMasterDto stay)
+{
+    auto &base = stay.masterBase;
+    if (base.isNew()) {
+        base.sta = StaySta::RESERVED;
+        base.isResrv = "T";
+        base.bizDate = call.hotel.businessDate();
+        stay.masterStalog.rsvUser = call.session->userCode;
+        stay.masterStalog.rsvDatetime = QDateTime::currentDateTime();
+    }
+    base.rmnum = 0;
+    for (const auto &block : stay.rsvSrcList)
+        base.rmnum += block.rmnum;
+    const auto id = keep(call, stay);
+    call.store.run("update master_base set rsv_id = id, rsv_no = 'R' || id where id = ?", {id});
+    for (auto block : stay.rsvSrcList) {
+        block.accnt = id;
+        call.store.save(block);
+    }
+    return stayOf(call.store, id);
+}
+
 // House accounts have no room.
 std::optional<FMasterDto> saveHMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &account)
 {
@@ -323,6 +346,9 @@ Methods stayMethods()
         {"fMasterFacadeService.findMasterBaseInHotel", findMasterBaseInHotel},
         {"fMasterFacadeService.saveWalkIn", saveWalkIn},
         {"fMasterFacadeService.updateMaster", updateMaster},
+        {"fMasterFacadeService.saveReserve", saveReserve},
+        {"fMasterFacadeService.updateReserve", saveReserve},
+        {"fMasterFacadeService.saveReserveFixedRmnos", saveReserve},
         {"fMasterFacadeService.saveHMaster", saveHMaster},
         {"fMasterFacadeService.updateHMaster", saveHMaster},
         {"fMasterFacadeService.checkIn", checkIn},

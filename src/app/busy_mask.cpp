@@ -1,6 +1,7 @@
 #include "app/busy_mask.h"
 
 #include "app/progress_view.h"
+#include "app/typed_ahead.h"
 #include "base/language.h"
 #include "hotel/staff/session.h"
 #include "remote/service.h"
@@ -31,6 +32,7 @@ public:
             if (!patience.isActive())
                 slow.hide();
             patience.stop();
+            TypedAhead::release();
         });
     }
 
@@ -40,15 +42,17 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
         // Only the lock can be reached, and it takes the password while calls of the lost session are still out.
-        if (UserManager::isLocked())
+        if (UserManager::isLocked()) {
+            TypedAhead::forget();
             return false;
+        }
         switch (event->type()) {
         case QEvent::KeyPress:
             // New ones come in through the window. The one that asked the server is still on its way up from its field,
             // where an Enter goes on to the next one.
-            return object->isWindowType();
-        case QEvent::ShortcutOverride:
         case QEvent::Shortcut:
+            return TypedAhead::hold(object, event);
+        case QEvent::ShortcutOverride:
         case QEvent::InputMethod:
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
@@ -70,6 +74,7 @@ private:
             return;
         patience.stop();
         qApp->removeEventFilter(this);
+        TypedAhead::forget();
         slow.setText(Language::text("server_slow"));
         slow.show(true, {}, {this, [this] {
                                  slow.hide();
@@ -91,6 +96,7 @@ namespace FullScreenMask {
 
 void start(std::chrono::milliseconds patience)
 {
+    TypedAhead::start();
     if (!mask)
         mask = new Mask(patience);
 }

@@ -33,8 +33,8 @@ QString HistroyClient::memberUse() const
     };
     if (isAt(StaticVar::masterClientData, {MASTER_STEP2}))
         return QStringLiteral("use");
-    const bool pays = isAt(StaticVar::masterClientData, {MASTER_STEP4, MASTER_STEP6}) ||
-                      isAt(StaticVar::resrvDto, {"s4", "s7"});
+    const bool pays =
+        isAt(StaticVar::masterClientData, {MASTER_STEP4, MASTER_STEP6}) || isAt(StaticVar::resrvDto, {"s4", "s7"});
     return pays ? QStringLiteral("account") : QStringLiteral("list");
 }
 
@@ -82,11 +82,12 @@ void MiddleContent::openView(const QString &key, const QVariant &data)
 {
     const auto screen =
         std::find_if(screens.begin(), screens.end(), [&](const Screen &screen) { return screen.key == key; });
-    if (screen == screens.end() || !screen->make || (key == currentKey() && !data.isValid()))
+    const bool again = key == currentKey() && !data.isValid();
+    if (screen == screens.end() || !screen->make || (again && !current->beginsAnew()))
         return;
-    const auto open = [this, key, data] {
+    const auto open = [this, key, data, again] {
         leave();
-        history.resize(position + 1);
+        history.resize(again ? position : position + 1); // the way back leads past what is finished
         if (history.size() == longestHistory)
             history.removeFirst();
         history.append({key, data});

@@ -19,6 +19,8 @@ public:
     virtual void refresh() {}
     // What dealWithData() needs to come back to the same place later.
     virtual QVariant returnHistroyData() { return {}; }
+    // Whether the short key that opened the screen starts something new in it, such as the next walk-in.
+    virtual bool beginsAnew() const { return false; }
     // Puts unfinished work into the tray; asked before the user logs out.
     virtual void park() {}
     // What a member found by short key is for here: "use" (the guest), "account" (the payment) or "list" (nothing).

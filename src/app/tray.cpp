@@ -17,6 +17,10 @@ QString currentOwner()
         .join(u'/');
 }
 
+constexpr int mostSaved = 20;
+
+bool isSaved(const TrayData &item) { return item.isSaved; }
+
 } // namespace
 
 TrayManager &TrayManager::getInstance()
@@ -30,11 +34,31 @@ const QList<TrayData> &TrayManager::trayStack()
     if (const auto user = currentOwner(); user != owner) {
         owner = user;
         stack.clear();
-        if (!owner.isEmpty())
+        kept.clear();
+        if (!owner.isEmpty()) {
             for (const auto &parked : Kept::all(owner))
                 stack.append(toRecord<TrayData>(parked));
+            kept = Kept::versions(owner);
+        }
     }
+    follow();
     return stack;
+}
+
+void TrayManager::follow()
+{
+    const auto now = owner.isEmpty() ? kept : Kept::versions(owner);
+    if (now == kept)
+        return;
+    const auto before = std::exchange(kept, now);
+    stack.removeIf([&](const TrayData &item) {
+        const auto key = item.id.toString();
+        return before.contains(key) && before[key] != now.value(key);
+    });
+    for (auto item = now.begin(); item != now.end(); ++item)
+        if (before.value(item.key()) != item.value())
+            if (const auto parked = Kept::get(owner, item.key()); parked.isValid())
+                stack.prepend(toRecord<TrayData>(parked));
 }
 
 bool TrayManager::hasUnsaved()
@@ -45,14 +69,31 @@ bool TrayManager::hasUnsaved()
 
 void TrayManager::addTray(const TrayData &item)
 {
-    removeTray(item.id);
+    take(item.id);
     stack.prepend(item);
-    if (!item.isSaved && !owner.isEmpty())
+    if (!item.isSaved && !owner.isEmpty()) {
         Kept::keep(owner, item.id.toString(), QVariant::fromValue(item));
+        kept = Kept::versions(owner);
+    }
+    // Saved ones are there to come back to, and nobody does to the twentieth.
+    for (qsizetype i = stack.size() - 1, saved = std::count_if(stack.begin(), stack.end(), &isSaved);
+         saved > mostSaved && i > 0; --i)
+        if (isSaved(stack[i])) {
+            stack.removeAt(i);
+            --saved;
+        }
     Q_EMIT changed();
 }
 
 std::optional<TrayData> TrayManager::removeTray(Num id)
+{
+    const auto item = take(id);
+    if (item)
+        Q_EMIT changed();
+    return item;
+}
+
+std::optional<TrayData> TrayManager::take(Num id)
 {
     trayStack();
     const auto found =
@@ -61,8 +102,8 @@ std::optional<TrayData> TrayManager::removeTray(Num id)
         return {};
     const auto item = *found;
     stack.erase(found);
-    Kept::forget(owner, id.toString());
-    Q_EMIT changed();
+    if (kept.remove(id.toString()))
+        Kept::forget(owner, id.toString());
     return item;
 }
 
@@ -79,6 +120,7 @@ void TrayManager::removeAllTray()
     trayStack();
     stack.clear();
     Kept::forgetAll(owner);
+    kept.clear();
     Q_EMIT changed();
 }
 

@@ -29,6 +29,7 @@ class TrayManager : public QObject
 public:
     static TrayManager &getInstance();
 
+    // Also what another program on this workstation has left, and without what it has saved.
     const QList<TrayData> &trayStack();
     bool hasUnsaved();
     // Takes the place of an item with the same id.
@@ -45,6 +46,10 @@ Q_SIGNALS:
     void changed();
 
 private:
+    void follow();
+    std::optional<TrayData> take(Num id);
+
     QString owner;
     QList<TrayData> stack;
+    QHash<QString, int> kept; // as last seen: another program may have changed it
 };

@@ -3,6 +3,7 @@
 #include "base/reply.h"
 #include "local/database.h"
 #include "local/sealed.h"
+#include "local/storage.h"
 #include "remote/amf.h"
 
 struct KeptWork : Record
@@ -14,14 +15,37 @@ struct KeptWork : Record
     FIELD(QString, owner)
     FIELD(QString, key)
     FIELD(QByteArray, content)
+    FIELD(bool, isLost) // can't be read, as the user knows
 };
 
-static Database &store()
+namespace {
+
+Database &store()
 {
     auto &database = Database::of<KeptWork>();
     database.loadClass<KeptWork>();
     return database;
 }
+
+QVariantList read(const QList<KeptWork> &rows)
+{
+    QVariantList all;
+    bool isDamaged = false;
+    for (auto kept : rows) {
+        if (const auto content = Sealed::open(kept.content)) {
+            all.append(amf::decode(*content).value);
+        } else if (!kept.isLost) {
+            isDamaged = true;
+            kept.isLost = true;
+            store().update(kept);
+        }
+    }
+    if (isDamaged)
+        tellLoss(store().path, store().path);
+    return all;
+}
+
+} // namespace
 
 void Kept::keep(const QString &owner, const QString &key, const QVariant &what)
 {
@@ -48,11 +72,20 @@ void Kept::forgetAll(const QString &owner) { store().execute("DELETE FROM KeptWo
 
 QVariantList Kept::all(const QString &owner)
 {
-    QVariantList all;
-    for (const auto &kept : store().select<KeptWork>("WHERE owner = ? ORDER BY id DESC", {owner}))
-        if (const auto content = Sealed::open(kept.content))
-            all.append(amf::decode(*content).value);
-    return all;
+    return read(store().select<KeptWork>("WHERE owner = ? ORDER BY id DESC", {owner}));
+}
+
+QVariant Kept::get(const QString &owner, const QString &key)
+{
+    return read(store().select<KeptWork>("WHERE owner = ? AND key = ?", {owner, key})).value(0);
+}
+
+QHash<QString, int> Kept::versions(const QString &owner)
+{
+    QHash<QString, int> versions;
+    for (const auto &row : store().rows("SELECT key, id FROM KeptWork WHERE owner = ?", {owner}))
+        versions.insert(row["key"].toString(), row["id"].toInt());
+    return versions;
 }
 
 #include "kept.moc"

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <QHash>
 #include <QVariant>
 
 // What must outlive the program on this workstation, such as unfinished work: sealed, each under its owner and a key.
-// Neither owner nor key may tell anything of a guest.
+// Neither owner nor key may tell anything of a guest. What can't be read any more stays in its file, and the user hears
+// of it once.
 namespace Kept {
 
 // In place of what was kept there. The user hears when the workstation can't keep it.
@@ -12,5 +14,8 @@ void forget(const QString &owner, const QString &key);
 void forgetAll(const QString &owner);
 // The latest first.
 QVariantList all(const QString &owner);
+QVariant get(const QString &owner, const QString &key);
+// The keys, each with a number that changes when something else is kept there: by another program, too.
+QHash<QString, int> versions(const QString &owner);
 
 } // namespace Kept

@@ -4,6 +4,7 @@
 #include "app/tray.h"
 #include "app/windows.h"
 #include "hotel/system/constants.h"
+#include "hotel/system/event_types.h"
 #include "hotel/workstation/update_chain.h"
 #include "hotel/workstation/version_util.h"
 #include "screens/cashier/payment_form.h"
@@ -17,6 +18,7 @@
 #include "screens/login/user_windows.h"
 #include "screens/messages/messages_client.h"
 #include "screens/rooms/room_client.h"
+#include "screens/stay/stay_save.h"
 #include "ui/theme/message_link.h"
 
 using namespace StaticConst;
@@ -122,6 +124,7 @@ void connectWindows()
     windows.userInfo = openWindow<UserInfoView>;
     windows.changePassword = openWindow<PwdUpdateView>;
     windows.tray = open<TrayPanel>;
+    EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &StaySave::resume);
     windows.holdsUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); };
     connectCardPayments();
     windows.lock = TimeOutWnd::lock;

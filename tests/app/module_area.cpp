@@ -14,6 +14,8 @@ struct Probe : HistroyClient
     QVariant returnHistroyData() override { return page; }
     void opened() override { ++openings; }
 
+    bool beginsAnew() const override { return page == 7; }
+
     int page = 0;
     int openings = 0;
 };
@@ -87,7 +89,13 @@ private Q_SLOTS:
         QCOMPARE(shown->openings, 2);
         QCOMPARE(shown->page, 2);
 
+        // The next walk-in after a finished one, which the way back leaves out.
         area.openView("b");
+        area.openView("a", 7);
+        area.openView("a");
+        QCOMPARE(shown->page, 0);
+        area.pop();
+        QCOMPARE(area.currentKey(), "b");
         area.openView("signpost", 5);
         QCOMPARE(area.currentKey(), "a");
         QVERIFY(area.currentClient() == shown && shown->isVisible());

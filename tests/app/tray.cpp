@@ -97,6 +97,29 @@ private Q_SLOTS:
         QCOMPARE(labels(*std::make_unique<TrayManager>()), "");
     }
 
+    void anotherProgramOnTheWorkstationSavesAStay()
+    {
+        TrayManager here, there;
+        here.addTray(item(1, "1"));
+        here.addTray(item(2, "2"));
+        QCOMPARE(labels(there), "2 1");
+        there.removeTray(1);
+        there.addTray(item(3, "3"));
+        QCOMPARE(labels(here), "3 2");
+        QVERIFY(!here.removeTray(1));
+    }
+
+    void forgetsOldStaysThatWereOnlyLookedAt()
+    {
+        TrayManager tray;
+        tray.addTray(item(1000, "unsaved"));
+        for (int id = 1; id <= 105; ++id)
+            tray.addTray(item(id, QString::number(id), true));
+        QCOMPARE(tray.trayStack().size(), 21);
+        QCOMPARE(tray.trayStack().first().label, "105");
+        QVERIFY(tray.hasUnsaved());
+    }
+
     void belongsToItsUserAndHotel()
     {
         TrayManager tray;

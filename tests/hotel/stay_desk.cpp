@@ -41,6 +41,7 @@ class StayDeskTest : public QObject
         sharer.masterGuest.idNo = "P2";
         sharer.masterBase.isSend = "T";
         stay.masterLiveList.append(sharer);
+        stay.rsvSrcList.append(RsvSrc());
         return stay;
     }
 
@@ -60,6 +61,9 @@ private Q_SLOTS:
         row("document", true, [](FMasterDto &stay) { stay.masterGuest.idNo = "P9"; });
         row("another guest", true, [](FMasterDto &stay) { stay.masterLiveList.append(StayDesk::newSharer(stay)); });
         row("name of a sharer", true, [](FMasterDto &stay) { stay.masterLiveList[0].masterGuest.name = "Bo"; });
+        row("a block of the reservation", true, [](FMasterDto &stay) { stay.rsvSrcList[0].rmnum = 3; });
+        row("a new block", true, [](FMasterDto &stay) { stay.rsvSrcList.append(RsvSrc()); });
+        row("price asked again", false, [](FMasterDto &stay) { stay.rsvSrcList[0].oldRate = 300; });
         row("checked out", false, [](FMasterDto &stay) {
             stay.masterBase.sta = StaySta::CHECKED_OUT;
             stay.masterBase.remark = "x";
@@ -198,6 +202,7 @@ private Q_SLOTS:
         QTest::addRow("JOHN SMITH") << "John Smith";
         QTest::addRow("JOHN  PAUL SMITH") << "John Paul Smith";
         QTest::addRow("JOHN") << "John ";
+        QTest::addRow("kate o'neill-taylor") << "Kate O'Neill-Taylor";
     }
     void latinNamesAreSplitAtOnce()
     {

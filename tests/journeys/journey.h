@@ -51,6 +51,15 @@ public:
             qFatal("the practice hotel does not start");
         port = QUrl(hotel.readLine().trimmed()).port();
     }
+    // As when the power fails.
+    void restart()
+    {
+        program.kill();
+        program.waitForFinished();
+        hand.abort();
+        QFile::remove(folder.filePath("hand"));
+        start();
+    }
     void stopHotel()
     {
         hotel.kill();
@@ -127,8 +136,11 @@ public:
         for (int i = 0; i < 30; ++i) {
             if (order("field").toString() == caption)
                 return true;
+            // While the program is busy, the key waits.
+            const auto before = order("field");
             key("Tab");
-            QTest::qWait(50);
+            for (int wait = 0; wait < 20 && order("field") == before; ++wait)
+                QTest::qWait(25);
         }
         qWarning() << "no field" << caption << "on" << texts();
         picture("missing");

@@ -1,5 +1,7 @@
 #include "journey.h"
 
+#include "store.h"
+
 // The hotel's server goes away at each step of a check-in. Whoever types goes on, and nothing is there twice.
 class ServerDiesJourney : public QObject
 {
@@ -91,8 +93,34 @@ private Q_SLOTS:
         readOn(journey);
         QVERIFY(returns(journey, "F5"));
         journey.key("F5");
-        QVERIFY(journey.shows("1/1    Charge 0.00(0)    Payment 500.00(1)    Balance -500.00(1)"));
+        QVERIFY(journey.shows("500.00 (1)"));
         journey.picture("folio");
+    }
+
+    // The check-in arrived, and the program didn't live to hear of it.
+    void theProgramDiesWhileAGuestChecksIn()
+    {
+        Journey journey("dying-program");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.tellHotel("trouble?call=saveWalkIn&kind=stall");
+        journey.key("Ctrl+W");
+        journey.type("2\t\tST\t506\tAnn Able\t\t02\tP1230001\t" + QString(19, '\t'));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto stays = [&] {
+            return hotel.cell("select count(*) from master_guest where name = 'Ann Able'").toInt();
+        };
+        QTRY_COMPARE_WITH_TIMEOUT(stays(), 1, 20000);
+        journey.restart();
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QTRY_COMPARE_WITH_TIMEOUT(hotel
+                                      .cell("select count(*) from police_report p join master_guest g on g.id = "
+                                            "p.accnt where g.name = 'Ann Able'")
+                                      .toInt(),
+                                  1, 20000);
+        journey.key("F8");
+        QVERIFY(journey.shows(journey.text("tray_empty"))); // nobody checks her in once more
     }
 };
 

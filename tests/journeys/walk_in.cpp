@@ -1,5 +1,7 @@
 #include "journey.h"
 
+#include "store.h"
+
 // At the front desk without the mouse.
 class WalkInJourney : public QObject
 {
@@ -122,6 +124,44 @@ private Q_SLOTS:
         }
     }
 
+    // Three guests in a row, without a look at the screen, on a hotel that takes its time.
+    void whoTypesDoesntWait()
+    {
+        Journey journey("fast");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.tellHotel("slow?ms=800");
+        struct Guest
+        {
+            QString nights, rmtype, room, name, document, deposit;
+        };
+        const Guest guests[] = {{"2", "ST", "506", "Ann Able", "P1230001", "500"},
+                                {"1", "ST", "605", "Bo Baker", "P1230002", "450"},
+                                {"3", "SK", "703", "Cy Carter", "P1230003", "1200"}};
+        for (const auto &guest : guests) {
+            journey.key("Ctrl+W");
+            journey.type(guest.nights + "\t\t" + guest.rmtype + '\t' + guest.room + '\t' + guest.name + "\t\t02\t" +
+                         guest.document + '\t');
+            journey.type(QString(19, '\t')); // the rest is as it shall be, and the last one checks in
+            journey.type(guest.deposit + "\n\n");
+        }
+        QVERIFY(journey.shows(journey.text("deposit_taken").replace("{0}", "1200.00")));
+        journey.picture("end");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        for (const auto &guest : guests) {
+            const auto stays = hotel.rows("select m.pay, m.dep, g.id_no, (select count(*) from account where accnt = "
+                                          "m.id) as lines from master_base m join master_guest g on g.id = m.id where "
+                                          "g.name = ? and m.rmno = ? and m.sta = 'I'",
+                                          {guest.name, guest.room});
+            QCOMPARE(stays.size(), 1);
+            const auto stay = [&](const char *field) { return value(stays[0], field).toString(); };
+            QCOMPARE(stay("pay"), guest.deposit);
+            QCOMPARE(stay("lines"), "1");
+            QCOMPARE(stay("id_no"), guest.document);
+            QCOMPARE(QDate::currentDate().daysTo(value(stays[0], "dep").toDate()), guest.nights.toInt());
+        }
+    }
+
     // Who saves before the price has come doesn't save that of another code.
     void aCodeIsSavedWithItsPrice()
     {
@@ -182,7 +222,7 @@ private Q_SLOTS:
             if (!journey.click("807"))
                 return false;
             journey.key("Return");
-            return journey.shows("1/1    Charge 0.00(0)    Payment 1000.00(1)    Balance -1000.00(1)");
+            return journey.shows("1000.00 (1)");
         };
         QVERIFY(open());
         journey.key("Alt+2");

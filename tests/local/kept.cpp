@@ -33,6 +33,30 @@ private Q_SLOTS:
         QCOMPARE(errors.size(), 1);
         QCOMPARE(Kept::all("ann"), QVariantList{"second"});
     }
+
+    // It stays where it is, and the user hears of it once.
+    void whatCantBeReadIsTold()
+    {
+        QTemporaryDir folder;
+        setStorageFolder(folder.path());
+        int losses = 0;
+        setLossHandler([&](const QString &, const QString &) { ++losses; });
+        Kept::keep("ann", "1", "parked");
+        QFile key(folder.filePath("sealed.key"));
+        QVERIFY(key.open(QFile::ReadWrite));
+        const auto right = key.readAll();
+        key.seek(0);
+        key.write(QByteArray(right.size(), 'x'));
+        key.flush();
+        for (int i = 0; i < 2; ++i)
+            QVERIFY(Kept::all("ann").isEmpty());
+        QCOMPARE(losses, 1);
+        key.seek(0);
+        key.write(right);
+        key.flush();
+        QCOMPARE(Kept::all("ann"), QVariantList{"parked"});
+        setLossHandler({});
+    }
 };
 
 QTEST_GUILESS_MAIN(TestKept)

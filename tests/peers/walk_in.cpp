@@ -1,5 +1,6 @@
 #include "practice_hotel.h"
 
+#include "base/config.h"
 #include "base/date_utils.h"
 #include "hotel/folio/deposits.h"
 #include "hotel/folio/folio_service.h"
@@ -8,6 +9,7 @@
 #include "hotel/staff/login_util.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
+#include "local/storage.h"
 #include "remote/http.h"
 #include "remote/remote_conn.h"
 
@@ -92,6 +94,7 @@ class WalkInTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
+        setStorageFolder(folder.path());
         hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
         QVERIFY(hotel->listen(0));
         RemoteConn::url = hotel->address();
@@ -100,6 +103,14 @@ private Q_SLOTS:
         LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }},
                               {this, [](const LoginUtil::Failure &failure) { qWarning() << failure.text; }});
         QTRY_VERIFY(inside);
+    }
+
+    // The next guests need rooms too.
+    void cleanup()
+    {
+        hotel->store.run(
+            "update master_base set sta = 'O' where sta = 'I' and master_id in (select id from master_base "
+            "where is_walkin = 'T')");
     }
 
     void aGuestWalksIn()
@@ -176,28 +187,124 @@ private Q_SLOTS:
         QCOMPARE(staysIn(room), 1);
     }
 
-    void aLostAnswerChecksNobodyInTwice_data()
-    {
-        QTest::addColumn<QString>("findFails");
-        QTest::addRow("found at once") << "";
-        QTest::addRow("found at the next save") << "cut";
-    }
     void aLostAnswerChecksNobodyInTwice()
     {
-        QFETCH(QString, findFails);
         const auto stay = somebody(freeRoom(), "Lost");
         trouble("saveWalkIn", "cut");
-        if (!findFails.isEmpty())
-            trouble("findMasterBaseInHotel", findFails);
-        const auto saved = save(stay);
-        QCOMPARE(saved.isNew(), !findFails.isEmpty());
-        QCOMPARE(bool(fault), !findFails.isEmpty());
+        trouble("findMasterBaseInHotel", "cut");
+        QVERIFY(save(stay).isNew());
+        QVERIFY(fault);
         auto elsewhere = stay;
         elsewhere.masterBase.rmno = freeRoom();
         // What was typed since then counts.
         QCOMPARE(save(elsewhere).masterBase.rmno, elsewhere.masterBase.rmno);
         QCOMPARE(staysIn(stay.masterBase.rmno), 0);
         QCOMPARE(staysIn(elsewhere.masterBase.rmno), 1);
+
+        // Another program on the workstation still has it as not saved.
+        elsewhere.masterBase.rmno = freeRoom();
+        QVERIFY(save(elsewhere).isNew());
+        QVERIFY(fault && fault->kind == Fault::Business);
+        QCOMPARE(staysIn(elsewhere.masterBase.rmno), 0);
+    }
+
+    // Held up on its way, it arrives after the user has given up and tried again.
+    void whatCanStillArriveIsntSentAgain()
+    {
+        const auto patience = LoadConfig::requestTimeout;
+        const auto restore = qScopeGuard([=] { LoadConfig::requestTimeout = patience; });
+        LoadConfig::requestTimeout = 2;
+        const auto stay = somebody(freeRoom(), "Held up");
+        auto elsewhere = stay;
+        elsewhere.masterBase.rmno = freeRoom("D");
+        trouble("saveWalkIn", "late");
+        for (const auto &typed : {stay, elsewhere}) {
+            QVERIFY(save(typed).isNew());
+            QVERIFY2(fault && Underway::isOpen(*fault), fault ? qPrintable(fault->faultString) : "");
+        }
+        QTRY_COMPARE_WITH_TIMEOUT(staysIn(stay.masterBase.rmno), 1, 15000);
+        QCOMPARE(staysIn(elsewhere.masterBase.rmno), 0);
+        QVERIFY(!save(elsewhere).isNew());
+        QCOMPARE(staysIn(elsewhere.masterBase.rmno), 1);
+        QCOMPARE(staysIn(stay.masterBase.rmno), 0);
+
+        Deposits::Payment payment;
+        payment.code.code = "9000";
+        payment.code.arrangeCode = "98";
+        payment.amount = 300;
+        payment.begun = QDateTime::currentDateTime();
+        const auto guest = save(somebody(freeRoom(), "Payer held up"));
+        const auto post = [&] {
+            return wait<Num>(
+                [&](auto done, auto failed) { Deposits::post(Deposits::lineOf(guest, payment), done, failed); });
+        };
+        trouble("saveAccount", "late");
+        for (const auto amount : {300., 301.}) {
+            payment.amount = amount;
+            post();
+            QVERIFY2(fault && Underway::isOpen(*fault), fault ? qPrintable(fault->faultString) : "");
+        }
+        const auto paid = [&] {
+            return hotel->store.cell("select pay from master_base where id = ?", {guest.masterBase.id.toDouble()});
+        };
+        QTRY_COMPARE_WITH_TIMEOUT(paid().toDouble(), 300., 15000);
+        post();
+        QVERIFY(fault && fault->kind == Fault::Business);
+        QCOMPARE(paid().toDouble(), 300.);
+    }
+
+    void aReservationIsMadeOnce()
+    {
+        FMasterDto stay;
+        stay.masterBase.sta = StaySta::RESERVED;
+        stay.masterBase.arr = QDateTime::currentDateTime().addDays(3);
+        stay.masterBase.dep = stay.masterBase.arr.addDays(2);
+        stay.masterGuest.name = "Rita Booker";
+        RsvSrc block;
+        block.rmtype = "ST";
+        block.rmnum = 2;
+        block.arrDate = stay.masterBase.arr;
+        block.depDate = stay.masterBase.dep;
+        stay.rsvSrcList = {block};
+        const auto made = [&] {
+            return hotel->store.cell("select count(*) from master_guest where name = 'Rita Booker'").toInt();
+        };
+        trouble("saveReserve", "cut");
+        trouble("listReserve1", "cut");
+        QVERIFY(save(stay).isNew());
+        stay.rsvSrcList.first().remark = "quiet side";
+        const auto saved = save(stay);
+        QVERIFY2(saved.isReservation(), fault ? qPrintable(fault->faultString) : "");
+        QCOMPARE(saved.rsvSrcList.value(0).remark, "quiet side");
+        QCOMPARE(made(), 1);
+
+        // A colleague adds a block and changes the other one.
+        auto theirs = saved, ours = saved;
+        theirs.rsvSrcList[0].rmnum = 5;
+        theirs.rsvSrcList.append(block);
+        save(theirs, saved);
+        ours.rsvSrcList[0].remark = "high floor";
+        ours = save(ours, saved);
+        QCOMPARE(ours.rsvSrcList.size(), 2);
+        QCOMPARE(ours.rsvSrcList[0].rmnum, 5);
+        QCOMPARE(ours.rsvSrcList[0].remark, "high floor");
+    }
+
+    void sharersStayAsLongAsTheMainGuest()
+    {
+        auto stay = somebody(freeRoom(), "Host");
+        stay.masterLiveList.append(StayDesk::newSharer(stay));
+        auto &sharer = stay.masterLiveList.first();
+        sharer.masterGuest.name = "Friend";
+        sharer.masterBase.memberNo = "M7";
+        stay.masterBase.rmno = freeRoom("D");
+        stay.masterBase.dep = stay.masterBase.dep.addDays(3);
+        stay.masterBase.realRate = 250;
+        const auto saved = save(stay).masterLiveList.value(0).masterBase;
+        QCOMPARE(saved.rmno, stay.masterBase.rmno);
+        QCOMPARE(saved.dep, stay.masterBase.dep);
+        QCOMPARE(saved.realRate, Money(250));
+        QCOMPARE(saved.memberNo, "M7");
     }
 
     void aLostAnswerAddsNobodyTwice()

@@ -56,6 +56,17 @@ private Q_SLOTS:
         QVERIFY(field->hasFocus() && !Popup::covers(field));
     }
 
+    // A session lost while nights are typed: 2 replaces them as before, and makes no 21 of 1.
+    void whatWasSelectedIsSelectedAgain()
+    {
+        field->setText("1");
+        field->selectAll();
+        TheAlert::show("text");
+        press(Qt::Key_Return);
+        QTest::keyClicks(QApplication::focusWidget(), "2");
+        QCOMPARE(field->text(), "2");
+    }
+
     void longWordsAreReadable()
     {
         const QPointer box = TheAlert::show(QString(400, 'x'));

@@ -5,6 +5,7 @@
 #include "hotel/folio/deposits.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/staff/session.h"
+#include "hotel/system/underway.h"
 #include "local/kept.h"
 #include "remote/background.h"
 
@@ -129,6 +130,10 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
 {
     const Background background({this, [](const Fault &) {}});
     const Reply<Fault> failed{this, [=, this](const Fault &fault) {
+                                  // The card is charged: the line is sent until it is there.
+                                  if (const auto sent = Underway::of(Underway::subjectOf(fault));
+                                      sent && !sent->mayArrive())
+                                      sent->forget();
                                   later.start(retryAfter);
                                   caller.failed(LanguageUtil::getMessage(Language::text("card_not_posted"),
                                                                          payment.st->amount, faultText(fault)));

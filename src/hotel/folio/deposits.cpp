@@ -29,43 +29,69 @@ void giveNumber(Num line, const QString &taCode)
         AccountFacadeService::updateAccountTano(line);
 }
 
-// After a failure the money may have been taken all the same. Whoever then changes the entry doesn't pay twice: the
-// next payment of the account waits until that is known.
-void take(Num account, Money amount, const SendOnce<Num> &payment, const Reply<Num> &taken, const Reply<Fault> &failed)
+using Found = Reply<std::optional<Num>>;
+
+void findLine(const Account &line, const Found &found, const Reply<Fault> &failed)
 {
-    static QHash<qint64, std::pair<Money, SendOnce<Num>>> open;
-    const auto id = account.toId();
-    const auto send = [=] {
-        payment({UserManager::whileLoggedIn(),
-                 [=](Num line) {
-                     open.remove(id);
-                     taken(line);
-                 }},
-                {UserManager::whileLoggedIn(), [=](const Fault &fault) {
-                     open.remove(id);
-                     if (payment.isOpen())
-                         open.insert(id, {amount, payment});
-                     failed(fault);
-                 }});
+    const auto same = [=](const Account &other) {
+        return other.taCode == line.taCode && other.pay == line.pay && other.charge == line.charge &&
+               sameMoment(other.genDate, line.genDate);
     };
-    const auto [earlierAmount, earlier] = open.value(id);
-    if (earlier.key.isEmpty() || earlier.key == payment.key)
-        return send();
-    earlier.find({UserManager::whileLoggedIn(),
-                  [=, earlierAmount = earlierAmount](const std::optional<Num> &found) {
-                      open.remove(id);
-                      if (!found)
-                          return send();
-                      Fault fault;
-                      fault.kind = Fault::Business;
-                      fault.faultString =
-                          LanguageUtil::getMessage(Language::text("deposit_arrived"), earlierAmount.toString());
-                      failed(fault);
-                  }},
-                 failed);
+    AccountFacadeService::listAccountByAccnt(
+        line.accnt, true, true,
+        {UserManager::whileLoggedIn(), [=](const QList<Account> &lines) { found(idOf<Account>(lines, same)); }},
+        failed);
+}
+
+void findHold(const Accredit &amount, const Found &found, const Reply<Fault> &failed)
+{
+    const auto same = [=](const Accredit &other) {
+        return other.taCode == amount.taCode && other.amount == amount.amount && other.cardNo == amount.cardNo &&
+               sameMoment(other.expiryDate, amount.expiryDate);
+    };
+    MasterFacadeService::listAccreditTagR(amount.accnt.toString(), "F",
+                                          {UserManager::whileLoggedIn(),
+                                           [=](const QVariantList &open) {
+                                               QList<Accredit> all;
+                                               for (const auto &row : open)
+                                                   all.append(toRecord<Accredit>(row));
+                                               found(idOf<Accredit>(all, same));
+                                           }},
+                                          failed);
+}
+
+// After a failure the money may have been taken all the same. Whoever then changes the entry, or chooses the other
+// kind, doesn't pay twice: both are payments of the account.
+template <IsRecord T>
+SendOnce<Num> payment(const T &taken, Money amount, const QDateTime &begun,
+                      const std::function<void(Reply<Num>, Reply<Fault>)> &send)
+{
+    Underway request;
+    request.subject = "payment " + taken.accnt.toString();
+    request.key = QStringList{QLatin1String(RecordType::of<T>().name), taken.taCode, amount.toString(), taken.cardNo,
+                              QString::number(begun.toSecsSinceEpoch())}
+                      .join(u' ');
+    request.text = amount.toString();
+    request.what = QVariantMap{{"isHold", std::is_same_v<T, Accredit>}, {"payment", QVariant::fromValue(taken)}};
+    const auto find = [](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
+        const auto payment = value(sent.what, "payment");
+        if (value(sent.what, "isHold").toBool())
+            findHold(toRecord<Accredit>(payment), found, failed);
+        else
+            findLine(toRecord<Account>(payment), found, failed);
+    };
+    return {.request = request, .send = send, .find = find};
 }
 
 } // namespace
+
+bool Deposits::isUnusual(const FMasterDto &stay, Money amount)
+{
+    const auto night = stay.masterBase.realRate.toDouble();
+    const auto nights = std::max<qint64>(1, stay.masterBase.arr.daysTo(stay.masterBase.dep));
+    // A tenth of a night is a key deposit; ten nights more leave room for a long evening at the bar.
+    return night > 0 && (amount.toDouble() < night / 10 || amount.toDouble() > night * double(nights + 10));
+}
 
 Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
 {
@@ -111,57 +137,23 @@ Accredit Deposits::holdOf(const FMasterDto &stay, const Payment &payment)
 
 void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed)
 {
-    const auto same = [=](const Account &other) {
-        return other.taCode == line.taCode && other.pay == line.pay && other.charge == line.charge &&
-               sameMoment(other.genDate, line.genDate);
+    const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
+        AccountFacadeService::saveAccount(line, done, failed);
     };
-    const SendOnce<Num> payment{
-        QStringList{"line", line.accnt.toString(), line.taCode, line.pay.toString(), line.charge.toString(),
-                    QString::number(line.genDate.toSecsSinceEpoch())}
-            .join(u' '),
-        [=](const Reply<Num> &done, const Reply<Fault> &failed) {
-            AccountFacadeService::saveAccount(line, done, failed);
-        },
-        [=](const Reply<std::optional<Num>> &found, const Reply<Fault> &failed) {
-            AccountFacadeService::listAccountByAccnt(
-                line.accnt, true, true,
-                {UserManager::whileLoggedIn(), [=](const QList<Account> &lines) { found(idOf<Account>(lines, same)); }},
-                failed);
-        }};
-    take(line.accnt, line.pay, payment,
-         {UserManager::whileLoggedIn(),
-          [=](Num id) {
-              giveNumber(id, line.taCode);
-              posted(id);
-          }},
-         failed);
+    payment(line, line.pay, line.genDate, send)({UserManager::whileLoggedIn(),
+                                                 [=](Num id) {
+                                                     giveNumber(id, line.taCode);
+                                                     posted(id);
+                                                 }},
+                                                failed);
 }
 
 void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed)
 {
-    const auto account = amount.accnt.toString();
-    const auto same = [=](const Accredit &other) {
-        return other.taCode == amount.taCode && other.amount == amount.amount && other.cardNo == amount.cardNo &&
-               sameMoment(other.expiryDate, amount.expiryDate);
+    const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
+        AccreditFacadeService::saveAccredit(0, amount, UserManager::getUserCode(), amount.accnt,
+                                            {UserManager::whileLoggedIn(), [=] { done({}); }}, failed);
     };
-    const SendOnce<Num> payment{QStringList{"hold", account, amount.taCode, amount.cardNo, amount.amount.toString(),
-                                            QString::number(amount.expiryDate.toSecsSinceEpoch())}
-                                    .join(u' '),
-                                [=](const Reply<Num> &done, const Reply<Fault> &failed) {
-                                    AccreditFacadeService::saveAccredit(
-                                        0, amount, UserManager::getUserCode(), amount.accnt,
-                                        {UserManager::whileLoggedIn(), [=] { done({}); }}, failed);
-                                },
-                                [=](const Reply<std::optional<Num>> &found, const Reply<Fault> &failed) {
-                                    MasterFacadeService::listAccreditTagR(account, "F",
-                                                                          {UserManager::whileLoggedIn(),
-                                                                           [=](const QVariantList &open) {
-                                                                               QList<Accredit> all;
-                                                                               for (const auto &row : open)
-                                                                                   all.append(toRecord<Accredit>(row));
-                                                                               found(idOf<Accredit>(all, same));
-                                                                           }},
-                                                                          failed);
-                                }};
-    take(amount.accnt, amount.amount, payment, {UserManager::whileLoggedIn(), [=](Num) { held(); }}, failed);
+    payment(amount, amount.amount, amount.expiryDate, send)({UserManager::whileLoggedIn(), [=](Num) { held(); }},
+                                                            failed);
 }

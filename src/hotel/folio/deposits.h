@@ -18,6 +18,9 @@ struct Payment
     QDateTime begun; // tells it from another one of the same amount
 };
 
+// Whether no stay at this price explains the sum: mostly a number that was meant for another field.
+bool isUnusual(const FMasterDto &stay, Money amount);
+
 Account lineOf(const FMasterDto &stay, const Payment &payment);
 Accredit holdOf(const FMasterDto &stay, const Payment &payment);
 

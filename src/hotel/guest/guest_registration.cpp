@@ -1,6 +1,5 @@
 #include "hotel/guest/guest_registration.h"
 
-#include "base/config.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "base/string_utils.h"
@@ -8,6 +7,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
+#include "hotel/system/underway.h"
 #include "local/kept.h"
 #include "local/options.h"
 
@@ -113,12 +113,7 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
                            {"updateServer", updateServer}});
 }
 
-QString waitingReports(const char *way)
-{
-    return QStringList{"police", way, LoadConfig::isTrain ? "training" : "hotel",
-                       UserManager::getHotelGroupId().toString(), UserManager::getHotelId().toString()}
-        .join(u'/');
-}
+QString waitingReports(const char *way) { return keptHere(QByteArray("police/") + way); }
 
 void resumeReports()
 {

@@ -8,10 +8,11 @@ namespace {
 
 QString capitalized(const QString &name)
 {
-    auto words = name.split(u' ');
-    for (auto &word : words)
-        word = word.left(1).toUpper() + word.mid(1).toLower();
-    return words.join(u' ');
+    auto result = name.toLower();
+    for (qsizetype i = 0; i < result.size(); ++i)
+        if (i == 0 || !result[i - 1].isLetterOrNumber()) // "O'Neill-Taylor"
+            result[i] = result[i].toUpper();
+    return result;
 }
 
 } // namespace
@@ -27,7 +28,7 @@ QString TextInputEvent::nameCombine() const
 
 void NameSplitUtil::splitName(const QString &name, const Reply<TextInputEvent> &done, bool pinyin)
 {
-    static const QRegularExpression latin(QStringLiteral("^[A-Za-z0-9 \\t\\n\\r\\f]+$"));
+    static const QRegularExpression latin(QStringLiteral("^[A-Za-z0-9 \\t\\n\\r\\f.'\u2019-]+$"));
     TextInputEvent parts;
     if (latin.match(name).hasMatch()) {
         const auto blank = name.indexOf(u' ');

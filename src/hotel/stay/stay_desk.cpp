@@ -139,79 +139,149 @@ void saveOnto(FMasterDto there, FMasterDto stay, const Reply<FMasterDto> &saved,
     FMasterFacadeService::updateMaster({}, stay, saved, failed);
 }
 
+// What left for the hotel, as the user calls it.
+Underway sent(const QString &subject, const FMasterDto &stay, const QString &text)
+{
+    Underway request;
+    request.subject = request.key = subject;
+    request.text = text;
+    request.what = QVariant::fromValue(stay);
+    return request;
+}
+
+QString called(const FMasterDto &stay) { return (stay.masterBase.rmno + u' ' + stay.masterGuest.name).trimmed(); }
+
+using Found = Reply<std::optional<FMasterDto>>;
+
 SendOnce<FMasterDto> checkIn(const FMasterDto &stay)
 {
-    return {"stay " + stay.serialVersionUID.toString(),
-            [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
-                FMasterFacadeService::saveWalkIn({}, stay, done, failed);
-            },
-            [=](const Reply<std::optional<FMasterDto>> &found, const Reply<Fault> &failed) {
-                CRSQueryDto room;
-                room.rmno = stay.masterBase.rmno;
-                room.sta = StaySta::IN_HOUSE;
-                FMasterFacadeService::findMasterBaseInHotel(
-                    {}, room,
-                    {UserManager::whileLoggedIn(),
-                     [=](const std::optional<FMasterDto> &there) {
-                         found(there && isSamePerson(*there, stay) ? there : std::nullopt);
-                     }},
-                    failed);
-            },
-            [=](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
-                saveOnto(there, stay, done, failed);
-            }};
+    return {.request = sent("stay " + stay.serialVersionUID.toString(), stay, called(stay)),
+            .send = [=](const Reply<FMasterDto> &done,
+                        const Reply<Fault> &failed) { FMasterFacadeService::saveWalkIn({}, stay, done, failed); },
+            .find = [](const Underway &sent, const Found &found,
+                       const Reply<Fault> &failed) { StayDesk::findCheckedIn(sent, found, failed); },
+            .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
+                          const Reply<Fault> &failed) { saveOnto(there, stay, done, failed); }};
+}
+
+QList<FMasterDto> newSharers(const FMasterDto &stay)
+{
+    auto sharers = stay.masterLiveList;
+    sharers.removeIf([](const FMasterDto &sharer) { return !sharer.isNew(); });
+    return sharers;
 }
 
 // Changes may be sent again, those who come to share the room may not.
 void update(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
 {
-    QList<FMasterDto> newcomers;
-    QString key = QStringLiteral("sharers");
-    for (const auto &sharer : stay.masterLiveList)
-        if (sharer.isNew()) {
-            newcomers.append(sharer);
-            key += ' ' + sharer.serialVersionUID.toString();
-        }
     const auto send = [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
         FMasterFacadeService::updateMaster({}, stay, done, failed);
     };
+    const auto newcomers = newSharers(stay);
     if (newcomers.isEmpty())
         return send(saved, failed);
+    auto request = sent("sharers " + stay.masterBase.id.toString(), stay, called(newcomers.first()));
+    for (const auto &sharer : newcomers)
+        request.key += ' ' + sharer.serialVersionUID.toString();
     SendOnce<FMasterDto>{
-        key, send,
-        [=](const Reply<std::optional<FMasterDto>> &found, const Reply<Fault> &failed) {
-            FMasterFacadeService::findByMasterId(
-                {}, stay.masterBase.id,
-                {UserManager::whileLoggedIn(),
-                 [=](const std::optional<FMasterDto> &there) {
-                     const auto isThere = [&](const FMasterDto &sharer) {
-                         return std::any_of(there->masterLiveList.begin(), there->masterLiveList.end(),
-                                            [&](const FMasterDto &other) { return isSamePerson(other, sharer); });
-                     };
-                     found(there && std::all_of(newcomers.begin(), newcomers.end(), isThere) ? there : std::nullopt);
-                 }},
-                failed);
-        },
-        [=](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
-            saveOnto(there, stay, done, failed);
-        }}(saved, failed);
+        .request = request,
+        .send = send,
+        .find =
+            [](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
+                const auto stay = toRecord<FMasterDto>(sent.what);
+                FMasterFacadeService::findByMasterId(
+                    {}, stay.masterBase.id,
+                    {UserManager::whileLoggedIn(),
+                     [=](const std::optional<FMasterDto> &there) {
+                         const auto newcomers = newSharers(stay);
+                         const auto isThere = [&](const FMasterDto &sharer) {
+                             return std::any_of(there->masterLiveList.begin(), there->masterLiveList.end(),
+                                                [&](const FMasterDto &other) { return isSamePerson(other, sharer); });
+                         };
+                         found(there && std::all_of(newcomers.begin(), newcomers.end(), isThere) ? there
+                                                                                                 : std::nullopt);
+                     }},
+                    failed);
+            },
+        .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
+                      const Reply<Fault> &failed) { saveOnto(there, stay, done, failed); }}(saved, failed);
+}
+
+// The latest reservation of that name and day, unless it was there before this one was sent.
+void findReserved(const Underway &sent, const Found &found, const Reply<Fault> &failed)
+{
+    const auto stay = toRecord<FMasterDto>(sent.what);
+    const auto clocksApart = QDateTime::currentDateTime().secsTo(DateUtils::serverTime());
+    const auto since = sent.sentAt.addSecs(clocksApart - 10);
+    MasterQueryDto query;
+    query.sta = StaySta::RESERVED;
+    query.gname = stay.masterGuest.name;
+    auto *login = UserManager::whileLoggedIn();
+    const auto compare = [=](const std::optional<FMasterDto> &there) {
+        const bool isIt = there && there->masterStalog.rsvDatetime >= since && isSamePerson(*there, stay) &&
+                          there->masterGuest.mobile == stay.masterGuest.mobile &&
+                          samePairs(there->rsvSrcList, stay.rsvSrcList, [](const RsvSrc &a, const RsvSrc &b) {
+                              return a.rmtype == b.rmtype && a.rmnum == b.rmnum;
+                          });
+        found(isIt ? there : std::nullopt);
+    };
+    const int reservations = 11;
+    FMasterFacadeService::listReserve1(
+        {}, query, 1, 0, reservations, {},
+        {login,
+         [=](const Container &answer) {
+             Num latest = 0;
+             for (const auto &row : answer.results)
+                 if (const Num id = value(row, "accnt").toDouble();
+                     id == Num(value(row, "rsvId").toDouble()) && id > latest)
+                     latest = id;
+             if (latest > 0)
+                 FMasterFacadeService::findByMasterId({}, latest, {login, compare}, failed);
+             else
+                 found(std::nullopt);
+         }},
+        failed);
+}
+
+// What was typed since a new reservation arrived goes into that one.
+FMasterDto onto(const FMasterDto &there, FMasterDto stay)
+{
+    stay.masterBase.id = there.masterBase.id;
+    stay.masterBase.rsvId = there.masterBase.rsvId;
+    stay.masterBase.rsvNo = there.masterBase.rsvNo;
+    stay.masterGuest.id = there.masterGuest.id;
+    stay.masterSub.id = there.masterSub.id;
+    stay.masterStalog = there.masterStalog;
+    for (qsizetype i = 0; i < std::min(stay.rsvSrcList.size(), there.rsvSrcList.size()); ++i) {
+        stay.rsvSrcList[i].id = there.rsvSrcList[i].id;
+        stay.rsvSrcList[i].accnt = there.rsvSrcList[i].accnt;
+    }
+    return stay;
 }
 
 void saveReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
 {
-    const auto f = QStringLiteral("F");
-    if (!stay.isNew()) {
-        FMasterFacadeService::updateReserve({}, stay, f, saved, failed);
-        return;
-    }
-    // Rooms that were chosen on the room board stay those.
-    QString rooms;
-    for (const auto &chosen : value(stay.value, "rmtypeMap").toMap())
-        rooms += chosen.toString() + u',';
-    if (stay.value.isValid())
-        FMasterFacadeService::saveReserveFixedRmnos({}, stay, rooms, saved, failed);
-    else
-        FMasterFacadeService::saveReserve({}, stay, f, saved, failed);
+    const auto update = [](const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+        FMasterFacadeService::updateReserve({}, stay, QStringLiteral("F"), saved, failed);
+    };
+    if (!stay.isNew())
+        return update(stay, saved, failed);
+    SendOnce<FMasterDto>{.request = sent("reservation " + stay.serialVersionUID.toString(), stay, called(stay)),
+                         .send =
+                             [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+                                 // Rooms that were chosen on the room board stay those.
+                                 QString rooms;
+                                 for (const auto &chosen : value(stay.value, "rmtypeMap").toMap())
+                                     rooms += chosen.toString() + u',';
+                                 if (stay.value.isValid())
+                                     FMasterFacadeService::saveReserveFixedRmnos({}, stay, rooms, done, failed);
+                                 else
+                                     FMasterFacadeService::saveReserve({}, stay, QStringLiteral("F"), done, failed);
+                             },
+                         .find = findReserved,
+                         .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
+                                       const Reply<Fault> &failed) { update(onto(there, stay), done, failed); }}(
+        saved, failed);
 }
 
 } // namespace
@@ -260,19 +330,51 @@ void StayDesk::load(Num id, bool history, const Reply<std::optional<FMasterDto>>
                                                 failed);
 }
 
-void StayDesk::save(const FMasterDto &stay, const FMasterDto &loaded, const Reply<FMasterDto> &saved,
+void StayDesk::findCheckedIn(const Underway &sent, const Reply<std::optional<FMasterDto>> &found,
+                             const Reply<Fault> &failed)
+{
+    const auto stay = toRecord<FMasterDto>(sent.what);
+    CRSQueryDto room;
+    room.rmno = stay.masterBase.rmno;
+    room.sta = StaySta::IN_HOUSE;
+    FMasterFacadeService::findMasterBaseInHotel({}, room,
+                                                {UserManager::whileLoggedIn(),
+                                                 [=](const std::optional<FMasterDto> &there) {
+                                                     found(there && isSamePerson(*there, stay) ? there : std::nullopt);
+                                                 }},
+                                                failed);
+}
+
+// Who was added before the room or the days were changed stays as long as the others, at the same rate.
+static FMasterDto withSharers(FMasterDto stay)
+{
+    for (auto &sharer : stay.masterLiveList) {
+        if (!sharer.isNew())
+            continue;
+        const auto own = sharer.masterBase;
+        sharer.masterBase = StayDesk::newSharer(stay).masterBase;
+        sharer.masterBase.memberNo = own.memberNo;
+        sharer.masterBase.memberType = own.memberType;
+        sharer.masterBase.innerCardId = own.innerCardId;
+        sharer.masterBase.amenities = own.amenities;
+    }
+    return stay;
+}
+
+void StayDesk::save(const FMasterDto &typed, const FMasterDto &loaded, const Reply<FMasterDto> &saved,
                     const Reply<Fault> &failed)
 {
+    const auto stay = withSharers(typed);
     const auto &base = stay.masterBase;
     if (base.rsvClass == StayClass::HOUSE_ACCOUNT)
         (stay.isNew() ? FMasterFacadeService::saveHMaster : FMasterFacadeService::updateHMaster)({}, stay, saved,
                                                                                                  failed);
-    else if (stay.isReservation() || (stay.isNew() && base.sta == StaySta::RESERVED))
+    else if (stay.isNew() && base.sta == StaySta::RESERVED)
         saveReservation(stay, saved, failed);
     else if (stay.isNew())
         checkIn(stay)(saved, failed);
     else if (loaded.isNew())
-        update(stay, saved, failed);
+        (stay.isReservation() ? saveReservation : update)(stay, saved, failed);
     else
         load(base.id, false,
              {UserManager::whileLoggedIn(),
@@ -280,7 +382,7 @@ void StayDesk::save(const FMasterDto &stay, const FMasterDto &loaded, const Repl
                   if (now && (isClosed(loaded) || !isClosed(*now))) {
                       auto merged = stay;
                       followColleagues(merged, loaded, *now);
-                      return update(merged, saved, failed);
+                      return (stay.isReservation() ? saveReservation : update)(merged, saved, failed);
                   }
                   Fault fault;
                   fault.kind = Fault::Business;

@@ -2,7 +2,7 @@
 
 #include "base/reply.h"
 #include "hotel/stay/stay.h"
-#include "remote/fault.h"
+#include "hotel/system/underway.h"
 
 // What every screen that works on a stay does with it.
 namespace StayDesk {
@@ -25,6 +25,9 @@ void load(Num id, bool history, const Reply<std::optional<FMasterDto>> &loaded, 
 // even when an answer gets lost; what was typed since then is saved all the same. What colleagues have changed since
 // the stay was loaded stays; a new record as the loaded one lets everything count as typed here.
 void save(const FMasterDto &stay, const FMasterDto &loaded, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
+
+// The stay that a check-in made whose answer never came.
+void findCheckedIn(const Underway &sent, const Reply<std::optional<FMasterDto>> &found, const Reply<Fault> &failed);
 
 // Somebody else in the same room: same days, room and rates, no identity, nothing on the folio.
 FMasterDto newSharer(const FMasterDto &main);

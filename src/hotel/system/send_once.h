@@ -1,64 +1,87 @@
 #pragma once
 
-#include "base/reply.h"
 #include "hotel/staff/session.h"
-#include "remote/fault.h"
+#include "hotel/system/underway.h"
 
-#include <QHash>
-
-// For what must reach the server once, however often it is sent: a check-in, a payment. When an answer fails to come,
-// or the same is sent again, the server is first asked whether it has it already.
+// For what must reach the hotel once, however often it is sent: a check-in, a payment. When an answer fails to come, or
+// the same is sent again, the hotel is first asked whether it has it. What it doesn't have may still be on its way:
+// until that can't be any longer nothing else is sent for the same subject, and then only when the user says so.
+// Whoever has an old copy of what arrived is told so.
 template <class Answer>
 class SendOnce
 {
 public:
-    QString key; // the same for the same thing
+    Underway request;
     std::function<void(Reply<Answer> done, Reply<Fault> failed)> send;
-    using Find = std::function<void(Reply<std::optional<Answer>> found, Reply<Fault> failed)>;
-    Find find;
-    // What may have been changed since it was sent first is brought to what arrived then.
+    // What was sent may differ from what is to be sent now.
+    std::function<void(const Underway &sent, Reply<std::optional<Answer>> found, Reply<Fault> failed)> find;
+    // Brings to what arrived what was changed since.
     std::function<void(Answer arrived, Reply<Answer> done, Reply<Fault> failed)> change = {};
-
-    // After a failure: nobody knows yet whether it arrived.
-    bool isOpen() const { return sent().contains(key); }
 
     void operator()(const Reply<Answer> &done, const Reply<Fault> &failed) const
     {
-        if (const auto findEarlier = sent().value(key))
-            findEarlier({owner(),
-                         [=, *this](const std::optional<Answer> &found) {
-                             if (!found)
-                                 sendNow(done, failed);
-                             else if (change)
-                                 change(*found, done, failed);
-                             else
-                                 done(*found);
-                         }},
-                        failed);
-        else
-            sendNow(done, failed);
+        const Reply<Answer> saved{owner(), [=, *this](const Answer &answer) {
+                                      done(answer); // notes what is to follow
+                                      request.close();
+                                  }};
+        const auto earlier = Underway::of(request.subject);
+        if (!earlier || (earlier->isDone && earlier->key != request.key))
+            return sendNow(saved, failed);
+        if (earlier->isDone && change)
+            return failed(earlier->fault());
+        look(*earlier,
+             {owner(),
+              [=, *this](const Answer &found) {
+                  if (change)
+                      return change(found, saved, failed);
+                  if (earlier->key != request.key) {
+                      // Another one of its kind, which the user now knows of.
+                      earlier->forget();
+                      Fault fault;
+                      fault.kind = Fault::Business;
+                      fault.faultString = LanguageUtil::getMessage(Language::text("deposit_arrived"), earlier->text);
+                      return failed(fault);
+                  }
+                  saved(found);
+              }},
+             earlier->fault(), failed, failed);
     }
 
 private:
-    void sendNow(const Reply<Answer> &done, const Reply<Fault> &failed) const
+    void sendNow(const Reply<Answer> &saved, const Reply<Fault> &failed) const
     {
-        sent().insert(key, find);
-        send(done,
-             {owner(), [=, *this](const Fault &fault) {
-                  if (fault.kind == Fault::Refused || fault.kind == Fault::Business) {
-                      sent().remove(key);
-                      failed(fault);
-                      return;
-                  }
-                  find({owner(), [=](const std::optional<Answer> &found) { found ? done(*found) : failed(fault); }},
-                       {owner(), [=](const Fault &) { failed(fault); }});
-              }});
+        auto sent = request;
+        sent.sentAt = QDateTime::currentDateTime();
+        sent.keep();
+        send(saved, {owner(), [=, *this](const Fault &fault) {
+                         const bool isRefused = fault.kind == Fault::Refused || fault.kind == Fault::Business ||
+                                                fault.isSessionLost() ||
+                                                fault.faultCode == LoginConstant::CLIENT_ERROR_MESSAGESEND;
+                         if (isRefused) {
+                             sent.forget();
+                             return failed(fault);
+                         }
+                         // Where the server itself failed nothing is on its way any more.
+                         const bool hasEnded = fault.kind == Fault::Server;
+                         look(sent, saved, hasEnded ? fault : sent.fault(), failed,
+                              {owner(), [=](const Fault &) { failed(fault); }});
+                     }});
+    }
+
+    void look(const Underway &sent, const Reply<Answer> &found, const Fault &missing, const Reply<Fault> &failed,
+              const Reply<Fault> &unknown) const
+    {
+        find(sent,
+             {owner(),
+              [=](const std::optional<Answer> &answer) {
+                  if (answer)
+                      return found(*answer);
+                  if (!Underway::isOpen(missing))
+                      sent.forget();
+                  failed(missing);
+              }},
+             unknown);
     }
 
     static const QObject *owner() { return UserManager::whileLoggedIn(); }
-    static QHash<QString, Find> &sent()
-    {
-        static QHash<QString, Find> keys;
-        return keys;
-    }
 };

@@ -1,5 +1,6 @@
 #include "screens/cashier/payment_form.h"
 
+#include "app/typed_ahead.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/cashier/card_payments.h"
@@ -8,6 +9,7 @@
 #include "local/options.h"
 #include "local/pay_ways.h"
 #include "screens/cashier/card_entry.h"
+#include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/form.h"
@@ -23,6 +25,7 @@ PaymentForm::PaymentForm(QWidget *parent)
     , authNumText(new QLineEdit)
     , remarkText(new QLineEdit)
 {
+    TypedAhead::guard(monTI);
     cardNumText->setInputMethodHints(Qt::ImhLatinOnly);
     WideForm{"payment_colon",
              codeTransactionInput,
@@ -98,7 +101,11 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
         return false;
     begun = lastBegun = payment.begun;
     last = payment.amount;
-    const Reply<Fault> failed{this, [this, answers](const Fault &fault) {
+    const Reply<Fault> failed{this, [this, stay, answers](const Fault &fault) {
+                                  if (Underway::isOpen(fault)) {
+                                      tellNotSaved(fault, {this, [this, stay, answers] { take(stay, answers); }});
+                                      return answers.failed({});
+                                  }
                                   if (fault.kind == Fault::Business)
                                       begun = {}; // what is sent next is another payment
                                   // The lock window says it already.

@@ -283,7 +283,14 @@ void MasterStepContainer2::turnTo(int index)
     stay.edited();
 }
 
-const ScannedGuest *MasterStepContainer2::documentOf(const QString &idNo) const { return warnBtn->document(idNo); }
+QHash<QString, ScannedGuest> MasterStepContainer2::documents(const FMasterDto &stay) const
+{
+    QHash<QString, ScannedGuest> documents;
+    for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
+        if (const auto *document = warnBtn->document(guest.masterGuest.idNo))
+            documents.insert(guest.masterGuest.idNo, *document);
+    return documents;
+}
 
 void MasterStepContainer2::forgetDocuments(const FMasterDto &saved)
 {
@@ -393,6 +400,8 @@ bool MasterStepContainer2::validate()
             fault = {"idNo", "no_one_ucard_to_more_house"};
             oldIdNo.clear(); // it may be free by now
         }
+        if (!fault.field && identity->isImpossible(guestAt(i)))
+            fault = {"idNo", "card_no_exception"};
         if (!fault.field)
             continue;
         form->showMore(false);

@@ -29,8 +29,8 @@ public:
     bool validate() override;
 
     void addGuest();
-    // The document that a guest was read from, with its photo once that has come.
-    const ScannedGuest *documentOf(const QString &idNo) const;
+    // What the guests were read from, by number, with the photos that have come.
+    QHash<QString, ScannedGuest> documents(const FMasterDto &stay) const;
     // The stay is saved: the documents of its guests are where they belong.
     void forgetDocuments(const FMasterDto &saved);
 

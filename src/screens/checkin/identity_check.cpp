@@ -24,8 +24,10 @@ void IdentityCheck::askValidity(const FMasterDto &guest)
         LocalDBUtil::getSysOptionByCatalogItem("system", "cn_id_check") != u"T")
         return;
     GuestInfoFacadeService::validateIdCardNo(guest.masterGuest.idNo, {this, [this, guest](const QVariantMap &holder) {
-                                                                          if (holder.isEmpty())
-                                                                              Q_EMIT impossible(guest);
+                                                                          if (!holder.isEmpty())
+                                                                              return;
+                                                                          unknown.insert(guest.masterGuest.idNo);
+                                                                          Q_EMIT impossible(guest);
                                                                       }});
 }
 
@@ -83,7 +85,14 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
     refused.remove(idNo);
     // The next fields are being typed already.
     const Background background({this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
-    MasterIdNoLiving::check(guest.isNew() ? Num() : guest.masterBase.id, idNo,
+    // By the time of a late answer the guest may be checked in, and would be found.
+    const auto isHere = [this, serial = guest.serialVersionUID] {
+        const auto &sharers = stay->masterLiveList;
+        return stay->serialVersionUID == serial ||
+               std::any_of(sharers.begin(), sharers.end(),
+                           [serial](const FMasterDto &sharer) { return sharer.serialVersionUID == serial; });
+    };
+    MasterIdNoLiving::check(guest.isNew() ? Num() : guest.masterBase.id, idNo, isHere,
                             {this, [this, guest](bool goesOn, const QVariantList &stays) {
                                  if (!goesOn)
                                      Q_EMIT declined(guest);
@@ -103,6 +112,11 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
 bool IdentityCheck::isRefused(const FMasterDto &guest) const
 {
     return refused.contains(guest.masterGuest.idNo) && !isKnown(guest);
+}
+
+bool IdentityCheck::isImpossible(const FMasterDto &guest) const
+{
+    return MasterUtil::hasNationalId(guest.masterGuest) && unknown.contains(guest.masterGuest.idNo) && !isKnown(guest);
 }
 
 bool IdentityCheck::isKnown(const FMasterDto &guest) const

@@ -24,6 +24,8 @@ public:
 
     // Another guest in the house has the number.
     bool isRefused(const FMasterDto &guest) const;
+    // The authorities know no such number.
+    bool isImpossible(const FMasterDto &guest) const;
     void forget(const QString &idNo) { refused.remove(idNo); }
 
 Q_SIGNALS:
@@ -41,5 +43,5 @@ private:
     bool isKnown(const FMasterDto &guest) const;
 
     ShownStay &stay;
-    QSet<QString> refused;
+    QSet<QString> refused, unknown;
 };

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "hotel/rate/pricing.h"
-#include "hotel/stay/stay_desk.h"
 #include "screens/stay/stay_screen.h"
 
 class MasterStepContainer2;
@@ -15,6 +14,7 @@ class FMasterClient : public StayScreen
 public:
     FMasterClient();
     void opened() override;
+    bool beginsAnew() const override { return !stay.shared()->isNew(); }
 
 protected:
     FMasterDto newRecord() override;
@@ -24,16 +24,12 @@ protected:
 private:
     // Going on from the last step that a new stay needs checks the guest in.
     void save(bool goingOn);
-    void askForRoom(bool goingOn);
     void send(bool goingOn);
-    void saved(const FMasterDto &before, const FMasterDto &answer, bool goingOn, bool isShown);
-    void followUp(const StayDesk::FollowUps &todo, const FMasterDto &answer);
-    void report(const StayDesk::FollowUps::Report &report);
-    void keepDocument(const FMasterDto &answer);
     void showAlerts();
 
     MasterStepContainer2 *guestStep;
     Pricing pricing;
     MasterStepContainer3 *rateStep;
+    Latest confirmed;
     bool savesByItself = true; // once a room: who was asked about it has to press Save
 };

@@ -67,7 +67,8 @@ bool isOn(const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("wal
 
 namespace MasterIdNoLiving {
 
-void check(Num exceptStay, const QString &idNo, const Reply<bool, QVariantList> &answer)
+void check(Num exceptStay, const QString &idNo, const std::function<bool()> &isWanted,
+           const Reply<bool, QVariantList> &answer)
 {
     if (idNo.trimmed().isEmpty() || !isOn("check_same_idno"))
         return answer(true, {});
@@ -76,7 +77,9 @@ void check(Num exceptStay, const QString &idNo, const Reply<bool, QVariantList> 
         condition += sqlText(u" AND a.id <> ?", {exceptStay.toDouble()});
     FCommonFacadeService::listBySyslistMeta(
         {}, "list_master_cur_f", condition,
-        {qApp, [answer](const QVariantList &stays) {
+        {qApp, [answer, isWanted](const QVariantList &stays) {
+             if (answer && !isWanted())
+                 return;
              if (stays.isEmpty() || !answer)
                  return answer(true, {});
              (new SameIdPanel("note_produce_rema", stays, [answer, stays](bool goOn) {

@@ -9,8 +9,9 @@
 namespace MasterIdNoLiving {
 
 // Stays that are reserved or in house, except one. The answer is their list and whether the user goes on with the
-// number; without such stays, or where the hotel doesn't ask, that comes at once.
-void check(Num exceptStay, const QString &idNo, const Reply<bool, QVariantList> &answer);
+// number, unless nobody wants to know any more; without such stays, or where the hotel doesn't ask, that comes at once.
+void check(Num exceptStay, const QString &idNo, const std::function<bool()> &isWanted,
+           const Reply<bool, QVariantList> &answer);
 // Stays that were left unpaid; only shown.
 void checkStaByIdNo(const QString &idNo);
 

@@ -6,9 +6,11 @@
 #include "base/date_utils.h"
 #include "hotel/system/constants.h"
 #include "ui/forms/card_button.h"
+#include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
 
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPainter>
 #include <QPushButton>
@@ -82,10 +84,21 @@ public:
         discard = new QToolButton(this);
         discard->setIcon(::icon("close"));
         setTip(discard, "tray_give_up");
-        connect(discard, &QToolButton::clicked, this, [id = item.id] { TrayManager::getInstance().removeTray(id); });
+        discard->setFocusPolicy(Qt::NoFocus); // the arrows go from guest to guest
+        connect(discard, &QToolButton::clicked, this, [this, item] {
+            const auto remove = [id = item.id] { TrayManager::getInstance().removeTray(id); };
+            if (item.isSaved)
+                remove();
+            else
+                TheAlert::ask(LanguageUtil::getMessage(Language::text("tray_discard"), item.label), {this, remove});
+        });
     }
 
 protected:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        event->key() == Qt::Key_Delete ? discard->click() : CardButton::keyPressEvent(event);
+    }
     void resizeEvent(QResizeEvent *) override
     {
         discard->adjustSize();
@@ -134,7 +147,10 @@ TrayPanel::TrayPanel(QWidget *owner)
         ways.append({screen.screen, button});
     }
     Column{area, buttons}.attachTo(content());
-    connect(&TrayManager::getInstance(), &TrayManager::changed, this, &TrayPanel::showCards);
+    connect(&TrayManager::getInstance(), &TrayManager::changed, this, [this] {
+        if (openFlag())
+            showCards();
+    });
 }
 
 void TrayPanel::opened()

@@ -17,11 +17,11 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
     , kinds(new ButtonBar({"simple_m_prePay", "pre_auth"}))
     , payment(new PaymentForm)
     , takeBtn(new QPushButton)
-    , done(new QLabel)
+    , failure(new QLabel)
 {
-    setLook(done, "muted");
-    done->setWordWrap(true);
-    Column{Row{kinds, stretch}, payment, Row{{done, 1}, takeBtn}, stretch}.attachTo(this);
+    setLook(failure, "error");
+    failure->setWordWrap(true);
+    Column{Row{kinds, stretch}, payment, Row{{failure, 1}, takeBtn}, stretch}.attachTo(this);
     setDefaultButton(takeBtn);
     connect(kinds, &ButtonBar::changed, this, [this](int kind) { enter(kind == 1); });
     connect(&stay, &ShownStay::depositAsked, this, [this](bool inAuth) {
@@ -40,7 +40,7 @@ void AdvanceReceipt::enter(bool inAuth)
     kinds->setSelectedIndex(inAuth);
     setText(takeBtn, inAuth ? "preauth_take" : "deposit_take");
     payment->begin(inAuth ? PaymentForm::Hold : PaymentForm::Deposit, amount);
-    done->clear();
+    failure->clear();
     if (openFlag())
         payment->focusAmount();
 }
@@ -70,7 +70,7 @@ QString AdvanceReceipt::unfinished() const
 void AdvanceReceipt::opened()
 {
     stay->selectedStepName = stepName;
-    done->clear();
+    failure->clear();
     const auto &sta = stay->masterBase.sta;
     const bool open = !stay->isNew() && !stay->isHistory() && sta != StaySta::CHECKED_OUT && sta != StaySta::CANCELLED;
     for (auto *field : findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
@@ -79,6 +79,23 @@ void AdvanceReceipt::opened()
 }
 
 void AdvanceReceipt::take()
+{
+    const auto amount = payment->amount();
+    if (amount == Money(0) || !Deposits::isUnusual(*stay, amount))
+        return send();
+    TheAlert::show(LanguageUtil::getMessage(Language::text("deposit_unusual"), amount.toString()),
+                   Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                   {whileOpen(),
+                    [this](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES)
+                            send();
+                        else
+                            payment->focusAmount();
+                    }},
+                   {.defaultButtonFlag = TheAlert::NO});
+}
+
+void AdvanceReceipt::send()
 {
     const auto account = stay->masterBase.id;
     const PaymentForm::Answers answers{{this,
@@ -89,7 +106,7 @@ void AdvanceReceipt::take()
                                         }},
                                        {this, [this](const QString &why) {
                                             takeBtn->setEnabled(true);
-                                            done->setText(why); // stays when another Enter has closed the message
+                                            failure->setText(why); // stays when another Enter has closed the message
                                             if (!why.isEmpty())
                                                 TheAlert::show(why);
                                             Q_EMIT this->stay.folioChanged();
@@ -106,7 +123,7 @@ void AdvanceReceipt::taken(const QList<Num> &lines)
     const auto text = LanguageUtil::getMessage(Language::text(inAuth() ? "preauth_taken" : "deposit_taken"),
                                                payment->taken().toString());
     clear();
-    done->setText(text);
+    Q_EMIT stay.told(text);
     EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
     Q_EMIT stay.folioChanged();
 }

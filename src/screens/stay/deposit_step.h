@@ -24,12 +24,13 @@ private:
     bool inAuth() const;
     void enter(bool inAuth);
     void take();
+    void send();
     void taken(const QList<Num> &lines);
     void clear();
 
     ButtonBar *kinds;
     PaymentForm *payment;
     QPushButton *takeBtn;
-    QLabel *done;
+    QLabel *failure;
     Num begunFor = -1;
 };

@@ -3,7 +3,9 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/system/constants.h"
 #include "local/code_texts.h"
+#include "local/options.h"
 #include "screens/stay/summaries.h"
+#include "ui/panels/the_alert.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"
 
@@ -25,18 +27,17 @@ SummaryLine told(const char *caption, const char *what)
 
 QList<SummaryLine> otherLines()
 {
-    return {{"res_no_colon",
-             [](const FMasterDto &stay) {
-                 const auto &base = stay.masterBase;
-                 return !base.crsNo.isEmpty() ? base.crsNo : base.rsvId.orZero() != 0 ? base.rsvNo : QString();
-             }},
-            {"secrecy_colon",
+    return {{"secrecy_colon",
              [](const FMasterDto &stay) {
                  return stay.isNew() ? QString() : MivoUtil::codeBaseCodeToDescript("secret", stay.masterBase.isSecret);
              }},
             {"vip_lev_colon",
              [](const FMasterDto &stay) {
                  return stay.isNew() ? QString() : MivoUtil::codeBaseCodeToDescript("vip", stay.masterGuest.vip);
+             },
+             [](const FMasterDto &stay) {
+                 return stay.masterGuest.vip != u"0" &&
+                        LocalDBUtil::getSysOptionByCatalogItem("reserve", "show_vip_color") == u"T";
              }},
             {"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }},
             told("leave_message_colon", "message"),
@@ -53,12 +54,22 @@ class OtherSummary : public StayLines
 public:
     explicit OtherSummary(ShownStay &stay)
         : StayLines(stay, otherLines())
+        , reservation(new QPushButton)
         , caption(new QLabel)
         , rooms(new QVBoxLayout)
     {
         setLook(caption, "muted");
+        setLook(reservation, "link");
+        reservation->setFocusPolicy(Qt::NoFocus);
+        connect(reservation, &QPushButton::clicked, this, [this] {
+            if (const auto id = this->stay->masterBase.rsvId; id.orZero() > 0)
+                open(id);
+            else
+                TheAlert::show(Language::text("no_have_res"));
+        });
         rooms->setSpacing(0);
         auto *table = static_cast<QGridLayout *>(content()->layout());
+        table->addWidget(reservation, table->rowCount(), 0, 1, 2, Qt::AlignLeft);
         const int row = table->rowCount();
         table->addWidget(caption, row, 0, 1, 2);
         table->addLayout(rooms, row + 1, 0, 1, 2);
@@ -69,6 +80,10 @@ public:
 private:
     void showRooms()
     {
+        const auto &base = stay->masterBase;
+        const auto number = !base.crsNo.isEmpty() ? base.crsNo : base.rsvId.orZero() != 0 ? base.rsvNo : QString();
+        reservation->setText(Language::text("res_no_colon") + u' ' + number);
+        reservation->setHidden(number.isEmpty());
         while (auto *item = rooms->takeAt(0)) {
             item->widget()->deleteLater();
             delete item;
@@ -97,12 +112,17 @@ private:
     void open(Num id)
     {
         StayDesk::load(id, stay->isHistory(), {this, latest([](const std::optional<FMasterDto> &other) {
-                                                   if (other)
-                                                       Views::openClient(StayDesk::screenOf(*other),
-                                                                         QVariant::fromValue(*other));
+                                                   if (!other)
+                                                       return;
+                                                   const auto screen = StayDesk::screenOf(*other);
+                                                   if (Views::hasClient(screen))
+                                                       Views::openClient(screen, QVariant::fromValue(*other));
+                                                   else
+                                                       TheAlert::show(Language::text("home_no_reservations"));
                                                })});
     }
 
+    QPushButton *reservation;
     QLabel *caption;
     QVBoxLayout *rooms;
     Latest latest;

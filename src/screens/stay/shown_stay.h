@@ -34,6 +34,9 @@ Q_SIGNALS:
     void changed();
     // A payment or charge was posted.
     void folioChanged();
+    void balanceKnown(Money balance);
+    // For the user, where one looks
+    void told(const QString &text);
     // The user wants to take a deposit, or to hold an amount on a card.
     void depositAsked(bool inAuth);
 

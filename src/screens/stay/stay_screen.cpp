@@ -36,28 +36,30 @@ QString trayLabel(const FMasterDto &stay, const TrayData *parked)
 
 } // namespace
 
+QString StayScreen::nameOf(const FMasterDto &stay)
+{
+    return (stay.masterBase.rmno + u' ' + stay.masterGuest.name).trimmed();
+}
+
 Num StayScreen::trayId(const FMasterDto &stay) { return stay.isNew() ? stay.serialVersionUID : stay.masterBase.id; }
 
 StayScreen::StayScreen(const Kind &kind)
     : steps(new StepContainer)
     , saveBtn(new QPushButton)
     , closeBtn(new QPushButton)
-    , notice(new QLabel)
     , kind(kind)
+    , title(new QLabel)
+    , notice(new QLabel)
 {
-    setLook(notice, "muted");
+    setLook(title, "title");
+    setLook(notice, "good");
+    notice->setFont(Theme::font(Theme::Title, true));
+    notice->setIndent(Theme::size(24));
     setRefreshEnable(true);
     setText(saveBtn, "save");
     setText(closeBtn, "close_label");
     saveBtn->setDefault(true);
-    connect(saveBtn, &QPushButton::clicked, this, [this] {
-        if (saveBtn->hasFocus())
-            steps->focusStep(Qt::PopupFocusReason); // switched off, it would hand the focus on to a button that the
-                                                    // next Enter presses
-        saveBtn->setEnabled(false);
-        QTimer::singleShot(3000, saveBtn, [this] { saveBtn->setEnabled(true); });
-        save();
-    });
+    connect(saveBtn, &QPushButton::clicked, this, &StayScreen::save);
     connect(closeBtn, &QPushButton::clicked, this, &StayScreen::close);
     showKey(saveBtn, Qt::ALT | Qt::Key_S);
     shortcut(this, Qt::ALT | Qt::Key_S, [this] {
@@ -80,8 +82,7 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
             page.step->stepName = page.name;
             page.step->setTitle(page.title);
             content.append(page.step);
-            shortcut(this, QKeySequence(Qt::ALT | Qt::Key(page.key)),
-                     [this, name = page.name] { steps->setSelected(name); });
+            shortcut(this, QKeySequence(Qt::ALT | Qt::Key(page.key)), [this, name = page.name] { goTo(name); });
         }
         if (page.summary) {
             page.summary->stepName = page.name;
@@ -94,14 +95,20 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
     steps->setStepContent(content);
 
     auto *bar = new QHBoxLayout;
-    bar->addWidget(notice);
     bar->addStretch();
     for (auto *button : buttons)
         bar->addWidget(button);
     auto *side = scrolling(summaries);
     side->setFixedWidth(Theme::size(270));
-    Column{Row{{steps, 1}, side}, bar}.attachTo(this);
+    Column{Row{title, notice, stretch}, {Row{{steps, 1}, side}, 1}, bar}.attachTo(this);
 
+    connect(&stay, &ShownStay::told, this, &StayScreen::tell);
+    connect(&stay, &ShownStay::balanceKnown, this, [this](Money balance) {
+        due = balance;
+        showTitle();
+    });
+    connect(&stay, &ShownStay::changed, this, &StayScreen::showTitle);
+    followLanguage(this, [this] { showTitle(); });
     connect(steps, &StepContainer::stepSelected, notice, &QLabel::clear);
     // What belongs to the shown step is in sight, however small the window.
     const auto showSummary = [this, side] {
@@ -124,6 +131,46 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
             if (page.summary)
                 page.summary->setPageValues();
     });
+}
+
+void StayScreen::tell(const QString &text) { notice->setText(text); }
+
+void StayScreen::setSaving(bool isOn)
+{
+    // Switched off with the focus, it would hand it on to a button that the next Enter presses.
+    if (isOn && saveBtn->hasFocus())
+        steps->focusStep(Qt::PopupFocusReason);
+    saveBtn->setEnabled(!isOn);
+}
+
+void StayScreen::showTitle()
+{
+    auto text = nameOf(*stay);
+    const auto &base = stay->masterBase;
+    if (const auto balance = due.value_or(base.charge - base.pay); !stay->isNew())
+        text += QStringLiteral("    %1 %2").arg(Language::text("balance_colon"), balance.toString());
+    title->setText(text);
+}
+
+void StayScreen::goTo(const QString &name)
+{
+    const auto &all = steps->stepContent();
+    if (stay->isNew())
+        for (auto *step : all.first(std::min<qsizetype>(kind.steps, all.size()))) {
+            if (step->stepName == name) {
+                steps->setEnabled(name, true);
+                break;
+            }
+            static_cast<StayStep *>(step)->getPageValues();
+            if (!step->validate()) {
+                auto *field = step->focusWidget();
+                steps->setSelected(step->stepName);
+                if (field)
+                    field->setFocus();
+                return;
+            }
+        }
+    steps->setSelected(name);
 }
 
 void StayScreen::dealWithData(const QVariant &data)
@@ -161,7 +208,10 @@ void StayScreen::dealWithData(const QVariant &data)
 
 void StayScreen::begin()
 {
-    notice->clear();
+    tell({});
+    due.reset();
+    showTitle();
+    isDone = false;
     kind.shared = stay.shared();
     setPageStatus();
     openSteps();
@@ -172,7 +222,9 @@ void StayScreen::begin()
 void StayScreen::opened()
 {
     kind.shared = stay.shared();
-    saveBtn->setEnabled(true);
+    setSaving(false);
+    if (!isAncestorOf(window()->focusWidget()))
+        steps->focusStep(Qt::TabFocusReason);
     if (outdated)
         return load();
     if (stay->isNew())
@@ -239,6 +291,10 @@ void StayScreen::park()
     const auto *parked = parkedWork(trayId(*stay));
     if (parked && !parked->isSaved && !changed && !stay->isNew())
         return;
+    if (isDone && !changed && !stay->isNew()) {
+        TrayManager::getInstance().removeTray(trayId(*stay));
+        return;
+    }
     stay->isTray = true;
     stay->selectedStepName = steps->selectedStepName();
     TrayData item;
@@ -263,7 +319,7 @@ QVariant StayScreen::returnHistroyData()
 
 void StayScreen::refresh()
 {
-    saveBtn->setEnabled(true);
+    setSaving(false);
     park();
     if (stay->isNew())
         return;
@@ -339,7 +395,8 @@ void StayScreen::close()
 void StayScreen::askAndLeave()
 {
     const auto leave = [this] { container()->pop(); };
-    if (!stay.isChanged())
+    isDone = !stay.isChanged();
+    if (isDone)
         return leave();
     TheAlert::show(Language::text("content_modify_not_save"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,

@@ -38,6 +38,7 @@ protected:
         QLatin1String key; // of the screen
         bool isResrv;
         std::shared_ptr<const FMasterDto> &shared; // where the rest of the program finds the stay
+        int steps = 3;                             // that a new one takes until it is saved
     };
 
     explicit StayScreen(const Kind &kind);
@@ -55,15 +56,23 @@ protected:
     void show(const FMasterDto &record);
     // Has all steps write into the record.
     void getStepValues();
+    // Beside the title, where one looks; gone with the next step.
+    void tell(const QString &text);
+    // Whoever saves once more waits for the answer.
+    void setSaving(bool isOn);
+    // "703 Anna Lindqvist"
+    static QString nameOf(const FMasterDto &stay);
     // A stored stay has one place in the tray, however often it was fetched.
     static Num trayId(const FMasterDto &stay);
 
     ShownStay stay;
     StepContainer *steps;
     QPushButton *saveBtn, *closeBtn;
-    QLabel *notice; // how far a save has come
 
 private:
+    void showTitle();
+    // On a new stay through the steps that come first, up to one that lacks something.
+    void goTo(const QString &step);
     void close();
     void askAndLeave();
     // Once more from the server, without what was typed.
@@ -78,7 +87,11 @@ private:
     qsizetype wantedStep() const;
 
     Kind kind;
-    bool outdated = false; // shown as it once was
+    QLabel *title;            // who, which room, what is owed
+    QLabel *notice;           // what has just been done
+    std::optional<Money> due; // more recent than the record
+    bool outdated = false;    // shown as it once was
+    bool isDone = false;      // closed without a change: nothing to come back to
     QList<Page> pages;
     Latest fetch;
 };

@@ -61,6 +61,8 @@ void StayLines::setPageValues()
     for (int i = 0; i < lines.size(); ++i) {
         const auto text = lines[i].text(*stay);
         values[i]->setText(text);
+        if (lines[i].stands)
+            setLook(values[i], lines[i].stands(*stay) ? "warning" : "");
         values[i]->setVisible(!text.isEmpty());
         captions[i]->setVisible(!text.isEmpty());
     }
@@ -281,6 +283,7 @@ void StepReciveMoney::ask()
     AccountFacadeService::findPreAccountInfo(shownFor, {this, latest([this](const QString &packed) {
                                                             singleAccount = FolioSummary::of(packed);
                                                             show(0, *singleAccount);
+                                                            Q_EMIT stay.balanceKnown(singleAccount->balance);
                                                         })},
                                              unknown(0));
     if (!stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0)

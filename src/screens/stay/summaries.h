@@ -8,6 +8,7 @@ struct SummaryLine
 {
     const char *caption;
     std::function<QString(const FMasterDto &stay)> text;
+    std::function<bool(const FMasterDto &stay)> stands{}; // out from the others
 };
 
 class ElidedLabel;

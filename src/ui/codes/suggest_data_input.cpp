@@ -247,6 +247,11 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
         return !settle();
     if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter)
         return false;
+    // Who asks for the list of an empty field means to choose from it: the first one, unless another is.
+    if (isDropDownOpen() && list.free && !showWhenFocusIn && text().isEmpty() && hasRows() && !panel()->isTouched()) {
+        QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, {});
+        panel()->transfer_keyDownHandler(&down);
+    }
     const bool chosen = isDropDownOpen() && panel()->isTouched();
     // While the records for this text are on their way, only the text itself counts.
     const bool offered =

@@ -3,10 +3,42 @@
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
 
+#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPainter>
+
+// What was selected in a field when a panel took the focus from it. Who types on after the panel replaces the same.
+struct Selection
+{
+    int start = -1, length = 0;
+
+    static Selection of(QWidget *widget)
+    {
+        const auto *line = lineOf(widget);
+        return line && line->hasSelectedText() ? Selection{line->selectionStart(), int(line->selectedText().size())}
+                                               : Selection();
+    }
+    // Of a field that the user hasn't been in yet.
+    static Selection all(QWidget *widget)
+    {
+        const auto *line = lineOf(widget);
+        return line ? Selection{0, std::numeric_limits<int>::max()} : Selection();
+    }
+    void giveBack(QWidget *widget) const
+    {
+        if (auto *line = lineOf(widget); line && start >= 0)
+            line->setSelection(start, std::min(length, int(line->text().size()) - start));
+    }
+
+private:
+    static QLineEdit *lineOf(QWidget *widget)
+    {
+        auto *line = qobject_cast<QLineEdit *>(widget);
+        return line || !qobject_cast<QAbstractSpinBox *>(widget) ? line : widget->findChild<QLineEdit *>();
+    }
+};
 
 // The open panels of all windows, the innermost last.
 class PopupStack : public QObject
@@ -54,6 +86,8 @@ public:
         return nullptr;
     }
 
+    QHash<const Popup *, Selection> selections; // in the fields below
+
 Q_SIGNALS:
     void changed();
 
@@ -93,7 +127,8 @@ private:
         // A screen below may still set the focus when an answer arrives: it gets it when the panel closes.
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
             if (auto *panel = now ? above(now) : nullptr) {
-                panel->focusBefore = now;
+                if (std::exchange(panel->focusBefore, now) != now)
+                    selections[panel] = Selection::all(now);
                 auto *inside = panel->focusWidget();
                 (inside ? inside : panel)->setFocus();
             }
@@ -172,6 +207,7 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     mode = newMode;
     dragged = false;
     focusBefore = window ? window->focusWidget() : nullptr;
+    PopupStack::get().selections[this] = Selection::of(focusBefore);
     if (mode == Modal && window) {
         shade = new Shade(window);
         shade->show();
@@ -193,8 +229,11 @@ void Popup::takeAway()
     const bool hadFocus = !isWindow() && contains(window()->focusWidget());
     PopupStack::get().remove(this);
     delete shade;
-    if (hadFocus && focusBefore && focusBefore->isVisible())
+    const auto selection = PopupStack::get().selections.take(this);
+    if (hadFocus && focusBefore && focusBefore->isVisible()) {
         focusBefore->setFocus(Qt::PopupFocusReason);
+        selection.giveBack(focusBefore);
+    }
     hide();
     // The caller may open it again when it hears of the end.
     if (once)

@@ -1,0 +1,64 @@
+#include "hotel/system/underway.h"
+
+#include "base/config.h"
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/staff/session.h"
+#include "local/kept.h"
+
+#include "moc_underway.cpp"
+
+RECORDS(Underway)
+
+std::chrono::seconds Underway::longestWay = std::chrono::minutes(2);
+
+QString keptHere(const char *what)
+{
+    return QStringList{what, LoadConfig::isTrain ? "training" : "hotel", UserManager::getHotelGroupId().toString(),
+                       UserManager::getHotelId().toString()}
+        .join(u'/');
+}
+
+std::optional<Underway> Underway::of(const QString &subject)
+{
+    const auto kept = Kept::get(keptHere("underway"), subject);
+    return kept.isValid() ? std::optional(toRecord<Underway>(kept)) : std::nullopt;
+}
+
+QList<Underway> Underway::all()
+{
+    QList<Underway> all;
+    for (const auto &kept : Kept::all(keptHere("underway")))
+        all.append(toRecord<Underway>(kept));
+    return all;
+}
+
+void Underway::keep() const { Kept::keep(keptHere("underway"), subject, QVariant::fromValue(*this)); }
+
+void Underway::forget() const { Kept::forget(keptHere("underway"), subject); }
+
+void Underway::close() const
+{
+    auto done = *this;
+    done.isDone = true;
+    done.sentAt = QDateTime::currentDateTime();
+    done.keep();
+}
+
+bool Underway::mayArrive() const { return sentAt.addSecs(longestWay.count()) > QDateTime::currentDateTime(); }
+
+Fault Underway::fault() const
+{
+    const auto time = [](const QDateTime &at) { return at.toString(QStringLiteral("HH:mm:ss")); };
+    Fault fault;
+    if (isDone) {
+        fault.kind = Fault::Business;
+        fault.faultString = LanguageUtil::getMessage(Language::text("underway_done"), text);
+        return fault;
+    }
+    fault.kind = Fault::TimedOut;
+    fault.faultString = LanguageUtil::getMessage(Language::text(mayArrive() ? "underway_open" : "underway_late"), text,
+                                                 time(sentAt), time(sentAt.addSecs(longestWay.count())));
+    fault.extendedData = {{"underway", subject}};
+    return fault;
+}

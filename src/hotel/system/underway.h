@@ -1,0 +1,39 @@
+#pragma once
+
+#include "base/record.h"
+#include "remote/fault.h"
+
+#include <chrono>
+
+// What left for the hotel and isn't known to have arrived. It is written down before it leaves, so another start of the
+// program, and another program on the same workstation, know of it.
+struct Underway : Record
+{
+    Q_GADGET
+    FIELD(QString, subject) // nothing else is sent for it meanwhile: a new stay, an account
+    FIELD(QString, key)     // the same for the same thing
+    FIELD(QString, text)    // what the user calls it
+    FIELD(QVariant, what)
+    FIELD(QDateTime, sentAt)
+    FIELD(bool, isDone) // is told to who comes with an old copy of it
+
+    static std::optional<Underway> of(const QString &subject);
+    static QList<Underway> all();
+    // False when the workstation can't keep it.
+    void keep() const;
+    void forget() const;
+    // It arrived; who comes with it once more, or with an old copy, sends nothing.
+    void close() const;
+
+    // As long as a request may be held up on its way.
+    static std::chrono::seconds longestWay;
+    bool mayArrive() const;
+
+    // Why it isn't sent again; isOpen() tells it from other faults.
+    Fault fault() const;
+    static bool isOpen(const Fault &fault) { return !subjectOf(fault).isEmpty(); }
+    static QString subjectOf(const Fault &fault) { return fault.extendedData.value("underway").toString(); }
+};
+
+// Where what this workstation keeps for the hotel is found, whoever works at it.
+QString keptHere(const char *what);

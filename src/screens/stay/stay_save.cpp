@@ -1,0 +1,243 @@
+#include "screens/stay/stay_save.h"
+
+#include "app/police_desk.h"
+#include "app/tray.h"
+#include "base/date_utils.h"
+#include "hotel/guest/guest_registration.h"
+#include "hotel/rate/rate_kind.h"
+#include "hotel/rate/stay_rates.h"
+#include "hotel/room/room_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/common_service.h"
+#include "hotel/system/file_service.h"
+#include "hotel/system/interface_service.h"
+#include "hotel/system/shared_state.h"
+#include "hotel/system/sql.h"
+#include "local/options.h"
+#include "remote/background.h"
+#include "screens/checkin/same_id_panel.h"
+#include "ui/panels/fault_message.h"
+
+namespace {
+
+bool isOn(const char *catalog, const char *item)
+{
+    return LocalDBUtil::getSysOptionByCatalogItem(catalog, item) == u"T";
+}
+
+// For calls that nobody waits for: keys that are typed meanwhile count.
+Background quietly()
+{
+    return Background({UserManager::whileLoggedIn(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+}
+
+} // namespace
+
+void tellNotSaved(const Fault &fault, const Reply<> &again)
+{
+    const auto subject = Underway::subjectOf(fault);
+    const auto sent = Underway::of(subject);
+    if (!Underway::isOpen(fault) || !sent)
+        return MivoUtil::showFaultMessage(fault);
+    auto buttons = TheAlert::YES | TheAlert::CANCEL;
+    if (!sent->mayArrive())
+        buttons |= TheAlert::NO;
+    TheAlert::show(fault.faultString, Language::infoAlert(), buttons, nullptr,
+                   {UserManager::whileLoggedIn(),
+                    [=](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::CANCEL)
+                            return;
+                        if (pressed == TheAlert::NO)
+                            sent->forget();
+                        again();
+                    }},
+                   {.defaultButtonFlag = TheAlert::YES,
+                    .cancelLabel = Language::text("close_label"),
+                    .yesLabel = Language::text("underway_look"),
+                    .noLabel = Language::text("underway_send")});
+}
+
+StaySave::StaySave(const FMasterDto &stay, const FMasterDto &loaded)
+    : QObject(UserManager::whileLoggedIn())
+    , send([this](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+        StayDesk::save(this->stay, this->loaded, saved, failed);
+    })
+    , stay(stay)
+    , loaded(loaded)
+{}
+
+void StaySave::begin()
+{
+    if (!stay.isNew())
+        return save();
+    const auto answered = [this](const QString &dirty) {
+        if (dirty.isEmpty())
+            return save();
+        TheAlert::show(dirty + Language::text("dirty_room_live"), Language::infoAlert(),
+                       TheAlert::YES | TheAlert::CANCEL, nullptr,
+                       {this,
+                        [this](TheAlert::Button pressed) {
+                            if (pressed == TheAlert::YES)
+                                return save();
+                            Q_EMIT declined();
+                            deleteLater();
+                        }},
+                       {.defaultButtonFlag = TheAlert::CANCEL});
+    };
+    FRoomFacadeService::checkDirtyRooms({}, stay.masterBase.rmno, {this, answered},
+                                        {this, [this](const Fault &fault) {
+                                             MivoUtil::showFaultMessage(fault);
+                                             Q_EMIT failed(fault);
+                                             deleteLater();
+                                         }});
+}
+
+void StaySave::save()
+{
+    send({this,
+          [this](const FMasterDto &answer) {
+              // The parked copy must not be checked in again.
+              TrayManager::getInstance().removeTray(stay.isNew() ? stay.serialVersionUID : stay.masterBase.id);
+              StaticVar::updatedByMe.insert(answer.masterBase.id.toId());
+              follow(answer);
+          }},
+         {this, [this](const Fault &fault) {
+              tellNotSaved(fault, {this, [this] { save(); }});
+              Q_EMIT failed(fault);
+              if (!Underway::isOpen(fault))
+                  deleteLater();
+          }});
+}
+
+void StaySave::follow(const FMasterDto &answer)
+{
+    // Gone with the last answer that it waits for.
+    const std::shared_ptr<void> alive(nullptr, [self = QPointer(this)](void *) {
+        if (self)
+            self->deleteLater();
+    });
+    const auto flag = QString(QLatin1Char(RateKind::ofCategory(answer.masterBase.ratecodeCategory).flag));
+    const auto todo = StayDesk::followUps(loaded, answer, flag, DateUtils::serverTime().date());
+    const auto background = quietly();
+    const auto &base = answer.masterBase;
+    auto *login = UserManager::whileLoggedIn();
+    for (const auto &guest : todo.police)
+        report(guest, alive);
+    Q_EMIT saved(answer);
+    if (isOn("interface", "send_to_police"))
+        for (const auto &guest : todo.newcomers)
+            MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, true,
+                                         {this, [this, alive, id = guest.masterBase.id] {
+                                              Q_EMIT learned(id,
+                                                             [](FMasterDto &guest) { guest.masterBase.isSend = "T"; });
+                                          }});
+    keepDocument(answer);
+    if (todo.deposit)
+        FMasterFacadeService::updateAbstractMasterBase({base.hotelGroupId, base.hotelId}, base, "F");
+    if (todo.freeNights && !goesOn)
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "list_rsvrate_f", sqlText(u"a.rsv_src_id = ?", {base.rsvSrcId.toDouble()}),
+            {login, [](const QVariantList &nights) {
+                 const auto night = freeNight(nights, DateUtils::bizDate);
+                 if (night.isValid())
+                     TheAlert::show(DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));
+             }});
+    if (todo.checkedIn)
+        greet(answer);
+    if (todo.birthday)
+        TheAlert::show(Language::text("today_p_birthday"));
+}
+
+void StaySave::greet(const FMasterDto &answer)
+{
+    MasterIdNoLiving::checkStaByIdNo(answer.masterGuest.idNo);
+    if (isOn("reserve", "master_check_in_alert_returned"))
+        MasterFacadeService::findRepeatCustomersByMasterBaseId(
+            answer.masterBase.id.toString(), {UserManager::whileLoggedIn(), [](const QString &answer) {
+                                                  if (answer.contains("YES"))
+                                                      TheAlert::show(Language::text("guest_returned"));
+                                              }});
+}
+
+// With the photo of the guest's document where there is one; without it the report leaves all the same.
+void StaySave::report(const StayDesk::FollowUps::Report &report, const std::shared_ptr<void> &alive)
+{
+    const auto id = report.guest.masterBase.id;
+    const auto send = PoliceDesk::report(report.point, id);
+    const auto photo = documents.value(report.guest.masterGuest.idNo).pic;
+    if (photo.isEmpty())
+        return send();
+    UploadFile file;
+    file.serviceName = "MasterGuest";
+    file.serviceId = id;
+    file.realName = id.toString() + "_id.png";
+    file.fileType = "PHOTO";
+    auto *login = UserManager::whileLoggedIn();
+    FileUtil::saveUploadFileForSingleByteArray(
+        photo, file,
+        {.done = {this,
+                  [=, this](Num photo) {
+                      Q_UNUSED(alive)
+                      // The next save would take it away again.
+                      Q_EMIT learned(id, [photo](FMasterDto &guest) { guest.masterGuest.photoPic = photo; });
+                      const auto background = quietly();
+                      MasterGuestFacadeService::updateMasterGuestPicPhoto(
+                          id.toString(), photo.toString(), {login, send}, {login, [send](const Fault &fault) {
+                                                                               send();
+                                                                               MivoUtil::showFaultMessage(fault);
+                                                                           }});
+                  }},
+         .failed = {login, [send](const QString &why) {
+                        send();
+                        TheAlert::show(LanguageUtil::getMessage(Language::text("photo_not_kept"), why));
+                    }}});
+}
+
+void StaySave::keepDocument(const FMasterDto &answer)
+{
+    const auto document = documents.value(answer.masterGuest.idNo);
+    if (document.pic.isEmpty())
+        return;
+    InterfacePicture picture;
+    picture.hotelGroupId = UserManager::getHotelGroupId();
+    picture.hotelId = UserManager::getHotelId();
+    picture.picType = "ID";
+    picture.name = document.name;
+    picture.remark = 'M' + answer.masterBase.id.toString();
+    picture.masterType = "MASTERGUEST";
+    picture.masterId = answer.masterBase.id.toString();
+    picture.scanText = document.scanText;
+    picture.scanPic = document.pic;
+    picture.stationId = UserManager::getWorkStationId().toString();
+    picture.createUser = picture.linkUser = UserManager::getUserCode();
+    InterfacePictureFacadeService::saveOrUpdateInterfacePicture({}, picture);
+}
+
+void StaySave::resume()
+{
+    const auto background = quietly();
+    auto *login = UserManager::whileLoggedIn();
+    for (const auto &sent : Underway::all()) {
+        if (sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1) {
+            sent.forget();
+            continue;
+        }
+        // What this program has sent it also hears of.
+        if (sent.isDone || !sent.subject.startsWith("stay ") || sent.sentAt > UserManager::getLoginTimeClient())
+            continue;
+        const auto stay = toRecord<FMasterDto>(sent.what);
+        StayDesk::findCheckedIn(sent,
+                                {login,
+                                 [=](const std::optional<FMasterDto> &there) {
+                                     if (!there)
+                                         return;
+                                     TrayManager::getInstance().removeTray(stay.serialVersionUID);
+                                     auto *save = new StaySave(stay, FMasterDto());
+                                     save->goesOn = true;
+                                     save->follow(*there);
+                                     sent.close();
+                                 }},
+                                {login, [](const Fault &) {}});
+    }
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "device/scan.h"
+#include "hotel/stay/stay_desk.h"
+
+#include <QObject>
+
+// A stay on its way into the house, and what follows each save of one: police, photos, greetings, deposit, nights
+// without a price. It outlives its form, which may show another stay by then, and ends with the login.
+class StaySave : public QObject
+{
+    Q_OBJECT
+
+public:
+    // As it was typed, and as it was received: a new record for a new stay.
+    StaySave(const FMasterDto &stay, const FMasterDto &loaded);
+
+    QHash<QString, ScannedGuest> documents; // of the guests, by number
+    bool goesOn = false;                    // the user is typing on: nothing is asked or told that can wait
+    // Another call where the hotel has the stay already, such as a reserved room.
+    std::function<void(const Reply<FMasterDto> &saved, const Reply<Fault> &failed)> send;
+
+    // A new stay asks about a dirty room first.
+    void begin();
+
+    // After a login: check-ins that arrived although the program didn't live to hear of it.
+    static void resume();
+
+Q_SIGNALS:
+    // A dirty room, and the user wants another one.
+    void declined();
+    // The user has read why.
+    void failed(const Fault &fault);
+    void saved(const FMasterDto &answer);
+    // The hotel knows more of a guest since.
+    void learned(Num guest, const std::function<void(FMasterDto &guest)> &change);
+
+private:
+    void save();
+    void follow(const FMasterDto &answer);
+    void greet(const FMasterDto &answer);
+    void report(const StayDesk::FollowUps::Report &report, const std::shared_ptr<void> &alive);
+    void keepDocument(const FMasterDto &answer);
+
+    FMasterDto stay, loaded;
+};
+
+// Tells why something wasn't saved. What may still arrive can be looked for again, and sent again once it can't any
+// more.
+void tellNotSaved(const Fault &fault, const Reply<> &again);
