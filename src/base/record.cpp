@@ -12,7 +12,8 @@ struct Registry
     QRecursiveMutex mutex;
     QHash<int, const RecordType *> byType;
     QHash<QByteArray, const RecordType *> byName;
-    QHash<int, RecordType::PartAccess> parts;
+    QHash<const QMetaObject *, const RecordType *> byMeta;
+    QHash<int, const RecordType *> byPart;
 };
 
 // Never destroyed: static records may still be read while the program ends.
@@ -47,26 +48,27 @@ RecordField::Kind RecordField::kindOf(const QMetaType &type)
         {QMetaType::QVariantList, RecordField::Any}};
     if (const auto known = plain.constFind(type.id()); known != plain.constEnd())
         return *known;
-    if (RecordType::partAccess(type))
+    if (QByteArrayView(type.name()).startsWith("std::optional<"))
         return RecordField::Part;
     if (type.flags() & QMetaType::IsGadget)
         return RecordField::Nested;
     return QByteArrayView(type.name()).startsWith("QList<") ? RecordField::List : RecordField::Any;
 }
 
-const RecordType &RecordType::enter(const QMetaObject &meta, QMetaType type, QMetaType listType, ListAccess list)
+void RecordType::enter(const QMetaObject &meta, QMetaType type, QMetaType listType, ListAccess list, PartAccess part)
 {
     registerValueConverters();
     auto &known = registry();
     const QMutexLocker locker(&known.mutex);
-    if (const auto *found = known.byType.value(type.id()))
-        return *found;
+    if (known.byMeta.contains(&meta))
+        return;
 
     auto *entry = new RecordType;
     entry->name = meta.className();
     entry->type = type;
     entry->listType = listType;
     entry->list = list;
+    entry->part = part;
     entry->meta = &meta;
     const auto package = entry->info("package");
     entry->wireName = package.isEmpty() ? entry->name : package + '.' + entry->name;
@@ -84,33 +86,28 @@ const RecordType &RecordType::enter(const QMetaObject &meta, QMetaType type, QMe
         entry->byName.insert(field.name, entry->fields.size());
         entry->fields.append(field);
     }
+    known.byMeta.insert(&meta, entry);
+    known.byPart.insert(part.type.id(), entry);
     known.byType.insert(type.id(), entry);
     known.byType.insert(listType.id(), entry);
     known.byName.insert(entry->name, entry);
     known.byName.insert(entry->wireName, entry);
-    return *entry;
 }
 
-void RecordType::enterPart(QMetaType part, PartAccess access)
+const RecordType &RecordType::of(const QMetaObject &meta)
 {
     const QMutexLocker locker(&registry().mutex);
-    registry().parts.insert(part.id(), access);
-}
-
-const RecordType::PartAccess *RecordType::partAccess(const QMetaType &partType)
-{
-    const QMutexLocker locker(&registry().mutex);
-    const auto found = registry().parts.constFind(partType.id());
-    return found == registry().parts.constEnd() ? nullptr : &*found;
+    const auto *found = registry().byMeta.value(&meta);
+    if (!found)
+        qFatal("%s is missing in RECORDS", meta.className());
+    return *found;
 }
 
 const RecordType *RecordType::of(const QMetaType &type)
 {
     const QMutexLocker locker(&registry().mutex);
-    if (const auto *found = registry().byType.value(type.id()))
-        return found;
-    const auto part = registry().parts.constFind(type.id());
-    return part == registry().parts.constEnd() ? nullptr : registry().byType.value(part->inner.id());
+    const auto *found = registry().byType.value(type.id());
+    return found ? found : registry().byPart.value(type.id());
 }
 
 const RecordType *RecordType::named(QByteArrayView name)
@@ -156,9 +153,9 @@ QVariant RecordField::value(const void *row) const
     }
     const Scratch part(type);
     read(row, part.data);
-    const auto *access = RecordType::partAccess(type);
-    const auto *inner = access->get(part.data);
-    return inner ? QVariant(access->inner, inner) : QVariant();
+    const auto *inside = record();
+    const auto *inner = inside->part.get(part.data);
+    return inner ? QVariant(inside->type, inner) : QVariant();
 }
 
 bool RecordField::setValue(void *row, const QVariant &value) const
@@ -204,8 +201,9 @@ bool convertTo(const QMetaType &type, void *target, const QVariant &value)
     if (!record)
         return QMetaType::convert(value.metaType(), value.constData(), type, target);
     const auto converted = toRecord(*record, value);
-    const auto *part = RecordType::partAccess(type);
-    return converted.isValid() && take(record->type, part ? part->emplace(target) : target, converted.constData());
+    const bool isPart = RecordField::kindOf(type) == RecordField::Part;
+    return converted.isValid() &&
+           take(record->type, isPart ? record->part.emplace(target) : target, converted.constData());
 }
 
 bool equalRecords(const RecordType &type, const void *a, const void *b)

@@ -26,8 +26,7 @@ public:                                                                         
 #define PART(type, name)                                                                                               \
     Q_PROPERTY(std::optional<type> name MEMBER name)                                                                   \
 public:                                                                                                                \
-    std::optional<type> name;                                                                                          \
-    static inline const bool name##IsPart = RecordType::knowPart<type>();
+    std::optional<type> name;
 
 #define RECORDS(...) static const bool recordsKnown = RecordType::know<__VA_ARGS__>();
 
@@ -112,28 +111,27 @@ public:
         Rows (*rows)(const void *list) = nullptr;
         void *(*resize)(void *list, qsizetype size) = nullptr; // answers where the first row is
     } list;
+    // How the record inside a Part is reached without knowing its type.
+    struct PartAccess
+    {
+        QMetaType type;
+        const void *(*get)(const void *part) = nullptr; // none while the part is missing
+        void *(*emplace)(void *part) = nullptr;
+    } part;
 
     const RecordField *field(QByteArrayView name) const;
     bool derivesFrom(const QMetaObject &base) const { return meta->inherits(&base); }
     // The text of a Q_CLASSINFO line, own or inherited; empty when there is none.
     QByteArray info(const char *key) const;
 
+    // A type that RECORDS names. What a record needs of Qt is made there, once, and not in each file that uses it.
     template <class T>
     static const RecordType &of()
     {
-        static const RecordType &type =
-            enter(T::staticMetaObject, QMetaType::fromType<T>(), QMetaType::fromType<QList<T>>(),
-                  {[](const void *list) {
-                       const auto &rows = *static_cast<const QList<T> *>(list);
-                       return ListAccess::Rows{rows.constData(), rows.size()};
-                   },
-                   [](void *list, qsizetype size) -> void * {
-                       auto &rows = *static_cast<QList<T> *>(list);
-                       rows.resize(size);
-                       return rows.data();
-                   }});
+        static const RecordType &type = of(T::staticMetaObject);
         return type;
     }
+    static const RecordType &of(const QMetaObject &meta);
     // For a record, a list of records or a part; none for anything else.
     static const RecordType *of(const QMetaType &type);
     // By the wire name or the plain class name; none for a type that nobody made known.
@@ -142,39 +140,56 @@ public:
     template <class... T>
     static bool know()
     {
-        (of<T>(), ...);
+        (enter(T::staticMetaObject, QMetaType::fromType<T>(), QMetaType::fromType<QList<T>>(),
+               {[](const void *list) {
+                    const auto &rows = *static_cast<const QList<T> *>(list);
+                    return ListAccess::Rows{rows.constData(), rows.size()};
+                },
+                [](void *list, qsizetype size) -> void * {
+                    auto &rows = *static_cast<QList<T> *>(list);
+                    rows.resize(size);
+                    return rows.data();
+                }},
+               {QMetaType::fromType<std::optional<T>>(),
+                [](const void *part) -> const void * {
+                    const auto &p = *static_cast<const std::optional<T> *>(part);
+                    return p ? &*p : nullptr;
+                },
+                [](void *part) -> void * { return &static_cast<std::optional<T> *>(part)->emplace(); }}),
+         ...);
         return true;
     }
-    template <class T>
-    static bool knowPart()
-    {
-        enterPart(QMetaType::fromType<std::optional<T>>(),
-                  {[](const void *part) -> const void * {
-                       const auto &p = *static_cast<const std::optional<T> *>(part);
-                       return p ? &*p : nullptr;
-                   },
-                   [](void *part) -> void * { return &static_cast<std::optional<T> *>(part)->emplace(); },
-                   QMetaType::fromType<T>()});
-        return true;
-    }
-
-    // How the record inside a Part is reached without knowing its type.
-    struct PartAccess
-    {
-        const void *(*get)(const void *part) = nullptr; // none while the part is missing
-        void *(*emplace)(void *part) = nullptr;
-        QMetaType inner;
-    };
-    static const PartAccess *partAccess(const QMetaType &partType);
 
 private:
-    static const RecordType &enter(const QMetaObject &meta, QMetaType type, QMetaType listType, ListAccess list);
-    static void enterPart(QMetaType part, PartAccess access);
+    static void enter(const QMetaObject &meta, QMetaType type, QMetaType listType, ListAccess list, PartAccess part);
     QHash<QByteArray, qsizetype> byName;
 };
 
 template <class T>
 concept IsRecord = std::is_base_of_v<Record, T>;
+
+// The type of a value; for records, lists of records and parts without the code that Qt would make in each file.
+template <class T>
+struct TypeOf
+{
+    static QMetaType get()
+    {
+        if constexpr (IsRecord<T>)
+            return RecordType::of<T>().type;
+        else
+            return QMetaType::fromType<T>();
+    }
+};
+template <IsRecord T>
+struct TypeOf<QList<T>>
+{
+    static QMetaType get() { return RecordType::of<T>().listType; }
+};
+template <IsRecord T>
+struct TypeOf<std::optional<T>>
+{
+    static QMetaType get() { return RecordType::of<T>().part.type; }
+};
 
 // Lists move records as plain memory, which spares most of the code that each list would need.
 template <IsRecord T>
@@ -222,7 +237,7 @@ QVariant value(const QVariant &row, QByteArrayView name);
 template <IsRecord T>
 QVariant value(const T &row, QByteArrayView name)
 {
-    return value(QVariant::fromValue(row), name);
+    return value(QVariant(TypeOf<T>::get(), &row), name);
 }
 
 // Puts a value into fresh memory of another type, converting where it can; answers whether that went.
@@ -239,6 +254,9 @@ QVariant toRecord(const RecordType &type, const QVariant &row);
 template <IsRecord T>
 T toRecord(const QVariant &row)
 {
-    return row.metaType() == QMetaType::fromType<T>() ? row.value<T>()
-                                                      : toRecord(RecordType::of<T>(), row).template value<T>();
+    const auto &type = RecordType::of<T>();
+    if (row.metaType() == type.type)
+        return *static_cast<const T *>(row.constData());
+    const auto made = toRecord(type, row);
+    return made.isValid() ? *static_cast<const T *>(made.constData()) : T();
 }

@@ -22,7 +22,8 @@ void report(const QString &error)
 
 void setUncaughtErrorHandler(std::function<void(const QString &)> handler) { uncaught() = std::move(handler); }
 
-void guarded(const std::function<void()> &handler)
+template <class F>
+static void guard(const F &handler)
 {
     try {
         handler();
@@ -31,4 +32,15 @@ void guarded(const std::function<void()> &handler)
     } catch (...) {
         report(QStringLiteral("unknown error"));
     }
+}
+
+void guarded(const std::function<void()> &handler) { guard(handler); }
+
+void AnyReply::call(const void *const *arguments) const
+{
+    if (!*this)
+        return;
+    // What is called may drop this reply.
+    const auto held = function;
+    guard([&] { held->call(arguments); });
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QPointer>
+#include <QSharedData>
 #include <functional>
 
 // Runs a handler and hands an exception that escapes it to the uncaught-error handler instead of the event loop.
@@ -8,30 +9,70 @@ void guarded(const std::function<void()> &handler);
 // Called with the text of every error that escapes a handler; the log takes them until one is set.
 void setUncaughtErrorHandler(std::function<void(const QString &)> handler);
 
+// What all replies share, without the types of their arguments: those are passed as untyped memory, so that a caller
+// compiles little more than its own function.
+class AnyReply
+{
+public:
+    AnyReply() = default;
+    explicit operator bool() const { return function && owner; }
+    void call(const void *const *arguments) const;
+
+protected:
+    struct Function : QSharedData
+    {
+        virtual ~Function() = default;
+        virtual void call(const void *const *arguments) = 0;
+    };
+    AnyReply(const QObject *owner, Function *function)
+        : owner(owner)
+        , function(function)
+    {}
+
+private:
+    QPointer<const QObject> owner;
+    QExplicitlySharedDataPointer<Function> function;
+};
+
 // A callback that belongs to somebody: written {this, [this](const Answer &answer) { ... }}.
 // When the owner is gone it is not called.
 template <class... A>
-class Reply
+class Reply : public AnyReply
 {
 public:
     Reply() = default;
     Reply(std::nullptr_t) {}
     template <class F>
-    requires std::is_invocable_v<F, A...> Reply(const QObject *owner, F function)
-        : owner(owner)
-        , function(std::move(function))
+    requires std::is_invocable_v<F &, const A &...> Reply(const QObject *owner, F function)
+        : AnyReply(owner, hold(std::move(function), std::index_sequence_for<A...>()))
     {}
 
-    explicit operator bool() const { return function && owner; }
     void operator()(A... arguments) const
     {
-        if (*this)
-            guarded([&] { function(arguments...); });
+        const void *const raw[] = {&arguments..., nullptr};
+        call(raw);
     }
 
 private:
-    QPointer<const QObject> owner;
-    std::function<void(A...)> function;
+    template <class F, std::size_t... I>
+    static Function *hold(F function, std::index_sequence<I...>)
+    {
+        struct Held : Function
+        {
+            explicit Held(F &&function)
+                : function(std::move(function))
+            {}
+            void call([[maybe_unused]] const void *const *arguments) override
+            {
+                function(*static_cast<const A *>(arguments[I])...);
+            }
+            F function;
+        };
+        if constexpr (requires { function.target_type(); }) // a std::function may hold nothing
+            if (!function)
+                return nullptr;
+        return new Held(std::move(function));
+    }
 };
 
 // Tells the answer to the last question from answers to earlier ones:

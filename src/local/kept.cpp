@@ -17,6 +17,7 @@ struct KeptWork : Record
     FIELD(QByteArray, content)
     FIELD(bool, isLost) // can't be read, as the user knows
 };
+RECORDS(KeptWork)
 
 namespace {
 

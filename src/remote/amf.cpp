@@ -54,7 +54,7 @@ Shape::Shape(const QMetaType &type)
     if (kind == RecordField::Nested || kind == RecordField::Part || kind == RecordField::List)
         record = RecordType::of(type);
     if (kind == RecordField::Part)
-        part = RecordType::partAccess(type);
+        part = &record->part;
 }
 
 void Writer::write(const QVariant &value) { variant(value); }

@@ -37,48 +37,18 @@ public:
     void at(const QString &endpoint, const Arguments &...arguments, Success success = {},
             Reply<Fault> failure = {}) const
     {
-        RemoteCall call;
-        call.destination = QString::fromLatin1(destination);
-        call.operation = QString::fromLatin1(method);
-        call.options = options;
-        (add(call.arguments, arguments), ...);
-        call.failure = std::move(failure);
-        call.endpoint = endpoint;
-        if constexpr (std::is_void_v<Answer>) {
-            call.success = [success](const QVariant &) { success(); };
-        } else if constexpr (std::is_same_v<Answer, QVariant>) {
-            call.success = [success](const QVariant &answer) { success(answer); };
-        } else {
-            know(static_cast<const Answer *>(nullptr));
-            call.answerType = QMetaType::fromType<Answer>();
-            call.success = [success](const QVariant &answer) {
-                success(*static_cast<const Answer *>(answer.constData()));
-            };
-        }
-        Service::send(std::move(call));
+        const RemoteArgument given[] = {arguments..., {}};
+        Service::send({destination, method, options}, given, sizeof...(Arguments), typeOfAnswer(), success, failure,
+                      endpoint);
     }
 
 private:
-    // Only a part that is known can be read.
-    template <class T>
-    static void know(const std::optional<T> *)
+    static QMetaType typeOfAnswer()
     {
-        RecordType::knowPart<T>();
-    }
-    static void know(const void *) {}
-
-    static void add(QVariantList &list, const HotelIds &ids)
-    {
-        list << QVariant::fromValue(ids.group) << QVariant::fromValue(ids.hotel);
-    }
-    template <class T>
-    static void add(QVariantList &list, const T &argument)
-    {
-        list << QVariant::fromValue(argument);
-    }
-    static void add(QVariantList &list, const HotelIdTexts &ids)
-    {
-        list << ids.group.toString() << ids.hotel.toString();
+        if constexpr (std::is_void_v<Answer> || std::is_same_v<Answer, QVariant>)
+            return {};
+        else
+            return TypeOf<Answer>::get();
     }
 
     const char *destination;

@@ -11,6 +11,7 @@
 
 #include <QCoreApplication>
 #include <QTimer>
+#include <span>
 
 namespace {
 
@@ -124,9 +125,9 @@ void answered(const QString &id, const Http::Answer &http)
     asked->busy.reset();
 
     if (fault)
-        fail(*asked, *fault);
-    else
-        asked->call.success(answer.body);
+        return fail(*asked, *fault);
+    const void *const body = type.isValid() ? answer.body.constData() : &answer.body;
+    asked->call.success.call(&body);
 }
 
 QVariantMap headers(CallOptions options, const QString &endpoint)
@@ -171,6 +172,31 @@ Background::Background(Reply<Fault> failure)
 Background::~Background() { background = outer; }
 
 const Background *Background::current() { return background; }
+
+void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
+                   const QMetaType &answerType, const AnyReply &success, const Reply<Fault> &failure,
+                   const QString &endpoint)
+{
+    RemoteCall call{QString::fromLatin1(method.destination),
+                    QString::fromLatin1(method.name),
+                    method.options,
+                    {},
+                    answerType,
+                    success,
+                    failure,
+                    endpoint};
+    for (const auto &[kind, type, value] : std::span(arguments, count)) {
+        if (kind == RemoteArgument::Plain) {
+            call.arguments.append(type == QMetaType::fromType<QVariant>() ? *static_cast<const QVariant *>(value)
+                                                                          : QVariant(type, value));
+            continue;
+        }
+        const auto &ids = *static_cast<const HotelIds *>(value);
+        for (const auto id : {ids.group, ids.hotel})
+            call.arguments.append(kind == RemoteArgument::Ids ? QVariant::fromValue(id) : QVariant(id.toString()));
+    }
+    send(std::move(call));
+}
 
 void Service::send(RemoteCall call)
 {

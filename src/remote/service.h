@@ -1,11 +1,8 @@
 #pragma once
 
+#include "base/record.h"
 #include "base/reply.h"
-#include "base/value.h"
 #include "remote/fault.h"
-
-#include <QDateTime>
-#include <QVariant>
 
 enum CallOption {
     NoMask = 1, // runs in the background: no input mask
@@ -33,14 +30,45 @@ struct HotelIdTexts : HotelIds
     using HotelIds::HotelIds;
 };
 
+struct RemoteMethod
+{
+    const char *destination; // what follows a "|" is no part of the name
+    const char *name;
+    CallOptions options;
+};
+
+// An argument of a call where it lies in memory.
+struct RemoteArgument
+{
+    enum Kind { Plain, Ids, IdTexts };
+    RemoteArgument() = default;
+    template <class T>
+    RemoteArgument(const T &value)
+        : type(TypeOf<T>::get())
+        , value(&value)
+    {}
+    RemoteArgument(const HotelIds &ids)
+        : kind(Ids)
+        , value(&ids)
+    {}
+    RemoteArgument(const HotelIdTexts &ids)
+        : kind(IdTexts)
+        , value(&ids)
+    {}
+
+    Kind kind = Plain;
+    QMetaType type;
+    const void *value = nullptr;
+};
+
 struct RemoteCall
 {
-    QString destination; // what follows a "|" is no part of the name
+    QString destination;
     QString operation;
     CallOptions options;
     QVariantList arguments;
-    QMetaType answerType;
-    std::function<void(const QVariant &answer)> success;
+    QMetaType answerType; // none for an answer that is taken as it comes
+    AnyReply success;
     Reply<Fault> failure;
     QString endpoint; // the current server line's when empty
 };
@@ -58,6 +86,9 @@ public:
 
     // Answers and failures always arrive later, through the event loop.
     static void send(RemoteCall call);
+    static void send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
+                     const QMetaType &answerType, const AnyReply &success, const Reply<Fault> &failure,
+                     const QString &endpoint);
 
     // While set, only forced calls are sent.
     static bool session_invalid;

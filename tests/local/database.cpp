@@ -26,6 +26,7 @@ struct Note : Record
     FIELD(int, id)
     FIELD(QString, text)
 };
+RECORDS(Price, Note)
 
 class TestDatabase : public QObject
 {

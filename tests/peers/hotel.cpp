@@ -54,7 +54,7 @@ class HotelTest : public QObject
         call.destination = method.section('.', 0, 0);
         call.operation = method.section('.', 1);
         call.arguments = arguments;
-        call.success = [&](const QVariant &got) { answer = got, done = true; };
+        call.success = Reply<QVariant>{this, [&](const QVariant &got) { answer = got, done = true; }};
         call.failure = {this, [&](const Fault &got) { fault = got, done = true; }};
         Service::send(call);
         if (!QTest::qWaitFor([&] { return done; }))
