@@ -1,5 +1,6 @@
 #include "local/code_tables.h"
 
+#include "local/table_types.h"
 #include "local/unread_tables.h"
 #include "local/work_sheet.h"
 
@@ -9,10 +10,10 @@ RECORDS(CodeCache, CodeDictionary, CodeBrief, SysExtraId)
 
 const QList<const RecordType *> &codeTables()
 {
-    static const auto tables = recordTypes<CodeArticle, CodeBankcardLink, CodeBase, CodeCountry, CodePackage,
-                                           CodeReason, CodeTransaction, CardLevel, DoorcardDevice, PhoneExtno, RoomType,
-                                           SysHelp, SysListMeta, SysOption, TranslateTable>() +
-                               workSheetTables() + unreadTables();
+    static const auto tables =
+        tableTypes<CodeArticle, CodeBankcardLink, CodeBase, CodeCountry, CodePackage, CodeReason, CodeTransaction,
+                   CardLevel, DoorcardDevice, PhoneExtno, RoomType, SysHelp, SysListMeta, SysOption, TranslateTable>() +
+        workSheetTables() + unreadTables();
     return tables;
 }
 

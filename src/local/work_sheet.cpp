@@ -1,6 +1,7 @@
 #include "local/work_sheet.h"
 
 #include "local/code_rows.h"
+#include "local/table_types.h"
 
 #include "moc_work_sheet.cpp"
 
@@ -8,7 +9,7 @@ RECORDS(WorkSheetDto)
 
 QList<const RecordType *> workSheetTables()
 {
-    return recordTypes<WorkSheet, WorkStatus, WorkBtn, WorkSheetStatusCfg, WorkSheetBtnCfg>();
+    return tableTypes<WorkSheet, WorkStatus, WorkBtn, WorkSheetStatusCfg, WorkSheetBtnCfg>();
 }
 
 // What is chosen for a sheet, in the order of the chosen rows; all of the top sheet's when nothing is.
