@@ -185,7 +185,12 @@ bool convertTo(const QMetaType &type, void *target, const QVariant &value)
     if (value.metaType() == type)
         return take(type, target, value.constData());
     const auto *record = RecordType::of(type);
-    if (RecordField::kindOf(type) == RecordField::List) {
+    const bool isList = RecordField::kindOf(type) == RecordField::List;
+    // Qt would take a text apart into its letters.
+    if ((isList || type == QMetaType::fromType<QVariantList>()) &&
+        (value.typeId() == QMetaType::QString || value.typeId() == QMetaType::QByteArray))
+        return false;
+    if (isList) {
         if (!value.canConvert<QVariantList>())
             return false;
         QVariant list(type);

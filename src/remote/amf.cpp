@@ -3,6 +3,7 @@
 #include <QSequentialIterable>
 #include <QtEndian>
 #include <bit>
+#include <numeric>
 
 namespace amf {
 
@@ -29,6 +30,8 @@ enum Marker {
 };
 
 constexpr int deepest = 100;
+// What is shared takes memory once, but whoever walks through it meets it each time.
+constexpr qint64 heaviest = 1 << 30;
 constexpr qint64 minInteger = -(1 << 28), maxInteger = (1 << 28) - 1;
 constexpr QLatin1String collection("flex.messaging.io.ArrayCollection");
 
@@ -37,6 +40,60 @@ bool isWrapper(const QString &name)
 {
     return name == collection || name == QLatin1String("flex.messaging.io.ObjectProxy") ||
            name == QLatin1String("flex.messaging.io.ArrayList");
+}
+
+// Characters beyond 16 bits travel as two halves of three bytes each, as Java's servers write and read them.
+QByteArray toWire(const QString &text)
+{
+    auto utf8 = text.toUtf8();
+    const auto isLong = [](char c) { return uchar(c) >= 0xf0; };
+    if (std::none_of(utf8.cbegin(), utf8.cend(), isLong))
+        return utf8;
+    QByteArray halves;
+    for (qsizetype i = 0; i < utf8.size(); ++i) {
+        if (!isLong(utf8[i])) {
+            halves.append(utf8[i]);
+            continue;
+        }
+        const char32_t character =
+            (utf8[i] & 7) << 18 | (utf8[i + 1] & 63) << 12 | (utf8[i + 2] & 63) << 6 | (utf8[i + 3] & 63);
+        i += 3;
+        for (const int half : {QChar::highSurrogate(character), QChar::lowSurrogate(character)})
+            halves.append(char(0xed)).append(char(0x80 | (half >> 6 & 63))).append(char(0x80 | (half & 63)));
+    }
+    return halves;
+}
+
+// Takes both forms. Qt alone would drop a leading U+FEFF, and with it a whole name.
+QString fromWire(QByteArrayView bytes)
+{
+    const auto isHalf = [&](qsizetype i) {
+        return i + 2 < bytes.size() && uchar(bytes[i]) == 0xed && uchar(bytes[i + 1]) >= 0xa0;
+    };
+    const auto plain = [](QByteArrayView bytes) {
+        QString marks;
+        for (; bytes.startsWith("\xef\xbb\xbf"); bytes = bytes.sliced(3))
+            marks += QChar(QChar::ByteOrderMark);
+        const auto text = QString::fromUtf8(bytes);
+        return marks.isEmpty() ? text : marks + text;
+    };
+    QString text;
+    qsizetype done = 0;
+    for (qsizetype i = bytes.indexOf('\xed'); i >= 0; i = bytes.indexOf('\xed', i + 1)) {
+        if (!isHalf(i))
+            continue;
+        const auto half = [&](qsizetype i) { return QChar(0xd000 | (bytes[i + 1] & 63) << 6 | (bytes[i + 2] & 63)); };
+        text += plain(bytes.sliced(done, i - done));
+        if (isHalf(i + 3) && half(i).isHighSurrogate() && half(i + 3).isLowSurrogate()) {
+            text.append(half(i)).append(half(i + 3));
+            i += 3;
+        } else {
+            text += QChar(QChar::ReplacementCharacter);
+        }
+        i += 2;
+        done = i + 1;
+    }
+    return done ? text + plain(bytes.sliced(done)) : plain(bytes);
 }
 
 const Shape &anything()
@@ -50,6 +107,7 @@ const Shape &anything()
 Shape::Shape(const QMetaType &type)
     : type(type)
     , kind(RecordField::kindOf(type))
+    , isAnything(type == QMetaType::fromType<QVariant>())
 {
     if (kind == RecordField::Nested || kind == RecordField::Part || kind == RecordField::List)
         record = RecordType::of(type);
@@ -103,7 +161,7 @@ void Writer::text(const QString &text)
     if (const auto known = texts.constFind(text); known != texts.constEnd())
         return u29(*known << 1);
     texts.insert(text, int(texts.size()));
-    const auto utf8 = text.toUtf8();
+    const auto utf8 = toWire(text);
     u29(quint32(utf8.size()) << 1 | 1);
     bytes.append(utf8);
 }
@@ -221,7 +279,7 @@ void Writer::value(const Shape &shape, const void *value)
         }
         break;
     case RecordField::Any:
-        if (shape.type == QMetaType::fromType<QVariant>())
+        if (shape.isAnything)
             return variant(*static_cast<const QVariant *>(value));
         break;
     }
@@ -254,7 +312,8 @@ void Writer::variant(const QVariant &any)
         marker(Null);
 }
 
-// While an object is being read: a reference to it from inside can't be followed.
+// While an object is being read, what mentions it inside stays a reference: it isn't followed, also when another object
+// leads back to where it was first written.
 class Reader::Inside
 {
 public:
@@ -265,22 +324,27 @@ public:
         if (index == reader.objects.size()) {
             auto before = reader.seen;
             --before.objects;
-            reader.objects.push_back({start, before, true});
+            reader.objects.push_back({start, before, false, {}});
         }
-        reader.objects[index].open = true;
+        again = std::exchange(reader.objects[index].open, true);
+        reader.passing += again;
         if (++reader.depth > deepest)
             reader.fail("nested too deeply");
     }
     ~Inside()
     {
-        reader.objects[index].open = false;
+        reader.objects[index].open = again;
+        reader.passing -= again;
         --reader.depth;
     }
     Q_DISABLE_COPY_MOVE(Inside)
 
 private:
     Reader &reader;
+
+public:
     const quint32 index;
+    bool again;
 };
 
 // A few bytes can stand for a large record, or refer to one again and again; honest answers stay far below this.
@@ -361,14 +425,22 @@ const QString &Reader::text()
     if (!number || !has(number))
         return empty;
     if (seen.texts == texts.size())
-        texts.push_back(QString::fromUtf8(reinterpret_cast<const char *>(at), number));
+        texts.push_back(fromWire({at, qsizetype(number)}));
     at += number;
     return texts[seen.texts++];
 }
 
+static bool put(const Shape &shape, void *target, QVariant value)
+{
+    if (!shape.isAnything)
+        return convertTo(shape.type, target, value);
+    *static_cast<QVariant *>(target) = std::move(value);
+    return true;
+}
+
 bool Reader::into(const Shape &shape, void *target)
 {
-    if (shape.type == QMetaType::fromType<QVariant>()) {
+    if (shape.isAnything) {
         auto &any = *static_cast<QVariant *>(target);
         if (any.isValid()) {
             const bool fits = into(Shape(any.metaType()), any.data());
@@ -386,13 +458,13 @@ bool Reader::into(const Shape &shape, void *target)
     case False:
     case True:
         if (shape.kind != RecordField::Flag)
-            return convertTo(shape.type, target, marker == True);
+            return put(shape, target, marker == True);
         *static_cast<bool *>(target) = marker == True;
         return true;
     case Integer: {
         const int value = int(u29() << 3) >> 3;
         if (shape.kind == RecordField::Any)
-            return convertTo(shape.type, target, value);
+            return put(shape, target, value);
         return number(value, shape, target);
     }
     case Double:
@@ -405,7 +477,7 @@ bool Reader::into(const Shape &shape, void *target)
         }
         bool isNumber = false;
         const double converted = shape.kind == RecordField::Any ? 0 : value.toDouble(&isNumber);
-        return isNumber ? number(converted, shape, target) : convertTo(shape.type, target, value);
+        return isNumber ? number(converted, shape, target) : put(shape, target, value);
     }
     default:
         return composite(marker, start, shape, target);
@@ -436,7 +508,7 @@ bool Reader::number(double number, const Shape &shape, void *target)
         *static_cast<QString *>(target) = Num(number).toString();
         return true;
     default:
-        return convertTo(shape.type, target, number);
+        return put(shape, target, number);
     }
 }
 
@@ -451,22 +523,39 @@ bool Reader::composite(int marker, const uchar *start, const Shape &shape, void 
     const Inside inside(*this, start);
     if (!fault.isEmpty())
         return false;
+    if (!inside.again)
+        return content(marker, rest, inside.index, shape, target);
+    QVariant passed;
+    content(marker, rest, inside.index, anything(), &passed);
+    ++cycles;
+    return false;
+}
+
+bool Reader::content(int marker, quint32 rest, quint32 index, const Shape &shape, void *target)
+{
     switch (marker) {
     case Date: {
         const auto &date = this->date();
         if (shape.kind != RecordField::Date)
-            return convertTo(shape.type, target, date);
+            return put(shape, target, date);
         *static_cast<QDateTime *>(target) = date;
         return true;
     }
     case Bytes:
     case Xml:
     case XmlDocument: {
-        if (!has(rest) || !spend(rest))
+        if (!has(rest))
             return false;
-        const QByteArray bytes(reinterpret_cast<const char *>(at), rest);
+        auto known = objects[index].value;
+        if (known.isValid()) {
+            shared += rest;
+        } else if (spend(rest)) {
+            const QByteArrayView bytes(at, rest);
+            known = marker == Bytes ? QVariant(bytes.toByteArray()) : QVariant(fromWire(bytes));
+            objects[index].value = known;
+        }
         at += rest;
-        return convertTo(shape.type, target, marker == Bytes ? QVariant(bytes) : QVariant(QString::fromUtf8(bytes)));
+        return put(shape, target, known);
     }
     case Array:
         return array(rest, shape, target);
@@ -483,16 +572,33 @@ bool Reader::again(quint32 index, const Shape &shape, void *target)
 {
     if (index >= seen.objects)
         return fail("refers to an object that is not there");
-    if (objects[index].open)
+    if (objects[index].open || passing) {
+        ++cycles;
         return false;
+    }
+    if (shape.isAnything && objects[index].value.isValid()) {
+        weight += objects[index].weight;
+        return (weight < heaviest || fail("takes too much memory")) && spend(64) &&
+               put(shape, target, objects[index].value);
+    }
     const auto resume = at;
     const auto counts = seen;
+    const auto sharedBefore = shared;
+    const auto cyclesBefore = cycles;
+    const auto weightBefore = weight;
     at = objects[index].start;
     seen = objects[index].before;
     const bool fits = into(shape, target);
-    if (spend(64 + (at - objects[index].start)) && fault.isEmpty()) {
+    const auto length = 64 + (at - objects[index].start) - (shared - sharedBefore);
+    if (spend(length) && fault.isEmpty()) {
         at = resume;
         seen = counts;
+        // What was left out depends on where it is read.
+        weight += length;
+        if (shape.isAnything && cycles == cyclesBefore) {
+            objects[index].value = *static_cast<const QVariant *>(target);
+            objects[index].weight = weight - weightBefore;
+        }
     }
     return fits;
 }
@@ -519,14 +625,19 @@ bool Reader::array(quint32 size, const Shape &shape, void *target)
             fits &= into(row, rows + i * width);
         return fits;
     }
+    if (!named.isEmpty()) {
+        for (quint32 i = 0; i < size && fault.isEmpty(); ++i) {
+            QVariant value;
+            into(anything(), &value);
+            if (value.isValid() && spend(128))
+                named.insert(QString::number(i), value);
+        }
+        return put(shape, target, named);
+    }
     QVariantList list;
     for (quint32 i = 0; i < size && spend(sizeof(QVariant)); ++i)
         into(anything(), &list.emplaceBack());
-    if (named.isEmpty())
-        return convertTo(shape.type, target, list);
-    for (qsizetype i = 0; i < list.size(); ++i)
-        named.insert(QString::number(i), list[i]);
-    return convertTo(shape.type, target, named);
+    return put(shape, target, list);
 }
 
 bool Reader::vector(int marker, quint32 size, const Shape &shape, void *target)
@@ -549,7 +660,7 @@ bool Reader::vector(int marker, quint32 size, const Shape &shape, void *target)
             at += 4;
         }
     }
-    return convertTo(shape.type, target, list);
+    return put(shape, target, list);
 }
 
 Reader::Traits *Reader::traits(quint32 head)
@@ -589,23 +700,36 @@ bool Reader::object(quint32 head, const Shape &shape, void *target)
         return true;
     }
     if (!traits->known)
-        return convertTo(shape.type, target, map(*traits));
+        return put(shape, target, map(*traits));
     if (!spend(traits->known->type.sizeOf()))
         return false;
     QVariant record(traits->known->type);
     fill(*traits, *traits->known, record.data());
-    return convertTo(shape.type, target, record);
+    return put(shape, target, record);
 }
 
-QVariantMap Reader::map(const Traits &traits)
+// The rows of a list have the same names in the same order, so the order of the first serves all: each entry goes to
+// the end of its map. Another order is only slower.
+QVariantMap Reader::map(Traits &traits)
 {
-    QVariantMap map;
+    std::vector<std::pair<QString, QVariant>> entries;
+    entries.reserve(std::max(traits.fields.size(), traits.sorted.size()));
     for (const auto &name : traits.fields)
         if (spend(128))
-            into(anything(), &*map.insert(map.cend(), name, {}));
+            into(anything(), &entries.emplace_back(name, QVariant()).second);
     if (traits.dynamic)
         for (auto name = text(); !name.isEmpty() && spend(128); name = text())
-            into(anything(), &*map.insert(map.cend(), name, {}));
+            into(anything(), &entries.emplace_back(name, QVariant()).second);
+    auto &sorted = traits.sorted;
+    if (sorted.size() != entries.size()) {
+        sorted.resize(entries.size());
+        std::iota(sorted.begin(), sorted.end(), 0);
+        std::stable_sort(sorted.begin(), sorted.end(),
+                         [&](int a, int b) { return entries[a].first < entries[b].first; });
+    }
+    QVariantMap map;
+    for (const int i : sorted)
+        map.insert(map.cend(), entries[i].first, entries[i].second);
     return map;
 }
 
@@ -676,7 +800,7 @@ void Reader::field(const Step &step, void *row)
     if (!spend(step.shape.type.sizeOf()))
         return;
     void *value = step.shape.type.create();
-    if (step.shape.type == QMetaType::fromType<QVariant>())
+    if (step.shape.isAnything)
         step.field->read(row, value);
     into(step.shape, value);
     step.field->write(row, value);

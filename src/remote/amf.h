@@ -20,6 +20,7 @@ struct Shape
     RecordField::Kind kind = RecordField::Any;
     const RecordType *record = nullptr;
     const RecordType::PartAccess *part = nullptr;
+    bool isAnything = false; // a QVariant
 };
 
 class Writer
@@ -93,6 +94,7 @@ private:
         std::vector<QString> fields;
         const RecordType *known = nullptr;
         std::vector<std::unique_ptr<Plan>> plans;
+        std::vector<int> sorted; // how the names of a row follow each other in a map
     };
     // How many texts, classes and objects went before a place.
     struct Counts
@@ -104,11 +106,14 @@ private:
         const uchar *start;
         Counts before;
         bool open;
+        QVariant value;    // of an object without a type that is named again and again, and of any bytes
+        qint64 weight = 0; // what it would take if nothing in it were shared
     };
     class Inside;
 
     bool into(const Shape &shape, void *target);
     bool composite(int marker, const uchar *start, const Shape &shape, void *target);
+    bool content(int marker, quint32 rest, quint32 index, const Shape &shape, void *target);
     bool again(quint32 object, const Shape &shape, void *target);
     bool array(quint32 size, const Shape &shape, void *target);
     bool vector(int marker, quint32 size, const Shape &shape, void *target);
@@ -116,7 +121,7 @@ private:
     bool number(double number, const Shape &shape, void *target);
     void field(const Step &step, void *row);
     void fill(Traits &traits, const RecordType &type, void *row);
-    QVariantMap map(const Traits &traits);
+    QVariantMap map(Traits &traits);
     Traits *traits(quint32 head);
     const Plan &plan(Traits &traits, const RecordType &type);
 
@@ -134,6 +139,10 @@ private:
     std::vector<std::pair<double, QDateTime>> dates;
     qint64 memory; // what may still be taken
     int depth = 0;
+    int passing = 0;    // inside an object that is only passed over
+    quint32 cycles = 0; // mentions that were not followed
+    qint64 shared = 0;  // bytes that were taken from an earlier reading
+    qint64 weight = 0;  // of all that was named again
     QString fault;
     Counts seen;
     std::vector<QString> texts;

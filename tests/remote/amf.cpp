@@ -111,6 +111,25 @@ private Q_SLOTS:
             << QByteArray("0905010a0743") + QByteArray("flex.messaging.io.ArrayCollection").toHex() + "09030104070a02"
             << QVariant(QVariantList{QVariantList{7}, QVariantList{7}}) << false;
         QTest::addRow("itself") << QByteArray("0903010900") << QVariant(QVariantList{QVariant()}) << false;
+        const QVariantMap alone{{"p", QVariant()}};
+        QTest::addRow("two that know each other")
+            << QByteArray("0905010a0b0103700a01036b0905010a020a01000a040101010a08")
+            << QVariant(QVariantList{
+                   QVariantMap{{"p", QVariantMap{{"k", QVariantList{QVariant(), alone}}}}},
+                   QVariantMap{{"p", QVariantMap{{"k", QVariantList{alone, QVariant()}}}}},
+               })
+            << false;
+        QTest::addRow("halves of a character") << QByteArray("060deda0bdedbb8f") << QVariant("\U0001F6CF") << true;
+        QTest::addRow("a whole character") << QByteArray("0609f09f9b8f") << QVariant("\U0001F6CF") << false;
+        QTest::addRow("half a character") << QByteArray("060b61eda0bd62")
+                                          << QVariant("a\uFFFD"
+                                                      "b")
+                                          << false;
+        QTest::addRow("a name that begins with a mark")
+            << QByteArray("0a0b0107efbbbf0401036104020 1")
+            << QVariant(QVariantMap{{QString(QChar(0xfeff)), 1}, {"a", 2}}) << false;
+        QTest::addRow("array with a name and nothing")
+            << QByteArray("0907036104010101010402") << QVariant(QVariantMap{{"a", 1}, {"2", 2}}) << false;
         QTest::addRow("integers") << QByteArray("0d0500fffffffe00000001") << QVariant(QVariantList{-2, 1}) << false;
         QTest::addRow("reals") << QByteArray("0f03003ff8000000000000") << QVariant(QVariantList{1.5}) << false;
         QTest::addRow("objects") << QByteArray("100300010401") << QVariant(QVariantList{1}) << false;
@@ -160,7 +179,29 @@ private Q_SLOTS:
         QVERIFY(
             Reader(encode(toMap(QVariant::fromValue(Key())))).read(QMetaType::fromType<std::optional<Key>>(), &key));
         QVERIFY(key);
+        QVariantList list;
         QVERIFY(!Reader(encode("no list")).read(QMetaType::fromType<QList<Room>>(), &rooms));
+        QVERIFY(!Reader(encode("no list")).read(QMetaType::fromType<QVariantList>(), &list));
+    }
+
+    void countsWhatIsSharedOnce()
+    {
+        // Rows of a list that all show one picture.
+        constexpr int rows = 1000;
+        const QByteArray picture(200'000, 'x');
+        Writer writer;
+        writer.write(QVariantList{QVariantMap{{"plan", picture}}});
+        auto bytes = writer.bytes;
+        const auto shorter = bytes.replace(0, 3, QByteArray::fromHex("098f5101")); // 1000 rows
+        bytes = shorter + QByteArray::fromHex("0a0100"
+                                              "0c0401")
+                              .repeated(rows - 1);
+        const auto untyped = decode(bytes);
+        QCOMPARE(untyped.error, QString());
+        QCOMPARE(value(untyped.value.toList().last(), "plan"), QVariant(picture));
+        QList<Room> rooms;
+        QVERIFY(Reader(bytes).read(QMetaType::fromType<QList<Room>>(), &rooms));
+        QCOMPARE(rooms.last().plan, picture);
     }
 
     void stopsAtHostileBytes_data()
