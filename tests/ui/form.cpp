@@ -1,4 +1,10 @@
+#include "hotel/stay/stay.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/fields/amount_inputs.h"
 #include "ui/forms/button_bar.h"
+#include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/label.h"
 
@@ -126,6 +132,100 @@ private Q_SLOTS:
         QVERIFY(phone->hasFocus());
         phone->setText("1");
         QVERIFY(valid());
+    }
+
+    void aTableOfFieldsTakesOnlyWhatTheUserEdited()
+    {
+        QWidget window;
+        auto *name = new QLineEdit, *remark = new QLineEdit;
+        auto *price = new NumericTextinput;
+        auto *market = new SuggestDataInput(SuggestCodeDescript);
+        int priced = 0;
+        auto *fields =
+            new FieldTable(&window, {{"masterGuest.name", "name_colon", name, {.check = required("name_not_null")}},
+                                     {"masterBase.market", "market_colon", market},
+                                     {"masterBase.realRate", "price", price, {.edited = [&] { ++priced; }}},
+                                     {"masterBase.remark", "remark", remark}});
+        QSignalSpy edited(fields, &FieldTable::edited);
+        Column{fields->form(2)}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+
+        FMasterDto stay;
+        stay.masterGuest.name = " Li ";
+        stay.masterBase.market = "WLK";
+        stay.masterBase.realRate = 120;
+        const auto before = stay;
+        fields->show(stay);
+        market->setSuggestDatas(QVariantList{QVariantMap{{"code", "WLK"}, {"descript", "Walk-in"}}});
+        fields->take(stay);
+        QCOMPARE(stay, before);
+        QVERIFY(edited.isEmpty() && priced == 0);
+
+        price->setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(price, "88");
+        QTest::keyClick(price, Qt::Key_Tab);
+        QCOMPARE(edited.value(0).value(0).toByteArray(), "masterBase.realRate");
+        QCOMPARE(priced, 1);
+        // What follows from the price runs no further rule, and is stored like it.
+        fields->set("masterBase.remark", "by hand");
+        fields->take(stay);
+        QCOMPARE(stay.masterBase.realRate, Money(88));
+        QCOMPARE(stay.masterBase.remark, "by hand");
+        QCOMPARE(stay.masterGuest, before.masterGuest);
+        QCOMPARE(edited.size(), 1);
+
+        QVERIFY(fields->check());
+        name->clear();
+        QVERIFY(!fields->check());
+        QVERIFY(name->hasFocus() && name->property("error").toBool());
+    }
+
+    void aLockedFieldIsFreeWhenItsLastReasonGoes()
+    {
+        QWidget window;
+        QList<QWidget *> controls{new QLineEdit, new SuggestDataInput(SuggestCodeDescript), new DateTimeField,
+                                  new QPushButton};
+        for (auto *control : controls) {
+            const auto isFree = [control] { return control->isEnabled() && !control->property("readOnly").toBool(); };
+            setLocked(control, "card");
+            setLocked(control, "card");
+            setLocked(control, "right");
+            setLocked(control, "card", false);
+            QVERIFY(isLocked(control) && !isFree());
+            setLocked(control, "right", false);
+            QVERIFY(!isLocked(control) && isFree());
+            delete control;
+        }
+    }
+
+    // It stays open with what was typed until the call succeeds.
+    void aDialogEndsWhenItsCallSucceeds()
+    {
+        QWidget window;
+        window.resize(600, 400);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        auto *count = new NumericTextinput({.floatFigure = 0});
+        QList<int> sent;
+        Reply<Num> answer;
+        bool closed = false;
+        QPointer<FormDialog> dialog =
+            new FormDialog("wakeup", QVariantMap{{"count", 2}}, {{"count", "count", count, {.check = required("no")}}},
+                           [&](const QVariantMap &row, const FormDialog::Done &done) {
+                               sent << row["count"].toInt();
+                               answer = done;
+                           });
+        dialog->open({&window, [&] { closed = true; }});
+        QTest::keyClicks(count, "0");
+        QTest::keyClick(count, Qt::Key_Return);
+        QVERIFY(sent.isEmpty() && count->hasFocus());
+        QTest::keyClicks(count, "3");
+        QTest::keyClick(count, Qt::Key_Return);
+        QCOMPARE(sent, QList<int>{3});
+        QVERIFY(dialog->isOpen() && !closed);
+        answer(1);
+        QVERIFY(!dialog->isOpen() && closed);
     }
 };
 

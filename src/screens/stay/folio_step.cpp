@@ -137,7 +137,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     connect(list, &Grid::rowsSelected, this, &CheckinInfo::select);
     connect(list, &Grid::picked, this, [this](const QVariant &row) {
         if (grouping() == Lines && list->selectedItems().size() == 1)
-            (new AccountRemarkWnd(toRecord<AccountTransRmDto>(row), this->stay->isHistory()))->open();
+            AccountRemarkWnd::open(toRecord<AccountTransRmDto>(row), this->stay->isHistory());
     });
 }
 

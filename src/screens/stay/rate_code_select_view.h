@@ -1,21 +1,11 @@
 #pragma once
 
-#include "ui/panels/callout_panel.h"
+#include "base/reply.h"
 
-class SuggestDataInput;
+#include <QString>
 
 // Offers the rate codes that a member's card allows, when there are several.
-class RateCodeSelectView : public ResultPanel<QString>
-{
-public:
-    // The codes are separated by ",". The answer is empty when the user cancels; Esc answers nothing.
-    static void choose(const QString &rateCodeStr, Reply<QString> picked);
-
-protected:
-    void focusStart() override;
-
-private:
-    explicit RateCodeSelectView(const QString &rateCodeStr);
-
-    SuggestDataInput *ratecodeInput;
-};
+namespace RateCodeSelectView {
+// The codes are separated by ",". A user who cancels answers nothing.
+void choose(const QString &rateCodeStr, Reply<QString> picked);
+} // namespace RateCodeSelectView

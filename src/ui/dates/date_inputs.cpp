@@ -106,10 +106,10 @@ void DateTimeField::setSelectedDate(const QDateTime &date)
         Q_EMIT selectedDateChanged();
 }
 
-void DateTimeField::setEditable(bool editable)
+void DateTimeField::setReadOnly(bool readOnly)
 {
-    ddf->setEditable(editable);
-    tf->setEditable(editable);
+    ddf->setReadOnly(readOnly);
+    tf->setReadOnly(readOnly);
 }
 
 // A field that loses the focus while it goes must still find whom it tells.

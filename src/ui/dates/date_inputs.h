@@ -50,6 +50,7 @@ class DateTimeField : public QWidget
 {
     Q_OBJECT
     Q_PROPERTY(QDateTime selectedDate READ selectedDate WRITE setSelectedDate NOTIFY selectedDateChanged USER true)
+    Q_PROPERTY(bool readOnly READ isReadOnly WRITE setReadOnly)
 
 public:
     explicit DateTimeField(QWidget *parent = nullptr);
@@ -57,7 +58,8 @@ public:
 
     QDateTime selectedDate() const;
     void setSelectedDate(const QDateTime &date);
-    void setEditable(bool editable);
+    bool isReadOnly() const { return tf->isReadOnly(); }
+    void setReadOnly(bool readOnly);
 
     DoubleDateField *const ddf; // its selectableRange, selectedRanges and showToday are those of the pair
     TimeField *const tf;
@@ -77,6 +79,7 @@ class CDateInput : public QWidget
 {
     Q_OBJECT
     Q_PROPERTY(QDateTime selectedDate READ selectedDate WRITE setSelectedDate NOTIFY selectedDateChanged USER true)
+    Q_PROPERTY(bool readOnly READ isReadOnly WRITE setReadOnly)
 
 public:
     static bool useFullDate();
@@ -85,6 +88,8 @@ public:
 
     QDateTime selectedDate() const;
     void setSelectedDate(const QDateTime &date);
+    bool isReadOnly() const { return field()->isReadOnly(); }
+    void setReadOnly(bool readOnly) { field()->setReadOnly(readOnly); }
     // The days that the calendar offers.
     void setSelectableRange(const DateRange &range);
     // The first day that the list offers. There is none with a calendar.
@@ -100,4 +105,7 @@ Q_SIGNALS:
     void selectedDateChanged();
     void changed(); // by the user
     void committed();
+
+private:
+    DropField *field() const { return full ? static_cast<DropField *>(full) : light; }
 };

@@ -28,15 +28,27 @@ DropField::DropField(QLineEdit *edit, const DropPolicy &policy, QWidget *parent)
 
 void DropField::setEditable(bool editable)
 {
-    edit->setReadOnly(!editable);
-    button->setVisible(editable || policy.opensReadOnly);
+    typing = editable;
+    showEditable();
+}
+
+void DropField::setReadOnly(bool readOnly)
+{
+    locked = readOnly;
+    showEditable();
+}
+
+void DropField::showEditable()
+{
+    edit->setReadOnly(!typing || locked);
+    button->setVisible(!locked && (typing || policy.opensReadOnly));
     if (!button->isVisible())
         closeDropDown();
 }
 
 void DropField::openDropDown()
 {
-    if (isDropDownOpen() || !isEnabled() || !isVisible() || (edit->isReadOnly() && !policy.opensReadOnly))
+    if (isDropDownOpen() || !isEnabled() || !isVisible() || !button->isVisible())
         return;
     if (!edit->hasFocus())
         edit->setFocus(); // which may open it

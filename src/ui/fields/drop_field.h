@@ -22,6 +22,7 @@ class DropField : public QWidget
 {
     Q_OBJECT
     Q_PROPERTY(QString text READ text NOTIFY textChanged USER true)
+    Q_PROPERTY(bool readOnly READ isReadOnly WRITE setReadOnly)
 
 public:
     // The text may still change when it goes with the focus in it.
@@ -38,8 +39,12 @@ public:
     void openBeside();
     void closeDropDown();
 
+    // Whether the value can be typed.
     bool editable() const { return !edit->isReadOnly(); }
     void setEditable(bool editable);
+    // Then it can't be picked either.
+    bool isReadOnly() const { return locked; }
+    void setReadOnly(bool readOnly);
 
 Q_SIGNALS:
     void textChanged();
@@ -77,6 +82,7 @@ protected:
     QLineEdit *const edit;
 
 private:
+    void showEditable();
     void buttonPressed();
     void leave();
     bool keyInPanel(QKeyEvent *key);
@@ -84,6 +90,8 @@ private:
     const DropPolicy policy;
     QAction *button;
     DropDown *down = nullptr;
+    bool typing = true;
+    bool locked = false;
     bool inKeyDown = false;
     bool commandRefused = false;
     bool cameByMouse = false;

@@ -6,6 +6,7 @@
 #include "ui/theme/theme.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -127,9 +128,9 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     if (const auto *now = QApplication::focusWidget(); now && !isAncestorOf(now))
         return;
     auto *next = standard && standard->isVisible() ? nextField(this, focused ? focused : this) : nullptr;
-    // The chosen one of several has nothing left to do.
+    // The chosen one of several has nothing left to do, and a box is ticked by Space.
     if (auto *button = qobject_cast<QAbstractButton *>(focused);
-        button && !(button->autoExclusive() && button->isChecked()))
+        button && !qobject_cast<QCheckBox *>(button) && !(button->autoExclusive() && button->isChecked()))
         button->click();
     else if (qobject_cast<QPushButton *>(next))
         standard->click();

@@ -130,7 +130,7 @@ private:
                 if (std::exchange(panel->focusBefore, now) != now)
                     selections[panel] = Selection::all(now);
                 auto *inside = panel->focusWidget();
-                (inside ? inside : panel)->setFocus();
+                (inside ? inside : panel)->setFocus(Qt::PopupFocusReason); // which leaves the selection below
             }
         });
     }
@@ -211,6 +211,7 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     if (mode == Modal && window) {
         shade = new Shade(window);
         shade->show();
+        shade->setFocus(Qt::PopupFocusReason); // the field below keeps its selection, whatever the panel does
     }
     shown = true;
     PopupStack::get().add(this);
@@ -282,10 +283,12 @@ void Popup::dragTo(QPoint corner)
     move(parentWidget() ? keptInside({corner, size()}, parentWidget()->size()) : corner);
 }
 
+// As if the user had come by Tab, so that typing replaces what stands in the field.
 void Popup::focusStart()
 {
-    auto *first = nextField(this, this);
-    (first ? first : this)->setFocus(Qt::PopupFocusReason);
+    setFocus(Qt::PopupFocusReason);
+    if (auto *first = nextField(this, this))
+        first->setFocus(Qt::TabFocusReason);
 }
 
 // Also inside are the lists, menus and panels that its controls open.

@@ -1,0 +1,231 @@
+#include "ui/forms/field_table.h"
+
+#include "base/record.h"
+#include "base/reply.h"
+#include "hotel/staff/session.h"
+
+#include <QLabel>
+#include <QMetaProperty>
+#include <QScopedValueRollback>
+
+namespace {
+
+// Fields name their value as their user property.
+QMetaProperty valueOf(const QWidget *control)
+{
+    const auto *meta = control->metaObject();
+    const auto own = meta->userProperty();
+    return own.isValid() ? own : meta->property(meta->indexOfProperty("text"));
+}
+
+QVariant typed(const QWidget *control)
+{
+    const auto value = valueOf(control).read(control);
+    return value.typeId() == QMetaType::QString ? QVariant(value.toString().trimmed()) : value;
+}
+
+// The signal by which a control tells that its user is done with another value, the most exact first.
+QMetaMethod editSignal(const QWidget *control)
+{
+    for (const auto *name :
+         {"changed()", "changed(int)", "clicked(bool)", "activated(int)", "editingFinished()", "textChanged()"})
+        if (const int index = control->metaObject()->indexOfSignal(name); index >= 0)
+            return control->metaObject()->method(index);
+    return {};
+}
+
+// Hears the signal of one control, whatever its arguments.
+class EditListener : public QObject
+{
+    Q_OBJECT
+
+public:
+    EditListener(QWidget *control, QObject *owner, std::function<void()> heard)
+        : QObject(owner)
+        , heard(std::move(heard))
+    {
+        if (const auto signal = editSignal(control); signal.isValid())
+            connect(control, signal, this, metaObject()->method(metaObject()->indexOfSlot("hear()")));
+    }
+
+public Q_SLOTS:
+    void hear() { heard(); }
+
+private:
+    std::function<void()> heard;
+};
+
+constexpr auto locksProperty = "locks";
+
+} // namespace
+
+void setLocked(QWidget *control, const QByteArray &reason, bool locked)
+{
+    auto reasons = control->property(locksProperty).value<QList<QByteArray>>();
+    const bool before = !reasons.isEmpty();
+    reasons.removeAll(reason);
+    if (locked)
+        reasons << reason;
+    control->setProperty(locksProperty, QVariant::fromValue(reasons));
+    if (before == !reasons.isEmpty())
+        return;
+    if (control->metaObject()->indexOfProperty("readOnly") >= 0)
+        control->setProperty("readOnly", !before);
+    else
+        control->setEnabled(before);
+}
+
+bool isLocked(const QWidget *control) { return !control->property(locksProperty).value<QList<QByteArray>>().isEmpty(); }
+
+std::function<QString(const QVariant &)> required(const char *reason)
+{
+    return [reason](const QVariant &value) {
+        const bool isNumber = value.typeId() == QMetaType::Double || value.typeId() == QMetaType::Int;
+        const bool missing = isNumber ? !(value.toDouble() != 0) : value.toString().isEmpty();
+        return missing ? QString(reason) : QString();
+    };
+}
+
+FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
+    : QObject(owner)
+{
+    rows.reserve(fields.size());
+    for (const auto &field : fields)
+        rows.push_back({field});
+    for (auto &row : rows) {
+        if (row.name.isEmpty())
+            continue;
+        row.shown = row.reported = typed(row.control);
+        new EditListener(row.control, this, [this, &row] { report(row); });
+    }
+}
+
+WideForm FieldTable::form(int pairsALine) const
+{
+    WideForm form{};
+    int inLine = 0;
+    for (const auto &row : rows) {
+        if (inLine == pairsALine || (row.rules.wide && inLine > 0)) {
+            form->endRow();
+            inLine = 0;
+        }
+        auto *caption = row.caption ? LayoutItem(row.caption).widget : new QLabel;
+        static_cast<QLabel *>(caption)->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        form->addPair(caption, row.control, nullptr);
+        inLine = row.rules.wide ? pairsALine : inLine + 1;
+    }
+    return form;
+}
+
+const FieldTable::Row *FieldTable::row(QByteArrayView name) const
+{
+    const auto found = std::find_if(rows.begin(), rows.end(), [&](const Row &row) { return row.name == name; });
+    return found == rows.end() ? nullptr : &*found;
+}
+
+QWidget *FieldTable::control(QByteArrayView name) const
+{
+    const auto *found = row(name);
+    return found ? found->control : nullptr;
+}
+
+QVariant FieldTable::value(QByteArrayView name) const
+{
+    const auto *control = this->control(name);
+    return control ? typed(control) : QVariant();
+}
+
+void FieldTable::write(Row &row, const QVariant &value)
+{
+    const auto property = valueOf(row.control);
+    QVariant wanted(property.metaType());
+    convertTo(property.metaType(), wanted.data(), value);
+    const QScopedValueRollback whileWriting(writing, true);
+    if (typed(row.control) != wanted)
+        property.write(row.control, wanted);
+    row.reported = typed(row.control);
+}
+
+void FieldTable::set(QByteArrayView name, const QVariant &value)
+{
+    if (const auto *found = row(name))
+        write(const_cast<Row &>(*found), value);
+}
+
+void FieldTable::clear()
+{
+    for (auto &row : rows)
+        if (!row.name.isEmpty())
+            write(row, {});
+}
+
+void FieldTable::showRow(const QVariant &record)
+{
+    for (auto &row : rows) {
+        if (!row.name.isEmpty()) {
+            write(row, ::value(record, row.name));
+            row.shown = row.reported;
+        }
+        if (row.rules.right)
+            setLocked(row.control, "right", UserManager::checkAuth(row.rules.right) != u"1");
+    }
+}
+
+bool FieldTable::takeRow(QVariant &record)
+{
+    bool changed = false;
+    for (auto &row : rows) {
+        if (row.name.isEmpty() || row.rules.isConfirmed)
+            continue;
+        if (const auto now = typed(row.control); now != row.shown) {
+            changed |= setValue(record, row.name, now);
+            row.shown = now;
+        }
+    }
+    return changed;
+}
+
+void FieldTable::report(Row &row)
+{
+    if (writing)
+        return;
+    const auto now = typed(row.control);
+    if (now == row.reported)
+        return;
+    row.reported = now;
+    if (row.rules.edited)
+        guarded(row.rules.edited);
+    Q_EMIT edited(row.name);
+}
+
+void FieldTable::lock(const QByteArray &reason, bool locked)
+{
+    for (const auto &row : rows)
+        if (row.rules.locks.contains(reason))
+            setLocked(row.control, reason, locked);
+}
+
+bool FieldTable::check()
+{
+    // A command of the keyboard leaves no field, so the last one hasn't told yet.
+    for (auto &row : rows)
+        if (!row.name.isEmpty())
+            report(row);
+    for (const auto &row : rows) {
+        acceptField(row.control);
+        // Nobody could mend these.
+        if (!row.rules.check || row.control->isHidden() || isLocked(row.control))
+            continue;
+        if (const auto reason = row.rules.check(typed(row.control)); !reason.isEmpty())
+            return refuseField(row.control, reason);
+    }
+    return true;
+}
+
+void FieldTable::acceptFields()
+{
+    for (const auto &row : rows)
+        acceptField(row.control);
+}
+
+#include "field_table.moc"

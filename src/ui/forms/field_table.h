@@ -1,0 +1,106 @@
+#pragma once
+
+#include "ui/forms/layout.h"
+
+#include <QVariant>
+
+// Holds a control back for a reason; it is free when the last one goes:
+//     setLocked(price, "card", guest.hasCard());
+// A text stays readable, everything else is disabled.
+void setLocked(QWidget *control, const QByteArray &reason, bool locked = true);
+bool isLocked(const QWidget *control);
+
+// What a field may say beside its place in the record, its caption and its control.
+struct FieldRules
+{
+    // Why a value is refused, as a text or its key; nothing when it is right.
+    std::function<QString(const QVariant &value)> check{};
+    const char *right = nullptr;    // without it the user only reads the field
+    QList<QByteArray> locks{};      // the reasons of FieldTable::lock() that hold it
+    std::function<void()> edited{}; // the user gave it another value
+    bool wide = false;              // has a line of the form for itself
+    bool isConfirmed = false;       // by the server, which writes it then: it is shown, and never read back
+};
+
+// A check for a field that can't stay empty, or zero.
+std::function<QString(const QVariant &value)> required(const char *reason);
+
+struct FormField
+{
+    QByteArray name;     // in the record: "remark", "masterGuest.name"; a field without one only shows
+    const char *caption; // none where the control says what it is
+    QWidget *control;
+    FieldRules rules{};
+};
+
+// A form is a table, one row a field:
+//
+//     fields = new FieldTable(this, {
+//         {"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
+//         {"masterBase.rmno", "room_no", room, {.locks = {"inHouse"}, .edited = [this] { priceRoom(); }}},
+//         {"masterBase.remark", "remark", new TextAreaCanEnter, {.right = "recept!remark", .wide = true}},
+//     });
+//     Column{fields->form(2), stretch}.attachTo(this);      // two pairs a line
+//
+//     fields->show(stay);                                   // loading is not editing
+//     fields->lock("inHouse", stay.isInHouse());
+//     if (fields->check())
+//         fields->take(stay);                               // only what was edited
+//
+// Records and maps do alike. For a dialog see form_dialog.h.
+class FieldTable : public QObject
+{
+    Q_OBJECT
+
+public:
+    FieldTable(QObject *owner, const QList<FormField> &fields);
+
+    // To be put into a layout once.
+    WideForm form(int pairsALine = 1) const;
+
+    // A field that has the value already keeps its cursor.
+    template <class T>
+    void show(const T &record)
+    {
+        showRow(QVariant::fromValue(record));
+    }
+    template <class T>
+    void take(T &record)
+    {
+        auto row = QVariant::fromValue(record);
+        if (takeRow(row))
+            record = row.template value<T>();
+    }
+
+    QWidget *control(QByteArrayView name) const;
+    // As it stands in the field, without the blanks around it.
+    QVariant value(QByteArrayView name) const;
+    QString text(QByteArrayView name) const { return value(name).toString(); }
+    // What follows from something else. It is taken like a user's value, but no rule runs for it.
+    void set(QByteArrayView name, const QVariant &value);
+    void clear();
+
+    void lock(const QByteArray &reason, bool locked);
+    // Refuses the first field that isn't right.
+    bool check();
+    void acceptFields();
+
+Q_SIGNALS:
+    // By the user alone: no record that is shown and no list that arrives late gets here.
+    void edited(const QByteArray &name);
+
+private:
+    struct Row : FormField
+    {
+        QVariant shown{};    // what the record has
+        QVariant reported{}; // what the rules know
+    };
+    void showRow(const QVariant &record);
+    bool takeRow(QVariant &record);
+    void report(Row &row);
+    void write(Row &row, const QVariant &value);
+    const Row *row(QByteArrayView name) const;
+
+    std::vector<Row> rows;
+    bool writing = false;
+};

@@ -1,0 +1,27 @@
+#include "ui/forms/form_dialog.h"
+
+#include "ui/theme/theme.h"
+
+#include <QPushButton>
+
+void FormDialog::layOut(int pairsALine)
+{
+    const auto last = okCancel([this] {
+        if (fields->check())
+            ok();
+    });
+    buttons = static_cast<QBoxLayout *>(last.layout);
+    Column{fields->form(pairsALine), last}.attachTo(content());
+}
+
+void FormDialog::addLink(const QString &textKey, std::function<void()> function)
+{
+    auto *link = new QPushButton;
+    setText(link, textKey);
+    setLook(link, "link");
+    connect(link, &QPushButton::clicked, this, [this, function = std::move(function)] {
+        close(false);
+        guarded(function);
+    });
+    buttons->insertWidget(0, link);
+}

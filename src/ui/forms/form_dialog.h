@@ -1,0 +1,69 @@
+#pragma once
+
+#include "ui/forms/field_table.h"
+#include "ui/panels/dialog.h"
+
+// An ordinary dialog: fields, OK and Cancel. OK checks the fields and calls the function with what stands in them. The
+// dialog closes when that call succeeds; else it stays open with what was typed.
+//
+//     auto *dialog = new FormDialog("remark", line, {{"taRemark", "remark", new TextAreaCanEnter}},
+//                                   [](const AccountTransRmDto &line, const FormDialog::Done &done) {
+//                                       AccountFacadeService::updateTaremark(line.id, line.taRemark, done);
+//                                   });
+//     dialog->open({this, [this] { refresh(); }}); // when it succeeded
+//
+// It deletes itself. What it is about is a record or a map, such as QVariantMap{{"count", 1}}.
+class FormDialog : public AbstractWnd
+{
+    Q_OBJECT
+
+public:
+    // Ends the dialog. Stands for the callback of any remote method, or is called.
+    class Done
+    {
+    public:
+        void operator()() const { end(true); }
+        // The caller doesn't hear of it.
+        void unchanged() const { end(false); }
+        template <class... Answer>
+        operator Reply<Answer...>() const
+        {
+            return {dialog, [done = *this](const Answer &...) { done(); }};
+        }
+
+    private:
+        friend class FormDialog;
+        explicit Done(FormDialog *dialog)
+            : dialog(dialog)
+        {}
+        void end(bool call) const
+        {
+            if (dialog)
+                dialog->close(call);
+        }
+        QPointer<FormDialog> dialog;
+    };
+
+    template <class T, std::invocable<const T &, const Done &> Call>
+    FormDialog(const QString &titleKey, const T &record, const QList<FormField> &fields, Call ok, int pairsALine = 1)
+        : AbstractWnd(titleKey)
+        , fields(new FieldTable(this, fields))
+        , ok([this, record = T(record), ok = std::move(ok)]() mutable {
+            this->fields->take(record);
+            ok(std::as_const(record), Done(this));
+        })
+    {
+        this->fields->show(record);
+        layOut(pairsALine);
+    }
+
+    FieldTable *const fields;
+    // A way to something else, which ends the dialog.
+    void addLink(const QString &textKey, std::function<void()> function);
+
+private:
+    void layOut(int pairsALine);
+
+    std::function<void()> ok;
+    QBoxLayout *buttons = nullptr;
+};
