@@ -60,7 +60,7 @@ MainView::MainView(const QList<Screen> &screens, QWidget *parent)
     // The hotel's own rules say what matters in the detail.
     EventLocator::listen(EventTypes::CLIENT_ERROR_BIZ_MSG, this,
                          [](const QString &title, const QString &text, const QString &detail) {
-                             ErrorMsgWnd::show(title, detail, text);
+                             ErrorMsgWnd::show(title, detail.isEmpty() ? text : detail, text);
                          });
     EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [] {
         if (windows.lock)

@@ -7,6 +7,7 @@
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/label.h"
+#include "ui/theme/theme.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -132,6 +133,26 @@ private Q_SLOTS:
         QVERIFY(phone->hasFocus());
         phone->setText("1");
         QVERIFY(valid());
+    }
+
+    void theTipOfARefusedFieldCoversNoOther()
+    {
+        Theme::apply(*qApp);
+        QWidget form;
+        auto *above = new QLineEdit, *field = new QLineEdit, *below = new QLineEdit;
+        Column column{above, field, below, stretch};
+        column->setSpacing(4);
+        Row{column, spacing(300)}.attachTo(&form);
+        form.resize(600, 200);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        refuseField(field, "Required");
+        const auto labels = form.findChildren<QLabel *>();
+        QCOMPARE(labels.size(), 1);
+        for (const auto *other : {above, below})
+            QVERIFY(!labels[0]->geometry().intersects(other->geometry()));
+        // It is red also while it is typed in.
+        QCOMPARE(field->grab().toImage().pixelColor(field->width() / 2, 0), Theme::colour(Theme::Error));
     }
 
     void aTableOfFieldsTakesOnlyWhatTheUserEdited()

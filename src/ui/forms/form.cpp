@@ -201,14 +201,38 @@ QLabel *makeTip(const QWidget *field, const QString &text)
     return tip;
 }
 
-// Above the field, where neither its list nor the field that comes next stands.
+// Where it covers least of the other fields: above, beside or below its own.
 void showTip(QWidget *tip, const QWidget *field)
 {
     tip->adjustSize();
-    placePopup(tip, field);
-    const int above = field->mapTo(field->window(), QPoint()).y() - tip->height();
-    if (above >= 0)
-        tip->move(tip->x(), above);
+    const auto *window = field->window();
+    const auto placeOf = [window](const QWidget *widget) {
+        return QRect(widget->mapTo(window, QPoint()), widget->size());
+    };
+    const auto own = placeOf(field);
+    const int middle = own.center().y() - tip->height() / 2;
+    QPoint best;
+    qint64 least = LLONG_MAX;
+    for (const QPoint corner : {QPoint(own.x(), own.y() - tip->height()), QPoint(own.right() + 1, middle),
+                                QPoint(own.x() - tip->width(), middle), QPoint(own.x(), own.bottom() + 1)}) {
+        const QRect place(corner, tip->size());
+        if (!window->rect().contains(place))
+            continue;
+        qint64 covered = 0;
+        for (const auto *other : window->findChildren<QWidget *>())
+            if ((other->focusPolicy() & Qt::TabFocus) && other->isVisible() && !other->isAncestorOf(field)) {
+                const auto common = place & placeOf(other);
+                covered += qint64(common.width()) * common.height();
+            }
+        if (covered < least) {
+            least = covered;
+            best = corner;
+        }
+    }
+    if (least == LLONG_MAX)
+        placePopup(tip, field);
+    else
+        tip->move(best);
     tip->show();
     tip->raise();
 }
