@@ -16,8 +16,10 @@ void openStay(Num id, OpenStay as)
     StayDesk::load(id, false,
                    {owner,
                     [as](std::optional<FMasterDto> stay) {
-                        if (!stay)
+                        if (!stay) {
+                            TheAlert::show(Language::text("data_error"));
                             return;
+                        }
                         stay->liveDayNum = DateUtils::dayDifference(stay->masterBase.arr, stay->masterBase.dep);
                         const auto screen =
                             as == OpenStay::InHouse ? StaticConst::CLIENT_MASTER : StayDesk::screenOf(*stay);

@@ -1,10 +1,14 @@
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/step_form.h"
 #include "ui/forms/tile.h"
-#include "ui/panels/callout_panel.h"
+#include "ui/panels/the_alert.h"
 
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
@@ -183,6 +187,64 @@ private Q_SLOTS:
         press(Qt::Key_Return);
         QVERIFY(next->hasFocus());
         QCOMPARE(choices->selectedIndex(), 1);
+    }
+
+    void spaceTicksABoxAndEnterGoesOn()
+    {
+        auto *panel = new CalloutPanel("", button);
+        auto *box = new QCheckBox("secret");
+        auto *next = new QLineEdit("120.00");
+        Column{box, next, panel->okCancel([] {})}.attachTo(panel->content());
+        panel->open(button);
+        press(Qt::Key_Space);
+        press(Qt::Key_Return);
+        QVERIFY(box->isChecked() && next->hasFocus());
+    }
+
+    // With the mouse as by Enter.
+    void okTakesNoHalfTypedValue()
+    {
+        auto *panel = new CalloutPanel("", button);
+        auto *date = new DateField;
+        std::optional<SuggestAnswer> answer;
+        auto *code = new SuggestDataInput(SuggestCodeDescript, [&](const SuggestAnswer &rows) { answer = rows; });
+        int taken = 0;
+        Column{date, code, panel->okCancel([&] { ++taken; })}.attachTo(panel->content());
+        panel->open(button);
+        auto *ok = panel->defaultButton();
+        QTest::keyClicks(QApplication::focusWidget(), "20");
+        QTest::mouseClick(ok, Qt::LeftButton);
+        QVERIFY(taken == 0 && date->hasFocus() && date->text().startsWith("20__"));
+        date->setSelectedDate({});
+
+        for (const bool byMouse : {true, false}) {
+            taken = 0;
+            answer.reset();
+            code->setText({});
+            code->forgetSuggestDatas();
+            code->setFocus(Qt::TabFocusReason);
+            QTest::keyClicks(QApplication::focusWidget(), "WLK");
+            byMouse ? QTest::mouseClick(ok, Qt::LeftButton) : press(Qt::Key_Return);
+            QVERIFY2(taken == 0 && answer, "the list is still on its way");
+            (*answer)(QVariantList{QVariantMap{{"code", "WLK"}, {"descript", "Walk-in"}}});
+            QTRY_COMPARE(taken, 1);
+            QCOMPARE(code->text(), "WLK");
+        }
+
+        code->setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(QApplication::focusWidget(), "NO");
+        QTest::mouseClick(ok, Qt::LeftButton);
+        QVERIFY(taken == 1 && code->hasFocus());
+    }
+
+    void aRiskyQuestionWaitsUntilItIsSeen()
+    {
+        QList<TheAlert::Button> answers;
+        TheAlert::show("Dirty. Check in anyway?", {}, TheAlert::YES | TheAlert::CANCEL, nullptr,
+                       {this, [&](TheAlert::Button pressed) { answers << pressed; }}, {.isRisky = true});
+        press(Qt::Key_Return);
+        QVERIFY(answers.isEmpty());
+        QTRY_COMPARE((press(Qt::Key_Return), answers), QList<TheAlert::Button>{TheAlert::YES});
     }
 
     void pressOutsideClosesFreePanelsOnly()

@@ -1,26 +1,23 @@
 #include "screens/checkin/guest_form.h"
 
-#include "hotel/guest/known_guest.h"
-#include "hotel/staff/session.h"
 #include "hotel/stay/stay_locks.h"
 #include "local/code_lists.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/sex_button_bar.h"
-#include "ui/forms/form.h"
-#include "ui/forms/layout.h"
+#include "ui/forms/field_table.h"
 
-#include <QLabel>
+#include <QPushButton>
 
 namespace {
 
 constexpr CodeList SuggestCountry;
 
-QVariant typed(const QWidget *control)
+// Fields are named as in the record of a guest, those of the stay itself with their part.
+QByteArray pathOf(QByteArrayView name)
 {
-    const auto value = control->metaObject()->userProperty().read(control);
-    return value.typeId() == QMetaType::QString ? QVariant(value.toString().trimmed()) : value;
+    return name.startsWith("masterBase.") ? name.toByteArray() : "masterGuest." + name.toByteArray();
 }
 
 QLineEdit *latinLine()
@@ -37,30 +34,33 @@ GuestForm::GuestForm(SuggestDataInput *name)
     , mainInfo(new QWidget)
     , otherInfo(new QWidget)
 {
-    const QList<Field> main{
-        {"name", "name_colon", name},
-        {"name2", "name2_colon", new QLineEdit},
-        {"idCode", "card_no_type_colon", new CodeBaseInput("idcode")},
-        {"idNo", "id_card_no", latinLine()},
-        {"sex", "sex_colon", new SexButtonBar},
-        {"birth", "birthday_colon", new DateField},
-        {"nation", "nationality_colon",
-         new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); })},
-        {"street", "address_colon", new QLineEdit},
-        {"mobile", "cellphone_colon", latinLine()},
-        {"email", "email_colon", latinLine()},
-        {"masterBase.memberNo", "vip_no_colon", latinLine(), true},
-    };
-    const QList<Field> other{
-        {"language", "lang_colon", new CodeBaseInput("language")},
-        {"race", "nation_colon", new CodeBaseInput("race")},
-        {"interest", "interest_fav_colon", new QLineEdit},
-        {"masterBase.amenities", "guest_house_fix_colon", new CodeBaseInput("amenities")},
-        {"plateNo", "plate_no", new QLineEdit},
-    };
-    fields = main + other;
-    layOut(main, mainInfo);
-    layOut(other, otherInfo);
+    const FieldRules stay{.locks = {"stay"}};
+    auto *country = new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); });
+    auto *birth = new DateField;
+    birth->yearNavigationEnabled = true;
+    birth->usualDate = {QDate::currentDate().year() - 35, 1, 1};
+    main = new FieldTable(
+        this, {{"masterGuest.name", "name_colon", name, stay},
+               {"masterGuest.name2", "name2_colon", new QLineEdit, stay},
+               {"masterGuest.idCode", "card_no_type_colon", new CodeBaseInput("idcode"), stay},
+               {"masterGuest.idNo", "id_card_no", latinLine(), {.right = "recept!idNo!input", .locks = {"stay"}}},
+               {"masterGuest.sex", "sex_colon", new SexButtonBar, stay},
+               {"masterGuest.birth", "birthday_colon", birth},
+               {"masterGuest.nation", "nationality_colon", country, stay},
+               {"masterGuest.street", "address_colon", new QLineEdit, stay},
+               {"masterGuest.mobile", "cellphone_colon", latinLine(), stay},
+               {"masterGuest.email", "email_colon", latinLine(), stay},
+               {"masterBase.memberNo",
+                "vip_no_colon",
+                latinLine(),
+                {.right = "recept!memberNo!input", .locks = {"stay", "card"}, .isConfirmed = true}}});
+    other = new FieldTable(this, {{"masterGuest.language", "lang_colon", new CodeBaseInput("language")},
+                                  {"masterGuest.race", "nation_colon", new CodeBaseInput("race")},
+                                  {"masterGuest.interest", "interest_fav_colon", new QLineEdit},
+                                  {"masterBase.amenities", "guest_house_fix_colon", new CodeBaseInput("amenities")},
+                                  {"masterGuest.plateNo", "plate_no", new QLineEdit}});
+    main->form(2).attachTo(mainInfo);
+    other->form(2).attachTo(otherInfo);
     Column{noMargin, mainInfo, otherInfo}.attachTo(this);
     connect(moreBtn, &QPushButton::clicked, this, [this] {
         showMore(!mainInfo->isHidden());
@@ -78,20 +78,6 @@ GuestForm::GuestForm(SuggestDataInput *name)
     showMore(false);
 }
 
-// Two a row.
-void GuestForm::layOut(const QList<Field> &fields, QWidget *group)
-{
-    WideForm form{};
-    for (int i = 0; i < fields.size(); ++i) {
-        auto *caption = LayoutItem(fields[i].caption).widget;
-        static_cast<QLabel *>(caption)->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-        form->addPair(caption, fields[i].control, nullptr);
-        if (i % 2)
-            form->endRow();
-    }
-    form.attachTo(group);
-}
-
 void GuestForm::showMore(bool more)
 {
     mainInfo->setVisible(!more);
@@ -99,56 +85,32 @@ void GuestForm::showMore(bool more)
     setText(moreBtn, more ? "guest_info1_title" : "more");
 }
 
-QWidget *GuestForm::control(QByteArrayView name) const
-{
-    return std::find_if(fields.begin(), fields.end(), [&](const Field &field) { return field.name == name; })->control;
-}
+FieldTable *GuestForm::tableOf(QByteArrayView name) const { return main->control(pathOf(name)) ? main : other; }
 
-QString GuestForm::text(QByteArrayView name) const { return typed(control(name)).toString(); }
+QWidget *GuestForm::control(QByteArrayView name) const { return tableOf(name)->control(pathOf(name)); }
+
+QString GuestForm::text(QByteArrayView name) const { return tableOf(name)->text(pathOf(name)); }
 
 void GuestForm::show(const FMasterDto &guest)
 {
-    for (auto &field : fields) {
-        if (const auto value = MasterUtil::guestField(guest, field.name); typed(field.control) != value)
-            field.control->metaObject()->userProperty().write(field.control, value);
-        field.shown = typed(field.control);
-    }
+    for (auto *fields : {main, other})
+        fields->show(guest);
 }
 
 void GuestForm::take(FMasterDto &guest)
 {
-    for (auto &field : fields)
-        if (const auto now = typed(field.control); now != field.shown && !field.isConfirmed) {
-            MasterUtil::setGuestField(guest, field.name, now);
-            field.shown = now;
-        }
+    for (auto *fields : {main, other})
+        fields->take(guest);
 }
 
 void GuestForm::lock(const StayLocks &locks)
 {
-    const auto lacks = [](const char *right) { return UserManager::checkAuth(right) != u"1"; };
-    const std::pair<const char *, bool> reasons[] = {
-        {"name", false},
-        {"name2", false},
-        {"idCode", false},
-        {"idNo", lacks("recept!idNo!input")},
-        {"nation", false},
-        {"street", false},
-        {"mobile", false},
-        {"email", false},
-        {"masterBase.memberNo", locks.card || lacks("recept!memberNo!input")},
-    };
-    for (const auto &[name, own] : reasons) {
-        if (auto *line = qobject_cast<QLineEdit *>(control(name)))
-            line->setReadOnly(locks.all || own);
-        else
-            static_cast<DropField *>(control(name))->setEditable(!locks.all);
-    }
-    control("sex")->setEnabled(!locks.all);
+    main->lock("stay", locks.all);
+    main->lock("card", locks.card);
 }
 
 void GuestForm::acceptFields()
 {
-    for (const auto &field : std::as_const(fields))
-        acceptField(field.control);
+    for (auto *fields : {main, other})
+        fields->acceptFields();
 }

@@ -4,6 +4,7 @@
 
 #include <QWidget>
 
+class FieldTable;
 class QPushButton;
 class SuggestDataInput;
 struct StayLocks;
@@ -34,15 +35,8 @@ public:
     void acceptFields();
 
 private:
-    struct Field
-    {
-        const char *name, *caption;
-        QWidget *control;
-        bool isConfirmed = false; // by the hotel, which then writes it
-        QVariant shown{};
-    };
-    static void layOut(const QList<Field> &fields, QWidget *group);
+    FieldTable *tableOf(QByteArrayView name) const;
 
     QWidget *const mainInfo, *const otherInfo;
-    QList<Field> fields;
+    FieldTable *main, *other;
 };

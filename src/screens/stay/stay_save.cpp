@@ -83,7 +83,7 @@ void StaySave::begin()
                             Q_EMIT declined();
                             deleteLater();
                         }},
-                       {.defaultButtonFlag = TheAlert::CANCEL});
+                       {.defaultButtonFlag = TheAlert::CANCEL, .isRisky = true});
     };
     FRoomFacadeService::checkDirtyRooms({}, stay.masterBase.rmno, {this, answered},
                                         {this, [this](const Fault &fault) {

@@ -118,9 +118,12 @@ void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
             grid->setSuggestDatas(candidates);
     }
     offer();
-    if (settling)
-        settle();
-    else if (!same && !isTyped && !text().isEmpty() && (items.isEmpty() || !source.byText))
+    if (settling) {
+        if (!settle() && held) {
+            held->forget();
+            edit->setFocus(Qt::PopupFocusReason);
+        }
+    } else if (!same && !isTyped && !text().isEmpty() && (items.isEmpty() || !source.byText))
         setText(text());
     held.reset();
 }
@@ -274,8 +277,18 @@ void SuggestDataInput::take()
     report();
 }
 
-// Function keys save nothing.
-bool SuggestDataInput::settledFor(const QKeyEvent &command) { return command.key() >= Qt::Key_Escape || settle(); }
+bool SuggestDataInput::settledFor(const QKeyEvent &command)
+{
+    // Function keys save nothing.
+    if (command.key() >= Qt::Key_Escape && command.key() != Qt::Key_Return)
+        return true;
+    const bool good = settle();
+    if (settling)
+        held = std::make_unique<HeldKeys>(command);
+    else if (!good)
+        edit->setFocus(Qt::PopupFocusReason);
+    return good && !settling;
+}
 
 // Makes the typed text the value, or refuses it and answers false.
 bool SuggestDataInput::settle()

@@ -146,7 +146,8 @@ DatePad::DatePad(DatePadRules *rules, QWidget *parent)
 
 void DatePad::reveal(QDate date)
 {
-    const QDate shown = date.isValid() ? date : QDate::currentDate();
+    const QDate usual = rules->usualDate.isValid() ? rules->usualDate : QDate::currentDate();
+    const QDate shown = date.isValid() ? date : usual;
     const QDate next(std::clamp(shown.year(), rules->minYear, rules->maxYear), shown.month(), 1);
     if (std::exchange(month, next) != next)
         Q_EMIT changeCalendar();

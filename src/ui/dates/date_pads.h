@@ -26,6 +26,7 @@ struct DatePadRules
     int firstDayOfWeek = 0;              // Sunday
     int minYear = 1900, maxYear = 2100;  // to turn to
     bool showToday = true;
+    QDate usualDate{};                  // where the calendar begins while nothing is chosen; today unless it is set
     bool yearNavigationEnabled = false; // turns by years too, with buttons and the keys - and +
     // In place of those of the language; Sunday and January come first.
     QStringList dayNames{}, monthNames{};

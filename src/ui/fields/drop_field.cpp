@@ -6,6 +6,7 @@
 #include <QAction>
 #include <QApplication>
 #include <QKeyEvent>
+#include <QPushButton>
 
 DropField::DropField(QLineEdit *edit, const DropPolicy &policy, QWidget *parent)
     : QWidget(parent)
@@ -158,12 +159,43 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         return false;
     case QEvent::FocusOut:
         cameByMouse = false;
-        if (leaves())
+        if (leaves() && !(reason() == Qt::MouseFocusReason && holdsBack(QApplication::focusWidget())))
             leave();
         return false;
     default:
         return false;
     }
+}
+
+namespace {
+
+struct IgnoredPress : QObject
+{
+    explicit IgnoredPress(QWidget *button)
+        : QObject(button)
+    {
+        button->installEventFilter(this);
+    }
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() != QEvent::MouseButtonPress)
+            return false;
+        deleteLater();
+        return true;
+    }
+};
+
+} // namespace
+
+// OK does with the mouse what it does by Enter: it takes what stands in the field, or nothing.
+bool DropField::holdsBack(QWidget *pressed)
+{
+    const auto *button = qobject_cast<QPushButton *>(pressed);
+    if (!button || !button->isDefault() || settledFor(QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier)))
+        return false;
+    closeDropDown();
+    new IgnoredPress(pressed);
+    return true;
 }
 
 void DropField::leave()

@@ -46,6 +46,10 @@ public:
     bool isReadOnly() const { return locked; }
     void setReadOnly(bool readOnly);
 
+    // Reads what was typed before a command of the screen, which may save it. False when it can't be taken, or not yet;
+    // then the command isn't carried out.
+    virtual bool settledFor(const QKeyEvent &) { return true; }
+
 Q_SIGNALS:
     void textChanged();
     // The user changed the value.
@@ -64,9 +68,6 @@ protected:
     virtual void opening() {}
     // Hears every key before the text does, except those that open and close the panel. True uses it up.
     virtual bool keyPress(QKeyEvent *) { return false; }
-    // Reads what was typed before a command of the screen, which may save it. False when it can't be taken; then the
-    // command isn't carried out.
-    virtual bool settledFor(const QKeyEvent &) { return true; }
     // Reads what was typed; the panel is closed already, and committed() follows.
     virtual void left() {}
     // For a button that empties the field.
@@ -84,6 +85,7 @@ protected:
 private:
     void showEditable();
     void buttonPressed();
+    bool holdsBack(QWidget *pressed);
     void leave();
     bool keyInPanel(QKeyEvent *key);
 

@@ -1,6 +1,7 @@
 #include "ui/panels/opened.h"
 
 #include "base/reply.h"
+#include "ui/fields/drop_field.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"
@@ -132,10 +133,11 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     if (auto *button = qobject_cast<QAbstractButton *>(focused);
         button && !qobject_cast<QCheckBox *>(button) && !(button->autoExclusive() && button->isChecked()))
         button->click();
-    else if (qobject_cast<QPushButton *>(next))
-        standard->click();
-    else
+    else if (!qobject_cast<QPushButton *>(next))
         focusNextPrevChild(true);
+    else if (auto *field = focused ? qobject_cast<DropField *>(focused->parentWidget()) : nullptr;
+             !field || field->settledFor(*event))
+        standard->click();
 }
 
 OCPanel::OCPanel(QWidget *parent)

@@ -72,6 +72,8 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
         auto *button = new QPushButton(label.isEmpty() ? Language::text(keys[i]) : label);
         connect(button, &QPushButton::clicked, this, [this, flag = flag] { answer(flag); });
         buttons->addWidget(button);
+        if (options.isRisky)
+            button->installEventFilter(this);
         if (!defaultButton() || flag == options.defaultButtonFlag) {
             setDefaultButton(button);
             standard = flag;
@@ -87,6 +89,14 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
         countdown.start(1000);
     }
 }
+
+void TheAlert::paintEvent(QPaintEvent *event)
+{
+    CalloutPanel::paintEvent(event);
+    isSeen = true;
+}
+
+bool TheAlert::eventFilter(QObject *, QEvent *event) { return !isSeen && event->type() == QEvent::KeyPress; }
 
 void TheAlert::tick()
 {

@@ -23,6 +23,7 @@ public:
         Button defaultButtonFlag = OK;
         int secondForCancel = 0; // the default button presses itself after so many seconds
         bool isForce = false;    // and can't be pressed before
+        bool isRisky = false;    // keys that were pressed before it showed answer nothing
         QString okLabel{}, cancelLabel{}, yesLabel{}, noLabel{};
     };
 
@@ -41,6 +42,8 @@ protected:
     void closeRequested() override;
     void focusStart() override;
     void place() override { Popup::place(); }
+    void paintEvent(QPaintEvent *event) override;
+    bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
@@ -52,6 +55,7 @@ private:
     Closed closeHandler;
     QTimer countdown;
     int remaining = 0;
+    bool isSeen = false;
     Button standard = OK;
     QString caption;
 };
