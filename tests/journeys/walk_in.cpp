@@ -142,23 +142,24 @@ private Q_SLOTS:
             journey.key("Ctrl+W");
             journey.type(guest.nights + "\t\t" + guest.rmtype + '\t' + guest.room + '\t' + guest.name + "\t\t02\t" +
                          guest.document + '\t');
-            journey.type(QString(19, '\t')); // the rest is as it shall be, and the last one checks in
+            journey.type(QString(20, '\t')); // the rest is as it shall be, and the last one checks in
             journey.type(guest.deposit + "\n\n");
         }
         QVERIFY(journey.shows(journey.text("deposit_taken").replace("{0}", "1200.00")));
         journey.picture("end");
         Store hotel(journey.folder.filePath("hotel.db"));
         for (const auto &guest : guests) {
-            const auto stays = hotel.rows("select m.pay, m.dep, g.id_no, (select count(*) from account where accnt = "
-                                          "m.id) as lines from master_base m join master_guest g on g.id = m.id where "
-                                          "g.name = ? and m.rmno = ? and m.sta = 'I'",
-                                          {guest.name, guest.room});
+            const auto stays =
+                hotel.rows("select m.pay, m.arr, m.dep, g.id_no, (select count(*) from account where accnt = "
+                           "m.id) as lines from master_base m join master_guest g on g.id = m.id where "
+                           "g.name = ? and m.rmno = ? and m.sta = 'I'",
+                           {guest.name, guest.room});
             QCOMPARE(stays.size(), 1);
             const auto stay = [&](const char *field) { return value(stays[0], field).toString(); };
             QCOMPARE(stay("pay"), guest.deposit);
             QCOMPARE(stay("lines"), "1");
             QCOMPARE(stay("id_no"), guest.document);
-            QCOMPARE(QDate::currentDate().daysTo(value(stays[0], "dep").toDate()), guest.nights.toInt());
+            QCOMPARE(value(stays[0], "arr").toDate().daysTo(value(stays[0], "dep").toDate()), guest.nights.toInt());
         }
     }
 

@@ -248,7 +248,8 @@ private Q_SLOTS:
                                        {"arr", QDateTime::currentDateTime()},
                                        {"dep", QDateTime::currentDateTime().addDays(2)}}},
             {"masterGuest", QVariantMap{{"name", "O'Neil"}}},
-            {"masterLiveList", QVariantList{QVariantMap{{"masterGuest", QVariantMap{{"name", "何"}}}}}}};
+            {"masterLiveList", QVariantList{QVariantMap{{"masterBase", QVariantMap{{"rmno", "210"}}},
+                                                        {"masterGuest", QVariantMap{{"name", "何"}}}}}}};
         ask("fMasterFacadeService.saveWalkIn", {2, 9, stay});
         QCOMPARE(fault.kind, Fault::Business); // somebody is in that room
         hotel->store.run("update master_base set sta = 'O' where rmno = '210'");
