@@ -28,17 +28,22 @@ Cookies *cookies()
     return cookies;
 }
 
+QNetworkAccessManager *newManager()
+{
+    auto *manager = new QNetworkAccessManager(qApp);
+    manager->setCookieJar(cookies());
+    cookies()->setParent(qApp); // shared
+    return manager;
+}
+
 // A server gets a few connections at a time. What runs in the background has its own, and so never keeps the user
 // waiting.
 QNetworkAccessManager *manager(const Options &options)
 {
     static std::array<QPointer<QNetworkAccessManager>, 2> managers;
     auto &manager = managers[options.background];
-    if (!manager) {
-        manager = new QNetworkAccessManager(qApp);
-        manager->setCookieJar(cookies());
-        cookies()->setParent(qApp); // shared
-    }
+    if (!manager)
+        manager = newManager();
     return manager;
 }
 
@@ -76,7 +81,7 @@ QNetworkRequest request(const QUrl &url, const Options &options)
     return request;
 }
 
-Transfer await(QNetworkReply *reply, Done done, const Options &options)
+Transfer await(QNetworkReply *reply, Done done, const Options &options, const QIODevice *posted = nullptr)
 {
     const auto address = reply->url().toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery);
     auto timedOut = std::make_shared<bool>(false);
@@ -96,6 +101,7 @@ Transfer await(QNetworkReply *reply, Done done, const Options &options)
         Answer answer;
         answer.status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
         answer.body = reply->isOpen() ? reply->readAll() : QByteArray();
+        answer.left = !posted || posted->pos() > 0;
         answer.timedOut = *timedOut;
         answer.code = reply->error();
         if (answer.code != QNetworkReply::NoError) {
@@ -134,9 +140,14 @@ Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &
     auto post = request(url, options);
     post.setHeader(QNetworkRequest::ContentTypeHeader, contentType);
     auto *once = new OnceOnly(body);
-    auto *reply = manager(options)->post(post, once);
+    // A server closes connections that have been idle. When it does so as a request arrives, nobody knows whether it
+    // was read.
+    auto *fresh = options.repeatable ? nullptr : newManager();
+    auto *reply = (fresh ? fresh : manager(options))->post(post, once);
+    if (fresh)
+        QObject::connect(reply, &QObject::destroyed, fresh, &QObject::deleteLater);
     once->setParent(reply);
-    return await(reply, std::move(done), options);
+    return await(reply, std::move(done), options, once);
 }
 
 Transfer postForm(const QUrl &url, const Fields &fields, Done done, const Options &options)

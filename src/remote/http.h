@@ -10,7 +10,8 @@ namespace Http {
 
 struct Answer
 {
-    int status = 0; // none when no answer began
+    int status = 0;   // none when no answer began
+    bool left = true; // whether the server may have got what was posted
     QByteArray body;
     bool timedOut = false;
     QNetworkReply::NetworkError code = QNetworkReply::NoError;
@@ -26,6 +27,7 @@ struct Options
     QList<std::pair<QByteArray, QByteArray>> headers{};
     Reply<qint64, qint64> progress{}; // bytes done, bytes in all or -1
     bool background = false;          // nobody waits for it
+    bool repeatable = false;          // may go on a connection that its server is about to close
 };
 
 // A request under way.
@@ -46,7 +48,7 @@ using Done = Reply<Answer>;
 using Fields = QList<std::pair<QString, QString>>;
 
 Transfer get(const QUrl &url, Done done, const Options &options = {});
-// Sent once at most, whatever the connection does.
+// Sent once at most, whatever the connection does, and on a connection of its own unless it is repeatable.
 Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, Done done,
               const Options &options = {});
 Transfer postForm(const QUrl &url, const Fields &fields, Done done, const Options &options = {});

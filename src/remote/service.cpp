@@ -10,6 +10,7 @@
 #include "remote/service_analysis.h"
 
 #include <QCoreApplication>
+#include <QRegularExpression>
 #include <QTimer>
 #include <span>
 
@@ -24,11 +25,20 @@ struct Waiting
     RemoteCall call;
     RemotingMessage message;
     QString endpoint;
+    QByteArray packet;
+    std::chrono::seconds timeout;
     Busy busy;
     Http::Transfer transfer;
     bool failureIsHandled;
+    bool isRepeated = false;
 
     bool masks() const { return !(call.options & (NoMask | Bare)); }
+    // Changes nothing at the hotel, so it may be sent again. A method's first word tells.
+    bool onlyAsks() const
+    {
+        static const QRegularExpression asks(QStringLiteral("^(find|list|get|select|count|is|has)(?![a-z])"));
+        return asks.match(message.operation).hasMatch();
+    }
 };
 QHash<QString, std::shared_ptr<Waiting>> waiting; // by message id
 
@@ -59,13 +69,11 @@ Fault connectionFault(const char *code, const QString &detail, Fault::Kind kind 
 
 Fault transportFault(const Http::Answer &answer)
 {
+    if (!answer.left)
+        return connectionFault("Client.Error.MessageSend", answer.error);
     if (answer.timedOut)
         return connectionFault("Client.Error.RequestTimeout", answer.error, Fault::TimedOut);
-    if (answer.status >= 400)
-        return connectionFault("Channel.Call.Failed", answer.error);
-    const bool left = answer.status || answer.code == QNetworkReply::RemoteHostClosedError ||
-                      answer.code == QNetworkReply::ContentReSendError;
-    return connectionFault(left ? "Client.Error.DeliveryInDoubt" : "Client.Error.MessageSend", answer.error);
+    return connectionFault(answer.status >= 400 ? "Channel.Call.Failed" : "Client.Error.DeliveryInDoubt", answer.error);
 }
 
 Fault serverFault(const ErrorMessage &error)
@@ -91,11 +99,29 @@ void fail(const Waiting &asked, Fault fault)
     asked.call.failure(fault);
 }
 
+void answered(const QString &id, const Http::Answer &http);
+
+void post(const std::shared_ptr<Waiting> &asked)
+{
+    asked->transfer = Http::post(
+        QUrl(asked->endpoint), amf::contentType.data(), asked->packet,
+        {Service::dispatcher(), [id = asked->message.messageId](const Http::Answer &answer) { answered(id, answer); }},
+        {.timeout = asked->timeout,
+         .background = asked->call.options.testFlag(NoMask),
+         .repeatable = asked->onlyAsks() && !asked->isRepeated});
+}
+
 void answered(const QString &id, const Http::Answer &http)
 {
-    const auto asked = waiting.take(id);
+    const auto asked = waiting.value(id);
     if (!asked)
         return;
+    if (!http && !http.timedOut && asked->onlyAsks() && !std::exchange(asked->isRepeated, true))
+        return QTimer::singleShot(200, Service::dispatcher(), [id] {
+            if (const auto again = waiting.value(id))
+                post(again);
+        });
+    waiting.remove(id);
     const auto type = asked->call.answerType;
     ErrorMessage expected;
     if (type.isValid())
@@ -124,6 +150,10 @@ void answered(const QString &id, const Http::Answer &http)
         clientIds.remove(asked->endpoint);
     asked->busy.reset();
 
+    if (fault && !http && asked->onlyAsks())
+        // The servers of the group and of its members are told by their address.
+        fault = connectionFault("Channel.Call.Failed",
+                                asked->endpoint == RemoteConn::endpoint() ? QString() : asked->endpoint, fault->kind);
     if (fault)
         return fail(*asked, *fault);
     const void *const body = type.isValid() ? answer.body.constData() : &answer.body;
@@ -233,15 +263,12 @@ void Service::send(RemoteCall call)
             fail(*asked, fault);
         });
     }
-    const auto packet = amf::packRequest(QVariant::fromValue(message));
-    const std::chrono::seconds timeout(facade.destination.isEmpty() ? LoadConfig::requestTimeout
-                                                                    : facade.requestTimeout);
+    asked->packet = amf::packRequest(QVariant::fromValue(message));
+    asked->timeout =
+        std::chrono::seconds(facade.destination.isEmpty() ? LoadConfig::requestTimeout : facade.requestTimeout);
     waiting.insert(message.messageId, asked);
-    ServiceAnalysis::invokeHandler(asked->endpoint, message, packet.size());
-    asked->transfer =
-        Http::post(QUrl(asked->endpoint), amf::contentType.data(), packet,
-                   {dispatcher(), [id = message.messageId](const Http::Answer &answer) { answered(id, answer); }},
-                   {.timeout = timeout, .background = asked->call.options.testFlag(NoMask)});
+    ServiceAnalysis::invokeHandler(asked->endpoint, message, asked->packet.size());
+    post(asked);
 }
 
 void Service::clearChannelSet()

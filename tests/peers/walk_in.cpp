@@ -41,11 +41,12 @@ class WalkInTest : public QObject
     {
         return wait<FMasterDto>([&](auto done, auto failed) { StayDesk::save(stay, loaded, done, failed); });
     }
-    void trouble(const QString &call, const QString &kind)
+    void trouble(const QString &call, const QString &kind, int times = 1)
     {
         bool done = false;
-        Http::postForm(QUrl(hotel->address() + "practice/trouble?call=" + call + "&kind=" + kind), {},
-                       {this, [&](const Http::Answer &) { done = true; }});
+        Http::postForm(QUrl(hotel->address() + "practice/trouble?call=" + call + "&kind=" + kind +
+                            "&times=" + QString::number(times)),
+                       {}, {this, [&](const Http::Answer &) { done = true; }});
         QTRY_VERIFY(done);
     }
     QVariantList freeRooms(const QString &rmtype, const QDateTime &arr, const QDateTime &dep)
@@ -191,7 +192,7 @@ private Q_SLOTS:
     {
         const auto stay = somebody(freeRoom(), "Lost");
         trouble("saveWalkIn", "cut");
-        trouble("findMasterBaseInHotel", "cut");
+        trouble("findMasterBaseInHotel", "cut", 2);
         QVERIFY(save(stay).isNew());
         QVERIFY(fault);
         auto elsewhere = stay;
@@ -270,7 +271,7 @@ private Q_SLOTS:
             return hotel->store.cell("select count(*) from master_guest where name = 'Rita Booker'").toInt();
         };
         trouble("saveReserve", "cut");
-        trouble("listReserve1", "cut");
+        trouble("listReserve1", "cut", 2);
         QVERIFY(save(stay).isNew());
         stay.rsvSrcList.first().remark = "quiet side";
         const auto saved = save(stay);
@@ -313,7 +314,7 @@ private Q_SLOTS:
         stay.masterLiveList.append(StayDesk::newSharer(stay));
         stay.masterLiveList.first().masterGuest.name = "Co-guest";
         trouble("updateMaster", "cut");
-        trouble("findByMasterId", "cut");
+        trouble("findByMasterId", "cut", 2);
         QVERIFY(save(stay).isNew());
         stay.masterGuest.mobile = "13900001111";
         stay.masterLiveList.first().masterGuest.name = "Corrected";
@@ -362,7 +363,7 @@ private Q_SLOTS:
                 [&](auto done, auto failed) { Deposits::post(Deposits::lineOf(stay, payment), done, failed); });
         };
         trouble("saveAccount", "cut");
-        trouble("listAccountByAccnt", "cut");
+        trouble("listAccountByAccnt", "cut", 2);
         post();
         QVERIFY(fault);
         payment.amount = 200;

@@ -1,6 +1,7 @@
 #include "base/config.h"
 #include "base/date_utils.h"
 #include "base/entity.h"
+#include "base/language.h"
 #include "remote/background.h"
 #include "remote/compress.h"
 #include "remote/envelope.h"
@@ -25,6 +26,7 @@ inline constexpr auto destination = "bedFacade|group";
 inline constexpr Remote<QList<Bed>(HotelIds, QString name)> listBeds{destination, "listBeds"};
 inline constexpr Remote<std::optional<Bed>(Bed)> find{destination, "find", NoMask};
 inline constexpr Remote<int()> countQuietly{destination, "countQuietly", NoMask};
+inline constexpr Remote<void()> makeBed{destination, "makeBed"};
 inline constexpr Remote<void(QString password)> unlockBed{destination, "unlockBed", Forced};
 inline constexpr Remote<void()> leave{destination, "leave", Bare};
 } // namespace BedFacade
@@ -39,14 +41,23 @@ class CallTest : public QObject
     QByteArray raw; // answered instead when set
 
     // Waits for the call's one outcome.
-    std::optional<Fault> listBeds()
+    std::optional<Fault> outcomeOf(const std::function<void(Reply<> done, Reply<Fault> failed)> &call)
     {
         std::optional<std::optional<Fault>> outcome;
-        BedFacade::listBeds({2, 9}, {}, {this, [&](const QList<Bed> &) { outcome.emplace(); }},
-                            {this, [&](const Fault &fault) { outcome.emplace(fault); }});
+        call({this, [&] { outcome.emplace(); }}, {this, [&](const Fault &fault) { outcome.emplace(fault); }});
         [&] { QVERIFY2(!outcome, "answers come later"); }();
         [&] { QTRY_VERIFY(outcome); }();
         return outcome.value_or(std::nullopt);
+    }
+    std::optional<Fault> listBeds()
+    {
+        return outcomeOf([this](const auto &done, const auto &failed) {
+            BedFacade::listBeds({2, 9}, {}, {this, [done](const QList<Bed> &) { done(); }}, failed);
+        });
+    }
+    std::optional<Fault> makeBed()
+    {
+        return outcomeOf([](const auto &done, const auto &failed) { BedFacade::makeBed(done, failed); });
     }
 
 private Q_SLOTS:
@@ -121,8 +132,6 @@ private Q_SLOTS:
         QTest::addRow("wrong type") << raw << QVariant(5) << int(Fault::Transport) << "Server.Acknowledge.Failed";
         QTest::addRow("garbage") << TinyServer::page("<html>") << QVariant() << int(Fault::Transport)
                                  << "Server.Acknowledge.Failed";
-        QTest::addRow("cut off") << QByteArray("HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\n\0\3") << QVariant()
-                                 << int(Fault::Transport) << "Client.Error.DeliveryInDoubt";
         QTest::addRow("status") << TinyServer::page("", "503 Busy") << QVariant() << int(Fault::Transport)
                                 << "Channel.Call.Failed";
     }
@@ -151,15 +160,49 @@ private Q_SLOTS:
             return raw == "never" ? QByteArray() : answer(head, body);
         };
         raw = "never";
-        auto fault = listBeds();
+        auto fault = makeBed();
         QVERIFY(fault && fault->kind == Fault::TimedOut);
         QCOMPARE(fault->faultCode, "Client.Error.RequestTimeout");
 
         RemoteConn::setEndpoint("http://127.0.0.1:1/messagebroker/amf");
-        fault = listBeds();
+        fault = makeBed();
         QVERIFY(fault && fault->kind == Fault::Transport);
         QCOMPARE(fault->faultCode, "Client.Error.MessageSend");
         QVERIFY(faultText(*fault).contains("127.0.0.1:1"));
+    }
+
+    void repeatsOnlyQuestions()
+    {
+        int cuts = 1;
+        const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
+        server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
+            return cuts-- > 0 ? QByteArray("HTTP/1.1 200 OK\r\nContent-Length: 99\r\n\r\n\0\3") : answer(head, body);
+        };
+        QVERIFY(!listBeds());
+        QCOMPARE(server.requests, 2);
+
+        cuts = 9;
+        server.requests = 0;
+        auto fault = listBeds();
+        QVERIFY(fault);
+        QCOMPARE(faultText(*fault), Language::text("fault_cannot_connect") + " - Channel.Call.Failed");
+        QCOMPARE(server.requests, 2);
+        fault = makeBed();
+        QVERIFY(fault);
+        QCOMPARE(fault->faultCode, "Client.Error.DeliveryInDoubt");
+        QCOMPARE(server.requests, 3);
+    }
+
+    void survivesThatIdleConnectionsClose()
+    {
+        QVERIFY(!listBeds());
+        // As the next request arrives.
+        for (auto *socket : server.findChildren<QTcpSocket *>()) {
+            socket->disconnect(&server);
+            connect(socket, &QTcpSocket::readyRead, socket, &QTcpSocket::abort);
+        }
+        QVERIFY(!makeBed());
+        QVERIFY(!listBeds());
     }
 
     void callsThatHangKeepNoOthersBack()
@@ -176,8 +219,6 @@ private Q_SLOTS:
         QCOMPARE(given, 6);
         server.answer = answer;
         QVERIFY(!listBeds());
-        for (auto *socket : server.findChildren<QTcpSocket *>())
-            socket->abort();
     }
 
     void sendsOnlyForcedCallsWithoutSession()
