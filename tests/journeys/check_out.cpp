@@ -6,13 +6,13 @@ class CheckOutJourney : public QObject
     Q_OBJECT
 
     // The folio of a guest who arrived today and has paid 1000.00.
-    static bool folio(Journey &journey, const QString &list)
+    static bool folio(Journey &journey, const QString &list = "Arrived today", const QString &room = "807")
     {
         journey.type("zhou\tmivo\n");
-        if (!journey.shows("R10108") || !journey.click(list) || !journey.click("807"))
+        if (!journey.shows("R10108") || !journey.click(list) || !journey.click(room))
             return false;
         journey.key("Return");
-        return journey.shows(journey.text("folio_post")) && journey.shows("1000.00 (1)");
+        return journey.shows(journey.text("folio_post"));
     }
     static bool charge(Journey &journey, const QString &code, const QString &amount)
     {
@@ -23,10 +23,10 @@ class CheckOutJourney : public QObject
         return journey.shows(amount + " (1)"); // the new line is selected
     }
     // To the payment, past the question about the nights that were booked.
-    static bool bill(Journey &journey)
+    static bool bill(Journey &journey, const QString &keys = "Alt+O")
     {
-        journey.key("Alt+O");
-        if (!journey.shows(journey.text("zuv_operation_tips")))
+        journey.key(keys);
+        if (!journey.shows(journey.text("yesLabel")))
             return false;
         journey.key("Return");
         return journey.shows(journey.text("settle_owed"));
@@ -70,8 +70,76 @@ private Q_SLOTS:
         journey.picture("terminal");
         journey.key("Return");
         QVERIFY(journey.hides(journey.text("settle_owed")));
-        QTest::qWait(1000);
+        QVERIFY(journey.shows("B2;"));
         journey.picture("gone");
+
+        // It was the wrong guest.
+        journey.key("Alt+V");
+        QVERIFY(journey.shows(journey.text("yesLabel")));
+        journey.key("Return");
+        QVERIFY(journey.hides("B2;"));
+        QVERIFY(bill(journey));
+        QVERIFY(journey.shows(journey.text("settle_leave")));
+        journey.picture("back");
+    }
+
+    // The company pays the room, the guests what they drank, and all three rooms leave on one bill.
+    void threeRoomsShareABill()
+    {
+        Journey journey("one-bill");
+        QVERIFY(folio(journey, "Arrived today", "201"));
+        QVERIFY(journey.shows("3000.00 (3)"));
+        QVERIFY(journey.click("This room"));
+        QVERIFY(journey.click("Detail"));
+        QVERIFY(journey.shows("1000.00 (1)"));
+        QVERIFY(charge(journey, "1000", "900.00"));
+        journey.key("Alt+T");
+        QVERIFY(journey.goTo(journey.text("folio_target")));
+        journey.type("晨光");
+        QVERIFY(journey.shows("晨光科技"));
+        journey.type("\t");
+        QVERIFY(journey.goTo(journey.text("folio_reason")));
+        journey.type("contract");
+        journey.picture("transfer");
+        journey.type("\n\n\n");
+        QVERIFY(journey.hides("900.00"));
+        QVERIFY(journey.click("All linked"));
+        QVERIFY(journey.shows("3000.00 (3)"));
+        journey.picture("linked");
+        QVERIFY(bill(journey, "Alt+G"));
+        QVERIFY(journey.shows("-2955.00"));
+        journey.picture("bill");
+        journey.type("\n\n\n");
+        QVERIFY(journey.hides(journey.text("settle_owed")));
+        journey.picture("gone");
+        journey.key("Escape");
+        QVERIFY(journey.click("Departed today"));
+        for (const auto *room : {"201", "705", "803"})
+            QVERIFY(journey.shows(room));
+    }
+
+    // The card is charged, the terminal loses its line, and then the workstation its power.
+    void aChargedCardIsNeverLost()
+    {
+        Journey journey("terminal");
+        QVERIFY(folio(journey));
+        QVERIFY(charge(journey, "1000", "1200.00"));
+        QVERIFY(bill(journey));
+        QVERIFY(journey.shows("200.00"));
+        QVERIFY(journey.tellDevice("301", "lose"));
+        journey.key("Shift+Tab");
+        journey.type("9100\t\n\n");
+        QVERIFY(journey.shows(journey.text("card_as_usual")));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("settle_taking")));
+        QTest::qWait(3000); // the order has left
+        journey.picture("lost");
+        journey.killProgram();
+        QVERIFY(journey.tellDevice("301", "works"));
+        QVERIFY(journey.shows("Log in"));
+        journey.type("zhou\tmivo\n");
+        QVERIFY(journey.shows(journey.text("card_settled").replace("{0}", "200.00").replace("{1}", "807")));
+        journey.picture("found");
     }
 };
 

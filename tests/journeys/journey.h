@@ -72,6 +72,7 @@ public:
         program.kill();
         program.waitForFinished();
         hand.abort();
+        QFile::remove(folder.filePath("hand"));
         start();
     }
 

@@ -17,6 +17,7 @@
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 #include "ui/grids/page_bar.h"
+#include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -90,6 +91,8 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         tellView();
         if (!this->stay->isHistory())
             askSettlements();
+        // Who knows what to do presses its keys already.
+        const Background background({this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
         ask(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
             {whileOpen(), latest([this, show](const Container &answer) {
                  show(answer);
