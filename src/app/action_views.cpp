@@ -25,8 +25,8 @@ protected:
         QStyleOptionButton option;
         initStyleOption(&option);
         if (width() < sizeHint().width())
-            option.text =
-                fontMetrics().elidedText(text(), Qt::ElideRight, width() - iconSize().width() - Theme::size(24));
+            option.text = fontMetrics().elidedText(
+                text(), Qt::ElideRight, width() - (icon().isNull() ? 0 : iconSize().width()) - Theme::size(24));
         painter.drawControl(QStyle::CE_PushButton, option);
     }
 };

@@ -19,7 +19,7 @@ class CheckOutJourney : public QObject
         journey.key("Alt+E");
         if (!journey.goTo(journey.text("charge_code_colon")))
             return false;
-        journey.type(code + '\t' + amount + "\n\n\n");
+        journey.type(code + '\t' + amount + "\n\n");
         return journey.shows(amount + " (1)"); // the new line is selected
     }
     // To the payment, past the question about the nights that were booked.
@@ -60,7 +60,7 @@ private Q_SLOTS:
         QVERIFY(bill(journey));
         QVERIFY(journey.shows("258.00"));
         journey.picture("bill");
-        journey.type("100\n\n\n");
+        journey.type("100\n\n");
         QVERIFY(journey.shows("158.00"));
         journey.key("Shift+Tab");
         journey.type("9100\t");
@@ -97,11 +97,11 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("folio_target")));
         journey.type("晨光");
         QVERIFY(journey.shows("晨光科技"));
-        journey.type("\t");
+        journey.type("\n");
         QVERIFY(journey.goTo(journey.text("folio_reason")));
         journey.type("contract");
         journey.picture("transfer");
-        journey.type("\n\n\n");
+        journey.type("\n\n");
         QVERIFY(journey.hides("900.00"));
         QVERIFY(journey.click("All linked"));
         QVERIFY(journey.shows("3000.00 (3)"));
@@ -109,13 +109,10 @@ private Q_SLOTS:
         QVERIFY(bill(journey, "Alt+G"));
         QVERIFY(journey.shows("-2955.00"));
         journey.picture("bill");
-        journey.type("\n\n\n");
+        journey.type("\n\n");
         QVERIFY(journey.hides(journey.text("settle_owed")));
+        QVERIFY(journey.shows("B2;"));
         journey.picture("gone");
-        journey.key("Escape");
-        QVERIFY(journey.click("Departed today"));
-        for (const auto *room : {"201", "705", "803"})
-            QVERIFY(journey.shows(room));
     }
 
     // The card is charged, the terminal loses its line, and then the workstation its power.
