@@ -140,12 +140,12 @@ void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<F
     const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
         AccountFacadeService::saveAccount(line, done, failed);
     };
-    payment(line, line.pay, line.genDate, send)({UserManager::whileLoggedIn(),
-                                                 [=](Num id) {
-                                                     giveNumber(id, line.taCode);
-                                                     posted(id);
-                                                 }},
-                                                failed);
+    payment(line, line.pay + line.charge, line.genDate, send)({UserManager::whileLoggedIn(),
+                                                               [=](Num id) {
+                                                                   giveNumber(id, line.taCode);
+                                                                   posted(id);
+                                                               }},
+                                                              failed);
 }
 
 void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed)

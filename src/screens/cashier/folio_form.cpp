@@ -111,7 +111,10 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     : AbstractWnd(forms[kind].title)
 {
     const auto &form = forms[kind];
-    const auto begun = DateUtils::serverTime();
+    // The server's time stands between its answers, and two charges of a code are two.
+    static QDateTime last;
+    const auto begun = last =
+        last.isValid() ? std::max(DateUtils::serverTime(), last.addSecs(1)) : DateUtils::serverTime();
     auto *what = new QLabel;
     auto *code =
         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
