@@ -111,6 +111,7 @@ Methods listMethods();
 Methods messageMethods();
 Methods rightsMethods();
 Methods stayMethods();
+Methods reservationMethods();
 Methods roomMethods();
 Methods folioMethods();
 Methods settlementMethods();

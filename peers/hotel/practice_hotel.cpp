@@ -57,8 +57,8 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
 {
     openBooks(*this, extraCodes);
     for (const auto &area :
-         {loginMethods(), codeMethods(), listMethods(), messageMethods(), rightsMethods(), stayMethods(), roomMethods(),
-          folioMethods(), settlementMethods(), guestMethods(), memberMethods()})
+         {loginMethods(), codeMethods(), listMethods(), messageMethods(), rightsMethods(), stayMethods(),
+          reservationMethods(), roomMethods(), folioMethods(), settlementMethods(), guestMethods(), memberMethods()})
         methods.insert(area);
 }
 

@@ -1,6 +1,5 @@
-#include "practice_hotel.h"
+#include "stays.h"
 
-#include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
 
 #include <QRegularExpression>
@@ -27,6 +26,86 @@ void demandRoom(Call &call, double id)
 {
     if (const auto stay = call.store.first<MasterBase>("id = ?", {id}))
         demandRoom(call, *stay);
+}
+
+std::optional<FMasterDto> stayOf(Store &store, double id, bool links)
+{
+    const auto part = [&]<class T>(T &part) { part = store.first<T>("id = ?", {id}).value_or(T()); };
+    FMasterDto stay;
+    part(stay.masterBase);
+    if (stay.isNew())
+        return {};
+    part(stay.masterGuest);
+    part(stay.masterStalog);
+    part(stay.masterSub);
+    stay.liveDayNum = double(stay.masterBase.arr.date().daysTo(stay.masterBase.dep.date()));
+    const auto others = [&](const char *condition, QList<FMasterDto> &list) {
+        for (const auto &other :
+             store.find<MasterBase>(QString::fromLatin1(condition), {id, stay.masterBase.linkId.toDouble()}))
+            list.append(*stayOf(store, other.id.toDouble(), false));
+    };
+    others("master_id = ?1 and id <> ?1 and sta <> 'D'", stay.masterLiveList);
+    if (stay.isReservation())
+        stay.rsvSrcList = store.find<RsvSrc>("accnt = ? order by id", {id});
+    if (links && stay.isReservation())
+        others("rsv_id = ?1 and id <> ?1 and master_id = id", stay.masterLinkList);
+    else if (links)
+        others("link_id = ?2 and ?2 > 0 and master_id = id and id <> ?1", stay.masterLinkList);
+    return stay;
+}
+
+double keep(Call &call, FMasterDto stay, Num main)
+{
+    auto &base = stay.masterBase;
+    (base.isNew() ? base.createUser : base.modifyUser) = call.session->userCode;
+    (base.isNew() ? base.createDatetime : base.modifyDatetime) = QDateTime::currentDateTime();
+    base.hotelGroupId = stay.masterGuest.hotelGroupId = groupId;
+    base.hotelId = stay.masterGuest.hotelId = hotelId;
+    call.store.save(base);
+    const auto id = stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = base.id;
+    call.store.save(stay.masterGuest);
+    call.store.save(stay.masterStalog);
+    call.store.save(stay.masterSub);
+    if (!main.isSet())
+        main = base.masterId > 0 ? base.masterId : id;
+    call.store.run("update master_base set master_id = ?2, (charge, pay) = (select round(total(charge), 2), "
+                   "round(total(pay), 2) from account where accnt = ?1) where id = ?1",
+                   {id.toDouble(), main.toDouble()});
+    for (auto sharer : stay.masterLiveList) {
+        if (sharer.isNew())
+            sharer.masterBase.sta = base.sta;
+        keep(call, sharer, id);
+    }
+    return id.toDouble();
+}
+
+void priceNights(Call &call, double id, bool anew, const QList<RsvRate> &agreed)
+{
+    call.store.run("delete from rsv_rate where master_id = ? and type <> 'RMFEE'", {id});
+    call.store.run(
+        "delete from rsv_rate where master_id = ?1 and exists (select 1 from master_base m, business_day where "
+        "m.id = ?1 and (rsv_date < date(m.arr) or rsv_date >= date(m.dep) or (?2 and rsv_date >= "
+        "business_day.biz_date)))",
+        {id, anew});
+    call.store.run(
+        "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate) "
+        "select m.id, m.id, d.rmtype, m.rmno, d.date, m.ratecode, printf('%.14g', d.rate1), "
+        "printf('%.14g', iif(m.real_rate = m.nego_rate, d.rate1, m.real_rate)) from master_base m "
+        "join code_ratecode_detail d on d.code = m.ratecode and d.date >= date(m.arr) and d.date < date(m.dep) "
+        "and d.rmtype = coalesce(nullif(m.up_rmtype, ''), m.rmtype) where m.id = ?1 "
+        "and not exists (select 1 from rsv_rate where master_id = ?1 and rsv_date = d.date)",
+        {id});
+    for (const auto &night : agreed)
+        call.store.run("update rsv_rate set real_rate = ? where master_id = ? and date(rsv_date) = date(?)",
+                       {night.realRate, id, night.rsvDate});
+    call.store.run("update master_base set rsv_src_id = id where id = ?", {id});
+    // Who stays longer pays less for each night.
+    call.store.run(
+        "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate, "
+        "type, value) select r.master_id, r.rsv_src_id, r.rmtype, r.rmno, r.rsv_date, r.ratecode, "
+        "r.nego_rate, r.real_rate, 'RMFEE_AD', '20' from rsv_rate r join master_base m on m.id = "
+        "r.master_id where m.id = ? and m.mktact_code = 'LONGER'",
+        {id});
 }
 
 namespace {
@@ -115,31 +194,6 @@ QVariantMap statReserve1(Call &call)
     return counts;
 }
 
-// A stay with those who share the room and, for the one that was asked for, the linked rooms.
-std::optional<FMasterDto> stayOf(Store &store, double id, bool links = true)
-{
-    const auto part = [&]<class T>(T &part) { part = store.first<T>("id = ?", {id}).value_or(T()); };
-    FMasterDto stay;
-    part(stay.masterBase);
-    if (stay.isNew())
-        return {};
-    part(stay.masterGuest);
-    part(stay.masterStalog);
-    part(stay.masterSub);
-    stay.liveDayNum = double(stay.masterBase.arr.date().daysTo(stay.masterBase.dep.date()));
-    const auto others = [&](const char *condition, QList<FMasterDto> &list) {
-        for (const auto &other :
-             store.find<MasterBase>(QString::fromLatin1(condition), {id, stay.masterBase.linkId.toDouble()}))
-            list.append(*stayOf(store, other.id.toDouble(), false));
-    };
-    others("master_id = ?1 and id <> ?1 and sta <> 'D'", stay.masterLiveList);
-    if (stay.isReservation())
-        stay.rsvSrcList = store.find<RsvSrc>("accnt = ?", {id});
-    if (links)
-        others("link_id = ?2 and ?2 > 0 and master_id = id and id <> ?1", stay.masterLinkList);
-    return stay;
-}
-
 std::optional<FMasterDto> findByMasterId(Call &call, const QVariant &, const QVariant &, double id)
 {
     return stayOf(call.store, id);
@@ -153,63 +207,6 @@ std::optional<FMasterDto> findMasterBaseInHotel(Call &call, const QVariant &, co
                                     "?3 in ('', sta)",
                                     {asked.masterId.toDouble(), asked.rmno, asked.sta});
     return id.isValid() ? stayOf(call.store, id.toDouble()) : std::nullopt;
-}
-
-// Writes a stay and then its sharers, all as they came. What is on the folio only the folio changes.
-double keep(Call &call, FMasterDto stay, Num main = {})
-{
-    auto &base = stay.masterBase;
-    (base.isNew() ? base.createUser : base.modifyUser) = call.session->userCode;
-    (base.isNew() ? base.createDatetime : base.modifyDatetime) = QDateTime::currentDateTime();
-    base.hotelGroupId = stay.masterGuest.hotelGroupId = groupId;
-    base.hotelId = stay.masterGuest.hotelId = hotelId;
-    call.store.save(base);
-    const auto id = stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = base.id;
-    call.store.save(stay.masterGuest);
-    call.store.save(stay.masterStalog);
-    call.store.save(stay.masterSub);
-    if (!main.isSet())
-        main = base.masterId > 0 ? base.masterId : id;
-    call.store.run("update master_base set master_id = ?2, (charge, pay) = (select round(total(charge), 2), "
-                   "round(total(pay), 2) from account where accnt = ?1) where id = ?1",
-                   {id.toDouble(), main.toDouble()});
-    for (auto sharer : stay.masterLiveList) {
-        if (sharer.isNew())
-            sharer.masterBase.sta = base.sta;
-        keep(call, sharer, id);
-    }
-    return id.toDouble();
-}
-
-// The price of each night: as the rate code says, or as agreed for this stay. Nights that are over keep theirs, and so
-// do the others unless they are priced anew.
-void priceNights(Call &call, double id, bool anew, const QList<RsvRate> &agreed = {})
-{
-    call.store.run("delete from rsv_rate where master_id = ? and type <> 'RMFEE'", {id});
-    call.store.run(
-        "delete from rsv_rate where master_id = ?1 and exists (select 1 from master_base m, business_day where "
-        "m.id = ?1 and (rsv_date < date(m.arr) or rsv_date >= date(m.dep) or (?2 and rsv_date >= "
-        "business_day.biz_date)))",
-        {id, anew});
-    call.store.run(
-        "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate) "
-        "select m.id, m.id, d.rmtype, m.rmno, d.date, m.ratecode, printf('%.14g', d.rate1), "
-        "printf('%.14g', iif(m.real_rate = m.nego_rate, d.rate1, m.real_rate)) from master_base m "
-        "join code_ratecode_detail d on d.code = m.ratecode and d.date >= date(m.arr) and d.date < date(m.dep) "
-        "and d.rmtype = coalesce(nullif(m.up_rmtype, ''), m.rmtype) where m.id = ?1 "
-        "and not exists (select 1 from rsv_rate where master_id = ?1 and rsv_date = d.date)",
-        {id});
-    for (const auto &night : agreed)
-        call.store.run("update rsv_rate set real_rate = ? where master_id = ? and date(rsv_date) = date(?)",
-                       {night.realRate, id, night.rsvDate});
-    call.store.run("update master_base set rsv_src_id = id where id = ?", {id});
-    // Who stays longer pays less for each night.
-    call.store.run(
-        "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate, "
-        "type, value) select r.master_id, r.rsv_src_id, r.rmtype, r.rmno, r.rsv_date, r.ratecode, "
-        "r.nego_rate, r.real_rate, 'RMFEE_AD', '20' from rsv_rate r join master_base m on m.id = "
-        "r.master_id where m.id = ? and m.mktact_code = 'LONGER'",
-        {id});
 }
 
 std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVariant &, FMasterDto stay)
@@ -254,28 +251,6 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
 }
 
 // A reservation with its blocks. Each call makes one, however alike they are.
-std::optional<FMasterDto> saveReserve(Call &call, const QVariant &, const QVariant &, FMasterDto stay)
-{
-    auto &base = stay.masterBase;
-    if (base.isNew()) {
-        base.sta = StaySta::RESERVED;
-        base.isResrv = "T";
-        base.bizDate = call.hotel.businessDate();
-        stay.masterStalog.rsvUser = call.session->userCode;
-        stay.masterStalog.rsvDatetime = QDateTime::currentDateTime();
-    }
-    base.rmnum = 0;
-    for (const auto &block : stay.rsvSrcList)
-        base.rmnum += block.rmnum;
-    const auto id = keep(call, stay);
-    call.store.run("update master_base set rsv_id = id, rsv_no = 'R' || id where id = ?", {id});
-    for (auto block : stay.rsvSrcList) {
-        block.accnt = id;
-        call.store.save(block);
-    }
-    return stayOf(call.store, id);
-}
-
 // House accounts have no room.
 std::optional<FMasterDto> saveHMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &account)
 {
@@ -287,9 +262,9 @@ std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &
 {
     for (const auto &id : ids) {
         demandRoom(call, id.toDouble());
-        call.store.run(
-            "update master_base set sta = 'I', master_id = id, rsv_id = 0, arr = now() where id = ? and sta = 'R'",
-            {id});
+        call.store.run("update master_base set sta = 'I', master_id = id, rsv_id = iif(rsv_id = id, 0, rsv_id), arr = "
+                       "now() where id = ? and sta = 'R'",
+                       {id});
     }
     return ids.isEmpty() ? std::nullopt : stayOf(call.store, ids.first().toDouble());
 }
@@ -346,9 +321,6 @@ Methods stayMethods()
         {"fMasterFacadeService.findMasterBaseInHotel", findMasterBaseInHotel},
         {"fMasterFacadeService.saveWalkIn", saveWalkIn},
         {"fMasterFacadeService.updateMaster", updateMaster},
-        {"fMasterFacadeService.saveReserve", saveReserve},
-        {"fMasterFacadeService.updateReserve", saveReserve},
-        {"fMasterFacadeService.saveReserveFixedRmnos", saveReserve},
         {"fMasterFacadeService.saveHMaster", saveHMaster},
         {"fMasterFacadeService.updateHMaster", saveHMaster},
         {"fMasterFacadeService.checkIn", checkIn},

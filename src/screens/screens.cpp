@@ -17,6 +17,7 @@
 #include "screens/login/time_out_wnd.h"
 #include "screens/login/user_windows.h"
 #include "screens/messages/messages_client.h"
+#include "screens/reservation/resrv_client.h"
 #include "screens/rooms/room_client.h"
 #include "screens/stay/stay_save.h"
 #include "ui/theme/message_link.h"
@@ -34,7 +35,7 @@ const QList<Screen> &screens()
         {CLIENT_PAY},
         {CLIENT_ROOM, make<RoomClient>},
         {CLIENT_ROOM_INFO},
-        {CLIENT_RESRV},
+        {CLIENT_RESRV, make<ResrvClient>},
         {CLIENT_SIMPLE_RESRV},
         {CLIENT_RESRV_DETAIL},
         {CLIENT_REPORT},

@@ -69,7 +69,7 @@ select 10101 + n, 'R', case n % 5 when 0 then 'ST' when 1 then 'DK' when 2 then 
     iif(n = 7, 'GROUP', iif(n % 3, 'RACK', 'AGENT')), iif(n = 7, 'G', 'F'), 'T', '', '',
     datetime(biz_date, iif(n < 8, 0, n - 7) || ' days', '+20 hours')
 from later, business_day;
-update master_base set rsv_id = id where sta = 'R';
+update master_base set rsv_id = id where sta = 'R' and rmno = '';
 
 update master_base set biz_date = date(arr) || ' 00:00:00', create_datetime = arr, create_user = 'LIN', rsv_type = iif(is_resrv = 'T', 'A', ''),
     channel = iif(is_resrv = 'T', 'PHO', 'FO'), rsv_no = iif(is_resrv = 'T', 'R' || id, '');
@@ -78,6 +78,15 @@ update master_base set ratecode_category = c.category, market = c.market, src = 
     member_no = iif(c.category = 'M', 'M' || master_base.id, ''), promotion = iif(c.category = 'P', 'LAKE', ''),
     rack_rate = t.rate, nego_rate = round(t.rate * c.share), real_rate = round(t.rate * c.share)
 from code_ratecode c, room_type t where c.code = master_base.ratecode and t.code = master_base.rmtype;
+
+-- What was reserved: rooms of a type, for the same days. Their numbers are never those of stays.
+create table rsv_src(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer, rmtype text,
+    up_rmtype text default '', rmnum integer, arr_date text, dep_date text, rsv_arr_date text, rsv_dep_date text, adult integer
+    default 1, rack_rate numeric, nego_rate numeric, real_rate numeric, ratecode text, ratecode_category text, packages text);
+insert into rsv_src(id, accnt, rmtype, rmnum, arr_date, dep_date, rsv_arr_date, rsv_dep_date, rack_rate, nego_rate, real_rate,
+    ratecode, ratecode_category, packages)
+select 500000 + id, id, rmtype, rmnum, date(arr) || ' 00:00:00', date(dep) || ' 00:00:00', arr, dep, rack_rate, nego_rate, real_rate,
+    ratecode, ratecode_category, packages from master_base where rsv_id = id;
 
 -- Identity numbers begin with a region that doesn't exist and end with the right check digit.
 insert into master_guest(id, name, name2, name_combine, sex, birth, nation, country, id_code, id_no, mobile, vip)

@@ -104,8 +104,11 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     block = shownBlock;
     flag = kind().flag;
     asked = question();
-    company = {};
-    card = {};
+    // The blocks of a reservation are for the same company and card.
+    if (block < 0 || value(company, "id").toDouble() != companyOf(stay(), kind()))
+        company = {};
+    if (block < 0 || card.number != stay().masterBase.memberNo)
+        card = {};
     opened.clear();
     priceFailed = false;
     ratecodes = {};
@@ -118,10 +121,17 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     const auto negoRate = block < 0 ? before.negoRate : source.negoRate;
     const auto realRate = block < 0 ? before.realRate : source.realRate;
     accepted = isNew() || now.negoRate != negoRate ? now.negoRate : realRate;
-    const bool hasPrice = now.negoRate != Money(0) || now.realRate != Money(0);
-    if (isNew() && (!stay().isTray || !hasPrice))
+    const bool hasPrice = now.negoRate.cents() != 0 || now.realRate.cents() != 0;
+    // Who goes on to another block doesn't wait for the price.
+    const bool isLate = block >= 0 && now.negoRate == source.negoRate &&
+                        (now.ratecode != source.ratecode ||
+                         now.paidRmtype() != (source.upRmtype.isEmpty() ? source.rmtype : source.upRmtype) ||
+                         now.arr.date() != source.rsvArrDate.date());
+    if (isNew() ? !stay().isTray || !hasPrice : isLate || !now.realRate.isSet())
         askPrice();
 }
+
+bool Pricing::isArranged() const { return block >= 0 && arrangedRooms(stay(), stay().rsvSrcList[block]) > 0; }
 
 bool Pricing::isNew() const { return block < 0 ? stay().isNew() : stay().rsvSrcList[block].isNew(); }
 
@@ -389,8 +399,7 @@ void Pricing::askPrice()
         return;
     if (kind().price == RateKind::Free)
         return takePrice(0);
-    // The price of arranged rooms stands.
-    if (block >= 0 && arrangedRooms(stay(), stay().rsvSrcList[block]) > 0)
+    if (isArranged())
         return;
     const auto isWanted = [this, wanted] { return asked == wanted; };
     const Background quiet(unanswered([this, isWanted] {
@@ -403,8 +412,7 @@ void Pricing::askPrice()
     const auto missing = [this] {
         if (block < 0)
             return void(Q_EMIT refused("house_price_no_define"));
-        stay().masterBase.rackRate = stay().masterBase.negoRate = stay().masterBase.realRate = 0;
-        takePrice(0);
+        takePrice(Money());
     };
     if (wanted.byHour) {
         FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
@@ -520,6 +528,7 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf)
                           const auto &found = member->cardInfoDto.cardBase;
                           base.innerCardId = found.innerCardNo.toDouble();
                           card.holder = member->memberInfoDto.memberBase.name;
+                          card.number = cardNo;
                           take(base.salesman, found.salesman);
                           Q_EMIT changed();
                           const Background quiet(unanswered());
@@ -575,6 +584,7 @@ void Pricing::findCardHolder()
                           if (!member || asked != record || stay().masterBase.memberNo != cardNo)
                               return;
                           card.holder = member->memberInfoDto.memberBase.name;
+                          card.number = cardNo;
                           if (!stay().isNew())
                               card.isFixed = isOnlyRatecode(
                                   member->cardInfoDto.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts));

@@ -42,6 +42,9 @@ public:
     Part part() const;
     const RateKind &kind() const { return RateKind::ofCategory(part().ratecodeCategory); }
     bool isByHour() const { return block < 0 && stay().isDayuse(); }
+    int shownBlock() const { return block; }
+    // The price of rooms that have a guest or a number already stands.
+    bool isArranged() const;
 
     // The user's choices. Category, rate code, room type and days stand in the record already.
     void chosen();
@@ -101,7 +104,7 @@ private:
     };
     struct Card
     {
-        QString holder;
+        QString number, holder;
         QString packages; // come with the card, whatever the rate code has
         bool isFixed = false;
         QTime before, granted; // hours of departure

@@ -1,5 +1,8 @@
 #include "hotel/reservation/blocks.h"
 
+#include "base/date_utils.h"
+#include "hotel/rate/rate_kind.h"
+
 int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block)
 {
     QSet<QString> rooms;
@@ -7,4 +10,93 @@ int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block)
         if (!block.isNew() && line.masterBase.masterRsvSrcId == block.id && line.masterBase.sta != StaySta::CANCELLED)
             rooms.insert(line.masterBase.rmno);
     return int(rooms.size());
+}
+
+RsvSrc nextBlock(const RsvSrc &block)
+{
+    RsvSrc next = block;
+    const RsvSrc fresh;
+    next.id = fresh.id;
+    next.rsvOccId = fresh.rsvOccId;
+    next.rateChanged = false;
+    next.oldRate = fresh.oldRate;
+    next.rmtype = next.upRmtype = next.packages = next.dscReason = "";
+    next.rmnum = 1;
+    next.rackRate = next.negoRate = next.realRate = 0;
+    return next;
+}
+
+void sumBlocks(FMasterDto &reservation)
+{
+    auto &base = reservation.masterBase;
+    QDateTime arr, dep;
+    int rooms = 0;
+    for (const auto &block : std::as_const(reservation.rsvSrcList)) {
+        if (!arr.isValid() || block.rsvArrDate < arr)
+            arr = block.rsvArrDate;
+        if (!dep.isValid() || block.rsvDepDate > dep)
+            dep = block.rsvDepDate;
+        rooms += block.rmnum + arrangedRooms(reservation, block);
+    }
+    // The guest may come at another hour than the rooms are kept from.
+    if (arr.isValid() && arr.date() != base.arr.date())
+        base.arr = QDateTime(arr.date(), base.arr.isValid() ? base.arr.time() : arr.time());
+    if (dep.isValid())
+        base.dep = dep;
+    base.rmnum = rooms;
+}
+
+BlockFault faultOf(const FMasterDto &reservation, int index)
+{
+    const auto &base = reservation.masterBase;
+    const auto &block = reservation.rsvSrcList[index];
+    if (!block.isNew() && (block.rmnum == 0 || arrangedRooms(reservation, block) > 0))
+        return {};
+    const auto &rate = RateKind::ofCategory(block.ratecodeCategory);
+    const auto arrival = block.rsvArrDate.date(), departure = block.rsvDepDate.date();
+    const struct
+    {
+        bool wrong;
+        BlockFault fault;
+    } checks[] = {
+        {!arrival.isValid(), {"arrDate", "inlive_datetime_not_null"}},
+        {!departure.isValid(), {"depDate", "leave_date_not_null"}},
+        {arrival < DateUtils::bizDate.value().date(), {"arrDate", "inlive_datetime_not_g_now_datetime"}},
+        {arrival > departure, {"arrDate", "unlawfulness_time"}},
+        {block.rmtype.isEmpty(), {"rmtype", "res_house_type_not_null"}},
+        {block.isNew() && block.rmnum == 0, {"rmnum", "res_house_count_not_null"}},
+        {block.ratecodeCategory.isEmpty(), {"ratecodeCategory", "house_price_type_not_null"}},
+        {rate.partner == RateKind::Company && companyOf(reservation, rate) <= 0,
+         {"company", rate.profile == 'A'   ? "group_not_null"
+                     : rate.profile == 'C' ? "treaty_cmp_not_null"
+                                           : "zhongjie_not_null"}},
+        {rate.partner == RateKind::Member && base.memberNo.isEmpty(), {"memberNo", "vip_no_not_null"}},
+        {block.ratecode.isEmpty(), {"ratecode", "room_rate_code_null"}},
+        {!block.realRate.isSet(), {"realRate", "first_house_price_not_null"}},
+        {rate.price == RateKind::Free && block.realRate.cents() != 0, {"realRate", "free_house_price_null"}},
+        {rate.price != RateKind::Free && block.negoRate != block.realRate && block.dscReason.isEmpty(),
+         {"dscReason", "houseprice_modify_choice_reason"}},
+    };
+    for (const auto &check : checks)
+        if (check.wrong)
+            return check.fault;
+    return {};
+}
+
+FMasterDto asStay(const FMasterDto &reservation, int index)
+{
+    FMasterDto stay = reservation;
+    if (index < 0 || index >= reservation.rsvSrcList.size())
+        return stay;
+    const auto &block = reservation.rsvSrcList[index];
+    auto &base = stay.masterBase;
+    base.rsvSrcId = block.id;
+    base.arr = block.rsvArrDate;
+    base.dep = block.rsvDepDate;
+    base.rmtype = block.rmtype;
+    base.upRmtype = block.upRmtype;
+    base.ratecode = block.ratecode;
+    base.ratecodeCategory = block.ratecodeCategory;
+    base.realRate = block.realRate;
+    return stay;
 }

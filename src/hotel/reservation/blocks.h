@@ -4,5 +4,25 @@
 
 // The blocks of a reservation: rooms of one type for the same nights.
 
+inline constexpr int mostBlocks = 9;
+
 // Rooms that have a guest or a number already; the block's own count lacks them.
 int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block);
+
+// One more like this one, of another room type.
+RsvSrc nextBlock(const RsvSrc &block);
+
+// Arrival, departure and the number of rooms of the whole reservation, as its blocks have them.
+void sumBlocks(FMasterDto &reservation);
+
+// What a block lacks before it can be saved: the name of the field, as the record has it, and the key of a text. Blocks
+// that have all their rooms arranged lack nothing.
+struct BlockFault
+{
+    const char *field = nullptr, *text = nullptr;
+};
+BlockFault faultOf(const FMasterDto &reservation, int block);
+
+// The reservation with the days, room type and rate of one block as its own, for what works on a stay. Without a block
+// the stay itself.
+FMasterDto asStay(const FMasterDto &reservation, int block);

@@ -85,7 +85,12 @@ void followColleagues(FMasterDto &stay, const FMasterDto &loaded, const FMasterD
                 followOne(part, *before, *in(now, part));
     };
     followList(&FMasterDto::masterLiveList, followColleagues);
-    followList(&FMasterDto::rsvSrcList, follow<RsvSrc>);
+    followList(&FMasterDto::rsvSrcList, [](RsvSrc &block, const RsvSrc &loaded, const RsvSrc &now) {
+        // Rooms that were arranged meanwhile don't come back.
+        const int rooms = std::max(0, now.rmnum + block.rmnum - loaded.rmnum);
+        follow(block, loaded, now);
+        block.rmnum = rooms;
+    });
     for (const auto &block : now.rsvSrcList)
         if (std::none_of(stay.rsvSrcList.begin(), stay.rsvSrcList.end(),
                          [&](const RsvSrc &other) { return other.id == block.id; }))
@@ -269,10 +274,13 @@ void saveReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, con
     SendOnce<FMasterDto>{.request = sent("reservation " + stay.serialVersionUID.toString(), stay, called(stay)),
                          .send =
                              [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
-                                 // Rooms that were chosen on the room board stay those.
+                                 // Rooms that were chosen on the room board stay those, but for blocks that were
+                                 // deleted.
                                  QString rooms;
-                                 for (const auto &chosen : value(stay.value, "rmtypeMap").toMap())
-                                     rooms += chosen.toString() + u',';
+                                 const auto chosen = value(stay.value, "rmtypeMap").toMap();
+                                 for (const auto &block : stay.rsvSrcList)
+                                     if (chosen.contains(block.rmtype))
+                                         rooms += chosen[block.rmtype].toString() + u',';
                                  if (stay.value.isValid())
                                      FMasterFacadeService::saveReserveFixedRmnos({}, stay, rooms, done, failed);
                                  else

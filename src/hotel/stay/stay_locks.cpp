@@ -11,7 +11,8 @@ StayLocks::StayLocks(const FMasterDto &stay)
     };
     const bool open = stay.isNew() || base.sta == StaySta::RESERVED || base.sta == StaySta::IN_HOUSE;
     const bool byCentre = MasterUtil::isCrsOrder(base) && off("reserve", "crs_reserve_type_modify");
-    all = stay.isHistory() || !open || base.rsvClass == StayClass::HOUSE_ACCOUNT;
+    const bool kept = stay.isReservation() && stay.locked == u"T"; // until somebody unlocks it
+    all = kept || stay.isHistory() || !open || base.rsvClass == StayClass::HOUSE_ACCOUNT;
     arrival = all || stay.isHrs8Tp() || base.sta != StaySta::RESERVED; // who is here can't arrive another day
     departure = all || stay.isHrs8Tp() || MasterUtil::isTaoBaoFace(stay.masterSub);
     leaveTime = departure || off("reserve", "f_allow_edit_dep_time");

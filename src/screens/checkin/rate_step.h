@@ -2,16 +2,10 @@
 
 #include "screens/stay/stay_step.h"
 
-class CompanyInput;
-class ElidedLabel;
 class Pricing;
-class QLineEdit;
-class QPushButton;
-class ResrvSuggestNumbericTextInput;
-class SuggestDataInput;
+class RateFields;
 
-// What a night costs, who pays for it, and where the guest comes from. What a choice changes in the rest is worked out
-// by hotel/rate/pricing.h.
+// What a night costs, who pays for it, and where the guest comes from.
 class MasterStepContainer3 : public StayStep
 {
     Q_OBJECT
@@ -32,39 +26,6 @@ Q_SIGNALS:
     void completed();
 
 private:
-    void makeFields();
-    void showRecord();
-    // The summaries, too.
-    void showEdited();
-    void lock();
-    // What the server knows beside the record.
-    void askDetails();
-    void showNights();
-    void showTonight(const QVariantList &nights);
-    void editNights();
-    void findMember();
-
     Pricing &pricing;
-    ElidedLabel *partnerCaption, *showInfoBody, *realRateT, *priceRemark, *agencyOrderNo, *vyRsvNo;
-    SuggestDataInput *rateCodeCategoryInput, *rateCodeInput, *coderateHour, *promotionInput;
-    CompanyInput *companyInput;
-    QLineEdit *vipnoInput;
-    ResrvSuggestNumbericTextInput *todayprice;
-    QWidget *nightsBox;
-    QPushButton *editRsvRateBtn;
-    SuggestDataInput *descReasonInput, *packages, *market, *src, *channel, *rsvTypeTi, *salesManInput, *cmscodeInput,
-        *marketActivityInput, *codeTransactionInput;
-
-    struct Code
-    {
-        SuggestDataInput *field;
-        QString MasterBase::*stored;
-        QString shown{}; // of the record
-    };
-    std::vector<Code> codes;
-    double shownCompany = 0;
-    QString shownCard;
-    Money shownPrice;
-    QStringList listedFor; // the rate codes
-    Latest nightly;
+    RateFields *const fields;
 };

@@ -26,8 +26,6 @@ namespace {
 enum Class { Overnight, DayUse, Long };
 constexpr const char *classCodes[] = {"F", "D", "L"};
 
-constexpr CodeList SuggestSellable{
-    .columns = {{SuggestLists::code, SuggestLists::descript, {"sellable", "sellable", 80}, {"rate", "price", 80}}}};
 QString option(const char *catalog, const char *item) { return LocalDBUtil::getSysOptionByCatalogItem(catalog, item); }
 
 // Each room type once, whatever rate codes it has.

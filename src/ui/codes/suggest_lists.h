@@ -22,6 +22,9 @@ inline constexpr CodeList SuggestCodeDescript{}, SuggestCodeBase{}, SuggestRsvTy
     SuggestDescReason{};
 inline constexpr CodeList SuggestMultCodeDescript{.multiple = true};
 inline constexpr CodeList SuggestMultRoomType{.descript = "descript", .multiple = true};
+// Room types with the rooms that are free on all nights of a stay
+inline constexpr CodeList SuggestSellable{
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"sellable", "sellable", 80}, {"rate", "price", 80}}}};
 inline constexpr CodeList SuggestCodeLabel{.descript = "label",
                                            .columns = {{SuggestLists::code, {"label", "descript", 230}}}};
 

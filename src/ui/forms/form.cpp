@@ -339,7 +339,7 @@ void remark(QWidget *field, const QString &text)
     QTimer::singleShot(5000, last, &QObject::deleteLater);
 }
 
-bool checkFields(std::initializer_list<FieldCheck> fields)
+bool checkFields(const QList<FieldCheck> &fields)
 {
     for (const auto &[field, valid, reason] : fields) {
         if (!valid)

@@ -88,4 +88,4 @@ struct FieldCheck
 };
 // Refuses the first field that isn't valid:
 //     return checkFields({{guest, !guest->text().isEmpty(), "name_not_null"}, {nights, nights->value() > 0, "..."}});
-bool checkFields(std::initializer_list<FieldCheck> fields);
+bool checkFields(const QList<FieldCheck> &fields);

@@ -1,0 +1,219 @@
+#include "stays.h"
+
+#include "hotel/stay/stay_query.h"
+
+namespace {
+
+// Each night of a block at the price of its rate code, or as agreed.
+void priceBlock(Call &call, const RsvSrc &block)
+{
+    call.store.run("delete from rsv_rate where rsv_src_id = ?", {block.id.toDouble()});
+    call.store.run("insert into rsv_rate(master_id, rsv_src_id, rmtype, rsv_date, ratecode, nego_rate, real_rate) "
+                   "select b.accnt, b.id, b.rmtype, d.date, b.ratecode, printf('%.14g', d.rate1), printf('%.14g', "
+                   "iif(b.real_rate = b.nego_rate, d.rate1, b.real_rate)) from rsv_src b join code_ratecode_detail d "
+                   "on d.code = b.ratecode and d.date >= date(b.rsv_arr_date) and d.date < date(b.rsv_dep_date) and "
+                   "d.rmtype = coalesce(nullif(b.up_rmtype, ''), b.rmtype) where b.id = ?",
+                   {block.id.toDouble()});
+}
+
+std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
+{
+    const auto id = keep(call, reservation, 0);
+    for (auto block : reservation.rsvSrcList) {
+        const auto before = call.store.first<RsvSrc>("id = ?", {block.id.orZero()});
+        block.accnt = id;
+        call.store.save(block);
+        if (!before || before->rmtype != block.rmtype || before->ratecode != block.ratecode ||
+            before->realRate != block.realRate || before->rsvArrDate.date() != block.rsvArrDate.date() ||
+            before->rsvDepDate.date() != block.rsvDepDate.date())
+            priceBlock(call, block);
+    }
+    call.store.run("update master_base set rsv_id = id, rsv_no = 'R' || id, (rmtype, ratecode, real_rate) = (select "
+                   "rmtype, ratecode, real_rate from rsv_src where accnt = ?1 order by id limit 1) where id = ?1",
+                   {id});
+    return stayOf(call.store, id);
+}
+
+std::optional<FMasterDto> saveReserve(Call &call, const QVariant &, const QVariant &, FMasterDto reservation)
+{
+    reservation.masterBase.bizDate = call.hotel.businessDate();
+    reservation.masterStalog.rsvUser = call.session->userCode;
+    reservation.masterStalog.rsvDatetime = QDateTime::currentDateTime();
+    return write(call, reservation);
+}
+
+std::optional<FMasterDto> updateReserve(Call &call, const QVariant &, const QVariant &, FMasterDto reservation)
+{
+    if (!call.store.first<MasterBase>("id = ?", {reservation.masterBase.id.toDouble()}))
+        throw Refusal{call.say("没有这个预订", "There is no such reservation")};
+    return write(call, reservation);
+}
+
+// One of a block's rooms becomes a stay of its own.
+double lineOf(Call &call, const ResrvListDto &row)
+{
+    if (row.id.orZero() > 0)
+        return row.id.toDouble();
+    const auto block = call.store.first<RsvSrc>("id = ? and rmnum > 0", {row.masterRsvSrcId.toDouble()});
+    if (!block)
+        throw Refusal{call.say("该预留已没有房间", "This block has no room left")};
+    auto line = *stayOf(call.store, block->accnt.toDouble());
+    line.rsvSrcList.clear();
+    auto &base = line.masterBase;
+    base.rsvId = block->accnt;
+    base.id = base.masterId = line.masterGuest.id = line.masterStalog.id = line.masterSub.id = 0;
+    base.masterRsvSrcId = block->id;
+    base.rmnum = 1;
+    base.rmno = "";
+    base.rmtype = block->rmtype;
+    base.arr = block->rsvArrDate;
+    base.dep = block->rsvDepDate;
+    base.ratecode = block->ratecode;
+    base.rackRate = block->rackRate;
+    base.negoRate = block->negoRate;
+    base.realRate = block->realRate;
+    base.packages = block->packages;
+    base.charge = base.pay = 0;
+    if (!row.name.isEmpty())
+        line.masterGuest.name = row.name;
+    const auto id = keep(call, line);
+    priceNights(call, id, true);
+    call.store.run("update rsv_src set rmnum = rmnum - 1 where id = ?", {block->id.toDouble()});
+    return id;
+}
+
+void arrange(Call &call, const ResrvListDto &row, const QString &rmno)
+{
+    const auto id = lineOf(call, row);
+    auto stay = *call.store.first<MasterBase>("id = ?", {id});
+    stay.rmno = rmno;
+    if (!rmno.isEmpty())
+        demandRoom(call, stay);
+    call.store.run("update master_base set rmno = ? where id = ?", {rmno, id});
+}
+
+void saveOrUpdateArrangedRooms(Call &call, const QVariant &, const QVariant &, const QVariantList &rooms)
+{
+    for (const auto &room : rooms) {
+        const auto row = toRecord<ResrvListDto>(room);
+        arrange(call, row, row.rmno);
+    }
+}
+
+// The clean rooms of the type first; who can't be given one stays without.
+void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVariantList &rooms)
+{
+    for (const auto &room : rooms) {
+        const auto row = toRecord<ResrvListDto>(room);
+        const auto free = call.store.cell(
+            "select code from room_now r where occ_sta = 'V' and room_sta in ('R', 'D') and rmtype = ?1 "
+            "and not exists (" +
+                QString(whoComes).arg("r.code") + ") order by room_sta desc, code limit 1",
+            {row.rmtype, row.arr, row.dep});
+        if (free.isValid() && row.rmno.isEmpty())
+            arrange(call, row, free.toString());
+    }
+}
+
+// The blocks as they were reserved, or each room: those with a number or a name, then the others.
+QVariantList blocksOf(Call &call, const QVariant &, const QVariant &, double id)
+{
+    return call.store.objects(
+        "select b.id, 'sumery' as type, b.accnt as rsv_id, b.id as master_rsv_src_id, b.rmtype, b.rmnum, b.rmnum + "
+        "count(l.id) || '/' || count(l.id) as rmnum_display, b.rsv_arr_date as arr, b.rsv_dep_date as dep, b.real_rate "
+        "from rsv_src b left join master_base l on l.master_rsv_src_id = b.id and l.sta <> 'X' where b.accnt = ? group "
+        "by b.id",
+        {id});
+}
+
+QVariantList roomsOf(Call &call, const QVariant &, const QVariant &, double id)
+{
+    return call.store.objects(
+        "select m.id, 'detail' as type, m.sta, m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, 1 as rmnum, "
+        "m.rmno, "
+        "g.name, m.arr, m.dep, m.charge, m.pay from master_base m join master_guest g on g.id = m.id where m.rsv_id = "
+        "?1 "
+        "and m.id <> ?1 and m.master_id = m.id union all select * from (with recursive n(i) as (select 1 union all "
+        "select i + 1 from n where i < 999) select 0, 'detail', m.sta, b.accnt, b.id, b.rmtype, b.real_rate, 1, '', "
+        "'', "
+        "b.rsv_arr_date, b.rsv_dep_date, 0, 0 from rsv_src b join n on n.i <= b.rmnum join master_base m on m.id = "
+        "b.accnt where b.accnt = ?1 order by b.id) order by master_rsv_src_id, id = 0, rmno = '', rmno",
+        {id});
+}
+
+std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVariant &, double id)
+{
+    const auto accnt = call.store.cell("select accnt from rsv_src where id = ?", {id}).toDouble();
+    if (call.store.cell("select 1 from master_base where master_rsv_src_id = ? and sta <> 'X'", {id}).toBool())
+        throw Refusal{call.say("该预留已排房", "Rooms of this block are arranged already")};
+    call.store.run("delete from rsv_src where id = ?", {id});
+    return stayOf(call.store, accnt);
+}
+
+// Names the people of one room.
+std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &, const QVariant &, FMasterDto stay,
+                                                    const QString &block)
+{
+    if (stay.isNew()) {
+        ResrvListDto row;
+        row.masterRsvSrcId = block;
+        row.name = stay.masterGuest.name;
+        return stayOf(call.store, lineOf(call, row));
+    }
+    return stayOf(call.store, keep(call, stay));
+}
+
+} // namespace
+
+Methods reservationMethods()
+{
+    const auto recover = [](Call &call, double id) {
+        const auto stay = call.store.first<MasterBase>("id = ? and sta = 'X'", {id});
+        if (stay && !stay->rmno.isEmpty())
+            demandRoom(call, *stay);
+        call.store.run("update master_base set sta = 'R' where id = ? and sta = 'X'", {id});
+    };
+    return {
+        {"fMasterFacadeService.saveReserve", saveReserve},
+        {"fMasterFacadeService.saveReserveFixedRmnos",
+         [](Call &call, const QVariant &group, const QVariant &hotel, const FMasterDto &reservation,
+            const QString &rooms) {
+             auto saved = saveReserve(call, group, hotel, reservation);
+             for (const auto &room : rooms.split(u',', Qt::SkipEmptyParts)) {
+                 ResrvListDto row;
+                 row.masterRsvSrcId =
+                     call.store
+                         .cell("select id from rsv_src where accnt = ? and rmtype = (select rmtype from room_no where "
+                               "code = ?)",
+                               {saved->masterBase.id.toDouble(), room})
+                         .toString();
+                 arrange(call, row, room);
+             }
+             return stayOf(call.store, saved->masterBase.id.toDouble());
+         }},
+        {"fMasterFacadeService.updateReserve", updateReserve},
+        {"fMasterFacadeService.deleteRsvSrc", deleteRsvSrc},
+        {"fMasterFacadeService.listSumeryResrvListDtoByAccnt", blocksOf},
+        {"fMasterFacadeService.listDetailResrvListDtoByAccnt", roomsOf},
+        {"fMasterFacadeService.listSumeryResrvListDtoHistoryByAccnt", blocksOf},
+        {"fMasterFacadeService.listDetailResrvListDtoHistoryByAccnt", roomsOf},
+        {"fMasterFacadeService.saveOrUpdateArrangedRooms", saveOrUpdateArrangedRooms},
+        {"fMasterFacadeService.autoArrangeRooms", autoArrangeRooms},
+        {"fMasterFacadeService.saveOrUpdateCheckInPeople", saveOrUpdateCheckInPeople},
+        {"fMasterFacadeService.cancelResrv",
+         change("update master_base set sta = 'X' where (id = ?3 or rsv_id = ?3) and sta = 'R'")},
+        {"fMasterFacadeService.recoverResrv",
+         change("update master_base set sta = 'R' where (id = ?3 or rsv_id = ?3) and sta = 'X'")},
+        {"fMasterFacadeService.cancelResrvDetailSingle",
+         [](Call &call, const QVariant &, const QVariant &, double id) {
+             call.store.run("update master_base set sta = 'X' where id = ? and sta = 'R'", {id});
+             return stayOf(call.store, id);
+         }},
+        {"fMasterFacadeService.recoverResrvDetail",
+         [recover](Call &call, const QVariant &, const QVariant &, const QVariantList &ids) {
+             for (const auto &id : ids)
+                 recover(call, id.toDouble());
+         }},
+        {"masterFacadeService.updateUnlockedById", change("update master_base set locked = 'F' where id = ?3")},
+    };
+}

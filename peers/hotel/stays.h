@@ -1,0 +1,14 @@
+#pragma once
+
+#include "practice_hotel.h"
+
+#include "hotel/stay/stay.h"
+
+// A stay with those who share the room and, for the one that was asked for, the linked rooms. A reservation has its
+// blocks and the rooms that were made from them.
+std::optional<FMasterDto> stayOf(Store &store, double id, bool links = true);
+// Writes a stay and then its sharers, who are where it is. What is on the folio only the folio changes.
+double keep(Call &call, FMasterDto stay, Num main = {});
+// The price of each night: as the rate code says, or as agreed for this stay. Nights that are over keep theirs, and so
+// do the others unless they are priced anew.
+void priceNights(Call &call, double id, bool anew, const QList<RsvRate> &agreed = {});

@@ -1,0 +1,163 @@
+#include "hotel/reservation/new_reservation.h"
+
+#include "base/date_utils.h"
+#include "hotel/rate/rate_categories.h"
+#include "hotel/rate/rate_kind.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/new_stay_defaults.h"
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_query.h"
+#include "hotel/stay/stay_time.h"
+#include "hotel/system/constants.h"
+#include "local/options.h"
+
+namespace {
+
+QString option(const char *catalog, const QString &item)
+{
+    return LocalDBUtil::getSysOptionByCatalogItem(catalog, item);
+}
+
+QTime timeOr(const char *item, QTime usual)
+{
+    const auto time = checkOutTime(option("reserve", item).trimmed());
+    return time.isValid() ? time : usual;
+}
+
+QString categoryOf(const QString &flag)
+{
+    const auto category = MivoUtil::getRatecodeCatagoryByFlag(flag);
+    return category ? category->code : QString();
+}
+
+void take(QString &field, const QString &code)
+{
+    if (!code.isEmpty())
+        field = code;
+}
+
+void takeMember(FMasterDto &reservation, const VipGuestInfoDto &member)
+{
+    auto &base = reservation.masterBase;
+    auto &guest = reservation.masterGuest;
+    take(base.market, option("reserve", "default_market_m"));
+    base.memberNo = member.cardNo;
+    base.innerCardId = member.innerCardNo.toDouble();
+    base.salesman = member.salesman;
+    base.rsvMan = guest.name = guest.name2 = member.name;
+    guest.idCode = member.idCode;
+    guest.idNo = member.idNo;
+    guest.sex = member.sex;
+    guest.country = member.nation;
+    guest.street = member.address;
+    guest.phone = guest.mobile = member.mobile;
+    guest.email = member.email;
+    guest.birth = member.birth;
+}
+
+// The rooms of the room board, a block for each type.
+void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
+{
+    auto &base = reservation.masterBase;
+    const auto &chosen = reservation.value;
+    const auto text = [](const QVariant &row, const char *name) { return value(row, name).toString(); };
+    QString category, ratecode, market;
+    if (const auto member = value(chosen, "vipDto"); member.isValid()) {
+        const auto found = toRecord<VipGuestInfoDto>(member);
+        category = categoryOf(StaticConst::CODE_HYJ);
+        ratecode = found.rateCode.isEmpty() ? option("ratecode", "MVC") : found.rateCode;
+        takeMember(reservation, found);
+    } else if (const auto company = value(chosen, "companyDto"); company.isValid()) {
+        category = text(company, "rateCodeCateGory");
+        ratecode = text(company, "rateCode");
+        market = text(company, "marketCode");
+        const char profile = RateKind::ofCategory(category).profile;
+        if (profile)
+            setCompany(reservation, profile, value(company, profile == 'S' ? "cource_id" : "company_id").toDouble());
+    }
+    take(ratecode, text(chosen, "QrRatecode"));
+    take(category, text(chosen, "QrRatecodeCategory"));
+    take(base.ratecode, ratecode);
+    take(base.ratecodeCategory, category);
+    take(base.market, market);
+
+    const auto rooms = value(chosen, "rmtypeMap").toMap();
+    for (auto type = rooms.begin(); type != rooms.end(); ++type) {
+        RsvSrc block = usual;
+        block.rmtype = type.key();
+        take(block.ratecode, ratecode);
+        take(block.ratecodeCategory, category);
+        block.market = base.market;
+        block.rmnum = int(type->toString().split(u',', Qt::SkipEmptyParts).size());
+        StayTime days{block.rsvArrDate, block.rsvDepDate};
+        days.setNights(qMax(1, value(chosen, "days").toInt()));
+        block.depDate = block.rsvDepDate = days.dep;
+        reservation.rsvSrcList.append(block);
+    }
+}
+
+} // namespace
+
+void setReservationDefaults(FMasterDto &reservation)
+{
+    if (!reservation.rsvSrcList.isEmpty())
+        return;
+    auto &base = reservation.masterBase;
+    auto &guest = reservation.masterGuest;
+    const bool longStay = option("walkin", "room_long") == u"T";
+    const HotelIds hotel;
+    base.hotelGroupId = hotel.group;
+    base.hotelId = hotel.hotel;
+    base.sta = StaySta::RESERVED;
+    base.isResrv = "T";
+    base.rsvClass = StayClass::ORDINARY;
+    base.rmnum = 1;
+    guest.nation = guest.country = "CN";
+    guest.profileType = "GUEST";
+
+    const std::tuple<QString &, const char *, const char *> usual[] = {
+        {base.rmtype, "walkin", "default_rmtype"},
+        {guest.name, "walkin", "default_name"},
+        {guest.idCode, "walkin", "default_card_type"},
+        {guest.sex, "walkin", "default_sex"},
+        {base.ratecode, "walkin", longStay ? "default_ratecode_l" : "default_code_rate"},
+        {base.market, longStay ? "reserve" : "walkin", longStay ? "default_market_l" : "default_market"},
+        {base.src, "reserve", "default_src"},
+        {base.promotion, "walkin", "default_promotion"},
+        {base.channel, "reserve", "default_channel"},
+        {base.ratecodeCategory, "walkin", "rate_code_category"},
+    };
+    for (const auto &[field, catalog, item] : usual)
+        take(field, option(catalog, item));
+    guest.name2 = guest.name;
+    if (longStay)
+        take(base.ratecodeCategory, categoryOf(StaticConst::CODE_LBJ));
+
+    const auto today = DateUtils::serverTime().date();
+    const auto first = qMax(today, DateUtils::bizDate.value().date());
+    base.arr = QDateTime(first, timeOr("default_arr_time", {18, 0}));
+    base.dep = QDateTime(first.addDays(longStay ? 30 : 1), timeOr("default_dep_time", {14, 0}));
+    base.cutoffDate = QDateTime(today, timeOr("default_keep_time", {20, 0}));
+
+    RsvSrc block;
+    block.hotelGroupId = hotel.group;
+    block.hotelId = hotel.hotel;
+    block.rmtype = base.rmtype;
+    block.ratecode = base.ratecode;
+    block.ratecodeCategory = base.ratecodeCategory;
+    block.arrDate = block.rsvArrDate = base.arr;
+    block.depDate = block.rsvDepDate = base.dep;
+    block.rmnum = 1;
+    if (value(reservation.value, "rmtypeMap").isValid())
+        takeRooms(reservation, block);
+    else
+        reservation.rsvSrcList = {block};
+}
+
+FMasterDto newReservation()
+{
+    FMasterDto reservation;
+    MivoUtil::setResrvDefaultData(reservation);
+    setReservationDefaults(reservation);
+    return reservation;
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+struct FMasterDto;
+
+// What a reservation begins with: the hotel's usual guest, rate and times, and one block; with rooms that were chosen
+// on the room board a block for each of their types.
+void setReservationDefaults(FMasterDto &reservation);
+FMasterDto newReservation();

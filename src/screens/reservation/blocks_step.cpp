@@ -1,0 +1,376 @@
+#include "screens/reservation/blocks_step.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/rate/pricing.h"
+#include "hotel/reservation/blocks.h"
+#include "hotel/room/room_service.h"
+#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_service.h"
+#include "local/options.h"
+#include "screens/stay/company_input.h"
+#include "screens/stay/rate_fields.h"
+#include "screens/stay/rmno_change_upgrade_view.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/label.h"
+#include "ui/theme/theme.h"
+
+namespace {
+
+constexpr const char *classCodes[] = {"F", "G", "L"};
+
+QString option(const char *catalog, const char *item) { return LocalDBUtil::getSysOptionByCatalogItem(catalog, item); }
+
+int mostOf(const char *item, int usual)
+{
+    const int most = int(option("reserve", item).toDouble());
+    return most < 1 ? usual : most;
+}
+
+} // namespace
+
+ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
+    : StayStep(stay)
+    , pricing(pricing)
+    , fields(fields)
+    , btnbar(new ButtonBar({}, 60))
+    , rbgRsvClass(new ButtonBar({"trav_guest", "group", "long_package"}))
+    , addResrvBtn(new QPushButton(icon("add"), {}))
+    , delResrvBtn(new QPushButton(icon("delete"), {}))
+    , arrDF(new DateTimeField)
+    , leaveDate(new DateTimeField)
+    , livedayNum(new CusNumericStepper(0, 999))
+    , rmnumNs(new CusNumericStepper(0, 999))
+    , upgradeRow(new QWidget)
+{
+    const auto rmtypes = [this](const SuggestAnswer &answer) {
+        RateQueryDto query;
+        query.arr = block().rsvArrDate;
+        query.dateDayCount = this->pricing.part().days().nights();
+        FRoomFacadeService::rateQuery({}, {}, query, answer);
+    };
+    rmtypeInput = new SuggestDataInput(SuggestSellable, rmtypes);
+    upRmtypeInput = new SuggestDataInput(SuggestSellable, rmtypes);
+    upRmtypeInput->setEditable(false);
+    auto *cancelUpgrade = new QPushButton;
+    setText(cancelUpgrade, "cancelLabel");
+    setLook(cancelUpgrade, "link");
+    Row{noMargin, {upRmtypeInput, 1}, cancelUpgrade}.attachTo(upgradeRow);
+    setText(addResrvBtn, "resrv_add_block");
+    setTip(delResrvBtn, "delete_label");
+    shortcut(addResrvBtn, Qt::ALT | Qt::Key_A);
+    for (auto *button : {addResrvBtn, delResrvBtn})
+        button->setFocusPolicy(Qt::ClickFocus);
+
+    WideForm form{"arriving_colon",
+                  arrDF,
+                  "inlive_days_colon",
+                  livedayNum,
+                  br,
+                  "leaving_colon",
+                  leaveDate,
+                  "resrv_rooms_colon",
+                  rmnumNs,
+                  br,
+                  "room_type_colon",
+                  rmtypeInput,
+                  "house_uptype_colon",
+                  upgradeRow,
+                  br,
+                  "room_rate_type",
+                  fields->rateCodeCategoryInput,
+                  header(fields->partnerCaption),
+                  fields->companyInput,
+                  fields->vipnoInput,
+                  fields->promotionInput,
+                  br,
+                  "vip_name_colon",
+                  fields->showInfoBody,
+                  br,
+                  "room_rate_code_colon",
+                  fields->rateCodeInput,
+                  "house_price_colon",
+                  fields->todayprice,
+                  br,
+                  "packrate_colon",
+                  fields->packages,
+                  "preferential_reason",
+                  fields->descReasonInput,
+                  br,
+                  "daily_roomrate",
+                  fields->nightsBox};
+    form->measures.maxHeaderWidth = 140;
+    Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
+
+    connect(btnbar, &ButtonBar::changed, this, &ResrvStep1::showBlock);
+    connect(addResrvBtn, &QPushButton::clicked, this, &ResrvStep1::addBlock);
+    connect(delResrvBtn, &QPushButton::clicked, this, &ResrvStep1::deleteBlock);
+    connect(rbgRsvClass, &ButtonBar::changed, this, [this](int index) {
+        getPageValues();
+        this->pricing.chooseClass(classCodes[index]);
+        showValues();
+        chosen();
+        arrDF->ddf->setFocus(Qt::TabFocusReason);
+    });
+    connect(arrDF, &DateTimeField::changed, this, [this] {
+        auto days = this->pricing.part().days();
+        const auto arrival = arrDF->selectedDate();
+        if (arrival.date() != days.arr.date())
+            days.setArrival(arrival, DateUtils::bizDate.value());
+        days.arr = arrival;
+        showTime(days);
+        chosen();
+    });
+    connect(leaveDate, &DateTimeField::changed, this, [this] {
+        showTime({arrDF->selectedDate(), leaveDate->selectedDate()});
+        if (leaveDate->selectedDate().date() <= arrDF->selectedDate().date())
+            refuseField(leaveDate->ddf, "outhotel_no_lg_inlivetime");
+        chosen();
+    });
+    connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
+        auto days = this->pricing.part().days();
+        days.setNights(nights);
+        showTime(days);
+        chosen();
+    });
+    connect(rmnumNs, &QSpinBox::valueChanged, this, &ResrvStep1::chosen);
+    connect(rmtypeInput, &DropField::changed, this, &ResrvStep1::rmtypeChanged);
+    connect(cancelUpgrade, &QPushButton::clicked, this, [this] {
+        TheAlert::ask(Language::text("master_upgrade_cancel"), {this, [this] {
+                                                                    block().rmtype = block().upRmtype;
+                                                                    block().upRmtype = "";
+                                                                    showValues();
+                                                                    chosen();
+                                                                }});
+    });
+    connect(&pricing, &Pricing::daysChanged, this, [this] { showTime(this->pricing.part().days()); });
+}
+
+RsvSrc &ResrvStep1::block() { return stay->rsvSrcList[pricing.shownBlock()]; }
+
+void ResrvStep1::setPageValues()
+{
+    const bool isLong = pricing.kind().flag == '7';
+    rbgRsvClass->setSelectedIndex(stay->masterBase.rsvClass == StayClass::GROUP ? 1 : isLong ? 2 : 0);
+    showValues();
+    fields->setPageValues();
+}
+
+void ResrvStep1::showValues()
+{
+    QStringList numbers;
+    for (int i = 1; i <= stay->rsvSrcList.size(); ++i)
+        numbers.append(QString::number(i));
+    btnbar->setTexts(numbers);
+    btnbar->setSelectedIndex(pricing.shownBlock());
+    // What is stored stays, however much it is.
+    const auto days = pricing.part().days();
+    const int rooms = block().rmnum + arrangedRooms(*stay, block());
+    const QSignalBlocker quiet(rmnumNs), quietNights(livedayNum);
+    livedayNum->setMaximum(qMax(mostOf("allow_live_maxday", 90), days.nights()));
+    rmnumNs->setMaximum(qMax(mostOf("allow_live_maxhouse_num", 999), rooms));
+    rmnumNs->setMinimum(qMin(rooms, qMax(block().isNew() ? 1 : 0, arrangedRooms(*stay, block()))));
+    showTime(days);
+    rmnumNs->setValue(rooms);
+    rmtypeInput->setText(block().rmtype);
+    upRmtypeInput->setText(block().upRmtype);
+    upgradeRow->setVisible(!block().upRmtype.isEmpty());
+    lock();
+}
+
+void ResrvStep1::showTime(const StayTime &time)
+{
+    const QSignalBlocker quiet(livedayNum);
+    arrDF->setSelectedDate(time.arr);
+    leaveDate->setSelectedDate(time.dep);
+    leaveDate->ddf->selectableRange.rangeStart = time.arr.date();
+    livedayNum->setValue(time.nights());
+}
+
+void ResrvStep1::opened()
+{
+    stay->selectedStepName = stepName;
+    const bool onlyLong = stay->isNew() && option("walkin", "room_long") == u"T";
+    for (const int index : {0, 1})
+        rbgRsvClass->button(index)->setVisible(!onlyLong);
+    fields->opened();
+    lock();
+    QWidget *first = arrDF->ddf->isEnabled() ? static_cast<QWidget *>(arrDF->ddf) : rmnumNs;
+    first->setFocus(Qt::TabFocusReason);
+}
+
+void ResrvStep1::lock()
+{
+    const StayLocks locks(*stay);
+    const bool arranged = pricing.isArranged();
+    const bool market = stay->isTaobaoface();
+    const bool fixed = stay->isNew() && stay->value.isValid(); // the rooms of the room board
+    arrDF->setEnabled(!locks.arrival && !arranged && !market);
+    leaveDate->setEnabled(!locks.departure && !arranged);
+    livedayNum->setEnabled(!locks.departure && !arranged);
+    rmtypeInput->setEditable(!locks.all && !arranged && !fixed);
+    rmnumNs->setEnabled(!locks.all && !market && !fixed);
+    addResrvBtn->setEnabled(!locks.all && !market && !fixed);
+    delResrvBtn->setEnabled(!locks.all && !market && !arranged && stay->rsvSrcList.size() > 1);
+    rbgRsvClass->setEnabled(!locks.rate && !arranged);
+}
+
+// Only what the user changed is written, so that who looks at a block changes nothing.
+void ResrvStep1::getPageValues()
+{
+    auto &own = block();
+    const auto keep = [](QDateTime &stored, const QDateTime &shown) {
+        if (shown.isValid() && stored.toSecsSinceEpoch() / 60 != shown.toSecsSinceEpoch() / 60)
+            stored = shown;
+    };
+    keep(own.rsvArrDate, arrDF->selectedDate());
+    keep(own.rsvDepDate, leaveDate->selectedDate());
+    for (const auto &[day, moment] : {std::pair(&own.arrDate, own.rsvArrDate), std::pair(&own.depDate, own.rsvDepDate)})
+        if (day->date() != moment.date())
+            *day = moment.date().startOfDay();
+    own.rmtype = rmtypeInput->text();
+    own.rmnum = rmnumNs->value() - arrangedRooms(*stay, own);
+    fields->getPageValues();
+}
+
+void ResrvStep1::chosen()
+{
+    getPageValues();
+    sumBlocks(*stay);
+    pricing.chosen();
+    stay.edited();
+}
+
+void ResrvStep1::rmtypeChanged()
+{
+    const StayRoom before{block().rmtype, {}}, now{rmtypeInput->text(), {}};
+    const bool asks = !block().isNew() && block().upRmtype.isEmpty() && !before.rmtype.isEmpty() &&
+                      (option("walkin", "rmno_upgrade_f") == u"T" || stay->isOnlineCredit());
+    if (!asks || before.rmtype == now.rmtype)
+        return chosen();
+    auto *question = new RmnoChangeUpgradeView(before, block().realRate.toString(), now);
+    question->open(nullptr, {this, [this](const QString &paidRmtype) {
+                                 block().upRmtype = paidRmtype;
+                                 upRmtypeInput->setText(paidRmtype);
+                                 upgradeRow->setVisible(!paidRmtype.isEmpty());
+                                 chosen();
+                             }});
+}
+
+void ResrvStep1::showBlock(int index)
+{
+    getPageValues();
+    pricing.load(stay.loaded(), index);
+    showValues();
+    fields->setPageValues();
+}
+
+void ResrvStep1::addBlock()
+{
+    if (!addResrvBtn->isEnabled())
+        return;
+    if (stay->rsvSrcList.size() >= mostBlocks) {
+        TheAlert::show(Language::text("beyong_most_limit"));
+        return;
+    }
+    getPageValues();
+    stay->rsvSrcList.append(nextBlock(block()));
+    showBlock(int(stay->rsvSrcList.size()) - 1);
+    sumBlocks(*stay);
+    stay.edited();
+    rmtypeInput->setFocus(Qt::TabFocusReason);
+}
+
+void ResrvStep1::deleteBlock()
+{
+    const int index = pricing.shownBlock();
+    const auto id = block().id;
+    if (block().isNew())
+        return forgetBlock(id, index);
+    TheAlert::ask(Language::text("are_yes_delete_res"),
+                  {whileOpen(), [this, id, index] {
+                       const Reply<FMasterDto> deleted{
+                           whileOpen(), [this, id, index](const FMasterDto &) { forgetBlock(id, index); }};
+                       FMasterFacadeService::deleteRsvSrc({}, id, deleted);
+                   }});
+}
+
+// What was typed for the others stays.
+void ResrvStep1::forgetBlock(Num id, int index)
+{
+    const auto gone = [id](const RsvSrc &block) { return !block.isNew() && block.id == id; };
+    if (id.orZero() > 0)
+        stay.learn([gone](FMasterDto &reservation) { reservation.rsvSrcList.removeIf(gone); });
+    else
+        stay->rsvSrcList.removeAt(index);
+    pricing.load(stay.loaded(), qMax(0, index - 1));
+    sumBlocks(*stay);
+    showValues();
+    fields->setPageValues();
+    stay.edited();
+}
+
+bool ResrvStep1::refuseFaults()
+{
+    const std::pair<const char *, QWidget *> inputs[] = {{"arrDate", arrDF->ddf},
+                                                         {"depDate", leaveDate->ddf},
+                                                         {"rmtype", rmtypeInput},
+                                                         {"rmnum", rmnumNs},
+                                                         {"ratecodeCategory", fields->rateCodeCategoryInput},
+                                                         {"company", fields->companyInput},
+                                                         {"memberNo", fields->vipnoInput},
+                                                         {"ratecode", fields->rateCodeInput},
+                                                         {"realRate", fields->todayprice},
+                                                         {"dscReason", fields->descReasonInput}};
+    for (int i = 0; i < stay->rsvSrcList.size(); ++i) {
+        const auto fault = faultOf(*stay, i);
+        if (!fault.text)
+            continue;
+        if (i != pricing.shownBlock())
+            showBlock(i);
+        for (const auto &[field, input] : inputs)
+            if (!qstrcmp(field, fault.field))
+                return refuseField(input, fault.text);
+    }
+    return true;
+}
+
+bool ResrvStep1::validate()
+{
+    const auto least = option("walkin", "room_long_min_days").toInt();
+    const bool isLong = rbgRsvClass->selectedIndex() == 2;
+    return checkFields({{livedayNum, !isLong || livedayNum->value() >= least,
+                         Language::text("room_long_min_days_error") + QString::number(least)}}) &&
+           refuseFaults() && (pricing.isArranged() || checkFields(fields->rateChecks()));
+}
+
+void ResrvStep1::confirm(const Reply<> &allowed)
+{
+    const int shown = pricing.shownBlock();
+    pricing.confirm({this, [this, shown, allowed] { confirmFrom(0, shown, allowed); }});
+}
+
+void ResrvStep1::confirmFrom(int index, int shown, const Reply<> &allowed)
+{
+    if (index == shown)
+        ++index;
+    if (index < stay->rsvSrcList.size()) {
+        pricing.load(stay.loaded(), index);
+        pricing.confirm({this, [=, this] { confirmFrom(index + 1, shown, allowed); }});
+        return;
+    }
+    if (pricing.shownBlock() != shown) {
+        pricing.load(stay.loaded(), shown);
+        showValues();
+        fields->setPageValues();
+    }
+    if (refuseFaults())
+        allowed();
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "hotel/stay/stay_time.h"
+#include "screens/stay/stay_step.h"
+
+class ButtonBar;
+class CusNumericStepper;
+class DateTimeField;
+class Pricing;
+class QPushButton;
+class RateFields;
+class SuggestDataInput;
+
+// The blocks of a reservation, one at a time: days, room type, number of rooms and what they cost.
+class ResrvStep1 : public StayStep
+{
+    Q_OBJECT
+
+public:
+    ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields);
+
+    void opened() override;
+    void setPageValues() override;
+    void getPageValues() override;
+    bool validate() override;
+    // With all prices there, and allowed.
+    void confirm(const Reply<> &allowed) override;
+
+    void addBlock();
+
+private:
+    RsvSrc &block();
+    void showBlock(int index);
+    void showValues();
+    void showTime(const StayTime &time);
+    void deleteBlock();
+    void forgetBlock(Num id, int index);
+    void rmtypeChanged();
+    void chosen();
+    void confirmFrom(int index, int shown, const Reply<> &allowed);
+    bool refuseFaults();
+    void lock();
+
+    Pricing &pricing;
+    RateFields *const fields;
+    ButtonBar *btnbar, *rbgRsvClass;
+    QPushButton *addResrvBtn, *delResrvBtn;
+    DateTimeField *arrDF, *leaveDate;
+    CusNumericStepper *livedayNum, *rmnumNs;
+    SuggestDataInput *rmtypeInput, *upRmtypeInput;
+    QWidget *upgradeRow;
+};

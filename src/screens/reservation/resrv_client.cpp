@@ -1,0 +1,155 @@
+#include "screens/reservation/resrv_client.h"
+
+#include "app/rights.h"
+#include "app/tray.h"
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/rate/stay_rates.h"
+#include "hotel/reservation/blocks.h"
+#include "hotel/reservation/new_reservation.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/system/common_service.h"
+#include "hotel/system/constants.h"
+#include "hotel/system/event_types.h"
+#include "hotel/system/shared_state.h"
+#include "hotel/system/sql.h"
+#include "remote/background.h"
+#include "screens/reservation/blocks_step.h"
+#include "screens/reservation/guest_step.h"
+#include "screens/reservation/sales_step.h"
+#include "screens/reservation/summaries.h"
+#include "screens/stay/deposit_step.h"
+#include "screens/stay/folio_step.h"
+#include "screens/stay/rate_fields.h"
+#include "screens/stay/summaries.h"
+#include "ui/panels/fault_message.h"
+
+#include <QLabel>
+#include <QPushButton>
+
+using namespace StaticConst;
+
+namespace {
+
+constexpr QLatin1String RESRV_STEP1{"s1"}, RESRV_STEP2{"s2"}, RESRV_STEP3{"s3"}, RESRV_STEP4{"s4"}, RESRV_STEP5{"s5"},
+    RESRV_STEP7{"s7"};
+
+} // namespace
+
+ResrvClient::ResrvClient()
+    : StayScreen({CLIENT_RESRV, true, StaticVar::resrvDto})
+    , pricing([this]() -> FMasterDto & { return *stay; })
+{
+    // Before the steps show the record.
+    connect(&stay, &ShownStay::replaced, this, [this] { pricing.load(stay.loaded(), 0); });
+    auto *fields = new RateFields(stay, pricing, "resrv!ratechange");
+    fields->setParent(this);
+    blocksStep = new ResrvStep1(stay, pricing, fields);
+    salesStep = new ResrvStep3(stay, fields);
+    setPages({{RESRV_STEP1, "resrv_step_rooms", '1', blocksStep, blocksSummary(stay)},
+              {RESRV_STEP2, "resrv_step_guest", '2', new ResrvStep2(stay), bookerSummary(stay)},
+              {RESRV_STEP3, "market_sale_3", '3', salesStep, salesSummary(stay)},
+              {RESRV_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
+              {RESRV_STEP7, "account_info_6", '6', new CheckinInfo(stay)}},
+             {closeBtn, saveBtn});
+    connect(salesStep, &ResrvStep3::completed, this, [this] {
+        if (stay->isNew())
+            save(true);
+    });
+    connect(fields, &RateFields::nightsEdited, this, &ResrvClient::refresh);
+}
+
+void ResrvClient::opened()
+{
+    EventLocator::listen(EventTypes::RESRV_REFRESH_RESRV, whileOpen(), [this](const QString &step) {
+        steps->setSelected(step);
+        refresh();
+    });
+    StayScreen::opened();
+}
+
+FMasterDto ResrvClient::newRecord() { return newReservation(); }
+
+QString ResrvClient::firstStep() const { return stay.shared()->isNew() ? RESRV_STEP1 : RESRV_STEP1; }
+
+void ResrvClient::save()
+{
+    if (UserManager::checkAuthAndAlert("resrv!fit!edit"))
+        save(false);
+}
+
+void ResrvClient::save(bool goingOn)
+{
+    getStepValues();
+    if (!steps->validateAll())
+        return;
+    if (!stay->isNew() && !stay.isChanged()) {
+        TheAlert::show(Language::text("no_find_any_modify"));
+        return;
+    }
+    blocksStep->confirm({whileOpen(), [this, goingOn] {
+                             getStepValues();
+                             salesStep->confirm({whileOpen(), [this, goingOn] { send(goingOn); }});
+                         }});
+}
+
+void ResrvClient::send(bool goingOn)
+{
+    if (goingOn)
+        notice->setText(Language::text("system_auto_save"));
+    // The answer may come when the screen shows something else.
+    auto *login = UserManager::whileLoggedIn();
+    const auto serial = stay->serialVersionUID;
+    const auto parked = trayId(*stay);
+    const QPointer<ResrvClient> self(this);
+    const auto isShown = [self, serial] { return self && self->openFlag() && self->stay->serialVersionUID == serial; };
+    StayDesk::save(*stay, stay.loaded(),
+                   {login,
+                    [=](const FMasterDto &answer) {
+                        TrayManager::getInstance().removeTray(parked);
+                        if (isShown())
+                            self->saved(answer, goingOn);
+                    }},
+                   {login, [=](const Fault &fault) {
+                        MivoUtil::showFaultMessage(fault);
+                        if (self)
+                            self->notice->clear();
+                    }});
+}
+
+void ResrvClient::saved(const FMasterDto &answer, bool goingOn)
+{
+    auto record = answer;
+    record.selectedStepName = goingOn ? QString(RESRV_STEP4) : steps->selectedStepName();
+    show(record);
+    notice->setText(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
+    if (!goingOn)
+        tellFreeNights(answer);
+}
+
+void ResrvClient::tellFreeNights(const FMasterDto &answer)
+{
+    struct Told
+    {
+        int open = 0;
+        QString text;
+    };
+    const auto told = std::make_shared<Told>();
+    const Background quiet({this, [](const Fault &) {}});
+    for (const auto &block : answer.rsvSrcList) {
+        const auto &rate = RateKind::ofCategory(block.ratecodeCategory);
+        if (rate.flag == '2' || rate.price == RateKind::Free)
+            continue;
+        ++told->open;
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "list_rsvrate_f", sqlText(u"a.rsv_src_id = ?", {block.id.toDouble()}),
+            {UserManager::whileLoggedIn(), [told, rmtype = block.rmtype](const QVariantList &nights) {
+                 if (const auto night = freeNight(nights, DateUtils::bizDate); night.isValid())
+                     told->text += rmtype + ' ' + DateUtils::format(night, DateUtils::MM_DD) +
+                                   Language::text("day_house_price_is_0") + '\n';
+                 if (--told->open == 0 && !told->text.isEmpty())
+                     TheAlert::show(told->text.trimmed(), Language::infoAlert());
+             }});
+    }
+}

@@ -1,0 +1,98 @@
+#include "screens/reservation/sales_step.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/reservation/blocks.h"
+#include "hotel/sales/market_activity_service.h"
+#include "local/language_util.h"
+#include "screens/stay/rate_fields.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/label.h"
+
+ResrvStep3::ResrvStep3(ShownStay &stay, RateFields *fields)
+    : StayStep(stay)
+    , fields(fields)
+{
+    WideForm form{"market_colon",
+                  fields->market,
+                  "source_colon",
+                  fields->src,
+                  br,
+                  "ditch_colon",
+                  fields->channel,
+                  "res_type_colon",
+                  fields->rsvTypeTi,
+                  br,
+                  "salesman_colon",
+                  fields->salesManInput,
+                  "commission_code_colon",
+                  fields->cmscodeInput,
+                  br,
+                  "simple_m_active",
+                  fields->marketActivityInput,
+                  "card_sale_paycode",
+                  fields->codeTransactionInput,
+                  br,
+                  "agency_order_no",
+                  fields->agencyOrderNo,
+                  "web_order_no",
+                  fields->vyRsvNo};
+    form->measures.maxHeaderWidth = 140;
+    Column{form, stretch}.attachTo(this);
+}
+
+void ResrvStep3::opened()
+{
+    stay->selectedStepName = stepName;
+    fields->showRecord();
+    fields->market->setFocus(Qt::TabFocusReason);
+}
+
+void ResrvStep3::getPageValues() { fields->getPageValues(); }
+
+bool ResrvStep3::validate() { return checkFields(fields->salesChecks()); }
+
+bool ResrvStep3::closing()
+{
+    if (!stay->isNew())
+        return StayStep::closing();
+    getPageValues();
+    if (!validate())
+        return false;
+    Q_EMIT completed();
+    return true;
+}
+
+void ResrvStep3::confirm(const Reply<> &allowed)
+{
+    if (stay->masterBase.mktactCode.isEmpty() || stay->masterBase.mktactCode == stay.loaded().masterBase.mktactCode)
+        return allowed();
+    confirmFrom(0, allowed);
+}
+
+void ResrvStep3::confirmFrom(int index, const Reply<> &allowed)
+{
+    if (index >= stay->rsvSrcList.size())
+        return allowed();
+    const auto &base = stay->masterBase;
+    const auto &block = stay->rsvSrcList[index];
+    const auto of = [](Num id) { return id.orZero() > 0 ? id.toString() : QString("0"); };
+    MarketActivityFacadeService::checkMarketActivityEffect(
+        {}, "RSV", base.mktactCode, block.rsvArrDate, block.rsvDepDate,
+        stay->isNew() ? DateUtils::serverTime() : stay->masterStalog.rsvDatetime, block.ratecode, block.rmtype, "",
+        QString::number(block.rmnum), base.memberNo, of(base.companyId), of(base.agentId), of(base.sourceId), "",
+        {this,
+         [=, this](bool holds) {
+             if (holds)
+                 return confirmFrom(index + 1, allowed);
+             StepManager::setSelected(stepName);
+             refuseField(fields->marketActivityInput, LanguageUtil::getMessage(Language::text("resrv_activity_refused"),
+                                                                               QString::number(index + 1)));
+         }},
+        {this, [=, this](const Fault &) {
+             TheAlert::ask(Language::text("resrv_activity_unknown"),
+                           {this, [=, this] { confirmFrom(index + 1, allowed); }});
+         }});
+}

@@ -1,0 +1,90 @@
+#include "screens/reservation/summaries.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/rate/rate_kind.h"
+#include "hotel/reservation/blocks.h"
+#include "hotel/stay/stay_time.h"
+#include "screens/stay/summaries.h"
+
+namespace {
+
+auto base(QString MasterBase::*field)
+{
+    return [field](const FMasterDto &stay) { return stay.masterBase.*field; };
+}
+
+auto guest(QString MasterGuest::*field)
+{
+    return [field](const FMasterDto &stay) { return stay.masterGuest.*field; };
+}
+
+QString timeOf(const QDateTime &date) { return DateUtils::format(date, "YYYY-MM-DD JJ:NN"); }
+
+// "2 × ST, 1 × SU"
+QString roomsOf(const FMasterDto &stay)
+{
+    QStringList rooms;
+    for (const auto &block : stay.rsvSrcList)
+        if (const int count = block.rmnum + arrangedRooms(stay, block); count > 0 && !block.rmtype.isEmpty())
+            rooms.append(QString::number(count) + QStringLiteral(" × ") + block.rmtype);
+    return rooms.join(QStringLiteral(", "));
+}
+
+auto partner(char flag)
+{
+    return [flag](const FMasterDto &stay) {
+        const auto &rate = RateKind::ofCategory(stay.masterBase.ratecodeCategory);
+        return rate.flag != flag                  ? QString()
+               : rate.partner == RateKind::Member ? stay.masterBase.memberNo
+                                                  : stay.companyDes;
+    };
+}
+
+QString described(const QString &code, const QString &description)
+{
+    return description.isEmpty() ? code : description;
+}
+
+} // namespace
+
+StaySummary *blocksSummary(ShownStay &stay)
+{
+    return new StayLines(stay,
+                         {{"res_no_colon",
+                           [](const FMasterDto &stay) {
+                               return stay.masterBase.crsNo.isEmpty() ? stay.masterBase.rsvNo : stay.masterBase.crsNo;
+                           }},
+                          {"arriving_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.arr); }},
+                          {"leaving_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.dep); }},
+                          {"inlive_days_colon",
+                           [](const FMasterDto &stay) {
+                               return QString::number(StayTime{stay.masterBase.arr, stay.masterBase.dep}.nights());
+                           }},
+                          {"resrv_rooms_colon", roomsOf},
+                          {"form_group_colon", partner('2')},
+                          {"cmp_colon", partner('3')},
+                          {"agent_colon", partner('4')},
+                          {"vip_no_colon", partner('5')}});
+}
+
+StaySummary *bookerSummary(ShownStay &stay)
+{
+    return new StayLines(
+        stay, {{"res_p_colon", base(&MasterBase::rsvMan)},
+               {"name_colon", guest(&MasterGuest::name)},
+               {"cellphone_colon", guest(&MasterGuest::mobile)},
+               {"resrv_hold_until_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.cutoffDate); }},
+               {"remark", base(&MasterBase::remark)}});
+}
+
+StaySummary *salesSummary(ShownStay &stay)
+{
+    return new StayLines(
+        stay,
+        {{"market_colon", [](const FMasterDto &stay) { return described(stay.masterBase.market, stay.marketDes); }},
+         {"source_colon", [](const FMasterDto &stay) { return described(stay.masterBase.src, stay.srcDes); }},
+         {"ditch_colon", [](const FMasterDto &stay) { return described(stay.masterBase.channel, stay.channelDes); }},
+         {"res_type_colon", [](const FMasterDto &stay) { return stay.rsvTypeDes; }},
+         {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }}});
+}
