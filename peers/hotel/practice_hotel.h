@@ -66,5 +66,10 @@ inline constexpr auto whoComes = "select 1 from master_base m where m.rmno = %1 
                                  "date(?3), m.arr < datetime(?3) and "
                                  "m.dep > datetime(?2), date(m.arr) < date(?3) and date(m.dep) > date(?2))";
 
+// Whoever is in a room leaves it before a stay from ?2 on begins.
+inline constexpr auto isFree =
+    "(occ_sta = 'V' or (date(?2) > date('now', 'localtime') and not exists (select 1 from master_base f "
+    "where f.rmno = code and f.sta = 'I' and date(f.dep) > date(?2))))";
+
 // The keys of what a user may do, separated by commas.
 QString rightsOf(Store &store, const QString &userCode);

@@ -76,8 +76,9 @@ QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, 
     const auto arrival = value(query, "arr").toDateTime(), departure = value(query, "dep").toDateTime();
     return call.store.objects(
         "select code, rmtype, floor, building, feature, iif(room_sta = 'D', 'VD', 'VC') as flag, "
-        "type_descript as descript, type_short_en as descript_en from room_now where occ_sta = 'V' and "
-        "room_sta in ('R', 'D') and (coalesce(?1, '') = '' or rmtype = ?1) and not exists (" +
+        "type_descript as descript, type_short_en as descript_en from room_now where " +
+            QString(isFree) +
+            " and room_sta in ('R', 'D') and (coalesce(?1, '') = '' or rmtype = ?1) and not exists (" +
             QString(whoComes).arg("room_now.code") +
             ") order by rmtype, exists (select 1 from master_base m where m.rmno = room_now.code and m.sta = 'R' and "
             "date(m.arr) = date(?2)), room_sta desc, code",

@@ -14,8 +14,10 @@ void demandRoom(Call &call, const MasterBase &stay)
     if (state == "O" || state == "S")
         throw Refusal{room + call.say(" 房正在维修", " is out of order")};
     if (call.store
-            .cell("select 1 from master_base where rmno = ? and sta = 'I' and master_id <> ?",
-                  {room, stay.masterId.orZero()})
+            .cell("select 1 from master_base where rmno = ?1 and sta = 'I' and master_id <> ?2 and (date(?3) <= "
+                  "date('now', "
+                  "'localtime') or date(dep) > date(?3))",
+                  {room, stay.masterId.orZero(), stay.arr})
             .toBool())
         throw Refusal{room + call.say(" 房已有客人入住", " is taken by another guest")};
     if (call.store.cell(QString(whoComes).arg("?1") + " and m.id <> ?4", {room, stay.arr, stay.dep, stay.id.orZero()})
@@ -250,7 +252,6 @@ std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVari
     return saved;
 }
 
-// A reservation with its blocks. Each call makes one, however alike they are.
 // House accounts have no room.
 std::optional<FMasterDto> saveHMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &account)
 {

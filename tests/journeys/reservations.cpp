@@ -15,12 +15,12 @@ class ReservationsJourney : public QObject
     }
     static bool rooms(Journey &journey, const QString &rmtype, const QString &count)
     {
-        if (!journey.goTo(journey.text("resrv_rooms_colon")))
-            return false;
-        journey.type(count + '\t');
         if (!journey.goTo(journey.text("room_type_colon")))
             return false;
         journey.type(rmtype + '\t');
+        if (!journey.goTo(journey.text("resrv_rooms_colon")))
+            return false;
+        journey.type(count + '\t');
         return journey.goTo(journey.text("room_rate_type"));
     }
     // The last Tab of the sales codes saves.
@@ -72,6 +72,45 @@ private Q_SLOTS:
         QVERIFY(booked(journey, "Ada Brook"));
         QVERIFY(phone.elapsed() < 60000);
         journey.picture("saved");
+
+        // Looking at it changes nothing.
+        journey.key("Alt+1");
+        QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
+        journey.key("Escape");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(!journey.texts().contains(journey.text("content_modify_not_save")));
+    }
+
+    // Twenty rooms get their numbers, ten guests come, one room is cancelled and taken back.
+    void aGroupComes()
+    {
+        Journey journey("group");
+        QVERIFY(begin(journey));
+        journey.type("1\t");
+        QVERIFY(rooms(journey, "SK", "6"));
+        for (const auto &[rmtype, count] : {std::pair("ST", "6"), std::pair("DK", "3")}) {
+            journey.key("Alt+A");
+            QVERIFY(rooms(journey, rmtype, count));
+        }
+        // Five come later.
+        journey.key("Alt+A");
+        QVERIFY(rooms(journey, "ST", "5"));
+        journey.key("Alt+2");
+        journey.key("Alt+1");
+        QVERIFY(journey.goTo(journey.text("arriving_colon")));
+        journey.type(QDate::currentDate().addDays(4).toString("yyyyMMdd") + '\t');
+        journey.picture("later");
+        QVERIFY(booked(journey, "Peter Hill"));
+        journey.key("Alt+5");
+        QVERIFY(journey.shows("0 of 20 rooms assigned"));
+        journey.picture("rooms");
+        journey.key("Ctrl+A");
+        journey.key("Alt+Z");
+        QVERIFY(journey.hides("0 of 20 rooms assigned"));
+        journey.picture("arranged");
+        journey.key("Alt+I");
+        QVERIFY(journey.shows(journey.text("resrv_sta_in_house")));
+        journey.picture("checked-in");
     }
 };
 

@@ -100,3 +100,15 @@ FMasterDto asStay(const FMasterDto &reservation, int index)
     base.realRate = block.realRate;
     return stay;
 }
+
+FMasterDto roomOf(const FMasterDto &reservation, int index)
+{
+    auto room = asStay(reservation, index).cloneEx();
+    room.rsvSrcList.clear();
+    room.masterLinkList.clear();
+    auto &base = room.masterBase;
+    base.rsvId = reservation.masterBase.id;
+    base.masterRsvSrcId = reservation.rsvSrcList[index].id;
+    base.rmnum = 1;
+    return room;
+}

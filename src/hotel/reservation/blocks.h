@@ -26,3 +26,5 @@ BlockFault faultOf(const FMasterDto &reservation, int block);
 // The reservation with the days, room type and rate of one block as its own, for what works on a stay. Without a block
 // the stay itself.
 FMasterDto asStay(const FMasterDto &reservation, int block);
+// One of a block's rooms, before it has a guest or a number.
+FMasterDto roomOf(const FMasterDto &reservation, int block);

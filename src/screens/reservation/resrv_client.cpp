@@ -2,6 +2,7 @@
 
 #include "app/rights.h"
 #include "app/tray.h"
+#include "app/typed_ahead.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/rate/stay_rates.h"
@@ -17,6 +18,7 @@
 #include "remote/background.h"
 #include "screens/reservation/blocks_step.h"
 #include "screens/reservation/guest_step.h"
+#include "screens/reservation/rooms_step.h"
 #include "screens/reservation/sales_step.h"
 #include "screens/reservation/summaries.h"
 #include "screens/stay/deposit_step.h"
@@ -25,7 +27,6 @@
 #include "screens/stay/summaries.h"
 #include "ui/panels/fault_message.h"
 
-#include <QLabel>
 #include <QPushButton>
 
 using namespace StaticConst;
@@ -47,10 +48,12 @@ ResrvClient::ResrvClient()
     fields->setParent(this);
     blocksStep = new ResrvStep1(stay, pricing, fields);
     salesStep = new ResrvStep3(stay, fields);
+    auto *rooms = new ResrvList(stay);
     setPages({{RESRV_STEP1, "resrv_step_rooms", '1', blocksStep, blocksSummary(stay)},
               {RESRV_STEP2, "resrv_step_guest", '2', new ResrvStep2(stay), bookerSummary(stay)},
               {RESRV_STEP3, "market_sale_3", '3', salesStep, salesSummary(stay)},
               {RESRV_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
+              {RESRV_STEP5, "resrv_step_lines", '5', rooms},
               {RESRV_STEP7, "account_info_6", '6', new CheckinInfo(stay)}},
              {closeBtn, saveBtn});
     connect(salesStep, &ResrvStep3::completed, this, [this] {
@@ -58,6 +61,7 @@ ResrvClient::ResrvClient()
             save(true);
     });
     connect(fields, &RateFields::nightsEdited, this, &ResrvClient::refresh);
+    connect(rooms, &ResrvList::arranged, this, &ResrvClient::refresh);
 }
 
 void ResrvClient::opened()
@@ -71,7 +75,7 @@ void ResrvClient::opened()
 
 FMasterDto ResrvClient::newRecord() { return newReservation(); }
 
-QString ResrvClient::firstStep() const { return stay.shared()->isNew() ? RESRV_STEP1 : RESRV_STEP1; }
+QString ResrvClient::firstStep() const { return stay.shared()->isNew() ? RESRV_STEP1 : RESRV_STEP5; }
 
 void ResrvClient::save()
 {
@@ -88,22 +92,25 @@ void ResrvClient::save(bool goingOn)
         TheAlert::show(Language::text("no_find_any_modify"));
         return;
     }
-    blocksStep->confirm({whileOpen(), [this, goingOn] {
+    // Whoever asks again while the prices are being looked at saves once.
+    blocksStep->confirm({whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] {
                              getStepValues();
-                             salesStep->confirm({whileOpen(), [this, goingOn] { send(goingOn); }});
-                         }});
+                             salesStep->confirm({whileOpen(), confirmed([this, goingOn] { send(goingOn); })});
+                         })});
 }
 
 void ResrvClient::send(bool goingOn)
 {
     if (goingOn)
-        notice->setText(Language::text("system_auto_save"));
+        tell(Language::text("system_auto_save"));
+    setSaving(true);
     // The answer may come when the screen shows something else.
     auto *login = UserManager::whileLoggedIn();
-    const auto serial = stay->serialVersionUID;
     const auto parked = trayId(*stay);
     const QPointer<ResrvClient> self(this);
-    const auto isShown = [self, serial] { return self && self->openFlag() && self->stay->serialVersionUID == serial; };
+    const auto isShown = [self, serial = stay->serialVersionUID] {
+        return self && self->openFlag() && self->stay->serialVersionUID == serial;
+    };
     StayDesk::save(*stay, stay.loaded(),
                    {login,
                     [=](const FMasterDto &answer) {
@@ -113,17 +120,20 @@ void ResrvClient::send(bool goingOn)
                     }},
                    {login, [=](const Fault &fault) {
                         MivoUtil::showFaultMessage(fault);
-                        if (self)
-                            self->notice->clear();
+                        if (!isShown())
+                            return;
+                        self->tell({});
+                        self->setSaving(false);
                     }});
 }
 
 void ResrvClient::saved(const FMasterDto &answer, bool goingOn)
 {
+    setSaving(false);
     auto record = answer;
     record.selectedStepName = goingOn ? QString(RESRV_STEP4) : steps->selectedStepName();
     show(record);
-    notice->setText(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
+    tell(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
     if (!goingOn)
         tellFreeNights(answer);
 }

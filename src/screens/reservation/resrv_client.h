@@ -31,4 +31,5 @@ private:
     Pricing pricing;
     ResrvStep1 *blocksStep;
     ResrvStep3 *salesStep;
+    Latest confirmed;
 };

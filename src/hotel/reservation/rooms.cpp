@@ -1,0 +1,66 @@
+#include "hotel/reservation/rooms.h"
+
+QList<ResrvListDto> ChosenRooms::in(QLatin1String sta) const
+{
+    QList<ResrvListDto> found;
+    for (const auto &room : rooms)
+        if (room.sta == sta)
+            found.append(room);
+    return found;
+}
+
+bool ChosenRooms::hasUnarranged() const
+{
+    const auto reserved = in(StaySta::RESERVED);
+    return std::any_of(reserved.begin(), reserved.end(), [](const ResrvListDto &room) { return room.rmno.isEmpty(); });
+}
+
+QList<ResrvListDto> ChosenRooms::numbered() const
+{
+    auto reserved = in(StaySta::RESERVED);
+    if (reserved.size() > 1)
+        reserved.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
+    reserved = reserved.mid(0, numbers.size());
+    for (qsizetype i = 0; i < reserved.size(); ++i)
+        reserved[i].rmno = numbers[i];
+    return asSent(reserved);
+}
+
+QList<ResrvListDto> ChosenRooms::withoutNumbers() const
+{
+    auto reserved = in(StaySta::RESERVED);
+    reserved.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
+    for (auto &room : reserved)
+        room.rmno = "";
+    return reserved;
+}
+
+QStringList ChosenRooms::ready() const
+{
+    QStringList ids;
+    for (const auto &room : in(StaySta::RESERVED))
+        if (room.id.orZero() > 0 && !room.rmno.isEmpty() && !room.name.isEmpty())
+            ids.append(room.id.toString());
+    return ids;
+}
+
+void numberRows(QList<ResrvListDto> &rooms)
+{
+    for (qsizetype i = 0; i < rooms.size(); ++i)
+        if (rooms[i].id.orZero() <= 0)
+            rooms[i].id = double(-1 - i);
+}
+
+QList<ResrvListDto> asSent(QList<ResrvListDto> rooms)
+{
+    for (auto &room : rooms)
+        if (room.id < 0)
+            room.id = 0;
+    return rooms;
+}
+
+int arrangedCount(const QList<ResrvListDto> &rooms)
+{
+    return int(
+        std::count_if(rooms.begin(), rooms.end(), [](const ResrvListDto &room) { return !room.rmno.isEmpty(); }));
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_query.h"
+
+// The rooms of a reservation, each in a row. Those that have neither number nor guest yet exist only as the count of
+// their block, and have no id.
+
+// What the user has chosen of them.
+struct ChosenRooms
+{
+    const FMasterDto *reservation;
+    QList<ResrvListDto> rooms;
+    QStringList numbers; // of the free rooms
+    bool isChanged = false;
+    bool history = false;
+
+    QList<ResrvListDto> in(QLatin1String sta) const;
+    bool hasUnarranged() const;
+    // With the chosen numbers, in their order; one alone may get another number.
+    QList<ResrvListDto> numbered() const;
+    QList<ResrvListDto> withoutNumbers() const;
+    // Of those who can come in now.
+    QStringList ready() const;
+};
+
+// Tells rows without an id apart, for a list that selects them; and back again.
+void numberRows(QList<ResrvListDto> &rooms);
+QList<ResrvListDto> asSent(QList<ResrvListDto> rooms);
+
+int arrangedCount(const QList<ResrvListDto> &rooms);

@@ -1,0 +1,138 @@
+#include "screens/reservation/room_actions.h"
+
+#include "base/language.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
+#include "ui/panels/fault_message.h"
+
+namespace {
+
+using Rooms = ChosenRooms;
+
+// One call for each, and what went wrong told once.
+void forEach(const QStringList &ids, const std::function<void(Num id, const Done &, const Reply<Fault> &)> &call,
+             const Done &done)
+{
+    struct Left
+    {
+        qsizetype open;
+        QStringList faults;
+    };
+    const auto left = std::make_shared<Left>(Left{ids.size(), {}});
+    auto *login = UserManager::whileLoggedIn();
+    const auto answered = [left, done] {
+        if (--left->open > 0)
+            return;
+        if (!left->faults.isEmpty())
+            TheAlert::show(left->faults.join(u'\n'), Language::infoAlert());
+        done();
+    };
+    for (const auto &id : ids)
+        call(id.toDouble(), Done(login, answered), {login, [left, answered](const Fault &fault) {
+                                                        const auto text = faultText(fault);
+                                                        if (!left->faults.contains(text))
+                                                            left->faults.append(text);
+                                                        answered();
+                                                    }});
+}
+
+QStringList idsOf(const QList<ResrvListDto> &rooms)
+{
+    QStringList ids;
+    for (const auto &room : rooms)
+        if (room.id > 0)
+            ids.append(room.id.toString());
+    return ids;
+}
+
+bool isSta(const Rooms &chosen, QLatin1String sta) { return chosen.reservation->masterBase.sta == sta; }
+
+// Reading the reservation again would take away what was typed.
+QString unsaved(const Rooms &chosen) { return chosen.isChanged ? QStringLiteral("resrv_save_first") : QString(); }
+
+} // namespace
+
+const QList<Action<Rooms>> &roomActions()
+{
+    static const QList<Action<Rooms>> table{
+        {.caption = "resrv_arrange",
+         .keys = 'R',
+         .works = [](const Rooms &chosen) { return !chosen.numbered().isEmpty(); },
+         .right = "resrv!fit!edit",
+         .refusal = unsaved,
+         .call =
+             [](const Rooms &chosen, const Done &done) {
+                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, chosen.numbered(), done);
+             }},
+        {.caption = "resrv_arrange_all",
+         .keys = 'Z',
+         .works = [](const Rooms &chosen) { return chosen.hasUnarranged(); },
+         .right = "resrv!fit!edit",
+         .refusal = unsaved,
+         .call =
+             [](const Rooms &chosen, const Done &done) {
+                 auto rooms = asSent(chosen.in(StaySta::RESERVED));
+                 rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
+                 FMasterFacadeService::autoArrangeRooms({}, rooms, "F", done);
+             }},
+        {.caption = "resrv_unarrange",
+         .works = [](const Rooms &chosen) { return !chosen.withoutNumbers().isEmpty(); },
+         .right = "resrv!fit!edit",
+         .refusal = unsaved,
+         .call =
+             [](const Rooms &chosen, const Done &done) {
+                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, chosen.withoutNumbers(), done);
+             }},
+        {.caption = "resrv_check_in",
+         .keys = 'I',
+         .works = [](const Rooms &chosen) { return !chosen.ready().isEmpty(); },
+         .right = "recept!fit!ci",
+         .refusal = unsaved,
+         .call =
+             [](const Rooms &chosen, const Done &done) {
+                 FMasterFacadeService::checkIn({}, chosen.reservation->masterBase.id, chosen.ready(), done);
+             }},
+        {.caption = "resrv_cancel_rooms",
+         .works = [](const Rooms &chosen) { return !idsOf(chosen.in(StaySta::RESERVED)).isEmpty(); },
+         .right = "resrv!fit!edit",
+         .refusal = unsaved,
+         .question = "resrv_cancel_rooms_ask",
+         .call =
+             [](const Rooms &chosen, const Done &done) {
+                 forEach(
+                     idsOf(chosen.in(StaySta::RESERVED)),
+                     [](Num id, const Done &one, const Reply<Fault> &failed) {
+                         FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, one, failed);
+                     },
+                     done);
+             }},
+        {.caption = "resrv_recover_rooms",
+         .works = [](const Rooms &chosen) { return !chosen.in(StaySta::CANCELLED).isEmpty(); },
+         .right = "resrv!fit!edit",
+         .refusal = unsaved,
+         .call =
+             [](const Rooms &chosen, const Done &done) {
+                 QVariantList ids;
+                 for (const auto &id : idsOf(chosen.in(StaySta::CANCELLED)))
+                     ids.append(id.toDouble());
+                 FMasterFacadeService::recoverResrvDetail({}, ids, done);
+             }},
+        {.caption = "resrv_cancel",
+         .shows = [](const Rooms &chosen) { return isSta(chosen, StaySta::RESERVED); },
+         .right = "resrv!fit!edit",
+         .refusal = unsaved,
+         .question = "resrv_cancel_ask",
+         .call =
+             [](const Rooms &chosen, const Done &done) {
+                 FMasterFacadeService::cancelResrv({}, chosen.reservation->masterBase.id, {}, {}, "F", done);
+             }},
+        {.caption = "resrv_recover",
+         .shows = [](const Rooms &chosen) { return isSta(chosen, StaySta::CANCELLED); },
+         .right = "resrv!fit!edit",
+         .call =
+             [](const Rooms &chosen, const Done &done) {
+                 FMasterFacadeService::recoverResrv({}, chosen.reservation->masterBase.id, "F", done);
+             }},
+    };
+    return table;
+}

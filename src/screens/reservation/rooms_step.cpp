@@ -1,0 +1,209 @@
+#include "screens/reservation/rooms_step.h"
+
+#include "app/action_views.h"
+#include "app/open_stay.h"
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/reservation/blocks.h"
+#include "hotel/room/room_service.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_service.h"
+#include "remote/background.h"
+#include "screens/reservation/room_actions.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+#include <QLineEdit>
+
+namespace {
+
+QVariant state(const QVariant &room)
+{
+    const auto sta = value(room, "sta").toString();
+    for (const auto &[code, text] :
+         {std::pair(StaySta::RESERVED, "resrv_sta_reserved"), std::pair(StaySta::IN_HOUSE, "resrv_sta_in_house"),
+          std::pair(StaySta::CANCELLED, "resrv_sta_cancelled")})
+        if (sta == code)
+            return Language::text(text);
+    return sta;
+}
+
+QWidget *nameEditor(QWidget *parent, const QVariant &) { return new QLineEdit(parent); }
+
+} // namespace
+
+ResrvList::ResrvList(ShownStay &stay)
+    : StayStep(stay)
+    , allBtnBar(new ButtonBar)
+    , dgSumery(new Grid({{"rmtype", "room_type", 90},
+                         {"rmnumDisplay", "res_rowhouse_num", 130},
+                         {.field = "arr", .title = "arriving_colon", .width = 110, .format = "YYYY-MM-DD"},
+                         {.field = "dep", .title = "leaving_colon", .width = 110, .format = "YYYY-MM-DD"},
+                         {"realRate", "price", 90}}))
+    , dgDetail(new Grid({{"rmtype", "room_type", 60},
+                         {"rmno", "room_no", 70},
+                         {.field = "name", .title = "name", .width = 130, .editor = nameEditor},
+                         {.field = "sta", .title = "status", .width = 80, .text = state},
+                         {.field = "arr", .title = "arr_date", .width = 70, .format = "MM-DD"},
+                         {.field = "dep", .title = "dep_date", .width = 70, .format = "MM-DD"},
+                         {"realRate", "price", 70}}))
+    , freeRooms(new Grid({{"code", "room_no", 70},
+                          {.field = "flag", .title = "status", .width = 90, .text = SuggestLists::roomState}}))
+    , count(new QLabel)
+    , actions(new Actions<ChosenRooms>(this, roomActions(), [this] { return chosen(); }))
+{
+    for (auto *list : {dgSumery, dgDetail, freeRooms})
+        list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    freeRooms->setIdentity("code");
+    freeRooms->setFixedWidth(Theme::size(190));
+    setLook(count, "muted");
+    auto *caption = new QLabel;
+    setText(caption, "resrv_free_rooms");
+    setLook(caption, "muted");
+    Column{Row{allBtnBar, stretch, count},
+           {Row{noMargin, {dgSumery, 1}, {dgDetail, 1}, Column{noMargin, caption, {freeRooms, 1}}}, 1},
+           new ActionBar(actions, 4)}
+        .attachTo(this);
+
+    followLanguage(this, [this] {
+        const int view = allBtnBar->selectedIndex();
+        QStringList captions;
+        for (const auto &text : Language::list("arr_rel_det_acc").mid(0, 2))
+            captions.append(text.toString());
+        allBtnBar->setTexts(captions);
+        allBtnBar->setSelectedIndex(view < 0 ? int(Rooms) : view);
+    });
+    connect(allBtnBar, &ButtonBar::changed, this, &ResrvList::showRows);
+    connect(dgSumery, &Grid::rowsSelected, this, &ResrvList::select);
+    connect(dgDetail, &Grid::rowsSelected, this, &ResrvList::select);
+    connect(freeRooms, &Grid::rowsSelected, actions, &ActionList::refresh);
+    connect(freeRooms, &Grid::picked, this, [this] { actions->run("resrv_arrange"); });
+    connect(dgDetail, &Grid::edited, this, &ResrvList::nameGuest);
+    connect(dgDetail, &Grid::picked, this, [](const QVariant &room) {
+        if (const Num id = value(room, "id").toDouble(); id > 0)
+            openStay(id);
+    });
+    connect(actions, &ActionList::done, this, &ResrvList::arranged);
+}
+
+void ResrvList::opened()
+{
+    stay->selectedStepName = stepName;
+    showRows();
+    load();
+    dgDetail->setFocus(Qt::TabFocusReason);
+}
+
+void ResrvList::setPageValues()
+{
+    latest.forget();
+    latestBlocks.forget();
+    freeFor.clear();
+    if (openFlag())
+        load();
+    else
+        rooms.clear();
+}
+
+void ResrvList::load()
+{
+    if (stay->isNew())
+        return;
+    const auto id = stay->masterBase.id;
+    const auto &blocks = stay->isHistory() ? FMasterFacadeService::listSumeryResrvListDtoHistoryByAccnt
+                                           : FMasterFacadeService::listSumeryResrvListDtoByAccnt;
+    const auto &lines = stay->isHistory() ? FMasterFacadeService::listDetailResrvListDtoHistoryByAccnt
+                                          : FMasterFacadeService::listDetailResrvListDtoByAccnt;
+    blocks({}, id, {whileOpen(), latestBlocks([this](const QList<ResrvListDto> &rows) { dgSumery->setRows(rows); })});
+    lines({}, id, {whileOpen(), latest([this](const QList<ResrvListDto> &rows) {
+                       rooms = rows;
+                       numberRows(rooms);
+                       dgDetail->setRows(rooms);
+                       count->setText(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"),
+                                                               QString::number(arrangedCount(rooms)),
+                                                               QString::number(rooms.size())));
+                       if (!rooms.isEmpty() && dgDetail->selectedItems().isEmpty())
+                           dgDetail->selectRow(0);
+                       freeFor.clear();
+                       select();
+                   })});
+}
+
+void ResrvList::showRows()
+{
+    const bool blocks = allBtnBar->selectedIndex() == Blocks;
+    dgSumery->setVisible(blocks);
+    dgDetail->setVisible(!blocks);
+    select();
+}
+
+ChosenRooms ResrvList::chosen() const
+{
+    ChosenRooms chosen{&*stay, {}, {}, stay.isChanged(), stay->isHistory()};
+    if (allBtnBar->selectedIndex() == Rooms) {
+        chosen.rooms = dgDetail->selectedItems<ResrvListDto>();
+    } else {
+        QSet<QString> blocks;
+        for (const auto &block : dgSumery->selectedItems<ResrvListDto>())
+            blocks.insert(block.masterRsvSrcId);
+        for (const auto &room : rooms)
+            if (blocks.contains(room.masterRsvSrcId))
+                chosen.rooms.append(room);
+    }
+    for (const auto &room : freeRooms->selectedItems())
+        chosen.numbers.append(value(room, "code").toString());
+    return chosen;
+}
+
+void ResrvList::select()
+{
+    askFreeRooms();
+    actions->refresh();
+}
+
+// Of the type of the first chosen room that can have one.
+void ResrvList::askFreeRooms()
+{
+    const auto reserved = chosen().in(StaySta::RESERVED);
+    if (reserved.isEmpty() || !openFlag())
+        return;
+    const auto &room = reserved.first();
+    const auto wanted = room.rmtype + DateUtils::formatDate(room.arr) + DateUtils::formatDate(room.dep);
+    if (std::exchange(freeFor, wanted) == wanted)
+        return;
+    RoomQueryDto query;
+    query.staOcc = "V";
+    query.rmtype = room.rmtype;
+    query.arr = room.arr;
+    query.dep = room.dep;
+    const Background quiet({this, [](const Fault &) {}});
+    FRoomFacadeService::listByRoomQuery({}, {}, query, {whileOpen(), latestFree([this](const QVariantList &free) {
+                                                            freeRooms->setRows(free);
+                                                            actions->refresh();
+                                                        })});
+}
+
+// Who comes into the room.
+void ResrvList::nameGuest(int row)
+{
+    const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
+    const auto save = [this, room](FMasterDto guest) {
+        guest.masterGuest.name = room.name;
+        FMasterFacadeService::saveOrUpdateCheckInPeople({}, guest, room.masterRsvSrcId, guest.isNew() ? 0 : 1,
+                                                        {whileOpen(), [this](const FMasterDto &) { load(); }});
+    };
+    if (room.id > 0) {
+        StayDesk::load(room.id, false, {whileOpen(), [save](const std::optional<FMasterDto> &known) {
+                                            if (known)
+                                                save(*known);
+                                        }});
+        return;
+    }
+    for (int i = 0; i < stay->rsvSrcList.size(); ++i)
+        if (stay->rsvSrcList[i].id.toString() == room.masterRsvSrcId)
+            save(roomOf(*stay, i));
+}
