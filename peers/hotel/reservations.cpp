@@ -130,15 +130,12 @@ QVariantList blocksOf(Call &call, const QVariant &, const QVariant &, double id)
 QVariantList roomsOf(Call &call, const QVariant &, const QVariant &, double id)
 {
     return call.store.objects(
-        "select m.id, 'detail' as type, m.sta, m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, 1 as rmnum, "
-        "m.rmno, "
-        "g.name, m.arr, m.dep, m.charge, m.pay from master_base m join master_guest g on g.id = m.id where m.rsv_id = "
-        "?1 "
-        "and m.id <> ?1 and m.master_id = m.id union all select * from (with recursive n(i) as (select 1 union all "
-        "select i + 1 from n where i < 999) select 0, 'detail', m.sta, b.accnt, b.id, b.rmtype, b.real_rate, 1, '', "
-        "'', "
-        "b.rsv_arr_date, b.rsv_dep_date, 0, 0 from rsv_src b join n on n.i <= b.rmnum join master_base m on m.id = "
-        "b.accnt where b.accnt = ?1 order by b.id) order by master_rsv_src_id, id = 0, rmno = '', rmno",
+        "with recursive n(i) as (select 1 union all select i + 1 from n where i < 999), room as (select m.id, m.sta, "
+        "m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, g.name, m.arr, m.dep, m.charge, m.pay from "
+        "master_base m join master_guest g on g.id = m.id where m.rsv_id = ?1 and m.id <> ?1 and m.master_id = m.id "
+        "union all select 0, m.sta, b.accnt, b.id, b.rmtype, b.real_rate, '', '', b.rsv_arr_date, b.rsv_dep_date, 0, 0 "
+        "from rsv_src b join n on n.i <= b.rmnum join master_base m on m.id = b.accnt where b.accnt = ?1) "
+        "select *, 'detail' as type, 1 as rmnum from room order by master_rsv_src_id, id = 0, rmno = '', rmno",
         {id});
 }
 

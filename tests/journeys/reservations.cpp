@@ -98,7 +98,7 @@ private Q_SLOTS:
         journey.key("Alt+2");
         journey.key("Alt+1");
         QVERIFY(journey.goTo(journey.text("arriving_colon")));
-        journey.type(QDate::currentDate().addDays(4).toString("yyyyMMdd") + '\t');
+        journey.type(QDate::currentDate().addDays(4).toString("yyyy-MM-dd") + '\t');
         journey.picture("later");
         QVERIFY(booked(journey, "Peter Hill"));
         journey.key("Alt+5");
@@ -108,6 +108,10 @@ private Q_SLOTS:
         journey.key("Alt+Z");
         QVERIFY(journey.hides("0 of 20 rooms assigned"));
         journey.picture("arranged");
+        QVERIFY(journey.hides("0 of 20 rooms assigned"));
+        journey.key("Home");
+        for (int i = 1; i < 10; ++i)
+            journey.key("Shift+Down");
         journey.key("Alt+I");
         QVERIFY(journey.shows(journey.text("resrv_sta_in_house")));
         journey.picture("checked-in");

@@ -39,19 +39,20 @@ QWidget *nameEditor(QWidget *parent, const QVariant &) { return new QLineEdit(pa
 ResrvList::ResrvList(ShownStay &stay)
     : StayStep(stay)
     , allBtnBar(new ButtonBar)
-    , dgSumery(new Grid({{"rmtype", "room_type", 90},
-                         {"rmnumDisplay", "res_rowhouse_num", 130},
-                         {.field = "arr", .title = "arriving_colon", .width = 110, .format = "YYYY-MM-DD"},
-                         {.field = "dep", .title = "leaving_colon", .width = 110, .format = "YYYY-MM-DD"},
-                         {"realRate", "price", 90}}))
-    , dgDetail(new Grid({{"rmtype", "room_type", 60},
-                         {"rmno", "room_no", 70},
-                         {.field = "name", .title = "name", .width = 130, .editor = nameEditor},
+    , dgSumery(
+          new Grid({{"rmtype", "room_type", 90},
+                    {"rmnumDisplay", "res_rowhouse_num", 130},
+                    {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 110, .format = "YYYY-MM-DD"},
+                    {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 110, .format = "YYYY-MM-DD"},
+                    {"realRate", "price", 90}}))
+    , dgDetail(new Grid({{"rmtype", "room_type", 85},
+                         {"rmno", "room_no", 75},
+                         {.field = "name", .title = "name", .width = 105, .editor = nameEditor},
                          {.field = "sta", .title = "status", .width = 80, .text = state},
-                         {.field = "arr", .title = "arr_date", .width = 70, .format = "MM-DD"},
-                         {.field = "dep", .title = "dep_date", .width = 70, .format = "MM-DD"},
+                         {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 62, .format = "MM-DD"},
+                         {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 78, .format = "MM-DD"},
                          {"realRate", "price", 70}}))
-    , freeRooms(new Grid({{"code", "room_no", 70},
+    , freeRooms(new Grid({{"code", "room_no", 80},
                           {.field = "flag", .title = "status", .width = 90, .text = SuggestLists::roomState}}))
     , count(new QLabel)
     , actions(new Actions<ChosenRooms>(this, roomActions(), [this] { return chosen(); }))
