@@ -119,8 +119,9 @@ QJsonValue carryOut(const QString &what, const QString &argument)
     if (!window)
         return false;
     if (what == "type") {
-        for (const auto letter : argument)
-            QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, letter, Qt::NoModifier);
+        for (const auto letter : argument) // dates are typed by their keys
+            QTest::sendKeyEvent(QTest::Click, window, letter.isDigit() ? Qt::Key(letter.unicode()) : Qt::Key_unknown,
+                                letter, Qt::NoModifier);
     } else if (what == "key") {
         const QKeyCombination keys = QKeySequence(argument)[0];
         QTest::keyClick(window, keys.key(), keys.keyboardModifiers());

@@ -81,6 +81,20 @@ private Q_SLOTS:
         QVERIFY(!journey.texts().contains(journey.text("content_modify_not_save")));
     }
 
+    // The answer gets lost on its way, and the agent saves again.
+    void anAnswerGetsLost()
+    {
+        Journey journey("lost-reservation");
+        QVERIFY(begin(journey));
+        QVERIFY(rooms(journey, "ST", "1"));
+        journey.tellHotel("trouble?call=saveReserve&kind=cut");
+        QVERIFY(booked(journey, "Lost Answer"));
+        journey.key("Escape");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.shows("R10125"));
+        QVERIFY(!journey.texts().contains("R10126"));
+    }
+
     // Twenty rooms get their numbers, ten guests come, one room is cancelled and taken back.
     void aGroupComes()
     {
@@ -98,7 +112,7 @@ private Q_SLOTS:
         journey.key("Alt+2");
         journey.key("Alt+1");
         QVERIFY(journey.goTo(journey.text("arriving_colon")));
-        journey.type(QDate::currentDate().addDays(4).toString("yyyy-MM-dd") + '\t');
+        journey.type(QDate::currentDate().addDays(4).toString("yyyyMMdd") + '\t');
         journey.picture("later");
         QVERIFY(booked(journey, "Peter Hill"));
         journey.key("Alt+5");
@@ -115,6 +129,17 @@ private Q_SLOTS:
         journey.key("Alt+I");
         QVERIFY(journey.shows(journey.text("resrv_sta_in_house")));
         journey.picture("checked-in");
+        journey.key("Home");
+        for (int i = 0; i < 11; ++i)
+            journey.key("Down");
+        const auto cancelled = journey.text("resrv_sta_cancelled");
+        QVERIFY(journey.click(journey.text("resrv_cancel_rooms")));
+        QVERIFY(journey.shows(journey.text("resrv_cancel_rooms_ask")));
+        QVERIFY(journey.click(journey.text("yesLabel")));
+        QVERIFY(journey.shows(cancelled));
+        journey.picture("cancelled");
+        QVERIFY(journey.click(journey.text("resrv_recover_rooms")));
+        QVERIFY(journey.hides(cancelled));
     }
 };
 

@@ -60,6 +60,12 @@ ResrvStep2::ResrvStep2(ShownStay &stay)
 
     connect(resrvName, &QLineEdit::editingFinished, this, &ResrvStep2::bookerLeft);
     connect(guestName, &QLineEdit::editingFinished, this, &ResrvStep2::splitName);
+    // A member's card brings the guest.
+    connect(&stay, &ShownStay::changed, this, [this] {
+        for (const auto &[field, stored] : std::as_const(texts))
+            if (!openFlag() && field->text() != stored(*this->stay))
+                field->setText(stored(*this->stay));
+    });
 }
 
 void ResrvStep2::setPageValues()

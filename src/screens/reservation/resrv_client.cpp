@@ -61,6 +61,14 @@ ResrvClient::ResrvClient()
             save(true);
     });
     connect(fields, &RateFields::nightsEdited, this, &ResrvClient::refresh);
+    connect(fields, &RateFields::holderChosen, this, [this](const QVariant &card) {
+        const auto text = [&](const char *name) { return value(card, name).toString(); };
+        auto &guest = stay->masterGuest;
+        stay->masterBase.rsvMan = guest.name = text("name");
+        guest.name2 = text("name2");
+        guest.mobile = text("mobile");
+        guest.idNo = text("id_no");
+    });
     connect(rooms, &ResrvList::arranged, this, &ResrvClient::refresh);
 }
 

@@ -88,7 +88,11 @@ ResrvList::ResrvList(ShownStay &stay)
         if (const Num id = value(room, "id").toDouble(); id > 0)
             openStay(id);
     });
-    connect(actions, &ActionList::done, this, &ResrvList::arranged);
+    connect(actions, &ActionList::done, this, [this] {
+        // A button that is switched off hands the focus on, out of this step.
+        (dgDetail->isHidden() ? dgSumery : dgDetail)->setFocus(Qt::OtherFocusReason);
+        Q_EMIT arranged();
+    });
 }
 
 void ResrvList::opened()

@@ -307,9 +307,12 @@ void RateFields::findMember()
                                          const auto sta = value(found, "sta").toString();
                                          if (action == u"close")
                                              return vipnoInput->setText(stay->masterBase.memberNo);
-                                         if (sta == u"I" || sta == u"Y")
+                                         if (sta == u"I" || sta == u"Y") {
+                                             if (action == u"self")
+                                                 Q_EMIT holderChosen(found);
                                              return pricing.chooseCard(value(found, "card_no").toString(),
                                                                        action == u"self");
+                                         }
                                          vipnoInput->clear();
                                          vipnoInput->setFocus();
                                          TheAlert::show(Language::text("card_unavailable"));

@@ -42,6 +42,8 @@ public:
         *marketActivityInput, *codeTransactionInput;
 
 Q_SIGNALS:
+    // The holder of this card is the guest.
+    void holderChosen(const QVariant &card);
     // The prices of single nights were changed: the record has to be read again.
     void nightsEdited();
 
