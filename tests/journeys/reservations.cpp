@@ -75,10 +75,33 @@ private Q_SLOTS:
 
         // Looking at it changes nothing.
         journey.key("Alt+1");
-        QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
+        QVERIFY(journey.goTo(journey.text("arriving_colon")));
+        journey.key("Shift+Tab");
+        journey.key("Shift+Tab");
+        journey.key("Right");
+        QVERIFY(journey.shows("755.00"));
+        journey.picture("looked-at");
         journey.key("Escape");
         QVERIFY(journey.shows("R10108"));
         QVERIFY(!journey.texts().contains(journey.text("content_modify_not_save")));
+    }
+
+    // The card brings its holder, and the rate.
+    void aMemberReserves()
+    {
+        Journey journey("member-reserves");
+        QVERIFY(begin(journey));
+        QVERIFY(rooms(journey, "ST", "1"));
+        journey.type("M\t");
+        QVERIFY(journey.goTo(journey.text("vip_no_colon")));
+        journey.type("13900020001\t");
+        QVERIFY(journey.shows("V80001"));
+        journey.type("\n");
+        QVERIFY(journey.shows("341.00"));
+        journey.picture("rate");
+        journey.key("Alt+2");
+        QVERIFY(journey.shows("沈若兰"));
+        journey.picture("guest");
     }
 
     // The answer gets lost on its way, and the agent saves again.

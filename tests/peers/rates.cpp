@@ -60,6 +60,27 @@ private Q_SLOTS:
         QVERIFY(grants("V80003", true).ratecodes.isEmpty());
     }
 
+    // A colleague arranges a room and notes a remark, while another one reserves one room more.
+    void colleaguesChangeTheSameReservation()
+    {
+        const auto id = hotel->store.cell("select accnt from rsv_src where rmnum = 5").toDouble();
+        const auto load = [&] {
+            return *wait<std::optional<FMasterDto>>(
+                [&](auto done) { FMasterFacadeService::findByMasterId({}, id, done); });
+        };
+        const auto loaded = load();
+        auto mine = loaded, theirs = loaded;
+        theirs.masterBase.remark = "late";
+        theirs.rsvSrcList[0].rmnum = 4;
+        mine.rsvSrcList[0].rmnum = 6;
+        for (const auto &stay : {theirs, mine})
+            wait<FMasterDto>([&](auto done) { StayDesk::save(stay, loaded, done, {}); });
+        const auto saved = load();
+        QCOMPARE(saved.masterBase.remark, QString("late"));
+        QCOMPARE(saved.rsvSrcList.size(), 1);
+        QCOMPARE(saved.rsvSrcList[0].rmnum, 5);
+    }
+
     void aNightHasItsOwnPrice()
     {
         const auto id = hotel->store

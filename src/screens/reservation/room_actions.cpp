@@ -126,6 +126,14 @@ const QList<Action<Rooms>> &roomActions()
              [](const Rooms &chosen, const Done &done) {
                  FMasterFacadeService::cancelResrv({}, chosen.reservation->masterBase.id, {}, {}, "F", done);
              }},
+        {.caption = "resrv_unlock",
+         .shows = [](const Rooms &chosen) { return chosen.reservation->locked == u"T"; },
+         .right = "resrv!fit!edit",
+         .question = "resrv_unlock_ask",
+         .call =
+             [](const Rooms &chosen, const Done &done) {
+                 MasterFacadeService::updateUnlockedById({}, chosen.reservation->masterBase.id, done);
+             }},
         {.caption = "resrv_recover",
          .shows = [](const Rooms &chosen) { return isSta(chosen, StaySta::CANCELLED); },
          .right = "resrv!fit!edit",

@@ -47,10 +47,10 @@ ResrvList::ResrvList(ShownStay &stay)
                     {"realRate", "price", 90}}))
     , dgDetail(new Grid({{"rmtype", "room_type", 85},
                          {"rmno", "room_no", 75},
-                         {.field = "name", .title = "name", .width = 105, .editor = nameEditor},
-                         {.field = "sta", .title = "status", .width = 80, .text = state},
+                         {.field = "name", .title = "name", .width = 92, .editor = nameEditor},
+                         {.field = "sta", .title = "status", .width = 84, .text = state},
                          {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 62, .format = "MM-DD"},
-                         {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 78, .format = "MM-DD"},
+                         {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 87, .format = "MM-DD"},
                          {"realRate", "price", 70}}))
     , freeRooms(new Grid({{"code", "room_no", 80},
                           {.field = "flag", .title = "status", .width = 90, .text = SuggestLists::roomState}}))
