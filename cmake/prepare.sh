@@ -17,6 +17,8 @@ prepare() {
         "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
     fi
     [ -f "build/$preset/build.ninja" ] || { echo "Preparing build/$preset"; cmake --preset "$preset" >/dev/null; }
+    # Without these the cache runs the preprocessor once more for each file, or finds nothing beside precompiled headers.
+    export CCACHE_DEPEND=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
     echo "Building"
     ninja -C "build/$preset" --quiet "$@"
 }

@@ -1,5 +1,6 @@
 #include "base/record.h"
 
+#include <QMetaProperty>
 #include <QRecursiveMutex>
 #include <QSequentialIterable>
 
