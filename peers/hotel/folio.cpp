@@ -13,14 +13,16 @@ double post(Call &call, QVariantMap line)
 
 namespace {
 
-// Deposits, their number, pre-authorised, their number, balance and consumption in one text, of one account or several.
+// Deposits, their number, pre-authorised, their number, what is open and consumption in one text, of one account or
+// several.
 auto summary(const QString &accounts)
 {
     return cell(qPrintable(
         QStringLiteral("with mine as (%1) select printf('%.2f,%d,%.2f,%d,%.2f,%.2f', total(pay), "
                        "count(nullif(pay, 0)), (select total(amount - amount_use) from accredit where accnt in "
                        "mine and tag = 'R'), (select count(*) from accredit where accnt in mine and tag = 'R'), "
-                       "total(charge) - total(pay), total(charge)) from account where accnt in mine")
+                       "total(iif(coalesce(close_flag, '') = '', charge - pay, 0)), total(charge)) from account where "
+                       "accnt in mine")
             .replace("%1", accounts)));
 }
 

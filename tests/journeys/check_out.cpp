@@ -111,6 +111,9 @@ private Q_SLOTS:
         journey.picture("bill");
         journey.type("\n\n");
         QVERIFY(journey.hides(journey.text("settle_owed")));
+        QVERIFY(journey.shows("0/0"));
+        QVERIFY(journey.click("All"));
+        QVERIFY(journey.click("Detail"));
         QVERIFY(journey.shows("B2;"));
         journey.picture("gone");
     }
