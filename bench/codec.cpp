@@ -1,5 +1,6 @@
 // How fast the codec reads and writes rows, in MB of wire format a second. An argument picks what is measured.
 #include "base/entity.h"
+#include "base/process.h"
 #include "remote/amf.h"
 
 #include <QElapsedTimer>
@@ -52,7 +53,7 @@ int main(int argc, char **argv)
 {
     if (argc > 1)
         only = argv[1];
-    qputenv("TZ", ":/etc/localtime"); // as the program does: else each date costs a look at that file
+    prepareProcess();
     QList<Stay> stays(20000);
     const auto now = QDateTime::fromMSecsSinceEpoch(1714527000000);
     for (qsizetype i = 0; i < stays.size(); ++i) {

@@ -1,5 +1,6 @@
 // How long the code tables take to come, and to be asked.
 #include "../tests/remote/tiny_server.h"
+#include "base/process.h"
 #include "local/code_lists.h"
 #include "local/key_value_store.h"
 #include "local/options.h"
@@ -68,7 +69,7 @@ static void lookUp(const char *what, const std::function<void()> &work)
 
 int main(int argc, char **argv)
 {
-    qputenv("TZ", ":/etc/localtime");
+    prepareProcess();
     QCoreApplication app(argc, argv);
     QTemporaryDir folder;
     setStorageFolder(folder.path());

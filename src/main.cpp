@@ -1,5 +1,6 @@
 #include "app/application.h"
 #include "app/main_view.h"
+#include "base/process.h"
 #include "local/login_manager.h"
 #include "screens/login/login_view.h"
 #include "screens/screens.h"
@@ -11,6 +12,7 @@
 
 int main(int argc, char **argv)
 {
+    prepareProcess();
     QApplication application(argc, argv);
     application.setApplicationName("mivo");
     application.setApplicationVersion(MIVO_VERSION);
