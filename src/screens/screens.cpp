@@ -17,6 +17,7 @@
 #include "screens/login/time_out_wnd.h"
 #include "screens/login/user_windows.h"
 #include "screens/messages/messages_client.h"
+#include "screens/reservation/detail_client.h"
 #include "screens/reservation/resrv_client.h"
 #include "screens/rooms/room_client.h"
 #include "screens/stay/stay_save.h"
@@ -37,7 +38,7 @@ const QList<Screen> &screens()
         {CLIENT_ROOM_INFO},
         {CLIENT_RESRV, make<ResrvClient>},
         {CLIENT_SIMPLE_RESRV},
-        {CLIENT_RESRV_DETAIL},
+        {CLIENT_RESRV_DETAIL, make<ResrvDetailClient>},
         {CLIENT_REPORT},
         {CLIENT_REPORT_VIEWER},
         {CLIENT_BILL_VIEWER},

@@ -81,6 +81,11 @@ private Q_SLOTS:
         journey.key("Right");
         QVERIFY(journey.shows("755.00"));
         journey.picture("looked-at");
+        QVERIFY(journey.click(journey.text("detail")));
+        QVERIFY(journey.shows(journey.text("res_detail_model")));
+        journey.picture("detail");
+        QVERIFY(journey.click(journey.text("close_label")));
+        QVERIFY(journey.shows(journey.text("resrv_add_block")));
         journey.key("Escape");
         QVERIFY(journey.shows("R10108"));
         QVERIFY(!journey.texts().contains(journey.text("content_modify_not_save")));

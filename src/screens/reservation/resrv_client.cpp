@@ -48,6 +48,10 @@ ResrvClient::ResrvClient()
     fields->setParent(this);
     blocksStep = new ResrvStep1(stay, pricing, fields);
     salesStep = new ResrvStep3(stay, fields);
+    detail = new QPushButton;
+    setText(detail, "detail");
+    connect(detail, &QPushButton::clicked, this,
+            [this] { Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay)); });
     auto *rooms = new ResrvList(stay);
     setPages({{RESRV_STEP1, "resrv_step_rooms", '1', blocksStep, blocksSummary(stay)},
               {RESRV_STEP2, "resrv_step_guest", '2', new ResrvStep2(stay), bookerSummary(stay)},
@@ -55,7 +59,7 @@ ResrvClient::ResrvClient()
               {RESRV_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
               {RESRV_STEP5, "resrv_step_lines", '5', rooms},
               {RESRV_STEP7, "account_info_6", '6', new CheckinInfo(stay)}},
-             {closeBtn, saveBtn});
+             {detail, closeBtn, saveBtn});
     connect(salesStep, &ResrvStep3::completed, this, [this] {
         if (stay->isNew())
             save(true);
@@ -79,6 +83,12 @@ void ResrvClient::opened()
         refresh();
     });
     StayScreen::opened();
+}
+
+void ResrvClient::setPageStatus()
+{
+    StayScreen::setPageStatus();
+    detail->setVisible(!stay->isNew());
 }
 
 FMasterDto ResrvClient::newRecord() { return newReservation(); }

@@ -19,6 +19,7 @@ protected:
     FMasterDto newRecord() override;
     QString firstStep() const override;
     void save() override;
+    void setPageStatus() override;
 
 private:
     // Going on from the last step that a new reservation needs saves it.
@@ -29,6 +30,7 @@ private:
     void tellFreeNights(const FMasterDto &answer);
 
     Pricing pricing;
+    QPushButton *detail;
     ResrvStep1 *blocksStep;
     ResrvStep3 *salesStep;
     Latest confirmed;

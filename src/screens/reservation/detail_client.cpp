@@ -1,0 +1,56 @@
+#include "screens/reservation/detail_client.h"
+
+#include "hotel/system/common_service.h"
+#include "remote/background.h"
+#include "screens/reservation/summaries.h"
+#include "screens/stay/summaries.h"
+#include "ui/forms/layout.h"
+
+#include <QPushButton>
+
+ResrvDetailClient::ResrvDetailClient()
+{
+    auto *btnClose = new QPushButton;
+    setText(btnClose, "close_label");
+    connect(btnClose, &QPushButton::clicked, this, [this] { container()->pop(); });
+    const std::pair<StaySummary *, const char *> all[] = {{blocksSummary(stay), "res_detail_model"},
+                                                          {bookerSummary(stay), "res_person"},
+                                                          {salesSummary(stay), "market"},
+                                                          {otherSummary(stay), "details"},
+                                                          {new StepReciveMoney(stay), "resrv_money"}};
+    for (const auto &[part, title] : all) {
+        part->setTitle(title);
+        parts.append(part);
+    }
+    Column{Row{Column{noMargin, parts[0], parts[1], stretch}, Column{noMargin, parts[2], parts[3], stretch},
+               Column{noMargin, parts[4], stretch}},
+           stretch, Row{stretch, btnClose}}
+        .attachTo(this);
+    connect(&stay, &ShownStay::changed, this, [this] {
+        for (auto *part : std::as_const(parts))
+            part->setPageValues();
+    });
+}
+
+void ResrvDetailClient::dealWithData(const QVariant &data)
+{
+    if (!data.isValid())
+        return;
+    latest.forget();
+    stay.replace(toRecord<FMasterDto>(data));
+    stay.edited();
+    const auto &base = stay->masterBase;
+    if (stay->isNew())
+        return;
+    const Background quiet({this, [](const Fault &) {}});
+    FCommonFacadeService::listByFunction("p_list_master_others",
+                                         {base.hotelGroupId.toDouble(), base.hotelId.toDouble(), base.id.toDouble()},
+                                         {this, latest([this](const QVariantList &rows) {
+                                              if (rows.isEmpty())
+                                                  return;
+                                              stay.learn([&](FMasterDto &reservation) {
+                                                  for (const auto *what : {"message", "wakeup", "rent", "fixedCharge"})
+                                                      reservation.valueMap[what] = value(rows.first(), what);
+                                              });
+                                          })});
+}
