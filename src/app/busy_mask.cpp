@@ -1,10 +1,10 @@
 #include "app/busy_mask.h"
 
 #include "app/progress_view.h"
-#include "app/typed_ahead.h"
 #include "base/language.h"
 #include "hotel/staff/session.h"
 #include "remote/service.h"
+#include "ui/forms/typed_ahead.h"
 
 #include <QApplication>
 #include <QTimer>
@@ -32,27 +32,24 @@ public:
             if (!patience.isActive())
                 slow.hide();
             patience.stop();
-            TypedAhead::release();
+            keysWait.reset();
         });
     }
 
     bool on = false;
 
 protected:
-    bool eventFilter(QObject *object, QEvent *event) override
+    bool eventFilter(QObject *, QEvent *event) override
     {
         // Only the lock can be reached, and it takes the password while calls of the lost session are still out.
         if (UserManager::isLocked()) {
+            keysWait.reset();
             TypedAhead::forget();
             return false;
         }
+        if (!keysWait)
+            keysWait = TypedAhead::pause();
         switch (event->type()) {
-        case QEvent::KeyPress:
-            // New ones come in through the window. The one that asked the server is still on its way up from its field,
-            // where an Enter goes on to the next one.
-        case QEvent::Shortcut:
-            return TypedAhead::hold(object, event);
-        case QEvent::ShortcutOverride:
         case QEvent::InputMethod:
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
@@ -74,6 +71,7 @@ private:
             return;
         patience.stop();
         qApp->removeEventFilter(this);
+        keysWait.reset();
         TypedAhead::forget();
         slow.setText(Language::text("server_slow"));
         slow.show(true, {}, {this, [this] {
@@ -84,6 +82,7 @@ private:
                              }});
     }
 
+    std::shared_ptr<void> keysWait;
     QTimer patience;
     ProgressView slow;
 };

@@ -142,7 +142,7 @@ private Q_SLOTS:
             journey.key("Ctrl+W");
             journey.type(guest.nights + "\t\t" + guest.rmtype + '\t' + guest.room + '\t' + guest.name + "\t\t02\t" +
                          guest.document + '\t');
-            journey.type(QString(20, '\t')); // the rest is as it shall be, and the last one checks in
+            journey.type(QString(19, '\t')); // the rest is as it shall be, and the last one checks in
             journey.type(guest.deposit + "\n\n");
         }
         QVERIFY(journey.shows(journey.text("deposit_taken").replace("{0}", "1200.00")));

@@ -1,6 +1,5 @@
 #include "screens/cashier/payment_form.h"
 
-#include "app/typed_ahead.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/cashier/card_payments.h"
@@ -14,6 +13,7 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/form.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 
 PaymentForm::PaymentForm(QWidget *parent)

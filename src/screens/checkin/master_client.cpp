@@ -1,7 +1,6 @@
 #include "screens/checkin/master_client.h"
 
 #include "app/actions.h"
-#include "app/typed_ahead.h"
 #include "base/date_utils.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/message/message_service.h"
@@ -23,6 +22,7 @@
 #include "screens/stay/summaries.h"
 #include "ui/codes/code_list.h"
 #include "ui/forms/shortcut.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 
 #include <QPushButton>

@@ -2,7 +2,6 @@
 
 #include "app/rights.h"
 #include "app/tray.h"
-#include "app/typed_ahead.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/rate/stay_rates.h"
@@ -25,6 +24,7 @@
 #include "screens/stay/folio_step.h"
 #include "screens/stay/rate_fields.h"
 #include "screens/stay/summaries.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 
 #include <QPushButton>

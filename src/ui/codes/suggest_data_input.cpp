@@ -6,7 +6,7 @@
 #include "remote/background.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/form.h"
-#include "ui/forms/held_keys.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/theme/texts.h"
 
 #include <QKeyEvent>
@@ -120,7 +120,7 @@ void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
     offer();
     if (settling) {
         if (!settle() && held) {
-            held->forget();
+            TypedAhead::forget();
             edit->setFocus(Qt::PopupFocusReason);
         }
     } else if (!same && !isTyped && !text().isEmpty() && (items.isEmpty() || !source.byText))
@@ -153,7 +153,7 @@ void SuggestDataInput::ask()
             return setSuggestDatas(*rows);
         asked.reset();
         if (held)
-            HeldKeys::forget();
+            TypedAhead::forget();
         held.reset();
         // Nobody knows whether the code is good: it stays, without a description.
         if (settling) {
@@ -241,7 +241,7 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     const bool chooses = isDropDownOpen() && is({Qt::Key_Down, Qt::Key_Up, Qt::Key_PageDown});
     const bool leaves = holdsKeys && isTyped && is({Qt::Key_Tab, Qt::Key_Return, Qt::Key_Enter});
     if ((chooses || leaves) && !hasRows() && (asked || pause.isActive())) {
-        held = std::make_unique<HeldKeys>(*key);
+        held = TypedAhead::pause(this, *key);
         return true;
     }
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
@@ -284,7 +284,7 @@ bool SuggestDataInput::settledFor(const QKeyEvent &command)
         return true;
     const bool good = settle();
     if (settling)
-        held = std::make_unique<HeldKeys>(command);
+        held = TypedAhead::pause(this, command);
     else if (!good)
         edit->setFocus(Qt::PopupFocusReason);
     return good && !settling;
@@ -321,7 +321,7 @@ bool SuggestDataInput::settle()
     const bool isRefused = !invalid.isEmpty() && !list.translate;
     if (isRefused) {
         remark(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), invalid.join(u',')));
-        HeldKeys::forget();
+        TypedAhead::forget();
         Q_EMIT refused(invalid.first());
     }
     if (isRefused && rows.isEmpty()) {

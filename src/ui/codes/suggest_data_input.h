@@ -6,8 +6,6 @@
 
 #include <QTimer>
 
-class HeldKeys;
-
 // Takes the records that a code field asked for: from a remote method as they come, or from a function.
 class SuggestAnswer
 {
@@ -161,10 +159,10 @@ private:
     std::optional<QString> answered{};              // the text that the records were given for
     QVariantList items;
     QStringList invalid;
-    std::unique_ptr<HeldKeys> held; // for the records
-    bool isTyped = false;           // since the value was settled
-    bool settling = false;          // waits for the records to tell whether the code is good
-    bool entered = false;           // by Enter, which takes what is found
+    std::shared_ptr<void> held; // keys, for the records
+    bool isTyped = false;       // since the value was settled
+    bool settling = false;      // waits for the records to tell whether the code is good
+    bool entered = false;       // by Enter, which takes what is found
     Value reported;
 };
 

@@ -1,7 +1,7 @@
 #include "ui/forms/form.h"
 
 #include "base/language.h"
-#include "ui/forms/held_keys.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/popup.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -250,8 +250,10 @@ public:
     {
         setError(field, true);
         field->installEventFilter(this);
-        if (auto *typing = field->focusProxy())
-            typing->installEventFilter(this);
+        auto *typing = field;
+        while (typing->focusProxy())
+            typing = typing->focusProxy();
+        typing->installEventFilter(this);
         // Fields name their value as their user property.
         const auto changed = field->metaObject()->userProperty().notifySignal();
         if (changed.isValid())
@@ -315,7 +317,7 @@ void acceptField(QWidget *field)
 
 bool refuseField(QWidget *field, const QString &reason)
 {
-    HeldKeys::forget();
+    TypedAhead::forget();
     acceptField(field);
     auto *refusal = new Refusal(field, reason);
     field->setFocus();

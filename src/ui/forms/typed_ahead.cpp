@@ -1,0 +1,194 @@
+#include "ui/forms/typed_ahead.h"
+
+#include "ui/panels/popup.h"
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QKeyEvent>
+#include <QTimer>
+#include <QWindow>
+
+#include <deque>
+
+// How Qt's own tests press keys: short keys count like others.
+QT_BEGIN_NAMESPACE
+Q_GUI_EXPORT void qt_handleKeyEvent(QWindow *window, QEvent::Type type, int key, Qt::KeyboardModifiers modifiers,
+                                    const QString &text, bool isRepeated, ushort count);
+QT_END_NAMESPACE
+
+namespace {
+
+// Longer than between two keys of one text.
+constexpr qint64 betweenKeys = 1500;
+
+class Keys : public QObject
+{
+public:
+    Keys()
+    {
+        clock.start();
+        next.setSingleShot(true);
+        connect(&next, &QTimer::timeout, this, [this] { pressNext(); });
+        qApp->installEventFilter(this);
+    }
+
+    std::shared_ptr<void> pause(QWidget *form, const QKeyEvent *first)
+    {
+        if (first) {
+            add(*first);
+            // Asked whether the field has a use for it; the press itself is still to come.
+            isHeld = first->type() == QEvent::ShortcutOverride;
+        }
+        const std::shared_ptr<void> token(this, [this](void *) { release(); });
+        pauses.push_back({token, form, !form, first != nullptr});
+        return token;
+    }
+
+    void forget()
+    {
+        waiting.clear();
+        std::erase_if(pauses, [](const Pause &pause) { return pause.ofField; });
+    }
+
+    QSet<const QObject *> guarded;
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (event->type() == QEvent::MouseButtonPress)
+            begun = nullptr;
+        if (event->type() == QEvent::ShortcutOverride) {
+            if (isPressing || !mustWait())
+                return false;
+            event->accept(); // so that it comes as a key
+            return true;
+        }
+        if (event->type() != QEvent::KeyPress)
+            return false;
+        const auto &key = *static_cast<QKeyEvent *>(event);
+        if (std::exchange(isHeld, false))
+            return true;
+        // A new key comes to the window; the one that asked the server is still on its way up from its field.
+        if (!isPressing && object->isWindowType() && mustWait()) {
+            const auto ofField = [](const Pause &pause) { return pause.ofField && !pause.token.expired(); };
+            if (key.key() == Qt::Key_Escape && std::any_of(pauses.begin(), pauses.end(), ofField))
+                forget();
+            else if (!key.isAutoRepeat())
+                add(key);
+            return true;
+        }
+        return object == QApplication::focusWidget() && isFromElsewhere(object, key.text());
+    }
+
+private:
+    struct Key
+    {
+        int key;
+        Qt::KeyboardModifiers modifiers;
+        QString text;
+        qint64 at;
+    };
+    struct Pause
+    {
+        std::weak_ptr<void> token;
+        QPointer<QWidget> form;
+        bool everywhere, ofField;
+    };
+
+    void add(const QKeyEvent &key)
+    {
+        if (waiting.empty())
+            focus = QApplication::focusWidget();
+        // One that has to wait once more stays before the others.
+        waiting.insert(isPressing ? waiting.begin() : waiting.end(),
+                       {key.key(), key.modifiers(), key.text(), isPressing ? pressedAt : clock.elapsed()});
+    }
+
+    bool isPaused()
+    {
+        std::erase_if(pauses, [](const Pause &pause) { return pause.token.expired(); });
+        return std::any_of(pauses.begin(), pauses.end(), [](const Pause &pause) {
+            return pause.everywhere || (pause.form && !Popup::covers(pause.form));
+        });
+    }
+
+    // New ones queue up behind those that wait.
+    bool mustWait()
+    {
+        forgetCovered();
+        return !waiting.empty() || isPaused();
+    }
+
+    // They were pressed before a question stood there.
+    void forgetCovered()
+    {
+        if (focus && Popup::covers(focus))
+            forget();
+    }
+
+    void release()
+    {
+        if (!waiting.empty())
+            next.start(0);
+    }
+
+    // One at a time, as they would come from the keyboard: what each brings about is done before the next one.
+    void pressNext()
+    {
+        auto *window = QGuiApplication::focusWindow();
+        if (!window)
+            forget();
+        forgetCovered();
+        if (isPaused() || waiting.empty())
+            return;
+        const auto key = waiting.front();
+        waiting.pop_front();
+        pressedAt = key.at;
+        isPressing = true;
+        for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease})
+            qt_handleKeyEvent(window, type, key.key, key.modifiers, key.text, false, 1);
+        isPressing = false;
+        release();
+    }
+
+    bool isFromElsewhere(QObject *field, const QString &text)
+    {
+        if (text.isEmpty() || !text[0].isPrint()) {
+            begun = nullptr;
+            return false;
+        }
+        const auto at = isPressing ? pressedAt : clock.elapsed();
+        if (at - std::exchange(last, at) > betweenKeys)
+            begun = nullptr;
+        if (!begun)
+            begun = field;
+        return begun != field && guarded.contains(field);
+    }
+
+    QElapsedTimer clock;
+    std::deque<Key> waiting;
+    QPointer<QWidget> focus; // when the first of them was pressed
+    std::vector<Pause> pauses;
+    QTimer next;
+    bool isPressing = false, isHeld = false;
+    qint64 pressedAt = 0, last = 0;
+    QPointer<QObject> begun; // where the running text began
+};
+
+Keys &keys()
+{
+    static auto *keys = new Keys; // as long as the program
+    return *keys;
+}
+
+} // namespace
+
+void TypedAhead::start() { keys(); }
+
+std::shared_ptr<void> TypedAhead::pause(QWidget *form) { return keys().pause(form, nullptr); }
+
+std::shared_ptr<void> TypedAhead::pause(QWidget *field, const QKeyEvent &first) { return keys().pause(field, &first); }
+
+void TypedAhead::forget() { keys().forget(); }
+
+void TypedAhead::guard(QWidget *field) { keys().guarded.insert(field); }

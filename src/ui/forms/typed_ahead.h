@@ -1,0 +1,27 @@
+#pragma once
+
+#include <memory>
+
+class QKeyEvent;
+class QWidget;
+
+// Keys that come faster than the program. While it can't take them they wait; then they go on in their order to
+// whatever has the focus. A question that appears meanwhile isn't answered by them.
+namespace TypedAhead {
+
+// From here on it is known where a text began.
+void start();
+
+// Keys wait as long as a copy of the answer lives: those for this form, such as while a save asks for a price, or all
+// of them. Questions above the form take theirs.
+[[nodiscard]] std::shared_ptr<void> pause(QWidget *form = nullptr);
+// The same, beginning with a key that the field can't take before its records are there. Esc gives them up.
+[[nodiscard]] std::shared_ptr<void> pause(QWidget *field, const QKeyEvent &first);
+
+// What they waited for doesn't come or was refused, and elsewhere they would do something else.
+void forget();
+
+// For an amount that Enter takes: a text that began in another field doesn't go on in this one.
+void guard(QWidget *field);
+
+} // namespace TypedAhead
