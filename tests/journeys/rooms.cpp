@@ -48,6 +48,7 @@ private Q_SLOTS:
 
         journey.type("504\n");
         QVERIFY(journey.shows(journey.text("live_info_1")));
+        QVERIFY(journey.shows("388.00")); // the price of this room
         journey.picture("check-in");
     }
 };

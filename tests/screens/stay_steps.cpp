@@ -23,6 +23,19 @@ class StayStepsTest : public QObject
     std::unique_ptr<Pricing> pricing;
     std::unique_ptr<MasterStepContainer1> room;
 
+    static void setOption(int id, const char *catalog, const char *item, const char *value)
+    {
+        auto option = toRecord<SysOption>(QVariantMap{{"id", id},
+                                                      {"hotelGroupId", 1},
+                                                      {"hotelId", 1},
+                                                      {"catalog", catalog},
+                                                      {"item", item},
+                                                      {"setValue", value}});
+        Database::getInstance().remove(option);
+        Database::getInstance().save(option);
+        CodeRows::renew();
+    }
+
     static bool tells(const char *text)
     {
         for (auto *widget : QApplication::allWidgets())
@@ -37,6 +50,7 @@ private Q_SLOTS:
     {
         setStorageFolder(folder.path());
         Service::hotelIds = [] { return HotelIds(1, 1); };
+        setOption(2, "system", "use_full_date", "Y");
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return *stay; });
         room = std::make_unique<MasterStepContainer1>(stay, *pricing);
         connect(&stay, &ShownStay::replaced, this, [this] {
@@ -46,6 +60,16 @@ private Q_SLOTS:
         room->resize(800, 600);
         room->show();
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
+    }
+
+    // Typed, or only picked from the next days.
+    void theHotelChoosesHowDatesAreEntered()
+    {
+        for (const char *option : {"N", "Y"}) {
+            setOption(2, "system", "use_full_date", option);
+            const MasterStepContainer1 step(stay, *pricing);
+            QCOMPARE(!step.findChildren<DateField *>().isEmpty(), *option == 'Y');
+        }
     }
 
     // A slip in the hour or in the year.
@@ -81,14 +105,7 @@ private Q_SLOTS:
     // The booking centre keeps rate and market; the rest is the hotel's.
     void anOrderLeavesItsRestOpen()
     {
-        auto option = toRecord<SysOption>(QVariantMap{{"id", 1},
-                                                      {"hotelGroupId", 1},
-                                                      {"hotelId", 1},
-                                                      {"catalog", "reserve"},
-                                                      {"item", "crs_reserve_type_modify"},
-                                                      {"setValue", "F"}});
-        Database::getInstance().save(option);
-        CodeRows::renew();
+        setOption(1, "reserve", "crs_reserve_type_modify", "F");
         MasterStepContainer3 rates(stay, *pricing);
         FMasterDto record;
         record.masterBase.id = 7;

@@ -361,6 +361,24 @@ private Q_SLOTS:
         QVERIFY(!departure.light->isDropDownOpen());
     }
 
+    void aCalendarSparesTheNextField()
+    {
+        QWidget window;
+        DateField departure;
+        QLineEdit rmtype;
+        for (QWidget *field : {static_cast<QWidget *>(&departure), static_cast<QWidget *>(&rmtype)})
+            field->setFixedWidth(200);
+        Column{&departure, &rmtype, stretch}.attachTo(&window);
+        window.resize(800, 500);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        rmtype.setFocus();
+        departure.setFocus(Qt::TabFocusReason);
+        const auto *calendar = window.findChild<DropDown *>();
+        QVERIFY(calendar && calendar->isOpen());
+        QVERIFY(!calendar->geometry().intersects(rmtype.geometry()));
+    }
+
     void cellsOfAGrid()
     {
         Grid grid({{.field = "price", .editor = NumericTextinputEditor},

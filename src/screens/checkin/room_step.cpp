@@ -12,7 +12,7 @@
 #include "remote/background.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
-#include "ui/dates/date_field.h"
+#include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
@@ -60,8 +60,8 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
     , rbgRsvClass(new ButtonBar({"dayroom", "hourroom", "long_package"}))
     , livedayNum(new CusNumericStepper(0, 999))
     , dayuseHours(new CusNumericStepper(1, 23))
-    , arrDf(new DateField)
-    , depDf(new DateField)
+    , arrDf(new CDateInput)
+    , depDf(new CDateInput)
     , arrTime(new TimeField)
     , depTime(new TimeField)
     , upgradeRow(new QWidget)
@@ -138,10 +138,10 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
         days.setHours(hours);
         showTime(days);
     });
-    for (MaskedField *field : {static_cast<MaskedField *>(arrDf), static_cast<MaskedField *>(arrTime)})
-        connect(field, &DropField::changed, this, &MasterStepContainer1::arrivalChanged);
-    for (MaskedField *field : {static_cast<MaskedField *>(depDf), static_cast<MaskedField *>(depTime)})
-        connect(field, &DropField::changed, this, &MasterStepContainer1::departureChanged);
+    connect(arrDf, &CDateInput::changed, this, &MasterStepContainer1::arrivalChanged);
+    connect(arrTime, &DropField::changed, this, &MasterStepContainer1::arrivalChanged);
+    connect(depDf, &CDateInput::changed, this, &MasterStepContainer1::departureChanged);
+    connect(depTime, &DropField::changed, this, &MasterStepContainer1::departureChanged);
     connect(rmtypeInput, &DropField::changed, this, &MasterStepContainer1::rmtypeChanged);
     connect(rmnoInput, &DropField::changed, this, &MasterStepContainer1::rmnoChanged);
     connect(rmnoInput, &SuggestDataInput::refused, this, [this](const QString &code) { explainRoom(code, false); });
@@ -157,7 +157,7 @@ bool MasterStepContainer1::isLong() const { return rbgRsvClass->selectedIndex() 
 
 StayTime MasterStepContainer1::time() const
 {
-    const auto join = [](const DateField *day, const TimeField *clock) {
+    const auto join = [](const CDateInput *day, const TimeField *clock) {
         return QDateTime(day->selectedDate().date(), clock->selectedDate().time());
     };
     return {join(arrDf, arrTime), join(depDf, depTime)};
@@ -172,7 +172,8 @@ void MasterStepContainer1::showTime(const StayTime &time)
     depTime->setSelectedDate(time.dep);
     livedayNum->setValue(time.nights());
     dayuseHours->setValue(time.hours());
-    depDf->selectableRange.rangeStart = time.arr.date();
+    depDf->setSelectableRange({time.arr.date(), {}});
+    depDf->setStartDate(std::max(time.arr.date(), DateUtils::serverTime().date()));
 }
 
 void MasterStepContainer1::showClass()
@@ -440,7 +441,7 @@ bool MasterStepContainer1::eventFilter(QObject *object, QEvent *event)
     if (object == livedayNum && (comes || event->type() == QEvent::FocusOut)) {
         depDf->findChild<QLineEdit *>()->setFocusPolicy(comes ? Qt::ClickFocus : Qt::StrongFocus);
         if (comes)
-            depDf->openBeside();
+            depDf->openDropDown();
     }
     return StayStep::eventFilter(object, event);
 }

@@ -6,8 +6,8 @@
 #include "ui/forms/form.h"
 
 class ButtonBar;
+class CDateInput;
 class CusNumericStepper;
-class DateField;
 class Pricing;
 class SuggestDataInput;
 class TimeField;
@@ -57,7 +57,7 @@ private:
 
     ButtonBar *rbgRsvClass;
     CusNumericStepper *livedayNum, *dayuseHours;
-    DateField *arrDf, *depDf;
+    CDateInput *arrDf, *depDf;
     TimeField *arrTime, *depTime;
     SuggestDataInput *rmtypeInput, *rmnoInput, *upRmtypeInput, *roomChgReason;
     QWidget *upgradeRow;

@@ -106,7 +106,7 @@ bool MaskedField::keyPress(QKeyEvent *event)
 }
 
 DayField::DayField(QWidget *parent, DropPolicy::Button button)
-    : MaskedField("YYYY-MM-DD", {.icon = "calendar", .button = button}, parent)
+    : MaskedField("YYYY-MM-DD", {.icon = "calendar", .button = button, .sparesFields = true}, parent)
 {}
 
 QWidget *DayField::makePanel()

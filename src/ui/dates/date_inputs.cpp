@@ -7,7 +7,7 @@
 #include <QKeyEvent>
 
 LightDateInput::LightDateInput(QWidget *parent)
-    : DropField(new QLineEdit, {.icon = "calendar", .button = DropPolicy::Opens}, parent)
+    : DropField(new QLineEdit, {.icon = "calendar", .button = DropPolicy::Opens, .sparesFields = true}, parent)
 {
     setEditable(false);
     setFormatString(DateUtils::dateformat);

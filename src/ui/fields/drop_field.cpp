@@ -61,7 +61,7 @@ void DropField::openBeside()
     if (isDropDownOpen() || !isEnabled() || !isVisible())
         return;
     if (!down) {
-        down = new DropDown(this);
+        down = new DropDown(this, policy.sparesFields);
         auto *panel = makePanel();
         Column{noMargin, panel}.attachTo(down);
         panel->show();

@@ -14,6 +14,7 @@ struct DropPolicy
     QKeyCombination openKey = Qt::CTRL | Qt::Key_Down;
     QKeyCombination closeKey = Qt::CTRL | Qt::Key_Up; // beside Esc
     bool opensReadOnly = true;                        // a value that can't be typed can still be picked
+    bool sparesFields = false;                        // the panel covers no other field, where there is room
 };
 
 // A text with a button in it and a list or pad below: codes, dates, times. The focus stays in the text, so typing goes

@@ -326,9 +326,10 @@ void Popup::keyPressEvent(QKeyEvent *event)
     event->accept();
 }
 
-DropDown::DropDown(QWidget *field)
+DropDown::DropDown(QWidget *field, bool sparesFields)
     : Popup(field)
     , field(field)
+    , sparesFields(sparesFields)
 {}
 
 void DropDown::open()
@@ -367,7 +368,40 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
     return false;
 }
 
-void DropDown::place() { placePopup(this, field); }
+void DropDown::place()
+{
+    placePopup(this, field);
+    if (!sparesFields)
+        return;
+    const auto *window = parentWidget();
+    const auto placeOf = [window](const QWidget *widget) {
+        return QRect(widget->mapTo(window, QPoint()), widget->size());
+    };
+    QList<QRect> others;
+    for (const auto *other : window->findChildren<QWidget *>())
+        if ((other->focusPolicy() & Qt::TabFocus) && other->isVisible() && !field->isAncestorOf(other) &&
+            !other->isAncestorOf(field) && !isAncestorOf(other))
+            others.append(placeOf(other));
+    const auto isFree = [&](const QRect &place) {
+        return window->rect().contains(place) &&
+               std::none_of(others.begin(), others.end(), [&](const QRect &other) { return place.intersects(other); });
+    };
+    if (isFree(geometry()))
+        return;
+    // The nearest place to the right
+    const auto own = placeOf(field);
+    const int gap = Theme::size(Theme::Gap) / 2;
+    QList<int> lefts{own.right() + gap}, tops{own.top()};
+    for (const auto &other : others) {
+        lefts.append(other.right() + gap);
+        tops.append(other.top() - gap - height());
+    }
+    std::sort(lefts.begin(), lefts.end());
+    for (const int x : lefts)
+        for (const int y : tops)
+            if (x > own.right() && y <= own.bottom() && y + height() > own.top() && isFree({QPoint(x, y), size()}))
+                return move(x, y);
+}
 
 void placePopup(QWidget *panel, const QWidget *field)
 {

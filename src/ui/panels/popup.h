@@ -69,7 +69,8 @@ class DropDown : public Popup
     Q_OBJECT
 
 public:
-    explicit DropDown(QWidget *field);
+    // One that is big stands beside the fields that it would cover, where there is room.
+    explicit DropDown(QWidget *field, bool sparesFields = false);
     void open();
     void close() { takeAway(); }
 
@@ -80,6 +81,7 @@ protected:
 
 private:
     QWidget *field;
+    bool sparesFields;
 };
 
 // Puts a panel under its field, above it where there is no room, or beside it where neither has enough, and moves it as
