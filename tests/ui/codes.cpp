@@ -287,6 +287,8 @@ private Q_SLOTS:
         screen.press(">ab");
         QCOMPARE(answers.size(), 1);
         answers[0](rates);
+        const auto *list = screen.field->panel()->findChild<QTableView *>();
+        QVERIFY(list->rowHeight(0) < 2 * list->fontMetrics().lineSpacing()); // for one line
         screen.press("\n");
         QCOMPARE(screen.field->translate(), "Rack rate");
     }

@@ -233,6 +233,10 @@ private Q_SLOTS:
         QCOMPARE(edited.size(), 1);
         QCOMPARE(picked.size(), 1);
         QCOMPARE(toRecord<Guest>(picked[0][0].value<QVariant>()).vip, "T");
+        // A list that only shows them
+        grid.setEditTriggers(QAbstractItemView::NoEditTriggers);
+        QTest::keyClick(&grid, Qt::Key_Space);
+        QCOMPARE(edited.size(), 1);
     }
 
     void boxesSelectRows()

@@ -12,7 +12,7 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
     : QFrame(parent)
     , list(list)
     , candidates(list)
-    , grid(new Grid({}, Density::Suggestion))
+    , grid(new Grid)
     , btnOk(new QPushButton(this))
     , btnReverse(new QPushButton(this))
 {
@@ -93,7 +93,7 @@ void SuggestDataGrid::showRows()
     btnOk->setEnabled(!rows.isEmpty());
     btnReverse->setEnabled(!rows.isEmpty());
     // As high as a few rows need.
-    const int lines = std::clamp(int(rows.size()), list.tree ? 5 : 1, 6);
+    const int lines = std::clamp(int(rows.size()), list.tree ? 5 : 1, 9);
     const int border = 2;
     grid->setFixedHeight(grid->horizontalHeader()->sizeHint().height() +
                          lines * grid->verticalHeader()->defaultSectionSize() + border);

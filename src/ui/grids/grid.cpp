@@ -170,7 +170,7 @@ bool Grid::press(const QModelIndex &cell)
         selectionModel()->select(cell, QItemSelectionModel::Toggle | QItemSelectionModel::Rows);
         return true;
     }
-    return records->toggle(cell);
+    return editTriggers() != NoEditTriggers && records->toggle(cell);
 }
 
 void Grid::mousePressEvent(QMouseEvent *event)

@@ -9,12 +9,7 @@
 #include <QTableView>
 
 namespace {
-int rowHeight(Density density)
-{
-    return Theme::size(density == Density::Board        ? Theme::BoardRow
-                       : density == Density::Suggestion ? Theme::SuggestionRow
-                                                        : Theme::Row);
-}
+int rowHeight(Density density) { return Theme::size(density == Density::Board ? Theme::BoardRow : Theme::Row); }
 
 QColor plainRow(int row) { return Theme::colour(row % 2 ? Theme::RowAlternate : Theme::Surface); }
 
@@ -212,10 +207,7 @@ QSize GridHeader::sectionSizeFromContents(int section) const
     const QString text = model()->headerData(section, Qt::Horizontal).toString();
     const int lines = density == Density::Board ? 0 : (maxDisplayedLines - 1) * metrics.lineSpacing();
     return {metrics.horizontalAdvance(text) + Theme::size(3 * Theme::Gap + 7),
-            Theme::size(density == Density::Board        ? Theme::BoardHeader
-                        : density == Density::Suggestion ? 30
-                                                         : Theme::HeaderRow) +
-                lines};
+            Theme::size(density == Density::Board ? Theme::BoardHeader : Theme::HeaderRow) + lines};
 }
 
 void dressGrid(QTableView *table, Density density)

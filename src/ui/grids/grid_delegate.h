@@ -10,7 +10,7 @@ class QAbstractItemView;
 class QTableView;
 
 // How much room rows take: a plain grid, the room board with lines between its columns, a list of suggestions.
-enum class Density { Normal, Board, Suggestion };
+enum class Density { Normal, Board };
 
 // A screen's own colour for a row: gets the record and the colour that the row would have.
 using RowColour = std::function<QColor(const QVariant &record, const QColor &plain)>;

@@ -50,6 +50,7 @@ ListView::ListView(const Table &table, QWidget *parent)
     , pages(new PageBar(grid, table.pageSize))
     , note(new ElidedLabel)
 {
+    grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
     grid->setColumns(table.columns);
     grid->setIdentity(table.identity);
     if (table.severalSelected)

@@ -57,7 +57,6 @@ enum Size {
     Control = 30,
     Row = 28,
     BoardRow = 25,
-    SuggestionRow = 45,
     HeaderRow = 32,
     BoardHeader = 80,
     IconButton = 32,
