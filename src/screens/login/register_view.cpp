@@ -1,11 +1,10 @@
 #include "screens/login/register_view.h"
 
-#include "base/language.h"
 #include "hotel/system/constants.h"
 #include "hotel/workstation/registration.h"
 #include "hotel/workstation/server_lines.h"
 #include "ui/forms/button_bar.h"
-#include "ui/forms/layout.h"
+#include "ui/forms/field_table.h"
 #include "ui/theme/theme.h"
 
 #include <QComboBox>
@@ -16,19 +15,10 @@
 RegisterView::RegisterView()
     : ways(new ButtonBar({"basic:serial", "basic:register_by_hand"}))
     , forms(new QStackedWidget)
-    , serial(new QLineEdit)
-    , hotelCode(new QLineEdit)
-    , hotelDes(new QLineEdit)
-    , hotelUrl(new QLineEdit)
-    , errorMsg(new QLabel)
 {
     auto *title = new QLabel;
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:register_hotel");
-    setLook(errorMsg, "error");
-    errorMsg->setWordWrap(true);
-    setPlaceholder(serial, "basic:serial");
-    hotelUrl->setPlaceholderText("https://");
     auto *registerButton = new QPushButton, *cancel = new QPushButton;
     setText(registerButton, "basic:register_hotel");
     setText(cancel, "basic:cancel_label");
@@ -36,27 +26,41 @@ RegisterView::RegisterView()
     connect(registerButton, &QPushButton::clicked, this, &RegisterView::regBtnOK);
     connect(cancel, &QPushButton::clicked, this, [this] { Q_EMIT change(StaticConst::BACK_LOGIN_MAIN); });
     connect(ways, &ButtonBar::changed, this, &RegisterView::showWay);
-    connect(hotelCode, &QLineEdit::editingFinished, this, &RegisterView::lookUpLines);
-    connect(hotelUrl, &QLineEdit::editingFinished, this, [this] {
-        if (const auto lines = ServerUrlUtil::fullAddresses(hotelUrl->text()); !lines.isEmpty())
-            hotelUrl->setText(lines);
-    });
 
-    const auto form = [this](LayoutItems items) {
-        auto *page = new QWidget;
-        Column column(items);
-        column->setContentsMargins(0, 0, 0, 0);
-        column.attachTo(page);
-        forms->addWidget(page);
+    const auto serial = [](const QVariant &typed) -> QString {
+        if (typed.toString().isEmpty())
+            return "basic:serial_required";
+        return Registration::read(typed.toString()) ? "" : "basic:invalid_serial";
     };
-    form({serial, stretch});
-    form({"basic:hotel_code", hotelCode, "basic:hotel_descript", hotelDes, "basic:connect_url", hotelUrl, stretch});
+    const auto address = [](const QVariant &typed) -> QString {
+        if (typed.toString().isEmpty())
+            return "basic:server_address_empty";
+        return ServerUrlUtil::fullAddresses(typed.toString()).isEmpty() ? "basic:server_address_wrong" : "";
+    };
+    const auto complete = [this] {
+        if (const auto lines = ServerUrlUtil::fullAddresses(byHand->text("url")); !lines.isEmpty())
+            byHand->set("url", lines);
+    };
+    auto *url = new QLineEdit;
+    url->setPlaceholderText("https://");
+    byCode = new FieldTable(this, {{"serial", "basic:serial", new QLineEdit, {.check = serial}}});
+    byHand = new FieldTable(
+        this, {{"code",
+                "basic:hotel_code",
+                new QLineEdit,
+                {.check = required("basic:hotel_code_empty"), .edited = [this] { lookUpLines(); }}},
+               {"name", "basic:hotel_descript", new QLineEdit, {.check = required("basic:hotel_descript_empty")}},
+               {"url", "basic:connect_url", url, {.check = address, .edited = complete}}});
+    for (auto *fields : {byCode, byHand}) {
+        auto *page = new QWidget;
+        Column{noMargin, fields->form(), stretch}.attachTo(page);
+        forms->addWidget(page);
+    }
     Column{noMargin,
            Row{{title, 1}, languagePicker()},
            Row{ways, stretch},
            spacing(Theme::size(Theme::Gap)),
            forms,
-           errorMsg,
            Row{{registerButton, 2}, {cancel, 1}},
            spacing(Theme::size(Theme::Gap))}
         .attachTo(this);
@@ -64,62 +68,43 @@ RegisterView::RegisterView()
 
 void RegisterView::opened()
 {
-    ways->setSelectedIndex(ByCode);
-    showWay(ByCode);
+    ways->setSelectedIndex(0);
+    showWay(0);
 }
 
 void RegisterView::showWay(int way)
 {
-    for (auto *field : {serial, hotelCode, hotelDes, hotelUrl})
-        field->clear();
-    errorMsg->clear();
+    for (auto *fields : {byCode, byHand}) {
+        fields->clear();
+        fields->acceptFields();
+    }
     forms->setCurrentIndex(way);
-    (way == ByCode ? serial : hotelCode)->setFocus();
-}
-
-void RegisterView::refuse(const char *textKey, QLineEdit *field)
-{
-    errorMsg->setText(BasicLanguage::text(textKey));
-    field->setFocus();
+    (way == 0 ? byCode->control("serial") : byHand->control("code"))->setFocus();
 }
 
 void RegisterView::regBtnOK()
 {
-    if (forms->currentIndex() == ByCode) {
-        if (serial->text().isEmpty())
-            refuse("serial_required", serial);
-        else if (const auto fields = Registration::read(serial->text()))
-            finish(*fields);
-        else
-            refuse("invalid_serial", serial);
+    auto *fields = forms->currentIndex() == 0 ? byCode : byHand;
+    if (!fields->check())
         return;
-    }
-    const auto lines = ServerUrlUtil::fullAddresses(hotelUrl->text());
-    if (hotelCode->text().isEmpty())
-        refuse("hotel_code_empty", hotelCode);
-    else if (hotelDes->text().isEmpty())
-        refuse("hotel_descript_empty", hotelDes);
-    else if (hotelUrl->text().isEmpty())
-        refuse("server_address_empty", hotelUrl);
-    else if (lines.isEmpty())
-        refuse("server_address_wrong", hotelUrl);
-    else
-        finish({hotelCode->text(), hotelDes->text(), "", "", lines});
+    finish(fields == byCode ? *Registration::read(byCode->text("serial"))
+                            : QStringList{byHand->text("code"), byHand->text("name"), "", "",
+                                          ServerUrlUtil::fullAddresses(byHand->text("url"))});
 }
 
 // Where the platform knows the hotel, nothing else has to be typed.
 void RegisterView::lookUpLines()
 {
-    const auto code = hotelCode->text();
-    if (code.trimmed().isEmpty())
+    const auto code = byHand->text("code");
+    if (code.isEmpty())
         return;
     GlobalPlatformUtil::getServerUrl(
         GlobalPlatformUtil::webAppCode, code,
         {whileOpen(), [this, code](const QVariantList &answer) {
              const auto lines = Registration::linesOf(answer);
-             if (lines.addresses.isEmpty() || hotelCode->text() != code)
+             if (lines.addresses.isEmpty() || byHand->text("code") != code)
                  return;
-             const auto name = hotelDes->text();
+             const auto name = byHand->text("name");
              finish({code, name.isEmpty() ? code : name, "", "", lines.addresses.join(u',')}, lines.names);
          }});
 }

@@ -3,8 +3,7 @@
 #include "screens/login/login_page.h"
 
 class ButtonBar;
-class QLabel;
-class QLineEdit;
+class FieldTable;
 class QStackedWidget;
 
 // Makes a hotel known to this workstation: by the code that the hotel got from the maker, or by hand.
@@ -18,15 +17,12 @@ public:
     void opened() override;
 
 private:
-    enum Way { ByCode, ByHand };
     void showWay(int way);
     void regBtnOK();
     void lookUpLines();
-    void refuse(const char *textKey, QLineEdit *field);
     void finish(const QStringList &fields, const QStringList &lineNames = {});
 
     ButtonBar *ways;
     QStackedWidget *forms;
-    QLineEdit *serial, *hotelCode, *hotelDes, *hotelUrl;
-    QLabel *errorMsg;
+    FieldTable *byCode, *byHand;
 };
