@@ -111,6 +111,7 @@ Methods loginMethods()
         {"superSystemFacadeService.unlockAPP", unlockAPP},
         {"superUserAuthFacadeService.updateUserPassword", updateUserPassword},
         {"accountSubFacade.openAccount", openAccount},
+        {"fAccountSubFacade.openAccountWithPwdMode", openAccount},
         {"hotelUrlFacadeService.getHotelUrlList",
          [](Call &call, const QString &hotelCode) {
              const QVariantMap line{{"url", call.hotel.address()}, {"urlName", "本机"}};
@@ -126,7 +127,11 @@ QByteArray PracticeHotel::openDoor(const QString &userCode, const QString &passw
     const Call words{*this, store, locale};
     if (!store.first<Hotel>("code = ?", {hotelCode}))
         throw Refusal{words.say("没有这个酒店：", "There is no hotel ") + hotelCode};
-    if (!isPassword(userCode, password))
+    // A phone that has scanned the code stands for the password, once.
+    const auto scan =
+        store.cell("select id from scan where status = 'success' and upper(user_code) = ?", {userCode.toUpper()});
+    store.run("update scan set status = 'used' where id = ?", {scan});
+    if (password.isEmpty() ? scan.isNull() : !isPassword(userCode, password))
         throw Refusal{words.say("用户名或密码不正确", "The user or the password is wrong")};
     if (store.first<User>("code = ? and is_halt = 'T'", {userCode}))
         throw Refusal{words.say("该用户已停用", "This user is halted")};

@@ -1,16 +1,19 @@
 #include "opening.h"
 
+#include "hotel/workstation/emergency_plan.h"
 #include "local/key_value_store.h"
 #include "local/server_url.h"
 #include "local/storage.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>
+#include <QDir>
 #include <QTextStream>
 
 // As a receptionist does it with the hotel's registration code.
-static void registerOn(const QString &workstation, const QString &address, const QString &language)
+static void registerOn(const QString &workstation, PracticeHotel &hotel, const QString &language)
 {
+    const auto address = hotel.address();
     using namespace EncryptedLocalStoreUtil;
     setStorageFolder(workstation);
     registerHotel({"PRACTICE", "湖畔练习酒店", "", "", address});
@@ -19,6 +22,13 @@ static void registerOn(const QString &workstation, const QString &address, const
         setItem(HOTEL_OR_GROUP_CODE, "PRACTICE");
     if (!language.isEmpty())
         setItem("language", language);
+    // It has been in use before: the lists for emergencies are there.
+    const auto setting = EmergencyPlanUtil::getEmergency_treatment("PRACTICE", false);
+    if (getItem(setting).isEmpty())
+        setItem(setting, "5");
+    QFile lists(EmergencyPlanUtil::path("PRACTICE", false));
+    if (QDir().mkpath(QFileInfo(lists).path()) && lists.open(QFile::WriteOnly))
+        lists.write(emergencyLists(hotel.store));
 }
 
 int main(int count, char **arguments)
@@ -44,7 +54,7 @@ int main(int count, char **arguments)
         if (!hotel.listen(line.value("port").toUShort()))
             throw std::runtime_error(hotel.error().toStdString());
         if (line.isSet("workstation"))
-            registerOn(line.value("workstation"), hotel.address(), line.value("language"));
+            registerOn(line.value("workstation"), hotel, line.value("language"));
         QTextStream out(stdout);
         out << hotel.address() << Qt::endl;
         if (!line.isSet("quiet"))

@@ -107,6 +107,7 @@ Methods loginMethods();
 Methods codeMethods();
 Methods guestMethods();
 Methods memberMethods();
+Methods phoneMethods();
 Methods listMethods();
 Methods messageMethods();
 Methods rightsMethods();

@@ -93,6 +93,10 @@ const QHash<QString, Page> &pages()
         {"fileupdate", upload},
         {"filedownload", download},
         {"PRACTICE_MIVO", lines},
+        {"practice.hz",
+         [](PracticeHotel &hotel, const HttpRequest &) {
+             return HttpAnswer{emergencyLists(hotel.store), 200, "application/octet-stream"};
+         }},
     };
     return pages;
 }

@@ -9,8 +9,12 @@
 namespace {
 
 // What a workstation may call before its user is known, and while a lost session waits for the password.
-const QSet<QByteArray> forStrangers{"ssoAppFacadeService.loginAppById", "ssoAppFacadeService.resetSession",
+const QSet<QByteArray> forStrangers{"ssoAppFacadeService.loginAppById",
+                                    "ssoAppFacadeService.resetSession",
                                     "hotelUrlFacadeService.getHotelUrlList",
+                                    "vyFansMainFacadeService.generateQRCode",
+                                    "vyFansMainFacadeService.getLoginStatus",
+                                    "vyFansMainFacadeService.sendLoginSuccess",
                                     "workStationStatusFacadeService.exitWorkStation"};
 const QSet<QByteArray> forLocked{"superSystemFacadeService.unlockAPP"};
 
@@ -56,9 +60,9 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
     , http([this](const HttpRequest &request) { return answer(request); })
 {
     openBooks(*this, extraCodes);
-    for (const auto &area :
-         {loginMethods(), codeMethods(), listMethods(), messageMethods(), rightsMethods(), stayMethods(),
-          reservationMethods(), roomMethods(), folioMethods(), settlementMethods(), guestMethods(), memberMethods()})
+    for (const auto &area : {loginMethods(), codeMethods(), listMethods(), messageMethods(), rightsMethods(),
+                             stayMethods(), reservationMethods(), roomMethods(), folioMethods(), settlementMethods(),
+                             guestMethods(), memberMethods(), phoneMethods()})
         methods.insert(area);
 }
 
@@ -94,12 +98,18 @@ QByteArray PracticeHotel::folderFile(const QString &name) const
 // come in place of what was asked for; the other kinds do it and lose the answer.
 // "late" is held up on its way for six seconds, and its answer is lost.
 // POST /practice/slow?ms=800: each answer takes so long from now on.
+// POST /practice/scan?status=success&user_code=LIN&shift=2: what a phone does with the code that was shown last.
 // POST /practice/lose-sessions: everybody has to give the password again.
 HttpAnswer PracticeHotel::practice(const HttpRequest &request)
 {
     const auto value = [&](const char *name) { return request.query.queryItemValue(QString::fromLatin1(name)); };
     if (request.method == "POST" && request.path.endsWith("/lose-sessions")) {
         sessions.clear();
+        return {};
+    }
+    if (request.method == "POST" && request.path.endsWith("/scan")) {
+        store.run("update scan set status = ?, user_code = ?, shift = ? where id = (select max(id) from scan)",
+                  {value("status"), value("user_code"), value("shift")});
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/slow")) {

@@ -52,6 +52,9 @@ private:
 using Page = std::function<HttpAnswer(PracticeHotel &hotel, const HttpRequest &request)>;
 const QHash<QString, Page> &pages();
 
+// The lists for the hour when the server can't be reached: zipped, and encrypted with the key of config.xml.
+QByteArray emergencyLists(Store &store);
+
 // A text that nobody guesses.
 QByteArray secret();
 

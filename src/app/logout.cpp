@@ -6,6 +6,7 @@
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
 #include "hotel/workstation/workstation_service.h"
+#include "local/key_value_store.h"
 #include "ui/panels/the_alert.h"
 
 #include <QTimer>
@@ -20,25 +21,29 @@ bool parkWork()
     return windows.holdsUnsavedWork && windows.holdsUnsavedWork();
 }
 
-void leave()
+void leave(const QString &hotelCode)
 {
+    if (!hotelCode.isEmpty()) {
+        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, hotelCode);
+        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
+    }
     WorkStationStatusFacadeService::exitWorkStation();
     EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::LOGOUT);
 }
 
 } // namespace
 
-void logout(QWidget *trayButton)
+void logout(QWidget *trayButton, const QString &hotelCode)
 {
     if (!parkWork())
-        return leave();
+        return leave(hotelCode);
     // Esc answers neither: the user stays.
     TheAlert::show(Language::text("tray_login_out_check"), Language::warningAlert(), TheAlert::OK | TheAlert::YES,
                    nullptr,
                    {UserManager::whileLoggedIn(),
-                    [button = QPointer(trayButton)](TheAlert::Button pressed) {
+                    [hotelCode, button = QPointer(trayButton)](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
-                            leave();
+                            leave(hotelCode);
                         else if (pressed == TheAlert::OK && windows.tray)
                             windows.tray(button);
                     }},

@@ -10,6 +10,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/system/event_types.h"
 #include "hotel/system/shared_state.h"
+#include "hotel/workstation/emergency_plan.h"
 #include "local/options.h"
 #include "remote/background.h"
 #include "ui/forms/layout.h"
@@ -69,6 +70,7 @@ MainView::MainView(const QList<Screen> &screens, QWidget *parent)
     EventLocator::listen(EventTypes::SYNC_SUCCESS, this, [this] {
         QTimer::singleShot(2000, UserManager::whileLoggedIn(), [this] { reminders.startOfDay(); });
         NotificationUtil::getInstance().start();
+        EmergencyPlanUtil::getInstance().start();
         EventLocator::dispatchEvent(EventTypes::RESET_GETCODECACHE);
     });
 }
@@ -90,6 +92,7 @@ void MainView::closed()
 {
     reminders.stop();
     NotificationUtil::getInstance().stop();
+    EmergencyPlanUtil::getInstance().stop();
     notices->clear();
     clock.stop();
     TimerUtil::timer()->stop();

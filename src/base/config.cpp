@@ -8,7 +8,8 @@
 namespace LoadConfig {
 
 QString varoContext, varoPlatformContext, varoFileService;
-QString varoPlatformURL, varoPlatformURLNew, platformURL, makerURL;
+QString varoPlatformURL, varoPlatformURLNew, platformURL, makerURL, weatherURL;
+QByteArray emergencyKey, emergencyVector;
 int requestTimeout = 30;
 double defaultMinSpeed = 5;
 QProperty<bool> isTrain;
@@ -64,6 +65,9 @@ QString load(const QString &file)
     varoPlatformURL = address("varoPlatformURL");
     platformURL = address("platformURL");
     makerURL = address("makerURL");
+    weatherURL = text("weatherURL");
+    emergencyKey = QByteArray::fromHex(text("emergencyKey").toLatin1());
+    emergencyVector = QByteArray::fromHex(text("emergencyVector").toLatin1());
     varoPlatformURLNew = address("varoPlatformURLNew");
     const auto speed = text("minSpeed");
     defaultMinSpeed = speed.isEmpty() ? 5 : std::max(1.0, speed.toDouble());

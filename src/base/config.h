@@ -14,6 +14,10 @@ extern QString varoPlatformURL;
 extern QString varoPlatformURLNew;
 extern QString platformURL;
 extern QString makerURL; // the maker's own pages
+extern QString weatherURL; // a forecast for the hotel's town
+
+// What the server encrypts the lists for emergencies with. Without them there are none.
+extern QByteArray emergencyKey, emergencyVector;
 
 extern int requestTimeout;     // seconds
 extern double defaultMinSpeed; // KB/s

@@ -54,6 +54,12 @@ QByteArray SimpleBytesCompress::uncompress(QByteArrayView data)
     return inflate(data, Zlib, result).isEmpty() ? result : QByteArray();
 }
 
+QByteArray SimpleBytesCompress::uncompressRaw(QByteArrayView data)
+{
+    QByteArray result;
+    return inflate(data, Raw, result).isEmpty() ? result : QByteArray();
+}
+
 QVariant CompressedUtil::decompressAmf(QByteArrayView data)
 {
     if (data.isNull())

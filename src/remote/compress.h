@@ -9,6 +9,8 @@ QByteArray compressUtf8(const QString &text);
 QByteArray compress(const QVariant &value);
 // Empty for damaged data.
 QByteArray uncompress(QByteArrayView data);
+// The same without header and checksum, as in a ZIP file.
+QByteArray uncompressRaw(QByteArrayView data);
 } // namespace SimpleBytesCompress
 
 // Answers that the server may have packed as raw DEFLATE. Damaged ones throw a std::runtime_error.

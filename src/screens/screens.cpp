@@ -14,6 +14,7 @@
 #include "screens/home/marquee.h"
 #include "screens/home/quick_search.h"
 #include "screens/home/tray_panel.h"
+#include "screens/login/staff_links.h"
 #include "screens/login/time_out_wnd.h"
 #include "screens/login/user_windows.h"
 #include "screens/messages/messages_client.h"
@@ -126,6 +127,7 @@ void connectWindows()
     windows.userInfo = openWindow<UserInfoView>;
     windows.changePassword = openWindow<PwdUpdateView>;
     windows.tray = open<TrayPanel>;
+    windows.staffLink = open<VyFansMain>;
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &StaySave::resume);
     windows.holdsUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); };
     connectCardPayments();

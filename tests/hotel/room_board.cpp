@@ -1,4 +1,5 @@
 #include "hotel/room/room_board.h"
+#include "hotel/room/room_chart.h"
 
 #include <QTest>
 
@@ -70,6 +71,28 @@ private Q_SLOTS:
         QCOMPARE(colourOf(look, VacantClean), 0x5E9A3Au);
         QCOMPARE(colourOf(look, VacantDirty), 0xD9A441u);
         QVERIFY(!colourOf(look, OutOfService));
+    }
+
+    // Ten types of which one has no room and one no name: the others share the last bar.
+    void chartsSumUpWhatHasNoPlace()
+    {
+        QVariantList rows;
+        for (int i = 0; i < 12; ++i)
+            rows << QVariantMap{{"names", i == 1 ? QString() : QStringLiteral("房%1").arg(i)},
+                                {"descriptShortEn", i == 2 ? "Suite" : ""},
+                                {"rmno", QString::number(i == 3 ? 0 : i)}};
+        const auto bars = RoomChart::bars(rows, 8, false, "Other");
+        QCOMPARE(bars.size(), 9);
+        QCOMPARE(bars[1].name, "Suite");
+        QCOMPARE(bars[2].share, 0.0);
+        QCOMPARE(bars[7].share, 1.0);
+        QCOMPARE(bars[8].count, 9 + 10 + 11);
+        QCOMPARE(RoomChart::bars(rows.first(9), 8, true, "Other").size(), 8);
+        QCOMPARE(RoomChart::slices(
+                     rows, 9, [](const QString &code) { return code; }, "Other")
+                     .last()
+                     .count,
+                 30.0);
     }
 };
 

@@ -36,6 +36,54 @@ private Q_SLOTS:
         journey.picture("tray");
     }
 
+    void showsTheHouseAndTheMoney()
+    {
+        Journey journey("home-panels");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("Vacant, clean"));
+        QVERIFY(journey.click("Vacant, dirty"));
+        journey.picture("dirty");
+        QVERIFY(journey.click("Rates"));
+        journey.picture("rates");
+        QVERIFY(journey.click("House status"));
+        QVERIFY(journey.shows("Staying Overnight"));
+        journey.picture("house");
+        QVERIFY(journey.click("Close the books"));
+        journey.type("wrong\n");
+        QVERIFY(journey.shows("Current password"));
+        journey.picture("refused");
+        journey.key("Ctrl+A");
+        journey.type("mivo\n");
+        QVERIFY(journey.shows("The books are closed.\nThis user can no longer post to accounts."));
+        journey.key("Return");
+        QVERIFY(journey.shows("Open the books"));
+    }
+
+    // The power was gone, and the line still is.
+    void opensTheListsForEmergencies()
+    {
+        Journey journey("emergency");
+        QVERIFY(journey.shows("User name"));
+        journey.stopHotel();
+        journey.restart();
+        QVERIFY(journey.click("Emergency lists"));
+        QVERIFY(journey.shows("当前在住客人清单"));
+        journey.picture("lists");
+    }
+
+    void logsInByPhone()
+    {
+        Journey journey("phone");
+        QVERIFY(journey.click("Log in by phone"));
+        QTest::qWait(1000);
+        journey.picture("code");
+        journey.tellHotel("scan?status=scan");
+        QVERIFY(journey.shows("Confirm the login on your phone."));
+        journey.tellHotel("scan?status=success&user_code=LIN&shift=2");
+        QVERIFY(journey.shows("R10108"));
+        journey.picture("in");
+    }
+
     void offersToSynchroniseAgain()
     {
         Journey journey("home-without-codes");

@@ -1,7 +1,14 @@
 #include "practice_hotel.h"
 
+#include "base/config.h"
+#include "base/timer.h"
 #include "hotel/staff/login.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/shared_state.h"
+#include "hotel/workstation/emergency_plan.h"
 #include "local/code_tables.h"
+#include "local/key_value_store.h"
+#include "local/storage.h"
 #include "remote/amf.h"
 #include "remote/compress.h"
 #include "remote/http.h"
@@ -303,6 +310,34 @@ private Q_SLOTS:
         QVERIFY2(fault.isSessionLost(), "the password is still owed");
         QVERIFY(ask(unlockAPP, QString("mivo")));
         QVERIFY(!ask(statReserve1, HotelIds{2, 9}).isEmpty());
+    }
+
+    void keepsListsForEmergencies()
+    {
+        setStorageFolder(folder.path());
+        LoadConfig::load();
+        StaticVar::setServerUrl(hotel->address());
+        UserManager::logIn(*logIn("LIN"));
+        EncryptedLocalStoreUtil::setItem(EmergencyPlanUtil::getEmergency_treatment("PRACTICE", false), "5");
+        const auto path = EmergencyPlanUtil::path("PRACTICE", false);
+        EmergencyPlanUtil::getInstance().start();
+        TimerUtil::timer()->start(0); // minutes pass
+        QTRY_VERIFY(QFile::exists(path));
+        TimerUtil::timer()->stop();
+        EmergencyPlanUtil::getInstance().stop();
+        const auto lists = EmergencyPlanUtil::decryptoFile(path);
+        QCOMPARE(EmergencyPlanUtil::nameOf(lists.names().value(0)), "当前在住客人清单");
+        QVERIFY(lists.content("ol_sql_a.sql.csv")->contains("204,"));
+        QVERIFY(!lists.content("OL_SQL_A.sql.csv"));
+
+        QFile file(path);
+        QVERIFY(file.open(QFile::ReadWrite));
+        QVERIFY2(!file.readAll().contains("204,"), "anybody could read them");
+        LoadConfig::emergencyKey[0] = 'x';
+        QVERIFY(EmergencyPlanUtil::decryptoFile(path).names().isEmpty());
+        LoadConfig::load();
+        file.resize(file.size() / 32 * 16);
+        QVERIFY(EmergencyPlanUtil::decryptoFile(path).names().isEmpty());
     }
 
     void makesTrouble_data()

@@ -33,3 +33,6 @@ create view day_use as select c.code, c.code as rate_code, t.code as rmtype, t.d
     round(t.rate * c.share) as base_rate, 1 as unit_hour, round(t.rate * c.share / 5) as unit_rate, 8 as max_hour,
     '00:00-23:59' as open_time, c.src, c.market, t.quantity as sellable, 'F' as is_halt
 from code_ratecode c, room_type t where c.is_dayuse = 'T' and c.is_halt = 'F';
+
+-- What became of the codes that phones scan.
+create table if not exists scan(id integer primary key, status text, user_code text, shift text);

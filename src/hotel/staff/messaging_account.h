@@ -15,13 +15,14 @@ inline constexpr Remote<QVariant(HotelIds, QString user)> findVyFansPopByUserCod
                                                                                   "findVyFansPopByUserCode"};
 inline constexpr Remote<std::optional<VyFans>(HotelIds, QString user)> findVyFansByUserCode{destination,
                                                                                             "findVyFansByUserCode"};
+// Before a login:
 inline constexpr Remote<QRCodeRSDto(QString hotelCode, QString shifts, QString shift, QString addresses)>
-    generateQRCode{destination, "generateQRCode", NoMask};
+    generateQRCode{destination, "generateQRCode", NoMask | Forced};
 inline constexpr Remote<std::optional<QRCodeRSDto>(QString hotelCode, QString qrcodeId)> getLoginStatus{
-    destination, "getLoginStatus", NoMask};
+    destination, "getLoginStatus", NoMask | Forced};
 // "0" for a login that went well, "-1" for another, and the status that led to it.
 inline constexpr Remote<void(HotelIds, QString outcome, QRCodeRSDto status)> sendLoginSuccess{
-    destination, "sendLoginSuccess", NoMask};
+    destination, "sendLoginSuccess", NoMask | Forced};
 inline constexpr Remote<std::optional<VyFansPolling>(HotelIds, QString sceneId)> getLinkStatus{destination,
                                                                                                "getLinkStatus", NoMask};
 inline constexpr Remote<QRCodeRSDto(HotelIds)> getMobileDownQRCode{destination, "getMobileDownQRCode"};

@@ -11,7 +11,11 @@
 #include "local/key_value_store.h"
 #include "local/options.h"
 #include "local/sync.h"
+#include "screens/home/assist_info.h"
+#include "screens/home/cash_info.h"
 #include "screens/home/main_data_grid.h"
+#include "screens/home/two_chart.h"
+#include "screens/login/staff_links.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
@@ -83,20 +87,28 @@ private:
 
 HomeClient::HomeClient()
     : notice(new SyncNotice([this] { synchronise(); }))
+    , day(new QWidget)
     , mainDataGrid(new MainDataGrid)
+    , twoChart(new TwoChart)
+    , cashInfo(new CashInfo)
 {
     setRefreshEnable(true);
     notice->hide();
     EventLocator::listen(EventTypes::LOGOUT, this, [this] {
-        mainDataGrid->hide();
+        day->hide();
         mainDataGrid->destroy();
+        twoChart->destroy();
+        cashInfo->destroy();
     });
     // What it missed while the session was lost.
     EventLocator::listen(EventTypes::CLIENT_SESSION_RENEWED, this, [this] {
         if (isVisible())
             opened();
     });
-    Column{new MivoMenuBar, {mainDataGrid, 1}, {notice, 1}}.attachTo(this);
+    Row panels{noMargin, {twoChart, 1}, Column{noMargin, cashInfo, new AssistInfo, stretch}};
+    panels->setSpacing(Theme::size(3 * Theme::Gap));
+    Column{noMargin, {mainDataGrid, 1}, panels}.attachTo(day);
+    Column{new MivoMenuBar, {day, 1}, {notice, 1}}.attachTo(this);
 }
 
 void HomeClient::opened()
@@ -108,13 +120,16 @@ void HomeClient::opened()
 
 void HomeClient::refresh()
 {
-    if (StaticVar::syncOk)
-        mainDataGrid->init();
+    if (!StaticVar::syncOk)
+        return;
+    mainDataGrid->init();
+    twoChart->init();
+    cashInfo->init();
 }
 
 void HomeClient::synchronise()
 {
-    mainDataGrid->hide();
+    day->hide();
     notice->showProgress(0);
     delete sync; // hangs
     // Goes on while the user is elsewhere, and ends with the login.
@@ -136,12 +151,14 @@ void HomeClient::synchronised()
     if (LoadConfig::isTrain)
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true");
     notice->hide();
-    mainDataGrid->show();
+    day->show();
     // Somebody may be searching for a guest already.
     const auto *typing = qobject_cast<QLineEdit *>(window()->focusWidget());
     if (isVisible() && (!typing || typing->text().isEmpty()))
         mainDataGrid->setFocus();
     refresh();
+    if (LocalDBUtil::getSysOptionByCatalogItem("interface", "qrCode_check_link") == "T")
+        LinkWxVerifyView::checkPopFirst();
     const auto category = LocalDBUtil::getSysOptionByCatalogItem("walkin", "rate_code_category");
     if (!LocalDBUtil::getCodeBaseByKeyCode(StaticConst::RATECODE_CATEGROY, category))
         TheAlert::show(Language::text("home_rate_category_wrong"));

@@ -2,9 +2,11 @@
 
 #include "app/module_area.h"
 
+class CashInfo;
 class MainDataGrid;
 class SyncDBUtil;
 class SyncNotice;
+class TwoChart;
 
 // Where a day's work starts.
 class HomeClient : public HistroyClient
@@ -21,6 +23,9 @@ private:
     void synchronised();
 
     SyncNotice *notice;
+    QWidget *day; // what needs the code tables
     MainDataGrid *mainDataGrid;
+    TwoChart *twoChart;
+    CashInfo *cashInfo;
     QPointer<SyncDBUtil> sync; // while it runs
 };

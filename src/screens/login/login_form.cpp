@@ -5,6 +5,7 @@
 #include "base/log.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/message/message_service.h"
+#include "hotel/staff/messaging_account.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
@@ -15,12 +16,14 @@
 #include "local/key_value_store.h"
 #include "local/options.h"
 #include "remote/background.h"
+#include "screens/login/qr_pane.h"
 #include "ui/forms/layout.h"
-#include "ui/theme/theme.h"
+#include "ui/theme/icon.h"
 
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QToolButton>
 
 using namespace EncryptedLocalStoreUtil;
 
@@ -38,6 +41,19 @@ LoginForm::LoginForm()
     , cashier(new QComboBox)
     , loginButton(new QPushButton)
     , trainingButton(new QPushButton)
+    , fields(new QWidget)
+    , tabBtn(new QToolButton)
+    , qrCode(new QrPane(
+          [this](const auto &code, const auto &failure) {
+              // A scan logs in to the hotel itself, never to its training database.
+              LoadConfig::isTrain = false;
+              Service::clearChannelSet();
+              ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), false);
+              const int shift = cashier->currentIndex() < 0 ? 1 : cashier->currentData().toInt();
+              VyFansMainFacadeService::generateQRCode(serverCode(hotel->code), "1-早班,2-中班,3-晚班,4-夜班",
+                                                      QString::number(shift), MachineManager::getIp(), code, failure);
+          },
+          QrCode::loginSeconds))
 {
     const auto link = [this](const char *textKey, const QString &option) {
         auto *button = new QPushButton;
@@ -50,6 +66,7 @@ LoginForm::LoginForm()
     switchHotel = link("basic:switch_hotel", StaticConst::SWITCH_HOTEL_OPTION);
     registerHotel = link("basic:register_hotel", StaticConst::REGIST_HOTEL_OPTION);
     switchLine = link("basic:urlLine", StaticConst::SWITCH_LINE_OPTION);
+    emergency = link("basic:emergency_treatment", StaticConst::FORGET_PWD_OPTION);
 
     hotelName->setFont(Theme::font(Theme::Title, true));
     hotelName->setWordWrap(true);
@@ -79,16 +96,27 @@ LoginForm::LoginForm()
         column->setSpacing(Theme::size(2));
         return column;
     };
+    tabBtn->setAutoRaise(true);
+    tabBtn->setFocusPolicy(Qt::NoFocus);
+    connect(tabBtn, &QToolButton::clicked, this, [this] { showWay(!fields->isHidden()); });
+    connect(qrCode, &QrPane::failed, this, [this] {
+        showWay(false);
+        message->setText(Language::text("get_qrCode_error"));
+    });
+    qrCode->ask = [this](const QRCodeRSDto &code) { askPhone(code); };
+    Column{noMargin, field("basic:username", userCode), field("basic:password", password),
+           field("basic:cashier", cashier)}
+        .attachTo(fields);
     Column{noMargin,
-           Row{{hotelName, 1}, languagePicker()},
+           Row{{hotelName, 1}, languagePicker(), tabBtn},
            spacing(Theme::size(Theme::Gap)),
-           field("basic:username", userCode),
-           field("basic:password", password),
-           field("basic:cashier", cashier),
+           fields,
+           Row{noMargin, stretch, qrCode, stretch},
            message,
            Row{{loginButton, 2}, {trainingButton, 1}},
            stretch,
-           Row{switchHotel, registerHotel, switchLine, stretch}}
+           Row{noMargin, switchHotel, registerHotel, switchLine, stretch},
+           Row{noMargin, emergency, stretch}}
         .attachTo(this);
     followLanguage(this, [this] {
         showHotel();
@@ -115,6 +143,10 @@ void LoginForm::opened()
     }
     showHotel();
     switchLine->setVisible(hotel && !hotel->url.isEmpty());
+    emergency->setVisible(hotel.has_value());
+    qrCode->forget();
+    showWay(false);
+    tabBtn->setVisible(switchLine->isVisibleTo(this));
     presetShift();
     password->setText(given.isAuto ? given.password : QString());
     userCode->setFocus();
@@ -126,6 +158,8 @@ void LoginForm::closed()
 {
     busy.reset();
     asked.reset();
+    scanned.reset();
+    qrCode->stop();
     message->clear();
     password->clear();
     showButtons();
@@ -204,6 +238,8 @@ void LoginForm::useLine(const QString &address)
     } else {
         updates.checkOwed();
     }
+    if (fields->isHidden())
+        showWay(true);
     goOn();
 }
 
@@ -269,7 +305,7 @@ void LoginForm::startLogin(bool training)
     AppUrl::load();
     busy = Service::busy();
     showButtons();
-    LoginUtil::startLogin({userCode->text().toUpper(), password->text(), hotel->code},
+    LoginUtil::startLogin({userCode->text().toUpper(), password->text(), hotel->code, scanned ? "1" : "0"},
                           {this, [this](const UserDto &) { openShift(); }},
                           {this, [this](const LoginUtil::Failure &failure) { failed(failure); }});
 }
@@ -277,7 +313,7 @@ void LoginForm::startLogin(bool training)
 void LoginForm::failed(const LoginUtil::Failure &failure)
 {
     const bool hasOthers = hotel->url.contains(u',');
-    if (!failure.connection || !hasOthers || std::exchange(triedOtherLine, true)) {
+    if (!failure.connection || !hasOthers || scanned || std::exchange(triedOtherLine, true)) {
         reset(failure.text);
         return;
     }
@@ -291,7 +327,7 @@ void LoginForm::failed(const LoginUtil::Failure &failure)
 void LoginForm::openShift()
 {
     // A new workstation learns the hotel's hours only now.
-    if (std::exchange(shiftIsGuessed, false)) {
+    if (std::exchange(shiftIsGuessed, false) && !scanned) {
         SysOptionFacadeService::findSysOptionByCatalogItem("system", "cashierTime",
                                                            {this,
                                                             [this](const std::optional<SysOption> &hours) {
@@ -310,16 +346,18 @@ void LoginForm::openShift()
         UserManager::clearUserManager();
         reset(text);
     };
-    AccountSubFacadeService::openAccount(shift,
-                                         {this,
-                                          [this, refused, number = shift.cashier](const QString &reply) {
-                                              // The server may answer in the words of another language.
-                                              if (!Language::wordings("basic:login_success").contains(reply))
-                                                  return refused(BasicLanguage::text("cashier_failed"));
-                                              UserManager::setCashier(number);
-                                              enter();
-                                          }},
-                                         {this, [refused](const Fault &fault) { refused(fault.faultString); }});
+    const Reply<QString> opened{this, [this, refused, number = shift.cashier](const QString &reply) {
+                                    // The server may answer in the words of another language.
+                                    if (!Language::wordings("basic:login_success").contains(reply))
+                                        return refused(BasicLanguage::text("cashier_failed"));
+                                    UserManager::setCashier(number);
+                                    enter();
+                                }};
+    const Reply<Fault> failed{this, [refused](const Fault &fault) { refused(fault.faultString); }};
+    if (scanned)
+        FAccountSubFacadeService::openAccountWithPwdMode(shift, "1", opened, failed);
+    else
+        AccountSubFacadeService::openAccount(shift, opened, failed);
 }
 
 void LoginForm::enter()
@@ -332,12 +370,15 @@ void LoginForm::enter()
         AsyncMessageFacadeService::updateAsyncMessageForCompress({});
     }
     LogUtil::clean();
+    reportToPhone("0");
     reset();
     EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::LOGIN);
 }
 
 void LoginForm::reset(const QString &text)
 {
+    reportToPhone("-1");
+    showWay(false);
     auto &given = LoginManager::getInstance();
     given.isAuto = false;
     given.password.clear();
@@ -355,4 +396,74 @@ void LoginForm::showButtons()
     };
     setText(loginButton, runs(false) ? "basic:logining" : "basic:login");
     setText(trainingButton, runs(true) ? "basic:logining" : "basic:training");
+}
+
+void LoginForm::showWay(bool byPhone)
+{
+    fields->setHidden(byPhone);
+    loginButton->setHidden(byPhone);
+    trainingButton->setHidden(byPhone);
+    qrCode->setVisible(byPhone);
+    tabBtn->setIcon(icon(byPhone ? "password" : "phone"));
+    setTip(tabBtn, byPhone ? "login_by_password" : "login_by_mobile_pms");
+    if (byPhone && hasLine) {
+        message->clear();
+        qrCode->getQRCodeImage();
+    } else {
+        qrCode->stop();
+    }
+}
+
+void LoginForm::askPhone(const QRCodeRSDto &code)
+{
+    const auto answered = [this, id = code.qrcodeId](const std::optional<QRCodeRSDto> &status) {
+        using enum QrCode::LoginStep;
+        if (!fields->isHidden())
+            return;
+        message->clear();
+        const auto step = QrCode::loginStep(status, id);
+        if (step != Wait)
+            qrCode->forgetLater();
+        if (step == Scanned)
+            qrCode->showResult(Language::text("qr_confirm"), false);
+        else if (step == Message)
+            message->setText(status->message);
+        else if (step == Unknown)
+            message->setText(Language::text("qr_unknown"));
+        else if (step == Expired)
+            qrCode->showResult(Language::text("qr_code_refresh"));
+        if (QrCode::asksAgain(step))
+            return qrCode->askAgain();
+        if (step == NoUser) {
+            showWay(false);
+            message->setText(Language::text("qr_no_user"));
+        } else if (step == LogIn) {
+            scanned = status;
+            userCode->setText(status->userCode);
+            cashier->setCurrentIndex(cashier->findData(status->selectCashier.toInt()));
+            password->clear();
+            asked = false;
+            goOn();
+        }
+    };
+    const auto failed = [this](const Fault &) {
+        if (!fields->isHidden())
+            return;
+        qrCode->forgetLater();
+        message->setText(Language::text("qr_login_again"));
+        qrCode->askAgain(QrCode::pauseAfterFault);
+    };
+    VyFansMainFacadeService::getLoginStatus(serverCode(hotel->code), code.qrcodeId, {whileOpen(), answered},
+                                            {whileOpen(), failed});
+}
+
+// The phone shows what came of the scan.
+void LoginForm::reportToPhone(const char *outcome)
+{
+    const auto status = std::exchange(scanned, {});
+    if (!status || status->code.isEmpty() || status->qrcodeId.isEmpty())
+        return;
+    const bool isIn = !UserManager::getUserCode().isEmpty();
+    const HotelIds ids = isIn ? HotelIds() : HotelIds(status->hotelGroupId.toDouble(), status->hotelId.toDouble());
+    VyFansMainFacadeService::sendLoginSuccess(ids, outcome, *status, {}, {qApp, [](const Fault &) {}});
 }

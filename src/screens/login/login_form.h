@@ -8,6 +8,8 @@
 class QComboBox;
 class QLabel;
 class QLineEdit;
+class QToolButton;
+class QrPane;
 struct SysOption;
 
 // User, password and shift. It can be typed in at once, whatever the network does: a login that comes too early for the
@@ -40,6 +42,10 @@ private:
     void reset(const QString &message = {});
     void showButtons();
 
+    void showWay(bool byPhone);
+    void askPhone(const QRCodeRSDto &code);
+    void reportToPhone(const char *outcome);
+
     std::optional<RegisterHotel> hotel;
     RegisterHotel updatedFor;    // the hotel and line that the last updates were looked up for
     bool hasLine = false;        // no test of the lines is out
@@ -47,11 +53,15 @@ private:
     std::optional<bool> asked{}; // a login that waits, and whether it is for training
     bool shiftIsGuessed = false; // the hotel's hours aren't known yet, and the user chose none
     QString lastFailure;
+    std::optional<QRCodeRSDto> scanned; // by the phone, in place of a password
     Busy busy;
 
     QLabel *hotelName, *message;
     QLineEdit *userCode, *password;
     QComboBox *cashier;
     QPushButton *loginButton, *trainingButton;
-    QPushButton *switchHotel, *registerHotel, *switchLine;
+    QPushButton *switchHotel, *registerHotel, *switchLine, *emergency;
+    QWidget *fields;
+    QToolButton *tabBtn;
+    QrPane *qrCode;
 };

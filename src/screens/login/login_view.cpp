@@ -5,6 +5,7 @@
 #include "hotel/workstation/version_util.h"
 #include "local/login_manager.h"
 #include "local/resource_util.h"
+#include "screens/login/emergency_view.h"
 #include "screens/login/login_form.h"
 #include "screens/login/register_view.h"
 #include "screens/login/switch_hotel_view.h"
@@ -97,6 +98,7 @@ LoginView::LoginView()
         {StaticConst::REGIST_HOTEL_OPTION, new RegisterView},
         {StaticConst::SWITCH_HOTEL_OPTION, new SwitchHotelView},
         {StaticConst::SWITCH_LINE_OPTION, new SwitchLineView},
+        {StaticConst::FORGET_PWD_OPTION, new EmergencyView},
     };
     for (const auto &[option, page] : table) {
         page->setObjectName(option);

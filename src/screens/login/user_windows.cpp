@@ -1,6 +1,7 @@
 #include "screens/login/user_windows.h"
 
 #include "base/language.h"
+#include "hotel/folio/cashier_shift.h"
 #include "hotel/staff/session.h"
 #include "hotel/staff/user_service.h"
 #include "local/code_lists.h"
@@ -52,6 +53,28 @@ void PwdUpdateView::save()
                                                                         : QString();
                                                    TheAlert::show(Language::text("password_modify_fault") + why);
                                                }});
+}
+
+PwdCheckView::PwdCheckView(const QString &titleKey)
+    : AbstractWnd(titleKey)
+    , pwdTxt(new QLineEdit)
+{
+    pwdTxt->setEchoMode(QLineEdit::Password);
+    Column{Form{"now_password", pwdTxt}, okCancel([this] { check(); })}.attachTo(content());
+}
+
+void PwdCheckView::check()
+{
+    if (pwdTxt->text().isEmpty()) {
+        pwdTxt->setFocus();
+        return;
+    }
+    AccountCashierLogFacadeService::checkUserPassword({}, UserManager::getUserCode(), pwdTxt->text(),
+                                                      {whileOpen(), [this] { close(); }},
+                                                      {whileOpen(), [this](const Fault &fault) {
+                                                           pwdTxt->selectAll();
+                                                           refuseField(pwdTxt, fault.faultString);
+                                                       }});
 }
 
 UserInfoView::UserInfoView()

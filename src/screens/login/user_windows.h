@@ -20,6 +20,20 @@ private:
     QLineEdit *oldPwd, *pwd, *okPwd;
 };
 
+// Asks for the user's own password. Only the right one runs what was given to open().
+class PwdCheckView : public AbstractWnd
+{
+    Q_OBJECT
+
+public:
+    explicit PwdCheckView(const QString &titleKey);
+
+private:
+    void check();
+
+    QLineEdit *pwdTxt;
+};
+
 // Who is logged in here, and for which shift.
 class UserInfoView : public AbstractWnd
 {

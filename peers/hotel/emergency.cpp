@@ -1,0 +1,84 @@
+#include "practice_hotel.h"
+
+#include "base/config.h"
+
+#include <QtEndian>
+#include <openssl/evp.h>
+#include <zlib.h>
+
+namespace {
+
+const struct
+{
+    const char *name, *heads, *lines;
+} lists[] = {
+    {"ol_sql_a.sql.csv", "房号 Room,客人 Guest,到店 Arrival,离店 Departure,余额 Balance,电话 Phone",
+     "select rmno || ',' || name || ',' || substr(arr, 1, 16) || ',' || substr(dep, 1, 16) || ',' || "
+     "printf('%.2f', charge - pay) || ',' || coalesce(mobile, '') as line from front_desk where sta = 'I' order by "
+     "rmno"},
+    {"ol_sql_b.sql.csv", "房号 Room,房类 Type",
+     "select code || ',' || type_descript as line from room_now r where slice > 2 and not exists (select 1 from "
+     "master_base m where m.rmno = r.code and m.sta = 'R' and date(m.arr) < date('now', 'localtime', '+7 days')) "
+     "order by code"},
+    {"ol_sql_c.sql.csv", "预订号 Reservation,客人 Guest,到店 Arrival,离店 Departure,房号 Room",
+     "select rsv_no || ',' || name || ',' || substr(arr, 1, 16) || ',' || substr(dep, 1, 16) || ',' || "
+     "coalesce(rmno, '') as line from front_desk where sta = 'R' and date(arr) <= date('now', 'localtime', '+1 day') "
+     "order by arr"},
+};
+
+template <class... Number>
+QByteArray numbers(Number... number)
+{
+    QByteArray bytes;
+    const auto add = [&](auto one) {
+        one = qToLittleEndian(one);
+        bytes.append(reinterpret_cast<const char *>(&one), sizeof one);
+    };
+    (add(number), ...);
+    return bytes;
+}
+
+QByteArray zip(const QList<std::pair<QByteArray, QByteArray>> &files)
+{
+    QByteArray content, index;
+    constexpr quint16 version = 20, utf8 = 0x0800, stored = 0, none = 0;
+    for (const auto &[name, body] : files) {
+        const auto size = quint32(body.size());
+        const auto sum = quint32(crc32(0, reinterpret_cast<const Bytef *>(body.constData()), size));
+        const auto about = numbers(version, utf8, stored, quint32(0x21 << 16), sum, size, size, quint16(name.size()));
+        index += numbers(quint32(0x02014B50), version) + about +
+                 numbers(none, none, none, none, quint32(0), quint32(content.size())) + name;
+        content += numbers(quint32(0x04034B50)) + about + numbers(none) + name + body;
+    }
+    const auto count = quint16(files.size());
+    return content + index +
+           numbers(quint32(0x06054B50), none, none, count, count, quint32(index.size()), quint32(content.size()), none);
+}
+
+} // namespace
+
+QByteArray emergencyLists(Store &store)
+{
+    if (LoadConfig::emergencyKey.isEmpty())
+        LoadConfig::load();
+    QList<std::pair<QByteArray, QByteArray>> files;
+    for (const auto &list : lists) {
+        auto text = QByteArray("\uFEFF") + list.heads + "\r\n"; // with the mark that spreadsheets want
+        for (const auto &row : store.rows(list.lines))
+            text += value(row, "line").toString().toUtf8() + "\r\n";
+        files.append({list.name, text});
+    }
+    auto plain = zip(files);
+    plain.append((16 - plain.size() % 16) % 16, '\0');
+
+    const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
+                                                                                  EVP_CIPHER_CTX_free);
+    const auto bytes = [](const QByteArray &from) { return reinterpret_cast<const uchar *>(from.constData()); };
+    QByteArray sealed(plain.size(), 0);
+    int size = 0;
+    EVP_EncryptInit_ex(context.get(), EVP_aes_256_cbc(), nullptr, bytes(LoadConfig::emergencyKey),
+                       bytes(LoadConfig::emergencyVector));
+    EVP_CIPHER_CTX_set_padding(context.get(), 0);
+    EVP_EncryptUpdate(context.get(), reinterpret_cast<uchar *>(sealed.data()), &size, bytes(plain), int(plain.size()));
+    return sealed;
+}

@@ -1,0 +1,75 @@
+#include "practice_hotel.h"
+
+#include "hotel/staff/login.h"
+#include "hotel/staff/user.h"
+
+#include <qrencode.h>
+
+namespace {
+
+// A picture in the simplest format there is, with the quiet border that scanners need.
+QByteArray picture(const QString &text)
+{
+    const std::unique_ptr<QRcode, decltype(&QRcode_free)> code(
+        QRcode_encodeString(text.toUtf8().constData(), 0, QR_ECLEVEL_M, QR_MODE_8, 1), QRcode_free);
+    constexpr int border = 4;
+    const int width = code->width + 2 * border;
+    QByteArray dots(width * width, '\xff');
+    for (int y = 0; y < code->width; ++y)
+        for (int x = 0; x < code->width; ++x)
+            if (code->data[y * code->width + x] & 1)
+                dots[(y + border) * width + x + border] = 0;
+    return "P5 " + QByteArray::number(width) + ' ' + QByteArray::number(width) + " 255\n" + dots;
+}
+
+QRCodeRSDto code(Call &call, const char *what)
+{
+    const auto id = call.store.put("scan", {{"status", "new"}});
+    QRCodeRSDto answer;
+    answer.sceneId = int(id);
+    answer.qrcodeId = QString::number(answer.sceneId);
+    answer.expireSeconds = 300;
+    answer.status = "new";
+    answer.url = call.hotel.address() + "practice/" + what + "?id=" + answer.qrcodeId;
+    answer.qrCodeByte = picture(answer.url);
+    return answer;
+}
+
+std::optional<QRCodeRSDto> getLoginStatus(Call &call, const QString &hotelCode, const QString &id)
+{
+    const auto scan = call.store.rows("select * from scan where id = ?", {id}).value(0);
+    if (!scan.isValid())
+        return {};
+    QRCodeRSDto answer;
+    answer.qrcodeId = id;
+    answer.status = value(scan, "status").toString();
+    answer.userCode = value(scan, "userCode").toString();
+    answer.selectCashier = value(scan, "shift").toString();
+    answer.code = answer.hotelCode = hotelCode;
+    answer.hotelGroupId = QString::number(groupId);
+    answer.hotelId = QString::number(hotelId);
+    return answer;
+}
+
+} // namespace
+
+Methods phoneMethods()
+{
+    const auto show = [](const char *what) { return [what](Call &call) { return code(call, what); }; };
+    return {
+        {"vyFansMainFacadeService.generateQRCode", show("login")},
+        {"vyFansMainFacadeService.getLoginStatus", getLoginStatus},
+        {"vyFansMainFacadeService.sendLoginSuccess", [](Call &) {}},
+        {"vyFansMainFacadeService.generateLinkQRCode", show("link")},
+        {"vyFansMainFacadeService.getLinkStatus",
+         [](Call &call, const QVariant &, const QVariant &, const QString &id) {
+             const bool isDone = call.store.cell("select status from scan where id = ?", {id}) == QVariant("success");
+             VyFansPolling answer;
+             answer.resultCode = isDone ? "0" : "1304";
+             return answer;
+         }},
+        {"vyFansMainFacadeService.updateVyFansPopAfter", [](Call &) {}},
+        {"vyFansMainFacadeService.getMobileLoginQRCode", show("mobile")},
+        {"vyFansMainFacadeService.getMobileDownQRCode", show("application")},
+    };
+}

@@ -1,0 +1,126 @@
+#include "hotel/workstation/emergency_plan.h"
+
+#include "base/config.h"
+#include "base/log.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/shared_state.h"
+#include "local/key_value_store.h"
+#include "local/storage.h"
+
+#include <QDir>
+#include <QSaveFile>
+#include <QUrl>
+#include <openssl/evp.h>
+
+namespace {
+
+QString database(bool training) { return training ? QStringLiteral("dbtr") : QStringLiteral("db"); }
+
+const SimpleLogger &logger()
+{
+    static const SimpleLogger logger("util.EmergencyPlanUtil");
+    return logger;
+}
+
+// AES-256 in CBC. The last block is filled up, and nothing tells how far.
+QByteArray decrypted(const QByteArray &data)
+{
+    constexpr int keySize = 32, blockSize = 16;
+    const auto &key = LoadConfig::emergencyKey, &vector = LoadConfig::emergencyVector;
+    if (key.size() != keySize || vector.size() != blockSize || data.isEmpty() || data.size() % blockSize)
+        return {};
+    const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
+                                                                                  EVP_CIPHER_CTX_free);
+    const auto bytes = [](const QByteArray &from) { return reinterpret_cast<const uchar *>(from.constData()); };
+    QByteArray plain(data.size() + blockSize, 0);
+    int size = 0;
+    const bool ok =
+        EVP_DecryptInit_ex(context.get(), EVP_aes_256_cbc(), nullptr, bytes(key), bytes(vector)) &&
+        EVP_CIPHER_CTX_set_padding(context.get(), 0) &&
+        EVP_DecryptUpdate(context.get(), reinterpret_cast<uchar *>(plain.data()), &size, bytes(data), int(data.size()));
+    return ok ? plain.first(size) : QByteArray();
+}
+
+} // namespace
+
+EmergencyPlanUtil &EmergencyPlanUtil::getInstance()
+{
+    static EmergencyPlanUtil instance;
+    return instance;
+}
+
+EmergencyPlanUtil::EmergencyPlanUtil()
+    : job(1, [this] { download(); })
+{}
+
+QString EmergencyPlanUtil::getEmergency_treatment(const QString &hotelCode, bool training)
+{
+    return ("the_emergency_treatment_plan:" + hotelCode + (training ? "_dbtr" : "db")).toLower();
+}
+
+int EmergencyPlanUtil::minutes(const QString &hotelCode, bool training)
+{
+    const int minutes = EncryptedLocalStoreUtil::getItem(getEmergency_treatment(hotelCode, training)).toInt();
+    return minutes >= 5 && minutes <= 30 ? minutes : 0;
+}
+
+void EmergencyPlanUtil::start()
+{
+    const int every = minutes(UserManager::getHotelCode(), LoadConfig::isTrain);
+    if (!every || UserManager::getHotelCode().isEmpty())
+        return stop();
+    job.setEvery(every * 60 + 1);
+    job.start();
+}
+
+void EmergencyPlanUtil::stop() { job.stop(); }
+
+QString EmergencyPlanUtil::path(const QString &hotelCode, bool training)
+{
+    const auto code = hotelCode.toLower();
+    return QDir(storageFolder()).filePath(QStringList{"ol_data", code, database(training), code + ".hz"}.join(u'/'));
+}
+
+ZipFile EmergencyPlanUtil::decryptoFile(const QString &path)
+{
+    QFile file(path);
+    return ZipFile(file.open(QFile::ReadOnly) ? decrypted(file.readAll()) : QByteArray());
+}
+
+QString EmergencyPlanUtil::nameOf(const QString &entry)
+{
+    static const QHash<QString, QString> names{
+        {"a", "当前在住客人清单"}, {"b", "7天内无预定的空房清单"}, {"c", "今明两天预计到达客人清单"}};
+    auto code = entry;
+    for (const QLatin1String part : {QLatin1String("ol_sql_"), QLatin1String(".sql.csv")})
+        if (const auto at = code.indexOf(part); at >= 0)
+            code.remove(at, part.size());
+    return names.value(code, code);
+}
+
+void EmergencyPlanUtil::download()
+{
+    const auto hotel = UserManager::getHotelCode();
+    const bool training = LoadConfig::isTrain;
+    const QUrl url((StaticVar::serverUrl() + "ol_data/" + database(training) + u'/' + UserManager::getHotelGroupCode() +
+                    u'/' + hotel + ".hz")
+                       .toLower());
+    if (std::exchange(underWay, true))
+        return;
+    logger().traceLog("emergency_treatment_plan begin");
+    Http::get(url,
+              {this,
+               [this, url, target = path(hotel, training)](const Http::Answer &answer) {
+                   underWay = false;
+                   // The lists of an hour ago are better than a page that says what is wrong.
+                   if (!answer || ZipFile(decrypted(answer.body)).names().isEmpty()) {
+                       logger().traceLog("zipLoader IOErrorEvent;url:" + url.toString() + ' ' + answer.error);
+                       return;
+                   }
+                   QDir().mkpath(QFileInfo(target).path());
+                   QSaveFile file(target);
+                   if (!file.open(QFile::WriteOnly) || file.write(answer.body) != answer.body.size() || !file.commit())
+                       logger().traceLog(target + ": " + file.errorString());
+               }},
+              {.timeout = std::chrono::minutes(2), .background = true});
+}

@@ -1,0 +1,70 @@
+#include "screens/home/assist_info.h"
+
+#include "app/module_area.h"
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/constants.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/theme.h"
+#include "ui/theme/web_page.h"
+
+#include <QLabel>
+#include <QPushButton>
+#include <QUrl>
+
+AssistInfo::AssistInfo()
+    : times(new QLabel)
+    , map(new QPushButton)
+    , contacts(new QPushButton)
+    , clock(61, [this] { timeRefresh(); })
+{
+    setLook(times, "muted");
+    Row weather{noMargin};
+    for (auto &day : td) {
+        day = new QLabel;
+        day->setFont(Theme::font(Theme::Secondary));
+        day->hide();
+        weather->addWidget(day, 1);
+    }
+    setLook(map, "link");
+    setLook(contacts, "link");
+    setText(map, "home_map");
+    setText(contacts, "home_contacts");
+    connect(map, &QPushButton::clicked, this, [] { openWebPage(UserManager::instance().hotel->address2); });
+    connect(contacts, &QPushButton::clicked, this, [] { Views::openClient(StaticConst::CLIENT_CONTACT); });
+    Column{noMargin, times, weather, Row{noMargin, map, contacts, stretch}}.attachTo(this);
+    followLanguage(this, [this] { timeRefresh(); });
+}
+
+void AssistInfo::opened()
+{
+    const auto &hotel = UserManager::instance().hotel;
+    map->setVisible(hotel && QUrl(hotel->address2).scheme().startsWith(u"http"));
+    contacts->setVisible(Views::hasClient(StaticConst::CLIENT_CONTACT));
+    timeRefresh();
+    clock.start();
+    WeatherWeb::getWeatherByName({whileOpen(), [this](const QList<WeatherWeb::Day> &days) { showWeather(days); }});
+}
+
+void AssistInfo::closed() { clock.stop(); }
+
+void AssistInfo::timeRefresh()
+{
+    const auto now = DateUtils::localTime();
+    times->setText(QStringList{DateUtils::format(now, DateUtils::hmformat),
+                               DateUtils::format(now, DateUtils::weekformat),
+                               DateUtils::format(now, Language::text("arg_m_arg_d"))}
+                       .join(QStringLiteral("  ")));
+}
+
+void AssistInfo::showWeather(const QList<WeatherWeb::Day> &days)
+{
+    for (int i = 0; i < int(td.size()); ++i) {
+        const auto day = days.value(i);
+        td[i]->setText(days.isEmpty() ? Language::text("weather_missing")
+                                      : Language::text(day.day) + u'\n' + day.description);
+        td[i]->setToolTip(days.isEmpty() ? QString() : td[i]->text() + u'\n' + day.detail);
+        td[i]->setVisible(!days.isEmpty() || i == 0);
+    }
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "base/timer.h"
+#include "hotel/system/weather.h"
+#include "ui/panels/opened.h"
+
+class QLabel;
+class QPushButton;
+
+// What a guest asks the desk about: the time, the weather, the way.
+class AssistInfo : public OCContainer
+{
+    Q_OBJECT
+
+public:
+    AssistInfo();
+    void opened() override;
+    void closed() override;
+    void timeRefresh();
+
+private:
+    void showWeather(const QList<WeatherWeb::Day> &days);
+
+    QLabel *times;
+    std::array<QLabel *, 3> td;
+    QPushButton *map, *contacts;
+    TickJob clock;
+};

@@ -1,0 +1,199 @@
+#include "screens/home/cash_info.h"
+
+#include "app/logout.h"
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/sales/messaging_sales_service.h"
+#include "hotel/staff/session.h"
+#include "local/language_util.h"
+#include "local/login_manager.h"
+#include "local/options.h"
+#include "remote/background.h"
+#include "screens/login/user_windows.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/label.h"
+#include "ui/theme/web_page.h"
+
+namespace {
+
+constexpr int secondsBetweenLoads = 300;
+
+QLabel *figure()
+{
+    auto *label = new QLabel;
+    label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    return label;
+}
+
+QList<RegisterHotel> otherHotels()
+{
+    auto hotels = EncryptedLocalStoreUtil::listRegisteredHotel();
+    hotels.removeIf([](const RegisterHotel &hotel) { return hotel.code == currentHotelCode(); });
+    return hotels;
+}
+
+} // namespace
+
+SwapShiftPanel::SwapShiftPanel(QWidget *button)
+    : CalloutPanel("home_shift", button)
+    , reserveMoneyTI(new NumericTextinput)
+{
+    Column{Form{"home_float", reserveMoneyTI}, okCancel([this] { close(); })}.attachTo(content());
+}
+
+SwitchHotelPanel::SwitchHotelPanel(QWidget *button)
+    : CalloutPanel("to_change_hotel", button)
+    , list(new Grid({{"descript", "basic:hotel_descript", 200}, {"code", "basic:hotel_code", 120}}))
+{
+    arrowStyle = "right";
+    list->setIdentity("code");
+    list->setFixedSize(Theme::size(340), Theme::size(180));
+    connect(list, &Grid::picked, this, [this](const QVariant &hotel) {
+        close(false);
+        logout(nullptr, value(hotel, "code").toString());
+    });
+    Column{list}.attachTo(content());
+}
+
+void SwitchHotelPanel::opened() { list->setRows(otherHotels()); }
+
+CashInfo::CashInfo()
+    : body(new QWidget)
+    , hotel_logo(new QPushButton)
+    , cashierBtn(new QPushButton)
+    , imgBtn(new QPushButton)
+    , btnSwitch(new QPushButton)
+    , label_infoHotelName(new ElidedLabel)
+    , label_credit(figure())
+    , label_cash(figure())
+    , label_other(figure())
+    , callout(new SwapShiftPanel(imgBtn))
+    , shPanel(new SwitchHotelPanel(btnSwitch))
+    , reload(secondsBetweenLoads, [this] { refresh(); })
+{
+    setLook(hotel_logo, "link");
+    hotel_logo->setIconSize(QSize(1, 1) * Theme::size(28));
+    hotel_logo->setFocusPolicy(Qt::NoFocus);
+    setTextProperty(hotel_logo, "accessibleName", "home_hotel_page");
+    setTip(hotel_logo, "home_hotel_page");
+    label_infoHotelName->setFont(Theme::font(Theme::Body, true));
+    setLook(cashierBtn, "link");
+    setLook(imgBtn, "link");
+    setText(imgBtn, "home_shift");
+    setLook(btnSwitch, "link");
+    setText(btnSwitch, "to_change_hotel");
+
+    const auto line = [](const char *caption, QLabel *figure) {
+        auto *name = new QLabel;
+        setLook(name, "muted");
+        setText(name, caption);
+        return Row{noMargin, {name, 1}, figure};
+    };
+    Column{noMargin,
+           Row{noMargin, hotel_logo, {label_infoHotelName, 1}},
+           line("credit_card", label_credit),
+           line("account_view_cash", label_cash),
+           line("other_lable", label_other),
+           Row{noMargin, cashierBtn, stretch, imgBtn},
+           Row{noMargin, btnSwitch, stretch},
+           stretch}
+        .attachTo(body);
+    body->setFixedWidth(Theme::size(200));
+    Column{noMargin, body}.attachTo(this);
+    body->hide();
+
+    connect(cashierBtn, &QPushButton::clicked, this, &CashInfo::changeBooks);
+    connect(imgBtn, &QPushButton::clicked, this, [this] {
+        callout->open(imgBtn, false, {this, [this] { refresh(); }});
+    });
+    connect(btnSwitch, &QPushButton::clicked, this, [this] { shPanel->open(btnSwitch); });
+    connect(hotel_logo, &QPushButton::clicked, this, [] {
+        WechatRmsumFacade::findQRCodeUrl({}, {UserManager::whileLoggedIn(), openWebPage});
+    });
+    followLanguage(this, [this] { showHotel(); });
+}
+
+void CashInfo::opened()
+{
+    reload.start();
+    showHotel();
+}
+
+void CashInfo::closed() { reload.stop(); }
+
+void CashInfo::init()
+{
+    cashierBtn->setVisible(LocalDBUtil::getSysOptionByCatalogItem("account", "accountCashierUse") == "T");
+    btnSwitch->setVisible(!otherHotels().isEmpty());
+    refresh();
+}
+
+void CashInfo::destroy()
+{
+    body->hide();
+    callout->reserveMoneyTI->setValue(0);
+}
+
+void CashInfo::refresh()
+{
+    const Background background({whileOpen(), [](const Fault &) {}});
+    AccountFacadeService::findCashInfo({whileOpen(), [this](const QString &answer) { showMoney(answer); }});
+    AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(),
+                                                          {whileOpen(), [this](const QVariant &areOpen) {
+                                                               if (areOpen.isValid() && !areOpen.isNull())
+                                                                   showBooks(areOpen.toBool());
+                                                           }});
+}
+
+void CashInfo::showHotel()
+{
+    const auto &session = UserManager::instance();
+    const bool isGroup = session.loginType == LoginConstant::LOGIN_TYPE_GROUP;
+    QPixmap logo;
+    logo.loadFromData(isGroup ? UserManager::getHotelGroupLogo() : UserManager::getHotelLogo());
+    hotel_logo->setIcon(logo.isNull() ? icon("building", Theme::Accent) : QIcon(logo));
+    label_infoHotelName->setText(
+        isGroup ? LanguageUtil::localName(UserManager::getHotelGroupDescript(), UserManager::getHotelGroupDescriptEn())
+                : LanguageUtil::localName(UserManager::getHotelDescript(), UserManager::getHotelDescriptEn()));
+    showBooks(booksAreOpen);
+}
+
+// "1200.00,350.00,0.00": by card, in cash, and in other ways.
+void CashInfo::showMoney(const QString &answer)
+{
+    if (answer.isNull())
+        return;
+    const auto parts = answer.split(u',');
+    const auto amount = [&](int part) { return Money(parts.value(part).toDouble()); };
+    const double reserve = callout->reserveMoneyTI->value();
+    label_credit->setText(amount(0).toString());
+    label_cash->setText((amount(1) + Money(std::isnan(reserve) ? 0 : reserve)).toString());
+    label_other->setText(amount(2).toString());
+    body->show();
+}
+
+void CashInfo::showBooks(bool areOpen)
+{
+    booksAreOpen = areOpen;
+    cashierBtn->setText(Language::text(areOpen ? "books_close" : "books_open"));
+}
+
+void CashInfo::changeBooks()
+{
+    const auto change = [this] {
+        const bool opens = !booksAreOpen;
+        const auto &call = opens ? AccountCashierLogFacadeService::updateOpenCahsier
+                                 : AccountCashierLogFacadeService::updateCloseCahsier;
+        call({}, UserManager::getUserCode(), UserManager::getWorkStationCode(),
+             QString::number(UserManager::getCashier()), DateUtils::bizDate,
+             {whileOpen(), [this, opens] {
+                  showBooks(opens);
+                  TheAlert::show(Language::text(opens ? "books_opened" : "books_closed"));
+              }});
+    };
+    (new PwdCheckView(booksAreOpen ? "books_close" : "books_open"))->open({this, change});
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "base/timer.h"
+#include "ui/panels/callout_panel.h"
+
+class Grid;
+class NumericTextinput;
+class QLabel;
+class QPushButton;
+
+// The float that a shift began with. It counts as cash until the logout.
+class SwapShiftPanel : public CalloutPanel
+{
+    Q_OBJECT
+
+public:
+    explicit SwapShiftPanel(QWidget *button);
+    NumericTextinput *const reserveMoneyTI;
+};
+
+// The other hotels that this workstation knows. Choosing one logs out and goes to its login form.
+class SwitchHotelPanel : public CalloutPanel
+{
+    Q_OBJECT
+
+public:
+    explicit SwitchHotelPanel(QWidget *button);
+    void opened() override;
+
+private:
+    Grid *list;
+};
+
+// Whose shift it is in money: what the user took, and whether he may post to accounts. It takes no room until the hotel
+// tells the figures.
+class CashInfo : public OCContainer
+{
+    Q_OBJECT
+
+public:
+    CashInfo();
+
+    void opened() override;
+    void closed() override;
+    void init();
+    // Forgets the money of a login that has ended.
+    void destroy();
+
+private:
+    void refresh();
+    void showHotel();
+    void showMoney(const QString &answer);
+    void showBooks(bool areOpen);
+    void changeBooks();
+
+    QWidget *body;
+    QPushButton *hotel_logo, *cashierBtn, *imgBtn, *btnSwitch;
+    QLabel *label_infoHotelName, *label_credit, *label_cash, *label_other;
+    SwapShiftPanel *callout;
+    SwitchHotelPanel *shPanel;
+    bool booksAreOpen = false;
+    TickJob reload;
+};

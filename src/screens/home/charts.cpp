@@ -1,0 +1,224 @@
+#include "screens/home/charts.h"
+
+#include "ui/forms/layout.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/label.h"
+
+#include <QGridLayout>
+#include <QHelpEvent>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QPushButton>
+#include <QToolTip>
+#include <QtMath>
+
+namespace {
+
+constexpr int pieWidth = 150;
+
+// A name with its number at the right edge.
+class LegendEntry : public QPushButton
+{
+public:
+    LegendEntry() { setLook(this, "side"), setCheckable(true); }
+    void show(const RoomChart::Bar &slice, const QColor &colour)
+    {
+        setText(slice.name);
+        setIcon(swatch(colour));
+        count = QString::number(slice.count);
+        setAccessibleName(slice.name + u' ' + count);
+        updateGeometry();
+        update();
+    }
+    QSize sizeHint() const override
+    {
+        return QPushButton::sizeHint() + QSize(fontMetrics().horizontalAdvance(u' ' + count), 0);
+    }
+
+protected:
+    void paintEvent(QPaintEvent *event) override
+    {
+        QPushButton::paintEvent(event);
+        QPainter painter(this);
+        painter.setPen(Theme::colour(Theme::Text));
+        painter.drawText(rect().adjusted(0, 0, -Theme::size(Theme::Gap), 0), Qt::AlignRight | Qt::AlignVCenter, count);
+    }
+
+private:
+    QString count;
+};
+
+class BarOfChart : public QWidget
+{
+public:
+    BarOfChart(double share, const QColor &colour)
+        : share(share)
+        , colour(colour)
+    {
+        setMinimumWidth(Theme::size(60));
+    }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        const int height = Theme::size(10);
+        const QRect track(0, (this->height() - height) / 2, width(), height);
+        painter.fillRect(track, Theme::colour(Theme::Track));
+        painter.fillRect(QRect(track.topLeft(), QSize(qRound(width() * share), height)), colour);
+    }
+
+private:
+    const double share;
+    const QColor colour;
+};
+
+void clear(QLayout *layout)
+{
+    while (auto *item = layout->takeAt(0)) {
+        delete item->widget();
+        delete item;
+    }
+}
+
+} // namespace
+
+DrawPieGraph::DrawPieGraph(int legendRows)
+    : legendRows(legendRows)
+    , room(new QWidget)
+    , legend(new QGridLayout)
+{
+    room->setFixedWidth(Theme::size(pieWidth));
+    room->setAttribute(Qt::WA_TransparentForMouseEvents);
+    legend->setSpacing(0);
+    Row{noMargin, room, Column{noMargin, stretch, legend, stretch}}.attachTo(this);
+}
+
+void DrawPieGraph::setSlices(const QList<RoomChart::Bar> &newSlices, const QList<QColor> &newColours)
+{
+    slices = newSlices;
+    colours = newColours;
+    while (legend->count() > slices.size()) {
+        auto *item = legend->takeAt(legend->count() - 1);
+        delete item->widget();
+        delete item;
+    }
+    for (int i = 0; i < slices.size(); ++i) {
+        if (i == legend->count()) {
+            auto *entry = new LegendEntry;
+            connect(entry, &QPushButton::clicked, this, [this, i] { pick(i); });
+            legend->addWidget(entry, i % legendRows, i / legendRows);
+        }
+        auto *entry = static_cast<LegendEntry *>(legend->itemAt(i)->widget());
+        entry->show(slices[i], colours.value(i));
+        entry->setChecked(i == choice);
+    }
+    update();
+}
+
+bool DrawPieGraph::event(QEvent *event)
+{
+    if (event->type() != QEvent::ToolTip)
+        return QWidget::event(event);
+    const auto *help = static_cast<QHelpEvent *>(event);
+    const int slice = sliceAt(help->pos());
+    QToolTip::showText(
+        help->globalPos(),
+        slice < 0 ? QString() : slices[slice].name + QStringLiteral(": ") + QString::number(slices[slice].count), this);
+    return true;
+}
+
+QRectF DrawPieGraph::circle() const
+{
+    const double size = std::min(room->width(), room->height()) - Theme::size(Theme::Gap);
+    QRectF area(0, 0, size, size);
+    area.moveCenter(QRectF(room->geometry()).center());
+    return area;
+}
+
+int DrawPieGraph::sliceAt(QPointF position) const
+{
+    const auto from = position - circle().center();
+    double all = 0, upTo = 0;
+    for (const auto &slice : slices)
+        all += slice.count;
+    if (all <= 0 || std::hypot(from.x(), from.y()) > circle().width() / 2)
+        return -1;
+    // Clockwise from the top, as they are drawn.
+    const double turn = std::fmod(std::atan2(from.x(), -from.y()) / (2 * M_PI) + 1, 1);
+    for (int i = 0; i < slices.size(); ++i)
+        if ((upTo += slices[i].count / all) > turn)
+            return i;
+    return -1;
+}
+
+void DrawPieGraph::paintEvent(QPaintEvent *)
+{
+    double all = 0;
+    for (const auto &slice : slices)
+        all += slice.count;
+    if (all <= 0)
+        return;
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const auto area = circle();
+    double start = 0;
+    for (int i = 0; i < slices.size(); ++i) {
+        const double share = slices[i].count / all;
+        if (share <= 0)
+            continue;
+        const auto colour = colours.value(i);
+        painter.setPen(QPen(Theme::colour(Theme::Surface), 1.5));
+        painter.setBrush(choice < 0 || choice == i ? colour : colour.lighter(130));
+        painter.drawPie(area, qRound((90 - (start + share) * 360) * 16), qRound(share * 360 * 16));
+        if (share >= 0.07) {
+            const double angle = (start + share / 2) * 2 * M_PI;
+            QRectF place(0, 0, area.width() / 3, area.height() / 5);
+            place.moveCenter(area.center() + QPointF(std::sin(angle), -std::cos(angle)) * area.width() * 0.34);
+            painter.setPen(Theme::textOn(painter.brush().color()));
+            painter.drawText(place, Qt::AlignCenter, QString::number(slices[i].count));
+        }
+        start += share;
+    }
+}
+
+void DrawPieGraph::mousePressEvent(QMouseEvent *event)
+{
+    if (const int slice = sliceAt(event->position()); slice >= 0)
+        pick(slice);
+}
+
+void DrawPieGraph::pick(int slice)
+{
+    choice = slice == choice ? -1 : slice;
+    setSlices(slices, colours);
+    Q_EMIT picked(choice);
+}
+
+BarChart::BarChart()
+    : lines(new QGridLayout)
+{
+    lines->setVerticalSpacing(0);
+    lines->setHorizontalSpacing(Theme::size(Theme::Gap));
+    lines->setColumnStretch(1, 1);
+    Column{noMargin, stretch, lines, stretch}.attachTo(this);
+}
+
+void BarChart::setBars(const QList<RoomChart::Bar> &bars)
+{
+    clear(lines);
+    constexpr int slots = 5; // of colours, over and over
+    for (int i = 0; i < bars.size(); ++i) {
+        auto *name = new ElidedLabel(bars[i].name), *count = new ElidedLabel(QString::number(bars[i].count));
+        name->setFixedWidth(Theme::size(100));
+        name->setFont(Theme::font(Theme::Secondary));
+        count->setFont(Theme::font(Theme::Secondary));
+        count->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        const int slot = i % slots;
+        const auto colour =
+            slot < int(std::size(Theme::bars)) ? QColor(Theme::bars[slot]) : Theme::colour(Theme::ReservationItem);
+        lines->addWidget(name, i, 0);
+        lines->addWidget(new BarOfChart(bars[i].share, colour), i, 1);
+        lines->addWidget(count, i, 2);
+    }
+}

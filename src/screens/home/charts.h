@@ -1,0 +1,52 @@
+#pragma once
+
+#include "hotel/room/room_chart.h"
+
+#include <QFrame>
+
+class QGridLayout;
+
+// A pie beside its legend, which says each number. Either picks a slice; picked once more, it is let go.
+class DrawPieGraph : public QWidget
+{
+    Q_OBJECT
+
+public:
+    explicit DrawPieGraph(int legendRows);
+
+    void setSlices(const QList<RoomChart::Bar> &slices, const QList<QColor> &colours);
+    int chosen() const { return choice; }
+
+Q_SIGNALS:
+    void picked(int slice); // below 0: all of them
+
+protected:
+    bool event(QEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+
+private:
+    QRectF circle() const;
+    int sliceAt(QPointF position) const;
+    void pick(int slice);
+
+    const int legendRows;
+    QWidget *room;
+    QGridLayout *legend;
+    QList<RoomChart::Bar> slices;
+    QList<QColor> colours;
+    int choice = -1;
+};
+
+// Bars with their names and numbers, one below the other.
+class BarChart : public QWidget
+{
+    Q_OBJECT
+
+public:
+    BarChart();
+    void setBars(const QList<RoomChart::Bar> &bars);
+
+private:
+    QGridLayout *lines;
+};

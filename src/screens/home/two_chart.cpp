@@ -1,0 +1,209 @@
+#include "screens/home/two_chart.h"
+
+#include "app/rights.h"
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/room/room_board.h"
+#include "hotel/room/room_service.h"
+#include "local/code_lists.h"
+#include "local/options.h"
+#include "remote/background.h"
+#include "screens/home/charts.h"
+#include "ui/dates/date_field.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+#include "ui/theme/icon.h"
+
+#include <QStackedWidget>
+#include <QToolButton>
+
+namespace {
+
+constexpr int usualInterval = 600, mostTypes = 8, mostRateTypes = 10, mostCategories = 9;
+constexpr auto CATEGORIES = "ratecode_categroy";
+
+QList<QColor> categoryColours() { return {std::begin(Theme::slices), std::end(Theme::slices)}; }
+
+} // namespace
+
+TwoChart::TwoChart()
+    : body(new QWidget)
+    , stack(new QStackedWidget)
+    , tab(new ButtonBar({"home_rooms", "home_rates", "home_house"}))
+    , pie(new DrawPieGraph(5))
+    , ratecodecategory(new DrawPieGraph(5))
+    , pand(new BarChart)
+    , ratecodepand(new BarChart)
+    , detailView(new Grid({{"rsvIndex", "item_gridColumn", 200},
+                           {"value1", "room_count", 80},
+                           {"value2", "people_count", 80},
+                           {"value3", "room_charge", 110}}))
+    , selDate(new DateField)
+    , reload(usualInterval + 1, [this] {
+        if (tab->selectedIndex() != Rates)
+            load();
+    })
+{
+    detailView->setIdentity("rsvIndex");
+    auto *toggle = new QToolButton;
+    toggle->setIcon(icon("move"));
+    toggle->setAutoRaise(true);
+    setTip(toggle, "home_toggle");
+    const auto page = [](DrawPieGraph *pie, BarChart *bars) {
+        auto *page = new QWidget;
+        Row row{noMargin, {pie, 3}, {bars, 2}};
+        row->setSpacing(Theme::size(2 * Theme::Gap));
+        row.attachTo(page);
+        return page;
+    };
+    stack->addWidget(page(pie, pand));
+    stack->addWidget(page(ratecodecategory, ratecodepand));
+    stack->addWidget(detailView);
+    Column{noMargin, Row{noMargin, tab, toggle, stretch, selDate}, {stack, 1}}.attachTo(body);
+    Column{noMargin, body}.attachTo(this);
+    body->hide();
+
+    soon.setSingleShot(true);
+    connect(&soon, &QTimer::timeout, this, [this] {
+        if (!openFlag())
+            return;
+        // Nobody asked for it, so it stops nobody, and what fails is asked for again.
+        const Background background({whileOpen(), [](const Fault &) {}});
+        const int view = tab->selectedIndex();
+        view == Rooms ? getHousePre() : view == Rates ? getRates() : getHouseStatus();
+    });
+    connect(tab, &ButtonBar::changed, this, [this](int view) { showView(View(view)); });
+    connect(toggle, &QToolButton::clicked, this, [this] {
+        if (UserManager::checkAuthAndAlert("rsv!map"))
+            showView(tab->selectedIndex() == House ? Rooms : House);
+    });
+    connect(selDate, &DateField::selectedDateChanged, this, &TwoChart::load);
+    connect(pie, &DrawPieGraph::picked, this, &TwoChart::getRoomTypes);
+    connect(ratecodecategory, &DrawPieGraph::picked, this, &TwoChart::getRateTypes);
+    connect(Language::object(), &Language::changed, this, &TwoChart::load);
+}
+
+void TwoChart::opened()
+{
+    const auto today = DateUtils::bizDate.value();
+    selDate->selectableRange.rangeStart = today.date();
+    selDate->setSelectedDate(today);
+    showView(LocalDBUtil::getSysOptionByCatalogItem("house", "list_or_pie").toInt() == 1 ? Rooms : House);
+    bool given = false;
+    const int interval = int(LocalDBUtil::getSysOptionByCatalogItem("house", "rmmap_interval").toDouble(&given));
+    reload.setEvery(std::max(0, given ? interval : usualInterval) + 1);
+    reload.start();
+}
+
+void TwoChart::closed() { reload.stop(); }
+
+void TwoChart::init()
+{
+    const auto mode = LocalDBUtil::getSysOption("house", "rmmap_box_mode");
+    if (!mode)
+        return;
+    if (mode != roomStaClassLast) {
+        roomStaClassLast = mode;
+        const Background background({whileOpen(), [](const Fault &) {}});
+        FRoomFacadeService::selectIsTrue(mode->setValue, {}, {this, [this](const std::optional<RoomStaClass> &found) {
+                                                                  if (found)
+                                                                      look = *found;
+                                                                  drawRooms();
+                                                              }});
+    }
+    showView(tab->selectedIndex() == House ? House : Rooms);
+}
+
+void TwoChart::destroy()
+{
+    body->hide();
+    rooms.clear();
+    roomStaClassLast.reset();
+    for (auto *latest : {&latestRooms, &latestTypes, &latestRates, &latestRateTypes, &latestHouse})
+        latest->forget();
+}
+
+void TwoChart::showView(View view)
+{
+    tab->setSelectedIndex(view);
+    stack->setCurrentIndex(view);
+    selDate->setVisible(view == House);
+    load();
+}
+
+void TwoChart::load() { soon.start(0); }
+
+// There is something to show.
+void TwoChart::appear() { body->show(); }
+
+void TwoChart::getHousePre()
+{
+    FRoomFacadeService::selectRoomIndex({}, {whileOpen(), latestRooms([this](const QVariantList &answer) {
+                                                 if (answer.size() < RoomChart::states().size())
+                                                     return;
+                                                 rooms = answer;
+                                                 drawRooms();
+                                                 appear();
+                                             })});
+    getRoomTypes();
+}
+
+void TwoChart::drawRooms()
+{
+    QList<RoomChart::Bar> slices;
+    QList<QColor> colours;
+    for (qsizetype i = 0; i < rooms.size() && i < RoomChart::states().size(); ++i) {
+        const auto &[name, state] = RoomChart::states()[i];
+        slices.append({Language::text(name), value(rooms[i], "rmno").toDouble()});
+        const auto known = RoomBoard::colourOf(look, RoomBoard::State(state));
+        colours << QColor(known.value_or(Theme::slices[i]));
+    }
+    pie->setSlices(slices, colours);
+}
+
+void TwoChart::getRoomTypes()
+{
+    const Background background({whileOpen(), [](const Fault &) {}});
+    FRoomFacadeService::selectRoomTypeIndex(
+        {}, pie->chosen(),
+        {whileOpen(), latestTypes([this](const QVariantList &rows) {
+             pand->setBars(RoomChart::bars(rows, mostTypes, LanguageUtil::isChinese(), Language::text("other_lable")));
+         })});
+}
+
+void TwoChart::getRates()
+{
+    const auto name = [](const QString &code) {
+        const auto category = LocalDBUtil::getCodeBaseByKeyCode(CATEGORIES, code);
+        return category ? localValue(QVariant::fromValue(*category), "descript|descriptEn").toString() : code;
+    };
+    FRoomFacadeService::selectCodeRateCodeCategoryIndex(
+        {}, {whileOpen(), latestRates([this, name](const QVariantList &rows) {
+                 ratecodecategory->setSlices(
+                     RoomChart::slices(rows, mostCategories, name, Language::text("other_lable")), categoryColours());
+             })});
+    getRateTypes();
+}
+
+void TwoChart::getRateTypes()
+{
+    const Background background({whileOpen(), [](const Fault &) {}});
+    FRoomFacadeService::selectCodeRateRmtypeIndex(
+        {}, ratecodecategory->chosen(),
+        {whileOpen(), latestRateTypes([this](const QVariantList &rows) {
+             ratecodepand->setBars(
+                 RoomChart::bars(rows, mostRateTypes, LanguageUtil::isChinese(), Language::text("other_lable")));
+         })});
+}
+
+void TwoChart::getHouseStatus()
+{
+    const auto day = selDate->selectedDate().date().toString(Qt::ISODate);
+    FRoomFacadeService::findHouseStatus({}, day, {},
+                                        {whileOpen(), latestHouse([this](const QList<HouseStatusDto> &rows) {
+                                             detailView->setRows(rows);
+                                             reload.reset();
+                                             appear();
+                                         })});
+}

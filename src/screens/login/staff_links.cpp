@@ -1,0 +1,172 @@
+#include "screens/login/staff_links.h"
+
+#include "app/notice_bar.h"
+#include "base/language.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/shared_state.h"
+#include "remote/background.h"
+#include "screens/login/qr_pane.h"
+#include "screens/login/user_windows.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+
+using namespace VyFansMainFacadeService;
+
+namespace {
+
+// The codes of this login that still hold.
+struct Codes : QObject
+{
+    QrPane::Kept link = std::make_shared<QrPane::Kept::element_type>(),
+                 mobile = std::make_shared<QrPane::Kept::element_type>();
+};
+
+Codes &codes()
+{
+    static QPointer<Codes> codes;
+    if (!codes) {
+        codes = new Codes;
+        codes->setParent(UserManager::whileLoggedIn());
+    }
+    return *codes;
+}
+
+// A code that only has to be scanned.
+class CodeWindow : public AbstractWnd
+{
+public:
+    CodeWindow(const QString &titleKey, const char *hint, QrPane *code)
+        : AbstractWnd(titleKey)
+        , code(code)
+    {
+        showTopCloseButton(true);
+        Column{Row{stretch, code, stretch}, hint}.attachTo(content());
+    }
+    void opened() override { code->getQRCodeImage(); }
+    void closed() override { code->stop(); }
+
+private:
+    QrPane *code;
+};
+
+template <class Window>
+void openWithPassword(const QString &titleKey, Window make)
+{
+    (new PwdCheckView(titleKey))->open({UserManager::whileLoggedIn(), [make] { make()->open(); }});
+}
+
+void linkAccount()
+{
+    openWithPassword("binding_wechart", [] { return new LinkWxVerifyView; });
+}
+
+void logInByPhone()
+{
+    openWithPassword("mobile_pms_login", [] {
+        const auto fetch = [](const auto &code, const auto &failure) {
+            getMobileLoginQRCode({}, StaticVar::serverUrl(), UserManager::getUserCode(), code, failure);
+        };
+        return new CodeWindow("mobile_pms_login", "scan_by_mobile", new QrPane(fetch, {}, codes().mobile));
+    });
+}
+
+void getApplication()
+{
+    const auto fetch = [](const auto &code, const auto &failure) { getMobileDownQRCode({}, code, failure); };
+    (new CodeWindow("mobile_pms_download", "scan_by_mobile", new QrPane(fetch, 0)))->open();
+}
+
+} // namespace
+
+VyFansMain::VyFansMain(QWidget *owner)
+    : CalloutPanel("", owner)
+{
+    arrowStyle = "top";
+    const auto entry = [this](const char *key, std::function<void()> open) {
+        auto *choice = new QPushButton;
+        setLook(choice, "side");
+        setText(choice, key);
+        connect(choice, &QPushButton::clicked, this, [this, open] {
+            close(false);
+            open();
+        });
+        return choice;
+    };
+    const auto linkOnce = [] {
+        if (StaticVar::wxHasLink)
+            TheAlert::ask(Language::text("user_has_wx"), {UserManager::whileLoggedIn(), linkAccount});
+        else
+            linkAccount();
+    };
+    Column{entry("binding_wechart", linkOnce), entry("mobile_pms_login", logInByPhone),
+           entry("mobile_pms_download", getApplication)}
+        .attachTo(content());
+}
+
+LinkWxVerifyView::LinkWxVerifyView()
+    : AbstractWnd("binding_wechart_accnt")
+    , code(new QrPane([](const auto &code,
+                         const auto &failure) { generateLinkQRCode({}, UserManager::getUserCode(), code, failure); },
+                      {}, codes().link))
+    , promptMsg(new QLabel)
+{
+    showTopCloseButton(true);
+    promptMsg->setWordWrap(true);
+    Column{Row{stretch, code, stretch}, promptMsg, "scan_by_wechart"}.attachTo(content());
+    const auto told = [](const QString &text) { return !text.trimmed().isEmpty() && text != u"null"; };
+    connect(code, &QrPane::shown, this, [this, told](const QRCodeRSDto &shown) {
+        if (told(shown.title))
+            setTitleText(shown.title.size() > 18 ? shown.title.first(18) + "..." : shown.title);
+        promptMsg->setText(shown.promptMsg);
+        promptMsg->setVisible(told(shown.promptMsg));
+    });
+    const auto answered = [this](const std::optional<VyFansPolling> &status) {
+        using enum QrCode::LinkStep;
+        const auto step = QrCode::linkStep(status);
+        if (step == Wait)
+            return code->askAgain();
+        if (step == End)
+            return;
+        code->forget();
+        if (step == Linked)
+            StaticVar::wxHasLink = true;
+        if (step == Linked || step == Unlinked)
+            return close(false);
+        promptMsg->hide();
+        code->showResult(Language::text(step == Expired ? "qr_code_refresh" : "scan_error"));
+    };
+    code->ask = [this, answered](const QRCodeRSDto &shown) {
+        getLinkStatus({}, QString::number(shown.sceneId), {whileOpen(), answered},
+                      {whileOpen(), [this](const Fault &) {
+                           code->forget();
+                           promptMsg->hide();
+                           code->showResult(Language::text("service_error"));
+                       }});
+    };
+}
+
+void LinkWxVerifyView::opened() { code->getQRCodeImage(); }
+
+void LinkWxVerifyView::closed()
+{
+    code->stop();
+    const Background background({UserManager::whileLoggedIn(), [](const Fault &) {}});
+    updateVyFansPopAfter({}, UserManager::getUserCode());
+}
+
+void LinkWxVerifyView::checkPopFirst()
+{
+    const auto offer = [](const std::optional<VyFans> &linked) {
+        StaticVar::wxHasLink = linked.has_value();
+        if (linked)
+            return;
+        const auto later = [] { updateVyFansPopAfter({}, UserManager::getUserCode()); };
+        NoticeBar::say("staffLink", Language::text("staff_link_offer"),
+                       {{"binding_wechart", {UserManager::whileLoggedIn(), [] { (new LinkWxVerifyView)->open(); }}},
+                        {"close_label", {UserManager::whileLoggedIn(), later}}});
+    };
+    const Background background({UserManager::whileLoggedIn(), [](const Fault &) {}});
+    findVyFansByUserCode({}, UserManager::getUserCode(), {UserManager::whileLoggedIn(), offer});
+}
