@@ -37,7 +37,7 @@ QRCodeRSDto code(Call &call, const char *what)
 
 std::optional<QRCodeRSDto> getLoginStatus(Call &call, const QString &hotelCode, const QString &id)
 {
-    const auto scan = call.store.rows("select * from scan where id = ?", {id}).value(0);
+    const auto scan = call.store.objects("select * from scan where id = ?", {id}).value(0);
     if (!scan.isValid())
         return {};
     QRCodeRSDto answer;

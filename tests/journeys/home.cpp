@@ -48,7 +48,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("House status"));
         QVERIFY(journey.shows("Staying Overnight"));
         journey.picture("house");
-        QVERIFY(journey.click("Close the books"));
+        QVERIFY(journey.click("Close books"));
         journey.type("wrong\n");
         QVERIFY(journey.shows("Current password"));
         journey.picture("refused");
@@ -56,7 +56,7 @@ private Q_SLOTS:
         journey.type("mivo\n");
         QVERIFY(journey.shows("The books are closed.\nThis user can no longer post to accounts."));
         journey.key("Return");
-        QVERIFY(journey.shows("Open the books"));
+        QVERIFY(journey.shows("Open books"));
     }
 
     // The power was gone, and the line still is.
@@ -77,6 +77,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("Log in by phone"));
         QTest::qWait(1000);
         journey.picture("code");
+        QVERIFY(journey.hides("User name"));
         journey.tellHotel("scan?status=scan");
         QVERIFY(journey.shows("Confirm the login on your phone."));
         journey.tellHotel("scan?status=success&user_code=LIN&shift=2");

@@ -317,6 +317,7 @@ private Q_SLOTS:
         setStorageFolder(folder.path());
         LoadConfig::load();
         StaticVar::setServerUrl(hotel->address());
+        UserManager::setToken("any");
         UserManager::logIn(*logIn("LIN"));
         EncryptedLocalStoreUtil::setItem(EmergencyPlanUtil::getEmergency_treatment("PRACTICE", false), "5");
         const auto path = EmergencyPlanUtil::path("PRACTICE", false);

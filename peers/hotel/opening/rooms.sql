@@ -98,7 +98,7 @@ create table room_sta_class as select 1 as id, 2 as hotel_group_id, 9 as hotel_i
     '0x5E9A3A' as clean_top, '0x5E9A3A' as clean_bottom, '空净' as clean_name,
     '0xD9A441' as dirty_top, '0xD9A441' as dirty_bottom, '空脏' as dirty_name,
     '0x2F6FDB' as in_clean_room_top, '0x2F6FDB' as in_clean_room_bottom, '住净' as in_clean_name,
-    '0x7A5CC2' as in_dirty_room_top, '0x7A5CC2' as in_dirty_room_bottom, '住脏' as in_dirty_name,
+    '0x7A5CC2' as in_dirty_top, '0x7A5CC2' as in_dirty_bottom, '住脏' as in_dirty_name,
     '0x9AA3AE' as maintenance_top, '0x9AA3AE' as maintenance_bottom, '维修' as maintenance_name,
     '0x5F6B7A' as lock_top, '0x5F6B7A' as lock_bottom, '锁房' as lock_name,
     'T' as is_floor, 'T' as is_name, 'F' as is_column, 'code' as order_by_sql, 'code' as order_by_column,

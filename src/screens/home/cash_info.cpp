@@ -77,6 +77,7 @@ CashInfo::CashInfo()
 {
     setLook(hotel_logo, "link");
     hotel_logo->setIconSize(QSize(1, 1) * Theme::size(28));
+    hotel_logo->setFixedWidth(Theme::size(34));
     hotel_logo->setFocusPolicy(Qt::NoFocus);
     setTextProperty(hotel_logo, "accessibleName", "home_hotel_page");
     setTip(hotel_logo, "home_hotel_page");

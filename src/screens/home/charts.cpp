@@ -20,7 +20,12 @@ constexpr int pieWidth = 150;
 class LegendEntry : public QPushButton
 {
 public:
-    LegendEntry() { setLook(this, "side"), setCheckable(true); }
+    LegendEntry()
+    {
+        setLook(this, "side");
+        setCheckable(true);
+        setMaximumWidth(Theme::size(190)); // a number stands near its name
+    }
     void show(const RoomChart::Bar &slice, const QColor &colour)
     {
         setText(slice.name);
@@ -91,7 +96,7 @@ DrawPieGraph::DrawPieGraph(int legendRows)
     room->setFixedWidth(Theme::size(pieWidth));
     room->setAttribute(Qt::WA_TransparentForMouseEvents);
     legend->setSpacing(0);
-    Row{noMargin, room, Column{noMargin, stretch, legend, stretch}}.attachTo(this);
+    Row{noMargin, room, Column{noMargin, stretch, legend, stretch}, stretch}.attachTo(this);
 }
 
 void DrawPieGraph::setSlices(const QList<RoomChart::Bar> &newSlices, const QList<QColor> &newColours)

@@ -25,6 +25,17 @@ constexpr auto CATEGORIES = "ratecode_categroy";
 
 QList<QColor> categoryColours() { return {std::begin(Theme::slices), std::end(Theme::slices)}; }
 
+// They arrive as texts.
+GridColumn number(const QByteArray &field, const char *title)
+{
+    GridColumn column{field, title, 100};
+    column.text = [field](const QVariant &row) {
+        const auto text = value(row, field).toString();
+        return text.isEmpty() ? QVariant() : QVariant(text.toDouble());
+    };
+    return column;
+}
+
 } // namespace
 
 TwoChart::TwoChart()
@@ -36,9 +47,9 @@ TwoChart::TwoChart()
     , pand(new BarChart)
     , ratecodepand(new BarChart)
     , detailView(new Grid({{"rsvIndex", "item_gridColumn", 200},
-                           {"value1", "room_count", 80},
-                           {"value2", "people_count", 80},
-                           {"value3", "room_charge", 110}}))
+                           number("value1", "room_count"),
+                           number("value2", "people_count"),
+                           number("value3", "room_charge")}))
     , selDate(new DateField)
     , reload(usualInterval + 1, [this] {
         if (tab->selectedIndex() != Rates)
@@ -46,6 +57,7 @@ TwoChart::TwoChart()
     })
 {
     detailView->setIdentity("rsvIndex");
+    detailView->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Ignored); // as high as the charts
     auto *toggle = new QToolButton;
     toggle->setIcon(icon("move"));
     toggle->setAutoRaise(true);

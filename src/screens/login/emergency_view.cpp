@@ -13,6 +13,7 @@
 
 #include <QDesktopServices>
 #include <QFileDialog>
+#include <QHeaderView>
 #include <QSaveFile>
 #include <QStandardPaths>
 
@@ -25,6 +26,7 @@ EmergencyView::EmergencyView()
     title->setFont(Theme::font(Theme::Title, true));
     status->setWordWrap(true);
     list->setIdentity("entry");
+    list->horizontalHeader()->hide();
     auto *saveAs = new QPushButton, *back = new QPushButton;
     setText(saveAs, "basic:emergency_save");
     setText(back, "basic:back_label");

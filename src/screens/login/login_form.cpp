@@ -98,7 +98,11 @@ LoginForm::LoginForm()
     };
     tabBtn->setAutoRaise(true);
     tabBtn->setFocusPolicy(Qt::NoFocus);
-    connect(tabBtn, &QToolButton::clicked, this, [this] { showWay(!fields->isHidden()); });
+    connect(tabBtn, &QToolButton::clicked, this, [this] {
+        showWay(!fields->isHidden());
+        if (!fields->isHidden())
+            userCode->setFocus();
+    });
     connect(qrCode, &QrPane::failed, this, [this] {
         showWay(false);
         message->setText(Language::text("get_qrCode_error"));
@@ -406,6 +410,10 @@ void LoginForm::showWay(bool byPhone)
     qrCode->setVisible(byPhone);
     tabBtn->setIcon(icon(byPhone ? "password" : "phone"));
     setTip(tabBtn, byPhone ? "login_by_password" : "login_by_mobile_pms");
+    // Keys that are pressed now change neither the language nor a hidden field.
+    tabBtn->setFocusPolicy(byPhone ? Qt::StrongFocus : Qt::NoFocus);
+    if (byPhone)
+        tabBtn->setFocus();
     if (byPhone && hasLine) {
         message->clear();
         qrCode->getQRCodeImage();

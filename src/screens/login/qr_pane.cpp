@@ -47,12 +47,12 @@ void QrPane::getQRCodeImage()
         (*kept)->createDatetime = DateUtils::serverTime();
         showCode();
     };
-    fetch({this, latest(take)}, {this, latest([this](const Fault &) { fail(); })});
+    fetch({asking.get(), take}, {asking.get(), [this](const Fault &) { fail(); }});
 }
 
 void QrPane::stop()
 {
-    latest.forget();
+    asking = std::make_unique<QObject>();
     pause.stop();
 }
 

@@ -47,7 +47,7 @@ private:
     const Fetch fetch;
     const std::optional<int> seconds;
     const Kept kept;
-    Latest latest;
+    std::unique_ptr<QObject> asking; // owns the answer that is out
     QTimer pause;
     QLabel *qrCodeImage, *resLabel;
     QProgressBar *progressBar;
