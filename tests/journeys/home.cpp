@@ -44,6 +44,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("Vacant, dirty"));
         journey.picture("dirty");
         QVERIFY(journey.click("Rates"));
+        QVERIFY(journey.shows("Long Stay"));
         journey.picture("rates");
         QVERIFY(journey.click("House status"));
         QVERIFY(journey.shows("Staying Overnight"));
