@@ -1,5 +1,6 @@
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/day_use.h"
+#include "hotel/system/weather.h"
 
 #include <QtTest>
 
@@ -94,6 +95,19 @@ private Q_SLOTS:
         QCOMPARE(minutes, QList<int>({10, 11, -1, 1, 0}));
         QCOMPARE(DayUseShow::due(rows, now, "abc").size(), 4);
         QCOMPARE(DayUseShow::due(rows, now, "0").size(), 2);
+    }
+
+    void readsTheForecast()
+    {
+        QStringList texts;
+        for (int i = 0; i < 21; ++i)
+            texts << QStringLiteral("%1 T%1").arg(i);
+        const auto days = WeatherWeb::days(texts);
+        QCOMPARE(days.size(), 3);
+        QCOMPARE(days[1].description, "T13");
+        QCOMPARE(days[2].detail, "17 T17\n19 T19");
+        texts.removeLast();
+        QVERIFY(WeatherWeb::days(texts).isEmpty());
     }
 };
 
