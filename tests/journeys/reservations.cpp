@@ -91,6 +91,24 @@ private Q_SLOTS:
         QVERIFY(!journey.texts().contains(journey.text("content_modify_not_save")));
     }
 
+    // One that was there before, opened from the day's arrivals.
+    void lookingChangesNothing()
+    {
+        Journey journey("look");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.click("郭小雨"));
+        journey.type("\n");
+        QVERIFY(journey.shows("0 of 5 rooms assigned"));
+        for (const auto *step : {"Alt+1", "Alt+2", "Alt+3"}) {
+            journey.key(step);
+            QTest::qWait(300);
+        }
+        journey.key("Escape"); // the list of the field
+        journey.key("Escape");
+        QVERIFY(journey.hides(journey.text("resrv_step_rooms")));
+    }
+
     // The card brings its holder, and the rate.
     void aMemberReserves()
     {
