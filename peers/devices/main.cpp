@@ -25,7 +25,8 @@ int main(int count, char **arguments)
     line.setApplicationDescription(
         "Practice devices for Mivo: scanner, printer, card encoders and what else stands on a "
         "front desk. Send C14:tell|206|stall to make the one behind a channel fail, be off, "
-        "stall, answer in halves, close or lose the line, and works to mend it.");
+        "stall, answer in halves or slow, close or lose the line, and works to mend it; "
+        "C13:tell|206|card lays a blank card on the encoder.");
     line.addHelpOption();
     line.addOptions({{"port", "Port on this machine; 0 takes a free one.", "number", "20189"},
                      {"folder", "Where prints and police reports go.", "folder", "practice-prints"},

@@ -55,7 +55,11 @@ PracticeDevices::PracticeDevices(const QString &folder)
 
 bool PracticeDevices::tell(const QString &channel, const QString &trouble)
 {
-    static const QStringList known{"works", "fail", "off", "stall", "halves", "close", "lose"};
+    static const QStringList known{"works", "fail", "off", "stall", "halves", "close", "lose", "slow", "wrong"};
+    if (channel == "206" && trouble.startsWith("card")) {
+        doorCard = trouble == "card" ? Fields{} : trouble.mid(5).split(',');
+        return true;
+    }
     troubles[channel] = trouble;
     return known.contains(trouble);
 }
@@ -86,6 +90,10 @@ void PracticeDevices::answer(QTcpSocket *socket, const QString &text)
     if (said.isEmpty())
         return;
     const auto bytes = frame(channel + '|' + said.join('|'));
+    if (trouble == "slow") {
+        QTimer::singleShot(3000, socket, [socket, bytes] { socket->write(bytes); });
+        return;
+    }
     if (trouble != "halves") {
         socket->write(bytes);
         return;
@@ -151,8 +159,14 @@ PracticeDevices::Fields PracticeDevices::encodeDoorCard(const Fields &fields)
     const auto before = doorCard;
     if (writes) {
         const auto number = QString::number(2000 + received.size());
-        doorCard = {fields.value(2), fields.value(4),  fields.value(5), fields.value(7),
-                    'C' + number,    fields.value(10), 'M' + number};
+        const bool isWrong = troubles.value("206") == "wrong";
+        doorCard = {isWrong ? "0808" : fields.value(2),
+                    fields.value(4),
+                    fields.value(5),
+                    fields.value(7),
+                    'C' + number,
+                    fields.value(10),
+                    'M' + number};
         if (what == "10")
             return Fields{"SUCCESS", "10"} + doorCard;
         Fields replaced;

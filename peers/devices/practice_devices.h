@@ -13,7 +13,8 @@ public:
     explicit PracticeDevices(const QString &folder);
 
     // Makes the device behind a channel fail, be off, stall, answer in halves, close the connection, or lose it when
-    // the work is done: a word of `troubles`. Programs ask for it with the text "tell|206|stall".
+    // the work is done: a word of `troubles`. Programs ask for it with the text "tell|206|stall". A slow one takes three
+    // seconds, and the wrong encoder writes for room 808. "card" lays a blank card on it, "card,0301,..." another one.
     bool tell(const QString &channel, const QString &trouble);
 
     // What came in, without the length: "206|20".

@@ -105,6 +105,7 @@ using Methods = QHash<QByteArray, Method>;
 // One file an area.
 Methods loginMethods();
 Methods codeMethods();
+Methods doorCardMethods();
 Methods guestMethods();
 Methods memberMethods();
 Methods phoneMethods();

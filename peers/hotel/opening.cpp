@@ -25,7 +25,7 @@ static QByteArray sql(const char *part)
 static QByteArray beginning()
 {
     QByteArray all;
-    for (const auto *part : {"people", "codes", "options", "rooms", "stays", "members", "messages"})
+    for (const auto *part : {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages"})
         all += sql(part);
     return all;
 }

@@ -109,6 +109,19 @@ DeviceCommand doorCard(const QString &operation, const DoorCardJob &card, const 
     return {DOORCARD, fields};
 }
 
+DeviceCommand directDoorCard(const QString &operation, const DoorCardJob &card)
+{
+    if (operation == u"30" && !card.rmno.isEmpty() && !card.lockNo.isEmpty())
+        return {DOORCARD, {operation, card.rmno, card.lockNo}};
+    auto command = doorCard(operation, card);
+    if (command.fields.size() > 1) {
+        command.fields.resize(11);
+        command.fields[7] = QString::number(card.lotno.toInt());
+        command.fields << card.extFlag;
+    }
+    return command;
+}
+
 DeviceCommand ipdaSignature(const Workplace &at, const Document &bill)
 {
     const auto setting = [](const char *item) { return SysOptionUtil::interfaceSetting(item, "config"); };

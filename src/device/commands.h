@@ -28,6 +28,7 @@ struct DoorCardJob
     QString rmno{}, lockNo{}, cardType{}; // "true": a new card, else a copy
     QDateTime arr{}, dep{};
     QString name{}, lotno{}, building{}, floor{}, accnt{}, vyRsvNo{};
+    QString extFlag{}; // of the lock, for an encoder that is reached directly
 };
 
 // A card that belongs to no stay.
@@ -61,6 +62,8 @@ DeviceCommand memCard(const QString &operation, const QString &data = {}, const 
 // "10" or "40" writes a card, "20" reads the one on the encoder, "30" cancels it.
 DeviceCommand doorCard(const QString &operation, const DoorCardJob &card = {},
                        const std::optional<SpecialCard> &special = {});
+// The same to an encoder that is reached without the gateway. It may be told which card is cancelled.
+DeviceCommand directDoorCard(const QString &operation, const DoorCardJob &card = {});
 
 DeviceCommand ipdaSignature(const Workplace &place, const Document &bill);
 // The pad captures a signature ("10"), shows the signed document ("20") or closes it ("30"). It is shown a file of the

@@ -33,11 +33,13 @@ bool IntSocketUtil::checkOrders(const QStringList &fields)
     return fine;
 }
 
-DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, Answered answered, Failed failed)
+DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, Answered answered, Failed failed,
+                             const std::optional<IntSocketUtil::Address> &place)
     : QObject(owner)
     , channel(channel)
     , answered(std::move(answered))
     , failed(std::move(failed))
+    , place(place)
 {
     holders += this;
     turn.setSingleShot(true);
@@ -51,7 +53,7 @@ DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, Answered an
 DeviceChannel::~DeviceChannel()
 {
     holders.removeOne(this);
-    if (!socket || socket->state() != QTcpSocket::ConnectedState)
+    if (place || !socket || socket->state() != QTcpSocket::ConnectedState)
         return;
     socket->disconnect(this);
     socket->write(frame(QStringLiteral("close")));
@@ -115,7 +117,7 @@ void DeviceChannel::work()
 
 void DeviceChannel::connectToGateway()
 {
-    const auto address = IntSocketUtil::address(channel);
+    const auto address = place ? *place : IntSocketUtil::address(channel);
     if (address.host.isEmpty()) {
         fail(Language::text("device_no_address"));
         return;

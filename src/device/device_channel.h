@@ -50,7 +50,9 @@ public:
     // Heard once when the gateway can't be reached or breaks off; what was still to be done is dropped then.
     using Failed = std::function<void(const QString &error)>;
 
-    DeviceChannel(const QString &channel, QObject *owner, Answered answered, Failed failed = {});
+    // A device that stands at an address of its own is reached without the gateway.
+    DeviceChannel(const QString &channel, QObject *owner, Answered answered, Failed failed = {},
+                  const std::optional<IntSocketUtil::Address> &place = {});
     // Says goodbye to the gateway. Commands that haven't left are dropped.
     ~DeviceChannel() override;
 
@@ -78,6 +80,7 @@ private:
     const QString channel;
     const Answered answered;
     const Failed failed;
+    const std::optional<IntSocketUtil::Address> place;
     QQueue<Waiting> queue;
     QTcpSocket *socket = nullptr;
     FrameReader reader;

@@ -9,6 +9,9 @@
 #include "hotel/workstation/version_util.h"
 #include "screens/cashier/payment_form.h"
 #include "screens/checkin/master_client.h"
+#include "screens/doorcard/card_log.h"
+#include "screens/doorcard/door_card_make.h"
+#include "screens/doorcard/staff_cards_client.h"
 #include "screens/home/day_use_panel.h"
 #include "screens/home/home_client.h"
 #include "screens/home/marquee.h"
@@ -90,11 +93,11 @@ const QList<Screen> &screens()
         {CLIENT_TAOBAO_INVOICE},
         {CLIENT_CWPZ},
         {BUDGET_ENTER},
-        {CLIENT_DOORCARD_MAKE},
+        {CLIENT_DOORCARD_MAKE, make<DoorcardMakeClient>, "door!make"},
         {CLIENT_COUPON},
         {CLIENT_SCANPAY},
         {CLIENT_LIST_BILL_FILE},
-        {CLIENT_DOORCARD_LOG},
+        {CLIENT_DOORCARD_LOG, make<DoorcardLogWnd>},
     };
     return table;
 }
@@ -131,6 +134,8 @@ void connectWindows()
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &StaySave::resume);
     windows.holdsUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); };
     connectCardPayments();
+    connectCardDesk();
+    windows.readDoorCard = DoorCardReader::readCard;
     windows.lock = TimeOutWnd::lock;
     windows.checkVersion = [] { UpdateChain::getInstance().checkVersion(); };
     windows.latestVersion = [] {

@@ -16,6 +16,7 @@
 #include "screens/checkin/guest_step.h"
 #include "screens/checkin/rate_step.h"
 #include "screens/checkin/room_step.h"
+#include "screens/doorcard/door_card_make.h"
 #include "screens/stay/deposit_step.h"
 #include "screens/stay/folio_step.h"
 #include "screens/stay/stay_save.h"
@@ -59,6 +60,10 @@ FMasterClient::FMasterClient()
             guestStep->addGuest();
     });
     shortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->setSelected(StaticConst::MASTER_STEP6); });
+    shortcut(this, Qt::ALT | Qt::Key_F12, [this] {
+        if (!stay->isNew())
+            DoorCardMake::make(*stay);
+    });
     shortcut(this, Qt::ALT | Qt::Key_E, [this, folio] {
         steps->setSelected(StaticConst::MASTER_STEP6);
         if (folio->openFlag()) // a new stay has none yet

@@ -17,6 +17,7 @@
 #include "local/options.h"
 #include "remote/background.h"
 #include "screens/checkin/same_id_panel.h"
+#include "screens/doorcard/door_card_make.h"
 #include "ui/panels/fault_message.h"
 
 namespace {
@@ -152,6 +153,17 @@ void StaySave::follow(const FMasterDto &answer)
 void StaySave::greet(const FMasterDto &answer)
 {
     MasterIdNoLiving::checkStaByIdNo(answer.masterGuest.idNo);
+    // With one key to the card. What was typed before the question showed answers nothing.
+    if (isOn("reserve", "auto_make_doorcard"))
+        TheAlert::show(answer.masterBase.rmno + u' ' + answer.masterGuest.name + u'\n' +
+                           Language::text("make_door_card_tip"),
+                       Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                       {UserManager::whileLoggedIn(),
+                        [answer](TheAlert::Button pressed) {
+                            if (pressed == TheAlert::YES)
+                                DoorCardMake::make(answer, true);
+                        }},
+                       {.defaultButtonFlag = TheAlert::YES, .isRisky = true});
     if (isOn("reserve", "master_check_in_alert_returned"))
         MasterFacadeService::findRepeatCustomersByMasterBaseId(
             answer.masterBase.id.toString(), {UserManager::whileLoggedIn(), [](const QString &answer) {

@@ -251,7 +251,10 @@ bool RecordModel::toggle(const QModelIndex &cell)
 {
     const auto &column = columns[cell.column()];
     auto *node = shown[cell.row()];
-    const auto now = value(node->row, column.field).toString();
+    const auto ticked = value(node->row, column.field);
+    const auto now = ticked.toString();
+    if (column.kind == GridColumn::Tick && ticked.typeId() == QMetaType::Bool)
+        return setData(cell, !ticked.toBool());
     if (column.kind == GridColumn::Tick)
         return setData(cell, now == u"T" ? "F" : "T");
     if (column.kind != GridColumn::Mark)
@@ -320,9 +323,9 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
     case Qt::CheckStateRole:
         if (box) {
             const auto state = value(row, column.field).toString();
-            return state == u"T" || state == checked ? Qt::Checked
-                   : state == indeterminate          ? Qt::PartiallyChecked
-                                                     : Qt::Unchecked;
+            return state == u"T" || state == u"true" || state == checked ? Qt::Checked
+                   : state == indeterminate                              ? Qt::PartiallyChecked
+                                                                         : Qt::Unchecked;
         }
         return {};
     case Qt::DecorationRole:

@@ -14,7 +14,7 @@ struct GridColumn
         Text,
         Names,   // entries separated by semicolons, one a line
         Wrapped, // breaks its lines
-        Tick,    // a box for a field that holds "T" or "F"
+        Tick,    // a box for a field that holds "T" or "F", or true or false
         Mark,    // a box for a field that holds "checked", "unchecked" or, above its children, "indeterminate"
         Select,  // a box that adds the row to the selection
         Message, // formatted text with links

@@ -1,0 +1,154 @@
+#include "practice_hotel.h"
+
+#include "hotel/doorcard/door_card.h"
+
+namespace {
+
+// One more card, or one less, of a guest.
+void log(Call &call, const DoorcardMakeDto &card, int num)
+{
+    call.store.run("insert into doorcard_log(accnt, rmno, guest_name, arr, dep, card_type, num, biz_date, card_no, "
+                   "remark, create_user, create_datetime) values (?, ?, ?, ?, ?, ?, ?, (select biz_date from "
+                   "business_day), ?, ?, ?, datetime('now', 'localtime'))",
+                   {card.id.toDouble(), card.rmno, card.name, card.arr, card.dep, card.cardType ? 1 : 2, num,
+                    card.cardno, card.remark, call.session ? call.session->userCode : QString()});
+}
+
+void cardMade(Call &call, const DoorcardMakeDto &card)
+{
+    log(call, card, 1);
+    call.store.run("insert into doorcard_business(accnt, rmno, guest_name, card_type, physical_card_no, unique_flag, "
+                   "card_no, \"begin\", \"end\") values (?, ?, ?, ?, ?, ?, ?, ?, ?)",
+                   {card.id.toDouble(), card.rmno, card.name, card.cardType ? 1 : 2, card.physicalCardNo,
+                    card.uniqueFlag, card.cardno, card.arr, card.dep});
+}
+
+// The newest card that is out and fits, if there is one.
+QVariant cardOut(Call &call, const char *condition, const QVariantList &values)
+{
+    return call.store
+        .objects(QLatin1String("select * from doorcard_business where card_sta = 'I' and ") + QLatin1String(condition) +
+                     " order by id desc limit 1",
+                 values)
+        .value(0);
+}
+
+void takeBack(Call &call, const QVariant &out, const QString &remark)
+{
+    call.store.run("update doorcard_business set card_sta = 'X' where id = ?", {value(out, "id")});
+    DoorcardMakeDto card;
+    card.id = value(out, "accnt").toDouble();
+    card.rmno = value(out, "rmno").toString();
+    card.name = value(out, "guestName").toString();
+    card.arr = value(out, "begin").toDateTime();
+    card.dep = value(out, "end").toDateTime();
+    card.cardType = value(out, "cardType").toInt() == 1;
+    card.cardno = value(out, "cardNo").toString();
+    card.remark = remark;
+    log(call, card, -1);
+}
+
+void doorcardCancel(Call &call, const DoorcardMakeDto &card, const QVariant &)
+{
+    const auto out = card.id > 0
+                         ? cardOut(call, "accnt = ?", {card.id.toDouble()})
+                         : cardOut(call, "rmno = ?1 and (?2 is null or abs(julianday(\"end\") - julianday(?2)) < 0.01)",
+                                   {card.rmno, card.dep});
+    if (out.isValid())
+        takeBack(call, out, card.remark);
+}
+
+// By whatever is known of it.
+QVariant findCard(Call &call, const QVariant &example)
+{
+    const auto mark = value(example, "uniqueFlag").toString(), number = value(example, "physicalCardNo").toString();
+    if (!mark.isEmpty())
+        return cardOut(call, "unique_flag = ?", {mark});
+    if (!number.isEmpty())
+        return cardOut(call, "physical_card_no = ?", {number});
+    return cardOut(call, "accnt = ?", {value(example, "accnt").toDouble()});
+}
+
+QVariant cancelCardByGuest(Call &call, const QVariant &example)
+{
+    const auto out = findCard(call, example);
+    if (!out.isValid())
+        return {};
+    takeBack(call, out, {});
+    return call.store.objects("select * from card_guest where id = ?", {value(out, "accnt")}).value(0);
+}
+
+} // namespace
+
+Methods doorCardMethods()
+{
+    const Methods ofDoors{
+        {"findDoorcardInfoByLinkIdFacadeService",
+         rows("select * from card_guest where link_id = ?1 and ?1 > 0 and sta = 'I' order by rmno, id")},
+        {"findDoorcardInfoByResrvIdFacadeService",
+         rows("select * from card_guest where grp_accnt = ?1 and ?1 > 0 and sta = 'I' order by rmno, id")},
+        {"findDoorcardInfoByBeforeCheckInFacadeService",
+         rows("select * from card_guest where rsv_id = ?1 and sta = 'R' and rmno <> '' order by rmno, id")},
+        {"findSameRoomPeople", rows("select * from card_guest where sta = 'I' and master_id = (select master_id from "
+                                    "master_base where id = ?1) order by id")},
+        {"sumDoorcardByaccnt",
+         cell("select coalesce(sum(num), 0) from doorcard_log where accnt = ?1 and (?2 is null or "
+              "rmno = ?2)")},
+        {"getMasterMakeCardDto", row("select * from card_guest where id = ?1")},
+        {"getLinkedMakeCardDto",
+         rows("select * from card_guest where link_id = ?3 and ?3 > 0 and sta = 'I' order by rmno, id")},
+        {"getGroupMakeCardDto",
+         rows("select * from card_guest where grp_accnt = ?3 and ?3 > 0 and sta = 'I' order by rmno, id")},
+        {"getLiveMakeCardDto", rows("select * from card_guest where sta = 'I' and master_id = (select master_id from "
+                                    "master_base where id = ?3) order by id")},
+        {"getResrvMakeCardDto",
+         rows("select * from card_guest where rsv_id = ?3 and sta = ?4 and rmno <> '' order by rmno, id")},
+
+        {"singalDoorcardMake", [](Call &call, const DoorcardMakeDto &card, const QVariant &) { cardMade(call, card); }},
+        {"writeMainCardByNew", [](Call &call, const QVariant &, const QVariant &, const DoorcardMakeDto &card,
+                                  const QVariant &) { cardMade(call, card); }},
+        {"doorcardCancel", doorcardCancel},
+        {"cancelCardByGuest", cancelCardByGuest},
+
+        {"singalDoorcardRead", row("select * from doorcard_map where rmno = ?1")},
+        {"readDoorcardMapbyLockNo", row("select * from doorcard_map where lock_no = ?1")},
+        {"getDoorcardMapDtoByRmno",
+         row("select m.*, (select descript from code_base where parent_code = 'building' and code = m.building) as "
+             "building_name, (select descript from room_floor where code = m.floor) as floor_name from doorcard_map m "
+             "where rmno = ?3")},
+        {"updateDoorCardMapLotNo", change("update doorcard_map set lot_no = ?4 where lock_no = ?3")},
+
+        {"fingLastDoorCardLogByCardno", row("select * from doorcard_log where card_no = ?1 order by id desc limit 1")},
+        {"getDoorcardBusinessByEntity", findCard},
+        {"getDoorcardBusinessByCardNo",
+         [](Call &call, const QVariant &example) {
+             return call.store.objects("select * from doorcard_business where card_no = ? order by id desc",
+                                       {value(example, "cardNo")});
+         }},
+        {"preReadCardByMake",
+         row("select rmno, guest_name as name, accnt as id from doorcard_business where card_sta = 'I' and "
+             "((?3 <> '' and physical_card_no = ?3) or (?4 <> '' and unique_flag = ?4)) order by id desc limit 1")},
+        {"getCardReadMasterByAccnt", row("select * from card_guest where id = ?3")},
+        {"getCardReadMasterByRmno", rows("select * from card_guest where rmno = ?3 and num > 0 order by id")},
+        {"getCardReadDtoByAccnt", row("select * from card_guest where id = ?3")},
+        {"findCheckInGuest", rows("select * from card_guest where rmno = ?1 and sta = 'I' order by id")},
+        {"getMasterSubById", row("select * from master_sub where id = ?1")},
+
+        {"saveJudgeRightsOfOpenWnd", rows("select * from doorcard_station where is_halt = 'F'")},
+        {"doorcardLogRead",
+         [](Call &call, const QVariant &example) {
+             return call.store.objects("select * from doorcard_log where date(biz_date) = date(?1) and "
+                                       "(coalesce(?2, '') = '' or accnt = ?2) order by id desc",
+                                       {value(example, "bizDate"), value(example, "accnt").toString()});
+         }},
+        {"getDoorcardConfigByCardType", row("select * from doorcard_config where fangka_type = ?3 and is_halt = ?4")},
+        {"increaseMakedNum", change("update doorcard_config set maked_num = max(0, maked_num + iif(?3 = 0, 1, -1)) "
+                                    "where fangka_type = ?4")},
+        {"saveManagerLog",
+         [](Call &call, const QVariant &entry) { call.store.put("doorcard_manager_log", toMap(entry)); }},
+    };
+    Methods methods;
+    for (auto method = ofDoors.begin(); method != ofDoors.end(); ++method)
+        methods.insert("doorcardFacadeService." + method.key(), method.value());
+    return methods;
+}

@@ -1,0 +1,624 @@
+#include "hotel/doorcard/card_desk.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/doorcard/door_card_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_service.h"
+#include "local/code_rows.h"
+#include "local/options.h"
+
+using namespace DoorcardFacadeService;
+
+namespace {
+
+QString text(const char *key) { return Language::text(QLatin1String(key)); }
+
+void tell(const QString &what, const char *title = nullptr)
+{
+    CardDesk::ask({what, title ? text(title) : Language::infoAlert()}, [](CardDesk::Answer) {});
+}
+void tell(const char *what, const char *title = nullptr) { tell(text(what), title); }
+
+QString period(const QString &room, const QDateTime &begin, const QDateTime &end)
+{
+    return LanguageUtil::getMessage(text("messageUtil_alert1"), room, DateUtils::format(begin), DateUtils::format(end));
+}
+
+// A card in the register, looked for by what is known of it.
+DoorcardBusiness registered()
+{
+    DoorcardBusiness card;
+    card.hotelGroupId = UserManager::getHotelGroupId().toString();
+    card.hotelId = UserManager::getHotelId().toString();
+    return card;
+}
+DoorcardBusiness registered(const CardReply &reply)
+{
+    auto card = registered();
+    card.physicalCardNo = reply.physicalNo;
+    card.accnt = reply.stay;
+    card.uniqueFlag = reply.mark;
+    return card;
+}
+DoorcardBusiness registeredByNumber(const QString &cardNo)
+{
+    auto card = registered();
+    card.cardNo = cardNo;
+    return card;
+}
+
+DoorcardDevice deviceOf(const DoorcardStation &station)
+{
+    if (const auto own = codeRow<DoorcardDevice>("id = ?", {station.deviceId.toInt()}))
+        return *own;
+    if (const auto any = codeRow<DoorcardDevice>("1"))
+        return *any;
+    DoorcardDevice here;
+    here.ip = "127.0.0.1";
+    here.descript = text("door_card_this_machine");
+    return here;
+}
+
+// A cancelled card belongs to a room; whose it was the server finds out.
+DoorcardMakeDto cancelledCard(const CardOwner &owner, const QString &remark)
+{
+    DoorcardMakeDto card;
+    card.rmno = owner.rmno;
+    card.arr = owner.begin;
+    card.dep = owner.end;
+    card.id = card.rsvId = card.linkId = 0;
+    card.name = "no name";
+    card.cardno = owner.cardNo;
+    card.remark = remark;
+    return card;
+}
+
+} // namespace
+
+CardDesk *CardDesk::desk()
+{
+    static QPointer<CardDesk> desk;
+    if (!desk)
+        desk = new CardDesk(UserManager::whileLoggedIn());
+    return desk;
+}
+
+void CardDesk::prepare(const Reply<> &ready, const Reply<> &refused)
+{
+    rules = CardRules::read();
+    if (!rules.isDirect) {
+        encoder.place.reset();
+        encoderName.clear();
+        ready();
+        return;
+    }
+    judgeRightsOfOpenWnd({this, [=, this](const QList<DoorcardStation> &stations) {
+                              if (stations.isEmpty()) {
+                                  tell("door_card_no_station");
+                                  refused();
+                                  return;
+                              }
+                              const auto device = deviceOf(stations[0]);
+                              encoderName = device.descript;
+                              // Only the port is the workstation's own.
+                              const auto port = IntSocketUtil::address(IntSocketUtil::DOORCARD).port;
+                              encoder.place = {device.ip, port};
+                              ready();
+                          }});
+}
+
+CardDesk::Busy CardDesk::begin()
+{
+    if (isBusy()) {
+        tell("encoder_busy");
+        return {};
+    }
+    const Busy now(this, [desk = QPointer(this)](void *) {
+        // Whoever hears it finds the desk free.
+        if (desk)
+            QMetaObject::invokeMethod(desk, &CardDesk::busyChanged, Qt::QueuedConnection);
+    });
+    busy = now;
+    Q_EMIT busyChanged();
+    return now;
+}
+
+DeviceCommand CardDesk::command(const QString &operation, const DoorCardJob &card) const
+{
+    return encoder.place ? IntSocketUtil::directDoorCard(operation, card) : IntSocketUtil::doorCard(operation, card);
+}
+
+void CardDesk::make(const QList<DoorcardMakeDto> &rows, const Kind &kind)
+{
+    const auto now = begin();
+    if (!now)
+        return;
+    const auto run = std::make_shared<Run>();
+    run->rules = rules;
+    run->kind = kind;
+    run->busy = now;
+    const int limit = kind.counts ? rules.limit(kind.ofStay) : 0;
+    const auto isOver = [limit](const DoorcardMakeDto &row) { return row.selected && isOverLimit(row, limit); };
+    if (std::none_of(rows.begin(), rows.end(), isOver)) {
+        run->cards = chosenCards(rows, kind.byPerson);
+        return start(run);
+    }
+    ask({text("overstep_card_count"), text("system_hint_colon"), text("go_on_do"), {}, text("cancelLabel")},
+        [=, this](Answer answer) {
+            if (answer != Yes)
+                return;
+            auto left = rows;
+            for (auto &row : left)
+                if (isOver(row)) {
+                    row.selected = false;
+                    Q_EMIT counted(row, 0);
+                }
+            run->cards = chosenCards(left, run->kind.byPerson);
+            start(run);
+        });
+}
+
+void CardDesk::start(const RunPtr &run)
+{
+    if (run->cards.isEmpty())
+        return tell("no_card_room_no", "write_card_error");
+    run->card = run->cards[run->at];
+    checkStay(run);
+}
+
+void CardDesk::checkStay(const RunPtr &run)
+{
+    if (!run->rules.onlyInHouse || run->card.id.orZero() == 0)
+        return checkCard(run);
+    MasterFacadeService::findMasterBaseByMasterBaseId(run->card.id.toString(),
+                                                      {this,
+                                                       [=, this](const std::optional<MasterBase> &stay) {
+                                                           if (stay && stay->sta == StaySta::RESERVED)
+                                                               tell("door_card_not_in_house", "write_card_error");
+                                                           else
+                                                               checkCard(run);
+                                                       }},
+                                                      {this, [=, this](const Fault &) { checkCard(run); }});
+}
+
+// A card that still opens somebody's door isn't written over.
+void CardDesk::checkCard(const RunPtr &run)
+{
+    if (!encoder.place || !run->kind.counts)
+        return findLock(run);
+    encoder.send(command("20"), encoder.link(), [=, this](const CardReply &reply) {
+        if (!reply.isAnswered)
+            return notWritten(run, reply);
+        if ((reply.physicalNo + reply.mark).isEmpty())
+            return findLock(run);
+        preReadCardByMake({}, reply.physicalNo, reply.mark,
+                          {this,
+                           [=, this](const std::optional<DoorcardReadMasterDto> &guest) {
+                               if (!guest)
+                                   return findLock(run);
+                               tell(LanguageUtil::getMessage(text("door_card_in_use"), guest->rmno, guest->name),
+                                    "write_card_error");
+                           }},
+                          {this, [=, this](const Fault &) { findLock(run); }});
+    });
+}
+
+void CardDesk::findLock(const RunPtr &run)
+{
+    singalDoorcardRead(run->card.rmno,
+                       {this, [=, this](const std::optional<DoorcardMap> &lock) {
+                            if (!lock)
+                                return tell(LanguageUtil::getMessage(text("door_card_no_lock"), run->card.rmno),
+                                            "write_card_error");
+                            run->lock = *lock;
+                            confirm(run);
+                        }});
+}
+
+void CardDesk::confirm(const RunPtr &run)
+{
+    if (!run->kind.oneByOne)
+        return findBooking(run);
+    const auto &card = run->card;
+    ask({text("write_card_roomno_colon") + card.rmno + text("take_effect_time_colon") + DateUtils::format(card.arr) +
+             text("lose_efficacy_time") + DateUtils::format(card.dep),
+         text("tack_door_card"), text("sure_take_card"), text("cancel_write_card")},
+        [=, this](Answer answer) {
+            if (answer == Yes)
+                findBooking(run);
+        });
+}
+
+void CardDesk::findBooking(const RunPtr &run)
+{
+    run->booking.clear();
+    if (encoder.place || run->card.id.orZero() == 0)
+        return findLot(run);
+    getMasterSubById(run->card.id.toString(),
+                     {this,
+                      [=, this](const std::optional<MasterSub> &order) {
+                          if (order)
+                              run->booking = order->vyRsvNo;
+                          findLot(run);
+                      }},
+                     {this, [=, this](const Fault &) { findLot(run); }});
+}
+
+// A copy has the lot of its room. A new card gets the next one of the room or of the hotel.
+void CardDesk::findLot(const RunPtr &run)
+{
+    const auto &serial = run->rules.serial;
+    const auto ofRoom = run->lock.lotNo.toLongLong();
+    run->lot = QString::number(ofRoom);
+    const bool isOfHotel = run->rules.isDirect ? serial != u"1" : !serial.isEmpty() && serial != u"1";
+    if (!run->card.cardType || !isOfHotel) {
+        if (run->card.cardType && !run->rules.isDirect && serial == u"1")
+            run->lot = QString::number(ofRoom + 1);
+        return write(run);
+    }
+    SysOptionFacadeService::findSysOptionByCatalogItem("interface", "doorcard_serial_number",
+                                                       {this, [=, this](const std::optional<SysOption> &option) {
+                                                            const auto last = option ? option->setValue : QString();
+                                                            if (last.isEmpty() && run->rules.isDirect)
+                                                                return tell("door_card_no_lot", "write_card_error");
+                                                            if (!last.isEmpty())
+                                                                run->lot = QString::number(
+                                                                    last.toLongLong() + (run->rules.isDirect ? 0 : 1));
+                                                            write(run);
+                                                        }});
+}
+
+void CardDesk::write(const RunPtr &run)
+{
+    const auto &card = run->card;
+    const auto &lock = run->lock;
+    const DoorCardJob job{.rmno = card.rmno,
+                          .lockNo = lock.lockNo,
+                          .cardType = card.cardType ? "true" : "false",
+                          .arr = card.arr,
+                          .dep = card.dep,
+                          .name = card.name,
+                          .lotno = run->lot,
+                          .building = lock.building,
+                          .floor = lock.floor,
+                          .accnt = QString::number(card.id.toId()),
+                          .vyRsvNo = run->booking,
+                          .extFlag = lock.extFlag};
+    encoder.send(
+        command(run->rules.reportsOld ? "40" : "10", job), encoder.link(),
+        [=, this](const CardReply &reply) {
+            if (reply.isDone)
+                written(*run, reply, [=, this] { goOn(run); });
+            else
+                notWritten(run, reply);
+        },
+        [this, job = Job(*run)](const CardReply &reply) {
+            if (reply.isDone)
+                written(job, reply, [job] {
+                    tell(LanguageUtil::getMessage(text("door_card_late"), job.card.rmno), "write_card_success");
+                });
+        });
+}
+
+void CardDesk::notWritten(const RunPtr &run, const CardReply &reply)
+{
+    if (reply.reason.isEmpty())
+        return;
+    ask({run->card.rmno + ": " + reply.reason, text("write_card_error"), text("door_card_again"),
+         run->at + 1 < run->cards.size() ? text("door_card_skip") : QString(), text("cancel_write_card")},
+        [=, this](Answer answer) {
+            if (answer == Yes)
+                findLock(run);
+            else if (answer == No && ++run->at < run->cards.size())
+                start(run);
+        });
+}
+
+void CardDesk::goOn(const RunPtr &run)
+{
+    const bool isLast = ++run->at == run->cards.size();
+    const auto done = period(run->card.rmno, run->card.arr, run->card.dep);
+    if (isLast)
+        return tell(done, "write_card_success");
+    ask({done, text("write_card_success"), text("go_on_write_card"), text("cancel_write_card")},
+        [=, this](Answer answer) {
+            if (answer == Yes)
+                start(run);
+        });
+}
+
+void CardDesk::written(Job job, const CardReply &reply, const Next &next)
+{
+    auto &card = job.card;
+    if (job.rules.isDirect) {
+        card.lotno = reply.lotNo;
+        card.physicalCardNo = reply.physicalNo;
+        card.uniqueFlag = reply.mark;
+        card.cardno = reply.physicalNo.isEmpty() ? reply.lotNo : reply.physicalNo;
+        card.makeSource = job.kind.source;
+    } else if (!reply.cardNo.isEmpty()) {
+        card.cardno = reply.cardNo;
+    }
+    if (job.rules.keepsLot && !reply.lotNo.isEmpty()) {
+        updateDoorCardMapLotNo({}, reply.lockNo, reply.lotNo);
+        if (job.rules.serial == u"2")
+            SysOptionFacadeService::updateSysOptionByitem({}, "interface", "doorcard_serial_number", reply.lotNo);
+    }
+    if (!reply.oldMark.isEmpty() && reply.oldBegin.isValid() && reply.oldEnd.isValid()) {
+        if (job.rules.byRow && card.num.orZero() > 0)
+            recordCancelled(card, [this, card] { Q_EMIT counted(card, -1); });
+        else if (!job.rules.byRow)
+            recordCancelled(
+                cancelledCard({.rmno = card.rmno, .begin = reply.oldBegin, .end = reply.oldEnd}, reply.remark), [] {});
+    }
+    const auto keep = [=, this] { job.kind.counts ? record(job, next) : next(); };
+    if (reply.lockNo.isEmpty() || reply.lockNo == job.lock.lockNo)
+        return keep();
+    readDoorcardMapbyLockNo(
+        reply.lockNo,
+        {this,
+         [=, this](const std::optional<DoorcardMap> &lock) {
+             if (!lock || lock->rmno == job.card.rmno)
+                 return keep();
+             // The books say which door it opens.
+             auto wrong = job;
+             wrong.card.rmno = lock->rmno;
+             record(wrong, [=] {
+                 tell(LanguageUtil::getMessage(text("door_card_wrong_room"), lock->rmno, job.card.rmno),
+                      "write_card_error");
+             });
+         }},
+        {this, [=](const Fault &) { keep(); }});
+}
+
+void CardDesk::record(const Job &job, const Next &recorded)
+{
+    const Reply<> done{this, [=, this] {
+                           Q_EMIT counted(job.card, 1);
+                           recorded();
+                       }};
+    const Reply<Fault> failed{this, [=, this](const Fault &) {
+                                  ask({text("logout_card_failed_error"),
+                                       text("write_card_fail"),
+                                       text("anew_record"),
+                                       {},
+                                       text("cancelLabel")},
+                                      [=, this](Answer answer) { answer == Yes ? record(job, recorded) : recorded(); });
+                              }};
+    if (job.rules.isDirect)
+        writeMainCardByNew({}, job.card, true, done, failed);
+    else
+        singalDoorcardMake(job.card, job.kind.ofStay, done, failed);
+}
+
+void CardDesk::recordCancelled(const DoorcardMakeDto &card, const Next &recorded)
+{
+    doorcardCancel(card, true, {this, recorded}, {this, [=, this](const Fault &) {
+                                                      ask({text("logout_card_failed_error"),
+                                                           text("logout_card_failed"),
+                                                           text("anew_record"),
+                                                           {},
+                                                           text("cancelLabel")},
+                                                          [=, this](Answer answer) {
+                                                              if (answer == Yes)
+                                                                  recordCancelled(card, recorded);
+                                                          });
+                                                  }});
+}
+
+void CardDesk::findOwner(const CardReply &reply, const std::function<void(const CardOwner &)> &found,
+                         const std::function<void()> &unknown)
+{
+    const Reply<Fault> failed{this, [unknown](const Fault &) { unknown(); }};
+    const auto take = [=](const std::optional<DoorcardBusiness> &card) {
+        if (card && card->cardSta != u"X")
+            found({card->rmno, card->guestName, card->accnt, card->cardNo,
+                   reply.begin.isValid() ? reply.begin : card->begin, reply.end.isValid() ? reply.end : card->end});
+        else
+            unknown();
+    };
+    if (reply.namesCard())
+        getDoorcardBusinessByEntity(registered(reply), {this, take}, failed);
+    else if (!reply.lockNo.isEmpty())
+        readDoorcardMapbyLockNo(reply.lockNo,
+                                {this,
+                                 [=](const std::optional<DoorcardMap> &lock) {
+                                     if (lock)
+                                         found({.rmno = lock->rmno, .begin = reply.begin, .end = reply.end});
+                                     else
+                                         unknown();
+                                 }},
+                                failed);
+    else if (reply.cardNo.isEmpty())
+        unknown();
+    else if (encoder.place)
+        getDoorcardBusinessByCardNo(registeredByNumber(reply.cardNo),
+                                    {this,
+                                     [=](const QList<DoorcardBusiness> &cards) {
+                                         take(cards.isEmpty() ? std::nullopt : std::optional(cards[0]));
+                                     }},
+                                    failed);
+    else
+        fingLastDoorCardLogByCardno(reply.cardNo, {},
+                                    {this,
+                                     [=](const std::optional<DoorcardLog> &log) {
+                                         if (log && log->isGuestCard())
+                                             found({log->rmno, log->guestName, {}, log->cardNo, log->arr, log->dep});
+                                         else
+                                             unknown();
+                                     }},
+                                    failed);
+}
+
+void CardDesk::read(const Reply<CardOwner> &found)
+{
+    const auto now = begin();
+    if (!now)
+        return;
+    encoder.send(command("20"), encoder.link(), [=, this](const CardReply &reply) {
+        if (!reply.isDone)
+            return reply.reason.isEmpty() ? void() : tell(reply.reason, "read_doorcard_failed");
+        findOwner(
+            reply,
+            [=](const CardOwner &owner) {
+                Q_UNUSED(now)
+                found(owner);
+            },
+            [now] { tell("no_room_no", "read_doorcard_failed"); });
+    });
+}
+
+void CardDesk::cancel(const std::optional<DoorcardMakeDto> &selected)
+{
+    if (rules.byRow && !selected)
+        return tell("door_card_select");
+    const auto now = begin();
+    if (!now)
+        return;
+    if (encoder.place)
+        return cancelDirectly(now);
+    encoder.send(command("30"), encoder.link(), [=, this](const CardReply &reply) {
+        if (!reply.isDone)
+            return reply.reason.isEmpty() ? void() : tell(reply.reason, "logout_card_failed");
+        if (rules.byRow)
+            return recordCancelled(*selected, [=, this] {
+                Q_EMIT counted(*selected, -1);
+                tell("door_card_uncounted", "logout_card_success");
+            });
+        findOwner(
+            reply,
+            [=, this](const CardOwner &owner) {
+                recordCancelled(cancelledCard(owner, reply.remark), [=] {
+                    Q_UNUSED(now)
+                    tell(period(owner.rmno, owner.begin, owner.end), "logout_card_success");
+                });
+            },
+            [now] { tell("door_card_cancelled_unknown", "logout_card_success"); });
+    });
+}
+
+// The encoder is told which card it is, as far as that can be read.
+void CardDesk::cancelDirectly(const Busy &now)
+{
+    const auto send = [=, this](const std::optional<DoorcardMap> &lock) {
+        DoorCardJob card;
+        if (lock) {
+            card.rmno = lock->rmno;
+            card.lockNo = lock->lockNo;
+        }
+        encoder.send(command("30", card), encoder.link(), [=, this](const CardReply &reply) {
+            if (reply.isDone)
+                cancelled(reply, now);
+            else if (!reply.reason.isEmpty())
+                tell(reply.reason, "logout_card_failed");
+        });
+    };
+    const Reply<std::optional<DoorcardMap>> found{this, send};
+    const Reply<Fault> unknown{this, [send](const Fault &) { send({}); }};
+    encoder.send(command("20"), encoder.link(), [=, this](const CardReply &reply) {
+        if (!reply.isAnswered)
+            return reply.reason.isEmpty() ? void() : tell(reply.reason, "logout_card_failed");
+        if (!reply.isDone)
+            return send({});
+        if (!reply.lockNo.isEmpty())
+            return readDoorcardMapbyLockNo(reply.lockNo, found, unknown);
+        getDoorcardBusinessByCardNo(registeredByNumber(reply.cardNo),
+                                    {this,
+                                     [=](const QList<DoorcardBusiness> &cards) {
+                                         if (cards.isEmpty() || cards[0].rmno.isEmpty())
+                                             send({});
+                                         else
+                                             singalDoorcardRead(cards[0].rmno, found, unknown);
+                                     }},
+                                    unknown);
+    });
+}
+
+void CardDesk::cancelled(const CardReply &reply, const Busy &now)
+{
+    const CardOwner owner{.begin = reply.begin, .end = reply.end};
+    const auto unknown = [now] { tell("door_card_cancelled_unknown", "logout_card_success"); };
+    if (reply.namesCard())
+        return recordCancelled(registered(reply), owner, now);
+    if (reply.lockNo.isEmpty() && reply.cardNo.isEmpty())
+        return unknown();
+    if (reply.lockNo.isEmpty())
+        return getDoorcardBusinessByCardNo(registeredByNumber(reply.cardNo),
+                                           {this, [=, this](const QList<DoorcardBusiness> &cards) {
+                                                if (cards.isEmpty())
+                                                    return unknown();
+                                                auto card = registered();
+                                                card.accnt = cards[0].accnt;
+                                                card.physicalCardNo = cards[0].physicalCardNo;
+                                                card.uniqueFlag = cards[0].uniqueFlag;
+                                                recordCancelled(card, {.begin = cards[0].begin, .end = cards[0].end},
+                                                                now);
+                                            }});
+    const auto ofGuest = [=, this](const DoorcardReadMasterDto &guest) {
+        auto card = registered();
+        card.accnt = guest.id;
+        recordCancelled(card, owner, now);
+    };
+    readDoorcardMapbyLockNo(reply.lockNo,
+                            {this, [=, this](const std::optional<DoorcardMap> &lock) {
+                                 if (!lock)
+                                     return unknown();
+                                 getCardReadMasterByRmno({}, lock->rmno,
+                                                         {this, [=](const QList<DoorcardReadMasterDto> &guests) {
+                                                              guests.isEmpty()     ? unknown()
+                                                              : guests.size() == 1 ? ofGuest(guests[0])
+                                                                                   : choose(guests, ofGuest);
+                                                          }});
+                             }});
+}
+
+void CardDesk::recordCancelled(const DoorcardBusiness &card, const CardOwner &owner, const Busy &now)
+{
+    cancelCardByGuest(card,
+                      {this,
+                       [=, this](const std::optional<DoorcardMakeDto> &row) {
+                           if (!row)
+                               return tell("door_card_cancelled_unknown", "logout_card_success");
+                           Q_EMIT recounted(row->id, row->num);
+                           tell(owner.end.isValid() ? period(row->rmno, owner.begin, owner.end)
+                                                    : text("door_card_uncounted"),
+                                "logout_card_success");
+                       }},
+                      {this, [=, this](const Fault &) {
+                           ask({text("logout_card_failed_error"),
+                                text("logout_card_failed"),
+                                text("anew_record"),
+                                {},
+                                text("cancelLabel")},
+                               [=, this](Answer answer) {
+                                   if (answer == Yes)
+                                       recordCancelled(card, owner, now);
+                               });
+                       }});
+}
+
+void CardDesk::cancelWithoutCard(const std::optional<DoorcardMakeDto> &selected)
+{
+    if (!selected)
+        return tell("door_card_select");
+    if (selected->num.orZero() <= 0)
+        return tell("door_card_none_out");
+    const auto now = begin();
+    if (!now)
+        return;
+    if (rules.isDirect) {
+        auto card = registered();
+        card.accnt = selected->id.toString();
+        return recordCancelled(card, {}, now);
+    }
+    auto card = cancelledCard({selected->rmno, selected->name, {}, {}, selected->arr, selected->dep}, {});
+    card.id = selected->id;
+    card.name = selected->name;
+    recordCancelled(card, [=, this] {
+        Q_UNUSED(now)
+        Q_EMIT counted(*selected, -1);
+        tell("door_card_uncounted", "logout_card_success");
+    });
+}

@@ -1,0 +1,142 @@
+#include "hotel/doorcard/card_rules.h"
+
+#include "base/date_utils.h"
+#include "local/options.h"
+
+namespace {
+
+QString setting(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("interface", item); }
+
+bool isOn(const char *item) { return setting(item) == u"T"; }
+
+std::optional<int> number(const char *item)
+{
+    bool isNumber = false;
+    const int number = setting(item).toInt(&isNumber);
+    return isNumber ? std::optional(number) : std::nullopt;
+}
+
+// "18" or "18:00"
+QTime hour(const QString &text)
+{
+    const auto time = QTime::fromString(text, "HH:mm");
+    bool isNumber = false;
+    const int hour = text.toInt(&isNumber);
+    return time.isValid() ? time : isNumber && hour >= 0 && hour < 24 ? QTime(hour, 0) : QTime(18, 0);
+}
+
+void start(DoorcardMakeDto &card, const CardRules &rules, const QDateTime &from)
+{
+    card.arr = DateUtils::addMinutes(from, -rules.early.value_or(0));
+}
+
+} // namespace
+
+CardRules CardRules::read()
+{
+    CardRules rules;
+    rules.isDirect = SysOptionUtil::getSysOptionByCatalogItem1("interface", "use_new_doorcard") != u"F";
+    rules.early = number("doorcard_early");
+    rules.later = number("doorcard_later");
+    rules.fromNow = isOn("doorcard_begin_date");
+    rules.oneARoom = !rules.isDirect && isOn("doorcard_as_rmno");
+    rules.stayLimit = number("doorcard_master_num_limit").value_or(0);
+    rules.resrvLimit = number("doorcard_resrv_num_limit").value_or(0);
+    rules.serial = setting("doorcard_use_serial");
+    rules.keepsLot = !rules.isDirect && isOn("doorcard_isNew");
+    rules.reportsOld = !rules.isDirect && setting("doorcard_mode") == u"1";
+    rules.byRow = !rules.isDirect && isOn("doorcard_noCard");
+    rules.onlyInHouse = !rules.isDirect && isOn("doorcard_checkIn");
+    rules.temporary = isOn("doorcard_no_temporary");
+    rules.refreshes = rules.isDirect && number("doorcard_master_num_limit") == 0 &&
+                      number("doorcard_resrv_num_limit") == 0 && setting("doorcard_allow_refresh") != u"F";
+    rules.until = hour(setting("change_dep_time"));
+    return rules;
+}
+
+void prepareCards(QList<DoorcardMakeDto> &cards, const CardRules &rules, const QDateTime &now)
+{
+    if (rules.oneARoom) {
+        QList<DoorcardMakeDto> rooms;
+        for (const auto &card : cards) {
+            const auto first =
+                std::find_if(rooms.begin(), rooms.end(), [&](const auto &room) { return room.rmno == card.rmno; });
+            if (first == rooms.end())
+                rooms.append(card);
+            else
+                first->num = first->num.orZero() + card.num.orZero();
+        }
+        cards = rooms;
+    }
+    QSet<QString> made, seen;
+    for (const auto &card : cards)
+        if (card.num.orZero() != 0)
+            made.insert(card.rmno);
+    int place = 0;
+    for (auto &card : cards) {
+        card.masterDep = card.dep;
+        card.uid = QString::number(place++);
+        const bool isCopy = rules.isDirect ? made.contains(card.rmno) : card.num.orZero() != 0;
+        if (isCopy || seen.contains(card.rmno))
+            card.cardType = false;
+        seen.insert(card.rmno);
+        if (rules.isDirect ? card.cardType : rules.early.has_value())
+            start(card, rules, rules.fromNow ? now : card.arr);
+        if (rules.later)
+            card.dep = DateUtils::addMinutes(card.dep, *rules.later);
+    }
+}
+
+void chooseNewCard(QList<DoorcardMakeDto> &cards, int row, const CardRules &rules, const QDateTime &now)
+{
+    if (cards[row].cardType)
+        for (auto &card : cards)
+            if (card.rmno == cards[row].rmno)
+                card.cardType = card.uid == cards[row].uid;
+    if (rules.isDirect)
+        for (auto &card : cards)
+            if (card.cardType)
+                start(card, rules, now);
+}
+
+QList<DoorcardMakeDto> joinedByRoom(const QList<DoorcardMakeDto> &cards)
+{
+    QList<DoorcardMakeDto> rooms;
+    for (const auto &card : cards) {
+        const auto first =
+            std::find_if(rooms.begin(), rooms.end(), [&](const auto &room) { return room.rmno == card.rmno; });
+        if (first == rooms.end())
+            rooms.append(card);
+        else
+            first->name += u'/' + card.name;
+    }
+    return rooms;
+}
+
+QList<DoorcardMakeDto> chosenCards(const QList<DoorcardMakeDto> &cards, bool byPerson)
+{
+    QList<DoorcardMakeDto> chosen;
+    for (const auto &card : cards) {
+        if (!card.selected)
+            continue;
+        chosen.append(card);
+        auto copy = card;
+        copy.cardType = false;
+        for (int more = 1; byPerson && more < card.adult.orZero(); ++more)
+            chosen.append(copy);
+    }
+    return chosen;
+}
+
+bool isOverLimit(const DoorcardMakeDto &card, int limit) { return limit > 0 && card.num.orZero() >= limit; }
+
+CardFigures figuresOf(const QList<DoorcardMakeDto> &cards)
+{
+    QSet<QString> rooms;
+    int made = 0;
+    for (const auto &card : cards) {
+        rooms.insert(card.rmno);
+        made += int(card.num.orZero());
+    }
+    return {int(rooms.size()), made};
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "hotel/doorcard/door_card.h"
+
+// How the hotel wants its door cards, read from its settings.
+struct CardRules
+{
+    bool isDirect = false; // the program speaks to the encoder itself
+
+    std::optional<int> early, later;   // minutes before the arrival and after the departure
+    bool fromNow = false;              // a card begins when it is made
+    bool oneARoom = false;             // guests of a room share a row
+    int stayLimit = 0, resrvLimit = 0; // cards a row; 0 for none
+
+    QString serial;           // where the number of a new card's lot comes from
+    bool keepsLot = false;    // what the encoder says of it is stored
+    bool reportsOld = false;  // the encoder tells which card it writes over
+    bool byRow = false;       // a cancelled card counts for the selected guest
+    bool onlyInHouse = false; // no card before the check-in
+    bool temporary = false;   // cards for a room without a stay
+    bool refreshes = false;   // cards are written again without counting them
+    QTime until{18, 0};       // for guests who leave late
+
+    static CardRules read();
+    int limit(bool ofStay) const { return ofStay ? stayLimit : resrvLimit; }
+};
+
+// Rows that were loaded become cards: their times, and one new card a room while all others are copies of it.
+void prepareCards(QList<DoorcardMakeDto> &cards, const CardRules &rules, const QDateTime &now);
+// This row has the new card of its room, or a copy.
+void chooseNewCard(QList<DoorcardMakeDto> &cards, int row, const CardRules &rules, const QDateTime &now);
+// Guests of one room in its first row, for cards by person.
+QList<DoorcardMakeDto> joinedByRoom(const QList<DoorcardMakeDto> &cards);
+
+// The cards to be written: the ticked rows, and by person as many copies more as the room has guests.
+QList<DoorcardMakeDto> chosenCards(const QList<DoorcardMakeDto> &cards, bool byPerson);
+bool isOverLimit(const DoorcardMakeDto &card, int limit);
+
+struct CardFigures
+{
+    int rooms = 0, cards = 0;
+};
+CardFigures figuresOf(const QList<DoorcardMakeDto> &cards);

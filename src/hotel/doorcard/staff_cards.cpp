@@ -1,0 +1,47 @@
+#include "hotel/doorcard/staff_cards.h"
+
+#include "base/date_utils.h"
+#include "hotel/doorcard/card_rules.h"
+#include "hotel/doorcard/door_card_service.h"
+#include "hotel/staff/session.h"
+
+using namespace DoorcardFacadeService;
+
+CardPeriod managerPeriod(const std::optional<DoorcardConfig> &rules, const QDateTime &now)
+{
+    const QTime lastSecond(23, 59, 59);
+    const auto minute = [](const QDateTime &time) { return QTime(time.time().hour(), time.time().minute()); };
+    if (!rules)
+        return {now, QDateTime(now.date(), lastSecond)};
+    const auto begin = rules->startDatetime.isValid() ? QDateTime(now.date(), minute(rules->startDatetime)) : now;
+    if (!rules->endDatetime.isValid())
+        return {begin, QDateTime(begin.date(), lastSecond)};
+    return {begin, QDateTime(begin.date().addDays(qMax(0, rules->dayNum)), minute(rules->endDatetime))};
+}
+
+bool mayMakeMore(const DoorcardConfig &rules)
+{
+    return rules.makeNum == 0 || rules.makedNum == 0 || rules.makedNum < rules.makeNum;
+}
+
+void bookStaffCard(const StaffCard &card, const DoorcardConfig &rules, const CardReply &reply, const Reply<> &booked)
+{
+    if (reply.operation == CardReply::Read)
+        return booked();
+    const bool isMade = reply.operation == CardReply::Write;
+    if (isMade) {
+        DoorcardManagerLog entry;
+        entry.hotelGroupId = UserManager::getHotelGroupId();
+        entry.hotelId = UserManager::getHotelId();
+        entry.createUser = entry.modifyUser = UserManager::getUserCode();
+        entry.createDatetime = entry.modifyDatetime = DateUtils::serverTime();
+        entry.cardType = card.letter;
+        entry.doorType = rules.doorcardType;
+        saveManagerLog(entry);
+    }
+    // Some encoders echo the number of the lock as its lot, which it isn't.
+    if (isMade && card.letter == u"S" && CardRules::read().keepsLot && !reply.lockNo.isEmpty() &&
+        !reply.lotNo.isEmpty() && reply.lotNo != reply.lockNo)
+        updateDoorCardMapLotNo({}, reply.lockNo, reply.lotNo);
+    increaseMakedNum({}, isMade ? 0 : 1, card.letter, booked);
+}

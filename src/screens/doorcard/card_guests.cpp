@@ -1,0 +1,88 @@
+#include "screens/doorcard/card_guests.h"
+
+#include "app/open_stay.h"
+#include "base/date_utils.h"
+#include "hotel/doorcard/door_card_service.h"
+#include "hotel/housekeeping/room_check.h"
+#include "hotel/housekeeping/room_check_service.h"
+#include "hotel/staff/session.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/the_alert.h"
+
+using namespace DoorcardFacadeService;
+
+CardGuests::CardGuests(const QString &title, const QString &text, const QList<Way> &ways)
+    : AbstractWnd(QString())
+    , grid(new Grid({{"rmno", "room_no", 60},
+                     {"name", "guest_name", 150},
+                     {"arr", "arr", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                     {"dep", "dep", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                     {"num|cardNum", "door_card_made", 60}}))
+{
+    setTitleText(title);
+    auto *note = new QLabel(text);
+    note->setHidden(text.isEmpty());
+    Row actions{stretch};
+    for (const auto &way : ways) {
+        auto *button = new QPushButton;
+        setText(button, way.caption);
+        button->setEnabled(false);
+        connect(button, &QPushButton::clicked, this, [this, way] { run(way); });
+        actions->addWidget(button);
+        buttons.append(button);
+    }
+    auto *closeBtn = new QPushButton;
+    setText(closeBtn, "close_label");
+    connect(closeBtn, &QPushButton::clicked, this, [this] { close(false); });
+    actions->addWidget(closeBtn);
+    setLook(buttons[0], "primary");
+    setDefaultButton(buttons[0]);
+    connect(grid, &Grid::picked, this, [this, first = ways[0]] { run(first); });
+    grid->setFixedSize(Theme::size(560), Theme::size(130));
+    Column{note, grid, actions}.attachTo(content());
+}
+
+void CardGuests::show(const QVariantList &guests)
+{
+    grid->setRows(guests);
+    for (auto *button : buttons)
+        button->setEnabled(!guests.isEmpty());
+    if (guests.isEmpty())
+        return;
+    grid->selectRow(0);
+    grid->setFocus();
+}
+
+void CardGuests::run(const Way &way)
+{
+    const auto guest = grid->selectedItem();
+    if (!guest.isValid())
+        return;
+    const auto go = way.go;
+    close(false);
+    go(toRecord<DoorcardReadMasterDto>(guest));
+}
+
+void CardGuests::focusStart() { grid->setFocus(Qt::PopupFocusReason); }
+
+void showCardOwner(const CardOwner &owner)
+{
+    const auto text = LanguageUtil::getMessage(Language::text("messageUtil_alert1"), owner.rmno,
+                                               DateUtils::format(owner.begin), DateUtils::format(owner.end));
+    auto *wnd = new CardGuests(
+        Language::text("door_card_read_title"), text,
+        {{"account_handle", [](const DoorcardReadMasterDto &guest) { openStay(guest.id.toDouble()); }},
+         {"door_card_check_room", [](const DoorcardReadMasterDto &guest) {
+              RoomCheckReportFacadeService::addRoomCheck(
+                  {RoomCheck::atDeparture(guest.rmno, guest.id.toDouble())},
+                  {UserManager::whileLoggedIn(), [] { TheAlert::show(Language::text("door_card_check_sent")); }});
+          }}});
+    wnd->open();
+    if (owner.stay.toLongLong() > 0)
+        getCardReadMasterByAccnt({}, owner.stay,
+                                 {wnd, [wnd](const std::optional<DoorcardReadMasterDto> &guest) {
+                                      wnd->show(guest ? QVariantList{QVariant::fromValue(*guest)} : QVariantList());
+                                  }});
+    else
+        findCheckInGuest(owner.rmno, {wnd, [wnd](const QVariantList &guests) { wnd->show(guests); }});
+}

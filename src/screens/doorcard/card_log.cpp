@@ -1,0 +1,116 @@
+#include "screens/doorcard/card_log.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/doorcard/door_card.h"
+#include "hotel/doorcard/door_card_service.h"
+#include "hotel/staff/session.h"
+#include "ui/dates/date_field.h"
+#include "ui/lists/list_view.h"
+
+#include <QLineEdit>
+
+namespace {
+
+constexpr const char *localFields[] = {"rmno", "guestName", "createUser"};
+
+// The server knows the day and the stay; the rest is looked for in what it answers.
+bool fits(const DoorcardLog &entry, const QVariantMap &wanted)
+{
+    for (const auto *field : localFields)
+        if (const auto text = wanted.value(field).toString();
+            !text.isEmpty() && value(QVariant::fromValue(entry), field).toString() != text)
+            return false;
+    const auto kind = wanted.value("cardType").toString();
+    return kind.isEmpty() || kind.toInt() == entry.cardType;
+}
+
+ListFigure cards(const char *caption, bool made, bool takenBack)
+{
+    return {caption, [=](const QVariantList &rows) {
+                int sum = 0;
+                for (const auto &row : rows) {
+                    const int num = value(row, "num").toInt();
+                    sum += num == 1 && made ? 1 : num == -1 && takenBack ? (made ? -1 : 1) : 0;
+                }
+                return sum;
+            }};
+}
+
+ListView *makeLog(const QString &stay)
+{
+    auto *day = new DateField;
+    day->setSelectedDate(DateUtils::bizDate);
+    const auto ask = [stay](const ListQuery &query, const Reply<Container> &show) {
+        DoorcardLog example;
+        example.bizDate = query.fields.value("bizDate").toDateTime();
+        example.accnt = stay;
+        DoorcardFacadeService::doorcardLogRead(example,
+                                               {UserManager::whileLoggedIn(), [=](const QList<DoorcardLog> &entries) {
+                                                    Container found;
+                                                    for (const auto &entry : entries)
+                                                        if (fits(entry, query.fields))
+                                                            found.results.append(QVariant::fromValue(entry));
+                                                    found.totalRows = int(found.results.size());
+                                                    show(found);
+                                                }});
+    };
+    const QString time = "YY/MM/DD JJ:NN";
+    GridColumn what{{}, "door_card_log_what", 80};
+    what.text = [](const QVariant &row) {
+        return Language::text(value(row, "num").toInt() < 0 ? "door_card_log_back" : "door_card_made");
+    };
+    GridColumn kind{{}, "write_card_type_gridColumn", 80};
+    kind.text = [](const QVariant &row) {
+        const auto text = value(row, "cardTypeDescript").toString();
+        const int type = value(row, "cardType").toInt();
+        return !text.isEmpty() ? text
+               : type == 1     ? Language::text("new_card")
+               : type == 2     ? Language::text("copy_card")
+                               : QString::number(type);
+    };
+    return new ListView(
+        {.source = ask,
+         .columns = {{"createDatetime", "door_card_log_time", 110, GridColumn::Text, time},
+                     what,
+                     {"rmno", "room_no", 60},
+                     {"guestName", "guest_name", 130},
+                     kind,
+                     {"arr", "door_card_begin_date", 110, GridColumn::Text, time},
+                     {"dep", "door_card_end_date", 110, GridColumn::Text, time},
+                     {"cardNo", "card_no", 80},
+                     {"createUser", "door_card_log_user", 80}},
+         .search = {{"door_card_log_day", day, "bizDate"},
+                    {"room_no", new QLineEdit, "rmno"},
+                    {"guest_name", new QLineEdit, "guestName"},
+                    {"write_card_type_gridColumn", new QLineEdit, "cardType"},
+                    {"door_card_log_user", new QLineEdit, "createUser"}},
+         .figures = {rowCount("door_card_log_rows"), cards("door_card_made", true, false),
+                     cards("door_card_log_back", false, true), cards("door_card_log_net", true, true)}});
+}
+
+} // namespace
+
+DoorcardLogWnd::DoorcardLogWnd()
+    : list(makeLog({}))
+{
+    setRefreshEnable(true);
+    Column{{list, 1}}.attachTo(this);
+}
+
+void DoorcardLogWnd::opened() { list->search(); }
+
+void DoorcardLogWnd::refresh() { list->reload(); }
+
+DoorcardLogDiolog::DoorcardLogDiolog(const QString &stay)
+    : AbstractWnd("door_card_log")
+    , list(makeLog(stay))
+{
+    list->setFixedSize(Theme::size(860), Theme::size(420));
+    auto *closeBtn = new QPushButton;
+    setText(closeBtn, "close_label");
+    connect(closeBtn, &QPushButton::clicked, this, [this] { close(false); });
+    Column{list, Row{stretch, closeBtn}}.attachTo(content());
+}
+
+void DoorcardLogDiolog::opened() { list->search(); }

@@ -1,0 +1,138 @@
+#include "base/language.h"
+#include "hotel/doorcard/card_reply.h"
+#include "hotel/doorcard/card_rules.h"
+
+#include <QTest>
+
+Q_DECLARE_METATYPE(EncoderLink)
+
+// What an encoder says, and which cards come of a list of guests.
+class DoorCardsTest : public QObject
+{
+    Q_OBJECT
+
+    static QDateTime at(int day, int hour, int minute = 0) { return {QDate(2024, 5, day), QTime(hour, minute)}; }
+    static DoorcardMakeDto card(const QString &room, int made = 0)
+    {
+        DoorcardMakeDto card;
+        card.rmno = room;
+        card.num = made;
+        card.arr = at(1, 14);
+        card.dep = at(2, 12);
+        return card;
+    }
+    static QString kinds(const QList<DoorcardMakeDto> &cards)
+    {
+        QString kinds;
+        for (const auto &card : cards)
+            kinds += card.rmno + (card.cardType ? "new " : "copy ");
+        return kinds.trimmed();
+    }
+
+private Q_SLOTS:
+    void initTestCase() { Language::setLocale("en_US"); }
+
+    void replies_data()
+    {
+        QTest::addColumn<EncoderLink>("link");
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("meaning"); // done, lock, end, whose card
+        const auto gateway = EncoderLink::Gateway, direct = EncoderLink::Direct, special = EncoderLink::Special;
+        const QString error = Language::text("instruct_error");
+        QTest::newRow("written") << gateway << "206|SUCCESS|10|0301|20240229140000|20240229235959|7|C9"
+                                 << "1 0301 29.23:59:59 C9 ";
+        QTest::newRow("minutes") << gateway << "206|SUCCESS|22|0301|20240501140000|90"
+                                 << "1 0301 1.15:30:00  ";
+        QTest::newRow("only the end") << gateway << "206|SUCCESS|31|0301|20240501120000"
+                                      << "1 0301 1.12:00:00  ";
+        QTest::newRow("only a number") << direct << "206|SUCCESS|23|C9||10001|M1"
+                                       << "1   C9 10001M1";
+        QTest::newRow("direct, only the end") << direct << "206|SUCCESS|21|0301|20240501120000||P1|10001|M1"
+                                              << "1 0301 1.12:00:00  P110001M1";
+        QTest::newRow("failed cancel of a number") << direct << "206|FAILED|33|stuck"
+                                                   << "stuck";
+        QTest::newRow("silent failure") << direct << "206|FAILED|20|" << Language::text("read_doorcard_failed");
+        QTest::newRow("staff") << special << "206|SUCCESS|11|4|0301|7|done"
+                               << "1 0301   ";
+        QTest::newRow("staff reply to a guest's card") << gateway << "206|SUCCESS|24|3" << error;
+        QTest::newRow("neither") << gateway << "206|MAYBE|10" << error;
+        QTest::newRow("nothing") << gateway << "" << Language::text("interface_no_data");
+    }
+    void replies()
+    {
+        QFETCH(EncoderLink, link);
+        QFETCH(QString, text);
+        const auto reply = CardReply::of(text, link);
+        const auto meaning = reply.isDone ? QStringList{"1", reply.lockNo, reply.end.toString("d.HH:mm:ss"),
+                                                        reply.cardNo, reply.physicalNo + reply.stay + reply.mark}
+                                                .join(' ')
+                                          : reply.reason;
+        QTEST(meaning, "meaning");
+    }
+
+    void newCardsAndCopies()
+    {
+        QList<DoorcardMakeDto> cards{card("101"), card("101"), card("102"), card("11", 1), card("1")};
+        prepareCards(cards, {}, at(1, 16));
+        QCOMPARE(kinds(cards), "101new 101copy 102new 11copy 1new");
+        cards[1].cardType = true;
+        chooseNewCard(cards, 1, {}, at(1, 16));
+        QCOMPARE(kinds(cards), "101copy 101new 102new 11copy 1new");
+
+        CardRules oneARoom;
+        oneARoom.oneARoom = true;
+        cards = {card("101", 1), card("101", 2), card("102")};
+        prepareCards(cards, oneARoom, at(1, 16));
+        QCOMPARE(kinds(cards), "101copy 102new");
+        QCOMPARE(cards[0].num, Num(3));
+
+        // A card of a sharer makes the whole room's cards copies where the encoder is reached directly.
+        CardRules direct;
+        direct.isDirect = true;
+        cards = {card("101"), card("101", 1)};
+        prepareCards(cards, direct, at(1, 16));
+        QCOMPARE(kinds(cards), "101copy 101copy");
+    }
+
+    void times_data()
+    {
+        QTest::addColumn<bool>("direct");
+        QTest::addColumn<bool>("fromNow");
+        QTest::addColumn<int>("early"); // -1: not set
+        QTest::addColumn<QDateTime>("begin");
+        QTest::newRow("early") << false << false << 30 << at(1, 13, 30);
+        QTest::newRow("from now") << false << true << 30 << at(1, 15, 30);
+        QTest::newRow("from now, not early") << false << true << 0 << at(1, 16);
+        QTest::newRow("not set") << false << true << -1 << at(1, 14);
+        QTest::newRow("direct, not set") << true << true << -1 << at(1, 16);
+    }
+    void times()
+    {
+        QFETCH(int, early);
+        CardRules rules;
+        QFETCH(bool, direct);
+        QFETCH(bool, fromNow);
+        rules.isDirect = direct;
+        rules.fromNow = fromNow;
+        if (early >= 0)
+            rules.early = early;
+        rules.later = 60;
+        QList<DoorcardMakeDto> cards{card("101")};
+        prepareCards(cards, rules, at(1, 16));
+        QTEST(cards[0].arr, "begin");
+        QCOMPARE(cards[0].dep, at(2, 13));
+        QCOMPARE(cards[0].masterDep, at(2, 12));
+    }
+
+    void chosen()
+    {
+        QList<DoorcardMakeDto> cards{card("101"), card("102")};
+        cards[0].adult = 3;
+        cards[1].selected = false;
+        QCOMPARE(kinds(chosenCards(cards, true)), "101new 101copy 101copy");
+        QCOMPARE(kinds(chosenCards(cards, false)), "101new");
+    }
+};
+
+QTEST_GUILESS_MAIN(DoorCardsTest)
+#include "door_cards.moc"

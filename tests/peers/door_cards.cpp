@@ -1,0 +1,210 @@
+#include "practice_devices.h"
+#include "practice_hotel.h"
+
+#include "base/language.h"
+#include "hotel/doorcard/card_desk.h"
+#include "hotel/staff/login_util.h"
+#include "local/key_value_store.h"
+#include "local/storage.h"
+#include "remote/http.h"
+#include "remote/remote_conn.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+// What the encoder did is what the books say, whatever breaks off on the way.
+class DoorCardsTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+    std::unique_ptr<PracticeDevices> devices;
+    CardDesk *desk = nullptr;
+    QStringList told;                                             // titles of what the user was told and asked
+    std::function<CardDesk::Answer(const QString &title)> answer; // a yes, without it
+
+    DoorcardMakeDto guest(const QString &room)
+    {
+        const auto row = hotel->store.objects("select * from card_guest where rmno = ? and sta = 'I'", {room}).value(0);
+        return toRecord<DoorcardMakeDto>(row);
+    }
+    QString roomInHouse(int number)
+    {
+        return hotel->store
+            .cell("select rmno from master_base where sta = 'I' and rmno <> '' and master_id = id order by rmno limit "
+                  "1 offset ?",
+                  {number})
+            .toString();
+    }
+    int recorded(const QString &room)
+    {
+        return hotel->store.cell("select coalesce(sum(num), 0) from doorcard_log where rmno = ?", {room}).toInt();
+    }
+    void trouble(const QString &call)
+    {
+        bool done = false;
+        Http::postForm(QUrl(hotel->address() + "practice/trouble?kind=fail&call=" + call), {},
+                       {this, [&](const Http::Answer &) { done = true; }});
+        QTRY_VERIFY(done);
+    }
+    QString title(const char *key) const { return Language::text(QLatin1String(key)); }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        setStorageFolder(folder.path());
+        Language::setLocale("en_US");
+        DeviceChannel::pause = std::chrono::milliseconds(5);
+        devices = std::make_unique<PracticeDevices>(folder.path());
+        QVERIFY(devices->listen(QHostAddress::LocalHost));
+        EncryptedLocalStoreUtil::setItem("fserver_doorcard", QString("127.0.0.1:%1").arg(devices->serverPort()));
+        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
+        QVERIFY(hotel->listen(0));
+        RemoteConn::url = hotel->address();
+        RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
+        bool inside = false;
+        LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }}, {});
+        QTRY_VERIFY(inside);
+        CardDesk::ask = [this](const CardDesk::Question &question, const CardDesk::Answered &answered) {
+            told += question.title;
+            const auto said = answer ? answer(question.title) : CardDesk::Yes;
+            QTimer::singleShot(0, this, [=] { answered(said); });
+        };
+        desk = CardDesk::desk();
+    }
+    void init()
+    {
+        hotel->store.run("delete from doorcard_log");
+        hotel->store.run("delete from doorcard_business");
+        devices->tell("206", "works");
+        devices->tell("206", "card");
+        devices->received.clear();
+        CardEncoder::patience = std::chrono::seconds(30);
+        desk->rules = {};
+        desk->rules.serial = "1";
+        desk->encoder.place.reset();
+        told.clear();
+        answer = {};
+    }
+
+    void aCardAndItsCopy()
+    {
+        const auto room = roomInHouse(0);
+        auto card = guest(room);
+        desk->make({card}, {});
+        QTRY_VERIFY(!desk->isBusy());
+        card.cardType = false;
+        desk->make({card}, {});
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(recorded(room), 2);
+        QCOMPARE(told, QStringList(2, title("write_card_success")));
+        const auto written = devices->received.filter("206|10|");
+        QCOMPARE(written.size(), 2);
+        QCOMPARE(written[0].section('|', 2, 4), room + "|0" + room + "|1");
+        QCOMPARE(written[0].section('|', 8, 8), "2"); // the next lot
+        QCOMPARE(written[1].section('|', 4, 4) + written[1].section('|', 8, 8), "21");
+    }
+
+    void theEncoderDiesInTheMiddle()
+    {
+        QList<DoorcardMakeDto> cards{guest(roomInHouse(0)), guest(roomInHouse(1)), guest(roomInHouse(2))};
+        bool died = false;
+        answer = [&](const QString &title) {
+            if (title == this->title("write_card_success") && !std::exchange(died, true))
+                devices->tell("206", "close");
+            else if (title == this->title("write_card_error"))
+                devices->tell("206", "works");
+            return CardDesk::Yes;
+        };
+        desk->make(cards, {});
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(told.count(title("write_card_error")), 1);
+        for (const auto &card : cards)
+            QCOMPARE(recorded(card.rmno), 1);
+    }
+
+    void aLateCardBelongsToItsGuest()
+    {
+        const auto first = guest(roomInHouse(0)), second = guest(roomInHouse(1));
+        CardEncoder::patience = std::chrono::milliseconds(100);
+        answer = [](const QString &) { return CardDesk::Cancel; };
+        devices->tell("206", "slow");
+        desk->make({first}, {});
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(recorded(first.rmno), 0);
+        devices->tell("206", "works");
+        CardEncoder::patience = std::chrono::seconds(30);
+        desk->make({second}, {});
+        QTRY_COMPARE(recorded(second.rmno), 1);
+        QCOMPARE(recorded(first.rmno), 0);
+        QTRY_COMPARE(recorded(first.rmno), 1);
+        QCOMPARE(recorded(second.rmno), 1);
+    }
+
+    void aCardForAnotherDoor()
+    {
+        const auto card = guest(roomInHouse(0));
+        devices->tell("206", "wrong");
+        desk->make({card}, {});
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(told, QStringList(title("write_card_error")));
+        QCOMPARE(recorded(card.rmno), 0);
+        QCOMPARE(recorded("808"), 1);
+    }
+
+    void aRecordIsSentAgain()
+    {
+        const auto card = guest(roomInHouse(0));
+        trouble("singalDoorcardMake");
+        desk->make({card}, {});
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(told, QStringList({title("write_card_fail"), title("write_card_success")}));
+        QCOMPARE(recorded(card.rmno), 1);
+    }
+
+    void cardsAreReadAndCancelled_data()
+    {
+        QTest::addColumn<bool>("direct");
+        QTest::newRow("gateway") << false;
+        QTest::newRow("direct") << true;
+    }
+    void cardsAreReadAndCancelled()
+    {
+        QFETCH(bool, direct);
+        if (direct) {
+            desk->rules.isDirect = true;
+            desk->encoder.place = {"127.0.0.1", devices->serverPort()};
+        }
+        auto card = guest(roomInHouse(0));
+        desk->make({card}, {});
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(recorded(card.rmno), 1);
+        QString read;
+        desk->read({this, [&](const CardOwner &owner) { read = owner.rmno; }});
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(read, card.rmno);
+
+        // A card that opens a door isn't written over where the encoder can tell.
+        told.clear();
+        desk->make({guest(roomInHouse(1))}, {});
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(told, QStringList(title(direct ? "write_card_error" : "write_card_success")));
+        if (!direct)
+            return;
+        desk->cancel({});
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(recorded(card.rmno), 0);
+
+        // One that is lost.
+        desk->make({card}, {});
+        QTRY_VERIFY(!desk->isBusy());
+        card.num = 1;
+        desk->cancelWithoutCard(card);
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(recorded(card.rmno), 0);
+    }
+};
+
+QTEST_GUILESS_MAIN(DoorCardsTest)
+#include "door_cards.moc"
