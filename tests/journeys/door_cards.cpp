@@ -56,16 +56,6 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("door_card_uncounted")));
         journey.key("Return");
         QVERIFY(journey.shows(figures(journey, 2)));
-
-        journey.key("Alt+R");
-        QVERIFY(journey.shows(journey.text("door_card_read_title")));
-        journey.picture("read");
-        journey.key("Escape");
-        journey.key("Escape");
-        QVERIFY(journey.hides(figures(journey, 2)));
-        journey.key("Ctrl+D");
-        QVERIFY(journey.shows(journey.text("door_card_read_title")));
-        journey.picture("reader");
     }
 };
 

@@ -20,6 +20,7 @@ CardGuests::CardGuests(const QString &title, const QString &text, const QList<Wa
                      {"num|cardNum", "door_card_made", 60}}))
 {
     setTitleText(title);
+    showTitleBar(true);
     auto *note = new QLabel(text);
     note->setHidden(text.isEmpty());
     Row actions{stretch};

@@ -22,7 +22,7 @@ const QString minutes = QStringLiteral("YYYY-MM-DD JJ:NN");
 
 GridColumn moment(const char *field, const char *title)
 {
-    GridColumn column{field, title, 140, GridColumn::Text, minutes};
+    GridColumn column{field, title, 130, GridColumn::Text, minutes};
     column.editor = [](QWidget *parent, const QVariant &) {
         auto *field = new DateField(parent);
         field->setFormatString(minutes);
@@ -33,7 +33,7 @@ GridColumn moment(const char *field, const char *title)
 
 GridColumn nights()
 {
-    GridColumn column{{}, "check_in_nights", 50};
+    GridColumn column{{}, "check_in_nights", 60};
     column.text = [](const QVariant &row) {
         return DateUtils::dayDifference(value(row, "arr").toDateTime(), value(row, "dep").toDateTime());
     };
@@ -234,13 +234,13 @@ void DoorCardMake::showSources()
 void DoorCardMake::load(int index)
 {
     source = index;
-    QList<GridColumn> columns{{"selected", "sure_take_card", 50, GridColumn::Tick},
-                              {"rmno", "room_no", 60},
-                              {"name", "guest_name", 150},
+    QList<GridColumn> columns{{"selected", "sure_take_card", 85, GridColumn::Tick},
+                              {"rmno", "room_no", 80},
+                              {"name", "guest_name", 140},
                               moment("arr", "door_card_begin_date"),
                               nights(),
                               moment("dep", "door_card_end_date"),
-                              {"cardType", "new_card", 70, GridColumn::Tick},
+                              {"cardType", "new_card", 80, GridColumn::Tick},
                               {"num", "door_card_made", 60}};
     if (sources[index].byPerson)
         columns.append(people(desk->rules.stayLimit));
