@@ -1,5 +1,6 @@
 #include "practice_hotel.h"
 
+#include "hotel/housekeeping/room_check.h"
 #include "hotel/room/room.h"
 
 namespace {
@@ -91,8 +92,8 @@ constexpr auto board =
     "r.occ_sta, r.feature, m.rsv_class as reser_type, m.grp_accnt, m.link_id, m.is_secret, "
     "coalesce(g.name || (select group_concat('、' || o.name, '') from master_base s join master_guest o on o.id = s.id "
     "where s.master_id = m.id and s.id <> m.id and s.sta = 'I'), g.name, '') as names, "
-    "iif(coalesce(g.vip, '') in ('', '0'), 'F', 'T') as is_vip, iif(coalesce(m.member_no, '') = '', 'F', 'T') as "
-    "is_member, "
+    "iif(coalesce(g.vip, '') in ('', '0'), 'F', 'T') as is_vip, iif(coalesce(m.member_no, '') = '', 'F', "
+    "coalesce((select level from member_card where card_no = m.member_no), iif(m.id % 3, 'SIL', 'GLD'))) as is_member, "
     "iif(m.link_id > 0, 'T', 'F') as is_union, iif(date(m.dep) <= date(today.day), 'T', 'F') as is_dep, "
     "iif(m.real_rate = 0, 'T', 'F') as is_free, iif(coalesce(g.nation, 'CN') in ('', 'CN'), 'F', 'T') as is_foreign, "
     "iif(m.charge - m.pay > 0, 'T', 'F') as is_exceed_limit, iif(m.rsv_class = 'D', strftime('%H:%M', m.dep), '') as "
@@ -159,6 +160,32 @@ void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, cons
                    {room, begin, end, kind, reason, remark});
 }
 
+// Housekeeping's queue: what is open and what was asked today, or all of another day.
+QList<RoomCheckReportInfoDto> findRoomChecks(Call &call, const QVariant &, const QString &record, const QString &day)
+{
+    QList<RoomCheckReportInfoDto> requests;
+    for (const auto &row : call.store.objects(
+             "select c.*, g.name as all_name, coalesce(g.vip, '0') as member_type, m.rsv_class, m.arr, m.dep, m.sta as "
+             "m_sta, m.is_walkin, '0' as is_rental from room_check c left join master_base m on m.id = c.accnt left "
+             "join master_guest g on g.id = m.id where iif(coalesce(?2, '') <> '', date(c.create_datetime) = ?2, ?1 = "
+             "'s' or c.sta not in ('9', 'O')) order by c.create_datetime",
+             {record, day}))
+        requests << toRecord<RoomCheckReportInfoDto>(row);
+    return requests;
+}
+
+void keepRoomChecks(Call &call, const QVariantList &requests)
+{
+    for (const auto &request : requests) {
+        const auto check = toRecord<RoomCheck>(request);
+        call.store.run("insert or replace into room_check values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
+                       {check.id.isSet() && check.id > 0 ? QVariant(check.id.toDouble()) : QVariant(), check.checkType,
+                        check.sta, check.rmno, check.accnt, check.remarkAsk, check.remarkAnswer, check.createUser,
+                        check.createDatetime, check.answerUser, check.answerDatetime, check.doneUser,
+                        check.doneDatetime});
+    }
+}
+
 } // namespace
 
 Methods roomMethods()
@@ -217,14 +244,26 @@ Methods roomMethods()
          }},
         {"fRoomFacadeService.transRmtype", cell("select descript from room_type where code = ?3")},
 
+        {"superRatecodeFacadeService.findCodeRatecode", row("select * from code_ratecode where code = ?1")},
+
+        {"roomCheckReportFacadeService.findRoomCheckReportInfoDtoBySql", findRoomChecks},
+        {"roomCheckReportFacadeService.addRoomCheck", keepRoomChecks},
+        {"roomCheckReportFacadeService.updateRoomCheck", keepRoomChecks},
+        {"qroomFacadeService.updateQroomClearByIds",
+         [](Call &call, const QStringList &requests) {
+             for (const auto &id : requests)
+                 call.store.run("update room_check set sta = 'O' where id = ?", {id});
+         }},
+
         // By the hour.
         {"fRoomFacadeService.rateQueryHour", rows("select * from day_use")},
         {"fRoomFacadeService.listHourRateCodeByRateQueryDto",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
-             return call.store.objects("select c.code, c.descript, c.descript_en, c.market, c.src, d.base_rate, "
-                                       "d.base_hour, d.unit_rate, d.open_time, d.max_hour from day_use d join "
-                                       "code_ratecode c on c.code = d.code where d.rmtype = ?",
-                                       {value(query, "rmtypes")});
+             return call.store.objects(
+                 "select c.code, c.descript, c.descript_en, c.market, c.src, d.base_rate, "
+                 "d.base_hour, d.unit_rate, d.open_time, d.max_hour from day_use d join "
+                 "code_ratecode c on c.code = d.code where coalesce(?1, '') in ('', d.rmtype) group by c.code",
+                 {value(query, "rmtypes")});
          }},
         {"fRoomFacadeService.findHourRateCode", rows("select * from day_use where rmtype = ?3")},
         {"fRoomFacadeService.findRoomDayuseDefineByRmtypeAndRateCode",

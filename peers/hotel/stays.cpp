@@ -231,6 +231,27 @@ std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVarian
     return stayOf(call.store, id);
 }
 
+// Walk-ins of the room board, one a room.
+QList<ResrvListDto> quickCheckIn(Call &call, const QVariant &group, const QVariant &hotel, const QVariantList &stays)
+{
+    QList<ResrvListDto> made;
+    for (const auto &each : stays) {
+        const auto stay = saveWalkIn(call, group, hotel, toRecord<FMasterDto>(each));
+        const auto &base = stay->masterBase;
+        ResrvListDto row;
+        row.id = base.id;
+        row.sta = base.sta;
+        row.rmtype = base.rmtype;
+        row.rmno = base.rmno;
+        row.name = stay->masterGuest.name;
+        row.realRate = base.realRate;
+        row.arr = base.arr;
+        row.dep = base.dep;
+        made << row;
+    }
+    return made;
+}
+
 std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
@@ -321,6 +342,7 @@ Methods stayMethods()
         {"fMasterFacadeService.findAbstractByMasterId", findByMasterId},
         {"fMasterFacadeService.findMasterBaseInHotel", findMasterBaseInHotel},
         {"fMasterFacadeService.saveWalkIn", saveWalkIn},
+        {"fMasterFacadeService.quickCheckIn", quickCheckIn},
         {"fMasterFacadeService.updateMaster", updateMaster},
         {"fMasterFacadeService.saveHMaster", saveHMaster},
         {"fMasterFacadeService.updateHMaster", saveHMaster},
@@ -336,6 +358,10 @@ Methods stayMethods()
                             {base.id.toDouble()});
          }},
         {"fMasterFacadeService.updateMasterExtraFlag", setFlag},
+        {"masterFacadeService.updateMasterInfoStrByProc",
+         cell("select g.name || '  ' || m.rmno || char(10) || strftime('%m-%d %H:%M', m.arr) || ' - ' || "
+              "strftime('%m-%d %H:%M', m.dep) || char(10) || m.remark from master_base m join master_guest g on g.id = "
+              "m.id where m.id = ?1")},
         {"masterFacadeService.updateMasterExtraFlag", setFlag},
         {"masterFacadeService.findMasterBaseByMasterBaseId",
          [](Call &call, const QString &id) { return call.store.first<MasterBase>("id = ?", {id}); }},

@@ -23,6 +23,7 @@
 #include "screens/messages/messages_client.h"
 #include "screens/reservation/detail_client.h"
 #include "screens/reservation/resrv_client.h"
+#include "screens/rooms/room_check_client.h"
 #include "screens/rooms/room_client.h"
 #include "screens/stay/stay_save.h"
 #include "ui/theme/message_link.h"
@@ -80,7 +81,7 @@ const QList<Screen> &screens()
         {CLIENT_SALESCHANNEL},
         {CLIENT_PACKAGES},
         {CLIENT_HOUSE_KEEPING},
-        {CLIENT_ROOM_CHECK},
+        {CLIENT_ROOM_CHECK, make<RoomCheckClient>},
         {CLIENT_RSV_LIMIT},
         {CLIENT_MKT_HOTEL, nullptr, "mktact!hotel!open"},
         {CLIENT_MKT_LIMIT},

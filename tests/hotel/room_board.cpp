@@ -1,6 +1,10 @@
 #include "hotel/room/room_board.h"
 #include "hotel/room/room_chart.h"
 
+#include "base/date_utils.h"
+#include "hotel/housekeeping/check_queue.h"
+#include "hotel/room/quick_stays.h"
+
 #include <QTest>
 
 using namespace RoomBoard;
@@ -93,6 +97,67 @@ private Q_SLOTS:
                      .last()
                      .count,
                  30.0);
+    }
+
+    // Each room has a stay of its own, at the rate of its type and until the usual hour.
+    void roomsAreSoldTogether()
+    {
+        const auto now = DateUtils::serverTime();
+        FMasterDto sale;
+        sale.masterBase.rsvClass = StayClass::ORDINARY;
+        sale.masterBase.dep = QDateTime(now.date().addDays(9), QTime(12, 0));
+        const QList<QuickStays::Room> rooms{{"201", "SK"}, {"202", "SK"}, {"207", "DK"}};
+        const QHash<QString, QuickStays::Rate> rates{{"SK", {300, 280}}, {"DK", {400, 400}}};
+        const auto stays = QuickStays::checkIns(sale, 2, rooms, rates);
+        QCOMPARE(stays.size(), 3);
+        QVERIFY(stays[0].serialVersionUID != stays[1].serialVersionUID);
+        QCOMPARE(stays[1].masterBase.rmno, "202");
+        QCOMPARE(stays[1].masterBase.realRate, Money(280));
+        QCOMPARE(stays[2].masterBase.rackRate, Money(400));
+        QCOMPARE(stays[2].masterBase.dep, QDateTime(now.date().addDays(2), QTime(12, 0)));
+
+        // Nobody leaves before he came.
+        sale.masterBase.dep.setTime(QTime(0, 0));
+        QVERIFY(QuickStays::checkIns(sale, 0, rooms, rates)[0].masterBase.dep > now);
+
+        sale.masterBase.rsvClass = StayClass::DAY_USE;
+        const auto base = QuickStays::checkIns(sale, 3, rooms, rates)[0].masterBase;
+        QCOMPARE(base.arr.secsTo(base.dep), 3 * 3600);
+    }
+
+    void roomsWaitOnce()
+    {
+        using namespace CheckQueue;
+        const auto request = [](const char *type, const char *rmno, const char *sta, const char *rsvClass = "F") {
+            RoomCheckReportInfoDto request;
+            request.checkType = type;
+            request.rmno = rmno;
+            request.sta = sta;
+            request.rsvClass = rsvClass;
+            return request;
+        };
+        const QList<RoomCheckReportInfoDto> requests{request("CO", "201", "0"), request("CO2", "201", "9"),
+                                                     request("CO", "202", "1"), request("CI", "201", "9"),
+                                                     request("QR", "301", "I"), request("QR", "302", "O", "G")};
+        const auto all = count(requests, Anybody);
+        QCOMPARE(all[Departure].waiting, 2);
+        QCOMPARE(all[Departure].all, 2);
+        QCOMPARE(all[Arrival].waiting, 0);
+        QCOMPARE(all[Quick].waiting, 1);
+        QCOMPARE(all[Quick].all, 2);
+        QCOMPARE(count(requests, Anybody, true)[Departure].waiting, 1);
+        QCOMPARE(count(requests, Group)[Quick].waiting, 0);
+
+        // The wait ends with the answer.
+        const QDateTime asked({2024, 5, 1}, {10, 0});
+        auto one = request("CO", "201", "0");
+        one.createDatetime = asked;
+        QCOMPARE(waitOf(one, asked.addSecs(100 * 3600 + 61)), "100:01:01");
+        QCOMPARE(waitOf(one, asked.addSecs(-5)), "00:00:00");
+        one.sta = "9";
+        QCOMPARE(waitOf(one, asked.addSecs(60)), "00:00:00");
+        one.answerDatetime = asked.addSecs(90);
+        QCOMPARE(waitOf(one, asked.addSecs(600)), "00:01:30");
     }
 };
 

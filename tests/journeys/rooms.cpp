@@ -1,4 +1,5 @@
 #include "journey.h"
+#include "store.h"
 
 class RoomsJourney : public QObject
 {
@@ -46,10 +47,48 @@ private Q_SLOTS:
         journey.type("602 ");
         journey.picture("tip");
 
-        journey.type("504\n");
+        // Housekeeping looks after the rooms that are asked for.
+        QVERIFY(journey.click(journey.text("home")));
+        QVERIFY(journey.click(journey.text("more")));
+        QVERIFY(journey.click(journey.text("check_rooms")));
+        QVERIFY(journey.shows(journey.text("queue_accept")));
+        journey.picture("queue");
+        QVERIFY(journey.click(journey.text("queue_accept")));
+        QVERIFY(journey.shows("ZHOU"));
+        QVERIFY(journey.click(journey.text("queue_finish")));
+        QVERIFY(journey.hides("ZHOU"));
+
+        // Three presses from the free room to a guest in it.
+        journey.key("F6");
+        QVERIFY(journey.shows(dirty + "9"));
+        QVERIFY(journey.click(journey.text("quick_reg_model")));
+        journey.type("504 ");
+        QVERIFY(journey.shows("ST*1"));
+        journey.picture("quick");
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("live_info_1")));
+        journey.picture("guest");
+
+        journey.key("F6");
+        journey.type("801\n");
         QVERIFY(journey.shows(journey.text("live_info_1")));
         QVERIFY(journey.shows("388.00")); // the price of this room
         journey.picture("check-in");
+    }
+
+    void aLargeHouse_data() { fromDirtyToOccupied_data(); }
+    void aLargeHouse()
+    {
+        QFETCH(QString, language);
+        Journey journey("rooms-1000-" + language, language);
+        Store(journey.folder.filePath("hotel.db"))
+            .run("with recursive wing(n) as (select 1 union all select n + 1 from wing where n < 16) insert into "
+                 "room_no(code, code_inner, building, floor, rmtype, feature, room_sta) select (floor + n * 10) || "
+                 "substr(code, 2), code, building, floor + n * 10, rmtype, feature, room_sta from room_no, wing");
+        journey.type("zhou\tmivo\n");
+        journey.key("F6");
+        QVERIFY(journey.shows(journey.text("dirtyName") + " 299"));
+        journey.picture("board");
     }
 };
 

@@ -62,6 +62,7 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 ('house', 'list_or_pie', '1', 'MIVO', '首页显示房态图表', 'Charts on the home screen'),
 ('house', 'rmmap_interval', '600', 'MIVO', '房态刷新秒数', 'Seconds between room updates'),
 ('house', 'rmmap_box_mode', '1', 'MIVO', '房态图样式', 'Style of the room board'),
+('house', 'is_card_level', 'T', 'MIVO', '房态图显示会员等级', 'Card levels on the room board'),
 ('house', 'is_house_keeping', 'T', 'MIVO', '使用清扫记录', 'Cleaning log'),
 ('scanpay', 'alipay_pay_code', '9200', 'MIVO', '支付宝付款码', 'Payment code of Alipay'),
 ('scanpay', 'wx_pay_code', '9210', 'MIVO', '微信付款码', 'Payment code of WeChat Pay'),

@@ -189,15 +189,18 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     painter.setFont(small);
     const auto letters = Language::text(nameOf(state));
     const int wide = painter.fontMetrics().horizontalAdvance(letters) + pad;
-    const QRect badge(inside.right() - wide + 1, inside.y() + Theme::size(1), wide, first - Theme::size(2));
-    if (painter.fontMetrics().horizontalAdvance(room.rmno) + wide < inside.width()) {
-        painter.setPen(Qt::NoPen);
-        painter.setBrush(colour);
-        painter.drawRoundedRect(badge, radius / 2.0, radius / 2.0);
-        painter.setBrush(Qt::NoBrush);
-        painter.setPen(Theme::textOn(colour));
-        painter.drawText(badge, Qt::AlignCenter, letters);
-    }
+    const int size = Theme::size(13);
+    QRect badge(inside.right() - wide + 1, inside.y() + Theme::size(1), wide, first - Theme::size(2));
+    // Beside a long number there is no room.
+    const bool isBelow = painter.fontMetrics().horizontalAdvance(room.rmno) + wide >= inside.width();
+    if (isBelow)
+        badge.setRect(badge.x(), inside.bottom() - size, wide, size + Theme::size(2));
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(colour);
+    painter.drawRoundedRect(badge, radius / 2.0, radius / 2.0);
+    painter.setBrush(Qt::NoBrush);
+    painter.setPen(Theme::textOn(colour));
+    painter.drawText(badge, Qt::AlignCenter, letters);
 
     painter.setFont(Theme::font(Theme::Secondary));
     painter.setPen(Theme::colour(Theme::Text));
@@ -207,13 +210,14 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     painter.drawText(QRect(inside.x(), inside.y() + first, inside.width(), line), Qt::AlignLeft | Qt::AlignVCenter,
                      painter.fontMetrics().elidedText(text, Qt::ElideRight, inside.width()));
 
-    const int size = std::min(Theme::size(13), inside.bottom() - inside.y() - first - line + 1);
+    const int high = std::min(size, inside.bottom() - inside.y() - first - line + 1);
+    const int end = isBelow ? badge.x() : inside.right() + 1;
     int x = inside.x();
     quint32 bit = 1;
     for (const auto &fact : facts()) {
-        if (tile.facts & bit && fact.icon && size > 6 && x + size <= inside.right() + 1) {
-            painter.drawPixmap(x, inside.bottom() - size + 1, mark(fact.icon, size, devicePixelRatioF()));
-            x += size + Theme::size(3);
+        if (tile.facts & bit && fact.icon && high > 6 && x + high <= end) {
+            painter.drawPixmap(x, inside.bottom() - high + 1, mark(fact.icon, high, devicePixelRatioF()));
+            x += high + Theme::size(3);
         }
         bit <<= 1;
     }
@@ -224,17 +228,17 @@ void ChartContainer::paintEvent(QPaintEvent *event)
     QPainter painter(viewport());
     painter.setRenderHint(QPainter::Antialiasing);
     const int up = verticalScrollBar()->value();
-    const auto dirty = event->rect().translated(0, up);
+    const auto dirty = event->region().translated(0, up); // news are scattered over the house
     painter.translate(0, -up);
     painter.setFont(Theme::font(Theme::Secondary, true));
     painter.setPen(Theme::colour(Theme::TextMuted));
     for (const auto &heading : std::as_const(headings))
-        if (heading.place.intersects(dirty))
+        if (dirty.intersects(heading.place))
             painter.drawText(heading.place, Qt::AlignLeft | Qt::AlignVCenter, heading.text);
     bool isEmpty = true;
     for (const auto &tile : std::as_const(tiles)) {
         isEmpty &= tile.place.isEmpty();
-        if (tile.place.intersects(dirty))
+        if (!tile.place.isEmpty() && dirty.intersects(tile.place))
             paintTile(painter, tile, tile.place, tile.room.rmno == current);
     }
     if (isEmpty && !tiles.isEmpty())

@@ -11,3 +11,5 @@ RoomClient::RoomClient()
 }
 
 void RoomClient::refresh() { board->refresh(); }
+
+QString RoomClient::memberUse() const { return board->checksIn() ? QStringLiteral("use") : QStringLiteral("list"); }

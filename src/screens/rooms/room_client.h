@@ -11,6 +11,7 @@ class RoomClient : public HistroyClient
 public:
     RoomClient();
     void refresh() override;
+    QString memberUse() const override;
 
 private:
     RoomStatusView *board;

@@ -3,6 +3,7 @@
 #include "app/module_area.h"
 #include "app/open_stay.h"
 #include "app/rights.h"
+#include "app/windows.h"
 #include "base/language.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
@@ -16,6 +17,7 @@
 #include "screens/rooms/change_panel.h"
 #include "screens/rooms/chart_container.h"
 #include "screens/rooms/filter_panel.h"
+#include "screens/rooms/quick_panel.h"
 #include "screens/rooms/room_legend.h"
 #include "screens/rooms/room_tip.h"
 #include "ui/fields/inputs.h"
@@ -50,6 +52,7 @@ RoomStatusView::RoomStatusView()
     , btnFilter(new QPushButton)
     , actions(new QWidget)
     , changePanel(new ChangePanel)
+    , quickCheckInContainer(new QuickPanel)
     , filterPanel(new FilterPanel(itemFilter))
     , chart(new ChartContainer)
     , tip(new RoomToolTip(this))
@@ -82,10 +85,20 @@ RoomStatusView::RoomStatusView()
     clean->setIcon(icon("cleaning"));
     setText(states, "board_states");
     states->setIcon(icon("down"));
-    Row{noMargin, clean, states, stretch}.attachTo(actions);
+    auto *EditMasterFast = new QPushButton, *EditR = new QPushButton, *DoorCard = new QPushButton;
+    setText(EditMasterFast, "quick_reg_model");
+    EditMasterFast->setIcon(icon("key"));
+    setText(EditR, "res_model");
+    EditR->setIcon(icon("calendar"));
+    setText(DoorCard, "door_card");
+    DoorCard->setIcon(icon("card"));
+    Row{noMargin, EditMasterFast, EditR, clean, states, DoorCard, stretch}.attachTo(actions);
+    EditR->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
+    DoorCard->setVisible(bool(windows.readDoorCard));
 
-    Column{bar, actions, changePanel, filterPanel, {chart, 1}}.attachTo(this);
+    Column{bar, actions, changePanel, quickCheckInContainer, filterPanel, {chart, 1}}.attachTo(this);
     changePanel->hide();
+    quickCheckInContainer->hide();
     filterPanel->hide();
 
     connect(search, &QLineEdit::returnPressed, this, &RoomStatusView::roomQuery);
@@ -122,9 +135,15 @@ RoomStatusView::RoomStatusView()
         callout->open(states);
     });
     connect(filterPanel, &FilterPanel::filterChanged, this, [this] { chart->setItemFilter(itemFilter); });
+    connect(EditMasterFast, &QPushButton::clicked, this, [this] { beginQuick(true); });
+    connect(EditR, &QPushButton::clicked, this, [this] { beginQuick(false); });
+    connect(DoorCard, &QPushButton::clicked, this, [] { windows.readDoorCard(); });
+    connect(quickCheckInContainer, &QuickPanel::checkedIn, this, &RoomStatusView::openCheckedIn);
+    connect(quickCheckInContainer, &QuickPanel::cancelled, this, &RoomStatusView::endMode);
     connect(changePanel, &ChangePanel::confirmed, this, &RoomStatusView::send);
     connect(changePanel, &ChangePanel::cancelled, this, &RoomStatusView::endMode);
-    shortcut(changePanel, Qt::Key_Escape, [this] { endMode(); });
+    for (auto *panel : std::initializer_list<QWidget *>{changePanel, quickCheckInContainer})
+        shortcut(panel, Qt::Key_Escape, [this] { endMode(); });
 
     connect(chart, &ChartContainer::pressed, this, &RoomStatusView::pressed);
     connect(chart, &ChartContainer::opened, this, &RoomStatusView::openRoom);
@@ -133,7 +152,7 @@ RoomStatusView::RoomStatusView()
     tipDelay.setSingleShot(true);
     connect(&tipDelay, &QTimer::timeout, this, [this] { showTip(tipRoom); });
     connect(chart, &ChartContainer::hovered, this, [this](const QString &rmno) {
-        if (houseOption("mouse_over_is_show_tips") != u"T" || mode)
+        if (houseOption("mouse_over_is_show_tips") != u"T" || isPicking())
             return;
         hideTip();
         tipRoom = rmno;
@@ -163,6 +182,7 @@ void RoomStatusView::closed()
     poll.stop();
     mode = nullptr;
     changePanel->hide();
+    quickCheckInContainer->hide();
     actions->show();
     chart->setMultiSelect(false);
     chart->setRooms({});
@@ -269,19 +289,37 @@ void RoomStatusView::begin(const RoomChange &change)
 {
     if (!UserManager::checkAuthAndAlert(change.right))
         return;
-    hideTip();
+    beginPicking();
     mode = &change;
-    actions->hide();
-    chart->setMultiSelect(true);
     changePanel->begin(change);
     chart->setFocus();
 }
+
+void RoomStatusView::beginQuick(bool checkIn)
+{
+    if (!UserManager::checkAuthAndAlert(checkIn ? "recept!fit!ci" : "resrv!fit!add"))
+        return;
+    beginPicking();
+    quickCheckInContainer->begin(checkIn ? QuickPanel::CheckIn : QuickPanel::Reserve);
+    chart->setFocus();
+}
+
+void RoomStatusView::beginPicking()
+{
+    hideTip();
+    actions->hide();
+    chart->setMultiSelect(true);
+}
+
+bool RoomStatusView::isPicking() const { return mode || !quickCheckInContainer->isHidden(); }
+bool RoomStatusView::checksIn() const { return quickCheckInContainer->checksIn(); }
 
 void RoomStatusView::endMode()
 {
     mode = nullptr;
     hideTip();
     changePanel->hide();
+    quickCheckInContainer->hide();
     actions->show();
     chart->setMultiSelect(false);
     chart->setFocus();
@@ -321,13 +359,20 @@ void RoomStatusView::pressed(const QString &rmno)
         std::reverse(picked.begin(), picked.end());
         return changePanel->showRooms(picked);
     }
+    if (isPicking()) {
+        QList<RealTimeRoomSta> picked;
+        for (const auto &number : chart->selectItems())
+            if (const auto *room = chart->room(number))
+                picked << *room;
+        return chart->select(quickCheckInContainer->pick(picked));
+    }
     if (houseOption("mouse_over_is_show_tips") != u"T")
         showTip(rmno);
 }
 
 void RoomStatusView::showTip(const QString &rmno)
 {
-    if (mode || rmno.isEmpty())
+    if (isPicking() || rmno.isEmpty())
         return;
     tipRoom = rmno;
     const auto background = unheard();
@@ -355,6 +400,8 @@ void RoomStatusView::openRoom(const QString &rmno)
 {
     if (mode)
         return changePanel->confirm();
+    if (isPicking())
+        return quickCheckInContainer->confirm();
     const auto *room = chart->room(rmno);
     if (!room)
         return;
@@ -376,6 +423,16 @@ void RoomStatusView::checkIn(const QString &rmno)
     stay.masterBase.rmno = rmno;
     stay.masterBase.rmtype = room->rmtype;
     Views::openClient(StaticConst::CLIENT_MASTER, QVariant::fromValue(stay));
+}
+
+void RoomStatusView::openCheckedIn(const QList<ResrvListDto> &stays)
+{
+    endMode();
+    load(false);
+    if (Views::hasClient(StaticConst::CLIENT_MASTER_QUICK))
+        Views::openClient(StaticConst::CLIENT_MASTER_QUICK, QVariant::fromValue(stays));
+    else if (stays.size() == 1)
+        openStay(stays.first().id);
 }
 
 void RoomStatusView::reserve(const QString &rmno)

@@ -4,6 +4,7 @@
 #include "base/timer.h"
 #include "hotel/room/room_board.h"
 #include "hotel/room/room_changes.h"
+#include "hotel/stay/stay_query.h"
 #include "ui/panels/opened.h"
 
 class CalloutPanel;
@@ -12,6 +13,7 @@ class ChartContainer;
 class FilterPanel;
 class QLabel;
 class QPushButton;
+class QuickPanel;
 class RoomToolTip;
 class TextInputEx;
 
@@ -27,6 +29,8 @@ public:
     void opened() override;
     void closed() override;
     void refresh();
+    // A guest is checked in here.
+    bool checksIn() const;
 
 private:
     void loadLists();
@@ -37,6 +41,9 @@ private:
     void showCounts(const QList<int> &counts, int all);
 
     void begin(const RoomChange &change);
+    void beginQuick(bool checkIn);
+    void beginPicking();
+    bool isPicking() const;
     void send(const QStringList &rooms, const RoomChangeDetails &details);
     void endMode();
     void showStates();
@@ -46,6 +53,7 @@ private:
     void hideTip();
     void openRoom(const QString &rmno);
     void checkIn(const QString &rmno);
+    void openCheckedIn(const QList<ResrvListDto> &stays);
     void reserve(const QString &rmno);
 
     TextInputEx *search;
@@ -54,6 +62,7 @@ private:
     QPushButton *btnFilter;
     QWidget *actions;
     ChangePanel *changePanel;
+    QuickPanel *quickCheckInContainer;
     FilterPanel *filterPanel;
     ChartContainer *chart;
     RoomToolTip *tip;

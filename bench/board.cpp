@@ -1,0 +1,74 @@
+// How long the room board takes to open with a thousand rooms, to take over news of them, and to narrow them.
+#include "screens/rooms/chart_container.h"
+#include "ui/theme/theme.h"
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QScrollBar>
+#include <cstdio>
+
+namespace {
+
+QList<RealTimeRoomSta> house()
+{
+    constexpr const char *types[] = {"SK", "ST", "DK", "FA", "SU"}, *states[] = {"R", "D", "R", "I", "R", "O", "D"};
+    QList<RealTimeRoomSta> rooms(1000);
+    for (int i = 0; i < rooms.size(); ++i) {
+        auto &room = rooms[i];
+        room.floor = QString::number(i / 40 + 1);
+        room.rmno = room.floor + QString::number(i % 40 + 1).rightJustified(2, u'0');
+        room.rmtype = types[i % 5];
+        room.roomSta = states[i % 7];
+        room.occSta = i % 3 ? "O" : "V";
+        if (i % 3)
+            room.names = QStringLiteral("客人 %1").arg(i);
+        room.isDep = i % 4 ? "F" : "T";
+        room.isVip = i % 9 ? "F" : "T";
+        room.isUnion = i % 8 ? "F" : "T";
+    }
+    return rooms;
+}
+
+double milliseconds(const std::function<void()> &work)
+{
+    QElapsedTimer timer;
+    timer.start();
+    work();
+    QApplication::processEvents();
+    return double(timer.nsecsElapsed()) / 1e6;
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    QApplication app(argc, argv);
+    Theme::apply(app);
+    RoomStaClass look;
+    look.isFloor = look.isName = "T";
+    RoomBoard::correctLook(look);
+    auto rooms = house();
+
+    ChartContainer board;
+    board.resize(1280, 860);
+    std::printf("open 1000 rooms    %6.1f ms\n", milliseconds([&] {
+                    board.setRoomStaClass(look);
+                    board.setRooms(rooms);
+                    board.show();
+                }));
+    double all = 0, slowest = 0;
+    constexpr int rounds = 50;
+    for (int round = 0; round < rounds; ++round) {
+        for (int i = round; i < rooms.size(); i += 20)
+            rooms[i].roomSta = rooms[i].roomSta == u"R" ? "D" : "R";
+        const double one = milliseconds([&] { board.setRooms(rooms); });
+        all += one;
+        slowest = std::max(slowest, one);
+    }
+    std::printf("refresh, 50 differ %6.1f ms, slowest %.1f ms\n", all / rounds, slowest);
+    RoomBoard::Filter filter;
+    filter.set(RoomBoard::Filter::Type, "SK", true);
+    std::printf("filter             %6.1f ms\n", milliseconds([&] { board.setItemFilter(filter); }));
+    board.setItemFilter({});
+    std::printf("scroll             %6.1f ms\n", milliseconds([&] { board.verticalScrollBar()->setValue(700); }));
+}

@@ -1,0 +1,105 @@
+#include "hotel/room/quick_stays.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/rate/rate_categories.h"
+#include "hotel/stay/new_stay_defaults.h"
+#include "hotel/system/constants.h"
+#include "local/options.h"
+
+namespace {
+
+QString option(const char *catalog, const char *item) { return LocalDBUtil::getSysOptionByCatalogItem(catalog, item); }
+
+} // namespace
+
+FMasterDto QuickStays::begin(const QString &guestKind, bool byHour)
+{
+    FMasterDto sale;
+    MivoUtil::resetDefaultReserveValues(sale, guestKind);
+    auto &base = sale.masterBase;
+    base.rmtype.clear();
+    if (!byHour)
+        return sale;
+    base.rsvClass = StayClass::DAY_USE;
+    base.dep = base.arr.addSecs(3600);
+    if (const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_ZDF))
+        base.ratecodeCategory = category->code;
+    if (const auto market = option("reserve", "default_market_t"); !market.isEmpty())
+        base.market = market;
+    base.ratecode = option("ratecode", guestKind == StaticConst::GUEST_VIP ? "DU-MVC" : "DU-RACK");
+    return sale;
+}
+
+QString QuickStays::idFault(const FMasterDto &sale, qsizetype rooms)
+{
+    const auto &guest = sale.masterGuest;
+    const bool isTwice = rooms > 1 && !guest.idNo.isEmpty() && guest.idCode == option("profile", "cn_id_code") &&
+                         option("walkin", "allow_same_idno_f") == u"F";
+    return isTwice ? Language::text("system_set_no_one_card_to_more_house") : QString();
+}
+
+QList<FMasterDto> QuickStays::checkIns(FMasterDto sale, int length, const QList<Room> &rooms,
+                                       const QHash<QString, Rate> &rates)
+{
+    auto &base = sale.masterBase;
+    base.arr = DateUtils::serverTime();
+    if (sale.isDayuse()) {
+        base.dep = base.arr.addSecs(length * 3600);
+        sale.liveHour = length;
+    } else {
+        base.dep = QDateTime(base.arr.date().addDays(length), base.dep.time());
+        sale.liveDayNum = length;
+        // Somebody who arrives after the hour of departure, and leaves today.
+        if (base.dep <= base.arr)
+            base.dep = base.arr.addSecs(2 * 3600);
+    }
+    base.isWalkin = "T";
+    base.isResrv = "F";
+    QList<FMasterDto> stays;
+    for (const auto &room : rooms) {
+        auto stay = sale;
+        stay.serialVersionUID = FMasterDto().serialVersionUID;
+        stay.masterBase.rmno = room.rmno;
+        stay.masterBase.rmtype = room.rmtype;
+        const auto rate = rates.value(room.rmtype);
+        stay.masterBase.rackRate = stay.masterBase.negoRate = rate.rack;
+        stay.masterBase.realRate = rate.real;
+        stays << stay;
+    }
+    return stays;
+}
+
+FMasterDto QuickStays::reservation(const QString &guestKind, const QList<Room> &rooms, int days,
+                                   const VipGuestInfoDto &member, const QVariant &company, const QVariant &ratecode)
+{
+    FMasterDto reservation;
+    MivoUtil::resetDefaultReserveValues(reservation, guestKind);
+    auto &base = reservation.masterBase;
+    base.sta = StaySta::RESERVED;
+
+    QVariantMap types;
+    for (const auto &room : rooms) {
+        auto &numbers = types[room.rmtype];
+        const auto before = numbers.toString();
+        numbers = before.isEmpty() ? room.rmno : before + u',' + room.rmno;
+    }
+    QVariantMap choice{{"rmtypeMap", types}, {"days", days}};
+    if (guestKind == StaticConst::GUEST_VIP) {
+        choice["vipDto"] = QVariant::fromValue(member);
+    } else if (!guestKind.isEmpty()) {
+        const auto agreed = value(company, "code1").toString().section(u',', 0, 0);
+        const auto market = value(company, "market").toString();
+        choice["companyDto"] = QVariantMap{
+            {"rateCodeCateGory", base.ratecodeCategory},
+            {"rateCode", agreed.isEmpty() ? base.ratecode : agreed},
+            {"marketCode", market.isEmpty() ? base.market : market},
+            {guestKind == StaticConst::GUEST_COMPANY ? "company_id" : "cource_id", value(company, "id").toString()}};
+    }
+    if (ratecode.isValid()) {
+        choice["QrRatecode"] = value(ratecode, "code");
+        choice["QrRatecodeCategory"] = value(ratecode, "category");
+    }
+    reservation.value = choice;
+    return reservation;
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "hotel/rate/pricing.h"
+#include "hotel/room/quick_stays.h"
+#include "hotel/room/room.h"
+#include "ui/panels/opened.h"
+
+class ButtonBar;
+class CompanyInput;
+class CusNumericStepper;
+class MemberCardReader;
+class QLabel;
+class QLineEdit;
+class RoomRateEditor;
+class SuggestDataInput;
+
+// Sells the rooms that are picked on the board: hands them to the reservation screen, or checks their guests in at
+// once.
+class QuickPanel : public OCGroup
+{
+    Q_OBJECT
+
+public:
+    enum Use { Reserve, CheckIn };
+
+    QuickPanel();
+
+    void begin(Use use);
+    // What the user has picked; answers what of it can be sold so.
+    QStringList pick(const QList<RealTimeRoomSta> &picked);
+    void confirm();
+    bool checksIn() const { return isVisible() && use == CheckIn; }
+
+    void opened() override;
+
+Q_SIGNALS:
+    void checkedIn(const QList<ResrvListDto> &stays);
+    void cancelled();
+
+private:
+    enum GuestType { Vip, Company, Source };
+
+    bool byHour() const;
+    QString guestKind() const;
+    SuggestDataInput *ratecodeField() const { return byHour() ? coderateHour : rateCodeInput; }
+    void showGuestType();
+    void restart();
+    void showLength();
+    void showSale();
+    void priceRooms();
+    void findMember();
+    void memberPicked(const QString &action, const QVariant &card);
+    void takeMember(const QString &cardNo, bool isSelf);
+    void confirmRates(int from);
+    void send();
+
+    Use use = Reserve;
+    QList<QuickStays::Room> rooms;
+    FMasterDto sale;
+    Pricing terms;
+    std::optional<VipGuestInfoDto> member;
+    QStringList listedFor;
+    Latest latestMember;
+
+    QLabel *caption;
+    QLineEdit *checkInRmnos, *vipInput;
+    ButtonBar *rsvClassSuggest, *guestType;
+    QLabel *lengthCaption;
+    CusNumericStepper *liveTime;
+    QWidget *guestTypeInVip;
+    MemberCardReader *readCard;
+    CompanyInput *companyInput;
+    SuggestDataInput *rateCodeInput, *coderateHour;
+    QList<RoomRateEditor *> rates;
+};

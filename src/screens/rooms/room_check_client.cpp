@@ -1,0 +1,352 @@
+#include "screens/rooms/room_check_client.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/housekeeping/room_check_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
+#include "local/options.h"
+#include "remote/background.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QLabel>
+#include <QPlainTextEdit>
+
+using namespace CheckQueue;
+
+namespace {
+
+constexpr struct
+{
+    const char *text;
+    QRgb colour;
+} looks[] = {{"roomCheck", 0xFF3333}, {"the_room", 0x00FFFF}, {"queue_quick", 0xFFFF55}};
+
+QString option(const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("house", item); }
+int seconds(const char *item, int usual)
+{
+    const int given = int(option(item).toDouble());
+    return given == 0 ? usual : std::max(5, given);
+}
+
+auto asRequest(const QVariant &row) { return toRecord<RoomCheckReportInfoDto>(row); }
+
+GridColumn computed(const char *title, int width, std::function<QVariant(const RoomCheckReportInfoDto &)> text)
+{
+    GridColumn column{{}, title, width};
+    column.text = [text = std::move(text)](const QVariant &row) { return text(asRequest(row)); };
+    return column;
+}
+
+GridColumn time(const char *title, QDateTime RoomCheckReportInfoDto::*field)
+{
+    return computed(title, 130,
+                    [field](const auto &request) { return DateUtils::format(request.*field, "MM-DD JJ:NN:SS"); });
+}
+
+QList<GridColumn> columns()
+{
+    auto type = computed("clazz", 100, [](const auto &request) {
+        const auto kind = kindOf(request);
+        return kind ? Language::text(looks[*kind].text) : QString();
+    });
+    type.icon = [](const QVariant &row) {
+        const auto kind = kindOf(asRequest(row));
+        return kind ? swatch(QColor::fromRgb(looks[*kind].colour)) : QIcon();
+    };
+    const auto state = [](const RoomCheckReportInfoDto &request) {
+        return Language::text(isDone(request) ? "complete" : request.sta == u"1" ? "reply" : "the_report");
+    };
+    return {
+        {"rmno", "room_no", 70},
+        type,
+        computed("status", 80, state),
+        computed("queue_wait", 80, [](const auto &request) { return waitOf(request, QDateTime::currentDateTime()); }),
+        {"allName", "guest_name", 140},
+        computed("vip_gridColum", 60,
+                 [](const auto &request) {
+                     return request.memberType == u"0" ? Language::text("no_vip") : request.memberType;
+                 }),
+        computed("rental", 60, [](const auto &request) { return request.isRental == u"0" ? "F" : "T"; }),
+        {"remarkAsk", "remark", 140},
+        {"createUser", "create_user", 80},
+        time("queue_asked", &RoomCheckReportInfoDto::createDatetime),
+        {"answerUser", "queue_answered_by", 80},
+        time("queue_answered", &RoomCheckReportInfoDto::answerDatetime),
+        {"doneUser", "queue_done_by", 80},
+        time("queue_done", &RoomCheckReportInfoDto::doneDatetime)};
+}
+
+QPushButton *button(const char *text, const char *look = nullptr)
+{
+    auto *button = new QPushButton;
+    setText(button, text);
+    if (look)
+        setLook(button, look);
+    return button;
+}
+
+} // namespace
+
+RoomCheckClient::RoomCheckClient()
+    : poll(20, [this] { load(true); })
+    , second(1, [this] { tick(); })
+    , guestClass(new ButtonBar({"all", "trav_guest", "group", "vip_gridColum"}, 90))
+    , rmnoInput(new TextInputEx(icon("search"), "room_no"))
+    , depDateDf(new DateField)
+    , cbjilu(new QCheckBox)
+    , cbRefresh(new QCheckBox)
+    , cbSound(new QCheckBox)
+    , btnB(button("queue_accept", "primary"))
+    , btnE(button("queue_finish"))
+    , btnQRoomB(button("queue_clear", "primary"))
+    , calls(new QLabel)
+    , dg(new Grid)
+    , taStr(new QPlainTextEdit)
+{
+    setRefreshEnable(true);
+    setText(cbjilu, "queue_record");
+    setText(cbRefresh, "queue_refresh");
+    setText(cbSound, "queue_call");
+    cbRefresh->setChecked(true);
+    cbSound->setChecked(true);
+    rmnoInput->setFixedWidth(Theme::size(110));
+    setLook(calls, "warning");
+    calls->hide();
+    taStr->setReadOnly(true);
+    taStr->setFixedHeight(Theme::size(90));
+    dg->setColumns(columns());
+    dg->setIdentity("key");
+    dg->setSelectionMode(QAbstractItemView::ExtendedSelection);
+
+    Row bar{noMargin};
+    bar->setSpacing(Theme::size(3));
+    for (int i = 0; i <= kinds; ++i) {
+        auto *type = button("all", "segment");
+        type->setCheckable(true);
+        connect(type, &QPushButton::clicked, this, [this, i](bool on) { press(i, on); });
+        types << type;
+    }
+    bar->addWidget(types.last());
+    for (int i = 0; i < kinds; ++i)
+        bar->addWidget(types[i]);
+    bar->addStretch();
+    bar->addWidget(guestClass);
+    bar->addWidget(rmnoInput);
+    Column{bar,
+           Row{noMargin, btnB, btnE, btnQRoomB, stretch, depDateDf, cbjilu, cbRefresh, cbSound},
+           calls,
+           {dg, 1},
+           taStr}
+        .attachTo(this);
+    for (auto *action : {btnB, btnE, btnQRoomB})
+        action->hide();
+
+    connect(guestClass, &ButtonBar::changed, this, &RoomCheckClient::filter);
+    connect(rmnoInput, &QLineEdit::returnPressed, this, &RoomCheckClient::findRoom);
+    connect(rmnoInput, &TextInputEx::iconClick, this, &RoomCheckClient::findRoom);
+    connect(depDateDf, &DropField::changed, this, [this] {
+        day = DateUtils::format(depDateDf->selectedDate(), "YYYY-MM-DD");
+        const QSignalBlocker quiet(cbjilu);
+        cbjilu->setChecked(false);
+        load(false);
+    });
+    connect(cbjilu, &QCheckBox::clicked, this, [this](bool on) {
+        day.clear();
+        depDateDf->setSelectedDate(on ? DateUtils::bizDate.value() : QDateTime());
+        load(false);
+    });
+    connect(cbRefresh, &QCheckBox::toggled, this, [this](bool on) { on ? poll.start() : poll.stop(); });
+    connect(cbSound, &QCheckBox::toggled, this, [this] {
+        pause = 0;
+        call();
+    });
+    connect(btnB, &QPushButton::clicked, this, [this] { change(&RoomCheckReportInfoDto::answered); });
+    connect(btnE, &QPushButton::clicked, this, [this] { change(&RoomCheckReportInfoDto::done); });
+    connect(btnQRoomB, &QPushButton::clicked, this, &RoomCheckClient::clearQuick);
+    shortcut(btnB, Qt::ALT | Qt::Key_1);
+    shortcut(btnE, Qt::ALT | Qt::Key_2);
+    shortcut(btnQRoomB, Qt::ALT | Qt::Key_1);
+    connect(dg, &Grid::rowsSelected, this, &RoomCheckClient::select);
+    followLanguage(this, [this] { showCounts(); });
+}
+
+void RoomCheckClient::opened()
+{
+    const auto preset = option("def_chk_repsel");
+    const bool showsAll = preset.isEmpty() || preset.mid(3, 1) == u"1" || !preset.left(kinds).contains(u'1');
+    for (int i = 0; i <= kinds; ++i)
+        types[i]->setChecked(i == kinds ? showsAll : !showsAll && preset.mid(i, 1) == u"1");
+    poll.setEvery(seconds("roomCheck_refresh", 20));
+    pause = 0;
+    if (cbRefresh->isChecked())
+        poll.start();
+    second.start();
+    load(false);
+    dg->setFocus();
+}
+
+void RoomCheckClient::closed()
+{
+    poll.stop();
+    second.stop();
+}
+
+void RoomCheckClient::load(bool quietly)
+{
+    poll.reset();
+    std::optional<Background> background;
+    if (quietly)
+        background.emplace(Reply<Fault>{UserManager::whileLoggedIn(), [](const Fault &) {}});
+    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(
+        {}, cbjilu->isChecked() ? "s" : QString(), day,
+        {whileOpen(), queries([this](const QList<RoomCheckReportInfoDto> &requests) { take(requests); })});
+}
+
+void RoomCheckClient::take(const QList<RoomCheckReportInfoDto> &requests)
+{
+    all = requests;
+    filter();
+    if (!dg->selectedItem().isValid())
+        dg->selectRow(0);
+    if (pause == 0)
+        call();
+}
+
+void RoomCheckClient::filter()
+{
+    QVariantList rows;
+    for (const auto &request : std::as_const(all)) {
+        const auto kind = kindOf(request);
+        if (!isOf(request, guests()) || (kind && !types[kinds]->isChecked() && !types[*kind]->isChecked()))
+            continue;
+        // Requests of different types may have one number.
+        auto row = toMap(QVariant::fromValue(request));
+        row["key"] = request.checkType + request.id.toString();
+        rows << row;
+    }
+    dg->setRows(rows);
+    showCounts();
+}
+
+// All of them, or those that are chosen.
+void RoomCheckClient::press(int kind, bool on)
+{
+    if (kind == kinds)
+        for (int i = 0; i <= kinds; ++i)
+            types[i]->setChecked(i == kinds);
+    else if (on)
+        types[kinds]->setChecked(false);
+    filter();
+    dg->setFocus();
+}
+
+GuestClass RoomCheckClient::guests() const { return GuestClass(guestClass->selectedIndex()); }
+
+void RoomCheckClient::showCounts()
+{
+    const auto counts = count(all, guests());
+    Count sum;
+    const auto say = [this](int i, const char *text, const Count &count) {
+        types[i]->setText(QStringLiteral("%1(%2/%3)").arg(Language::text(text)).arg(count.waiting).arg(count.all));
+    };
+    for (int i = 0; i < kinds; ++i) {
+        say(i, looks[i].text, counts[i]);
+        sum.waiting += counts[i].waiting;
+        sum.all += counts[i].all;
+    }
+    say(kinds, "all", sum);
+}
+
+void RoomCheckClient::select()
+{
+    const auto row = dg->selectedItem();
+    if (!row.isValid())
+        return;
+    const auto request = asRequest(row);
+    if (const auto kind = kindOf(request))
+        state = kind;
+    btnB->setVisible(state && state != Quick);
+    btnE->setVisible(state && state != Quick);
+    btnQRoomB->setVisible(state == Quick);
+    const Background quiet({this, [](const Fault &) {}});
+    MasterFacadeService::updateMasterInfoStrByProc(
+        request.accnt, {whileOpen(), summaries([this](const QString &text) { taStr->setPlainText(text); })});
+}
+
+void RoomCheckClient::findRoom()
+{
+    const auto rows = dg->rows();
+    for (int i = 0; i < rows.size(); ++i)
+        if (value(rows[i], "rmno").toString() == rmnoInput->text()) {
+            dg->selectRow(i);
+            dg->setFocus();
+            return;
+        }
+    rmnoInput->selectAll();
+}
+
+QList<RoomCheckReportInfoDto> RoomCheckClient::chosen() const
+{
+    auto requests = dg->selectedItems<RoomCheckReportInfoDto>();
+    requests.removeIf([this](const auto &request) { return kindOf(request) != state || isDone(request); });
+    return requests;
+}
+
+void RoomCheckClient::change(RoomCheck (RoomCheckReportInfoDto::*next)() const)
+{
+    QList<RoomCheck> changes;
+    for (const auto &request : chosen())
+        changes << (request.*next)();
+    if (!changes.isEmpty())
+        RoomCheckReportFacadeService::updateRoomCheck(changes, {whileOpen(), [this] { load(false); }});
+}
+
+void RoomCheckClient::clearQuick()
+{
+    QStringList requests;
+    for (const auto &request : chosen())
+        requests << request.id.toString();
+    if (requests.isEmpty())
+        return void(TheAlert::show(Language::text("no_selected_valid")));
+    TheAlert::ask(LanguageUtil::getMessage(Language::text("queue_clear_question"), requests.size()),
+                  {whileOpen(), [this, requests] {
+                       QRoomFacadeService::updateQroomClearByIds(requests, {whileOpen(), [this] { load(false); }});
+                   }});
+}
+
+// Whoever looks elsewhere is called back to the screen, again and again, until nobody waits.
+void RoomCheckClient::call()
+{
+    isSilenced = isSilenced || option("check_open_close_sound") == u"T";
+    const auto counts = count(all, guests(), isSilenced);
+    QStringList waiting;
+    for (const auto kind : {Arrival, Departure, Quick})
+        if (counts[kind].waiting > 0)
+            waiting << Language::text(looks[kind].text) + u' ' + QString::number(counts[kind].waiting);
+    calls->setVisible(cbSound->isChecked() && !waiting.isEmpty());
+    if (calls->isHidden())
+        return;
+    calls->setText(LanguageUtil::getMessage(Language::text("queue_waiting"), waiting.join(u"  ·  ")));
+    pause = seconds("sound_delay_play", 10);
+    QApplication::alert(window());
+    QApplication::beep();
+}
+
+void RoomCheckClient::tick()
+{
+    dg->viewport()->update(); // the waiting times
+    if (!calls->isHidden())
+        setLook(calls, pause % 2 ? "warning" : "error");
+    if (pause > 0 && --pause == 0)
+        call();
+}

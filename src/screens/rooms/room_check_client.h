@@ -1,0 +1,62 @@
+#pragma once
+
+#include "app/module_area.h"
+#include "base/reply.h"
+#include "base/timer.h"
+#include "hotel/housekeeping/check_queue.h"
+
+class ButtonBar;
+class DateField;
+class Grid;
+class QCheckBox;
+class QLabel;
+class QPlainTextEdit;
+class TextInputEx;
+
+// Housekeeping's queue: which rooms are to be looked after, for how long they wait, and who is on the way. It calls
+// while somebody waits.
+class RoomCheckClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    RoomCheckClient();
+
+    void opened() override;
+    void closed() override;
+    void refresh() override { load(false); }
+
+private:
+    void load(bool quietly);
+    void take(const QList<RoomCheckReportInfoDto> &requests);
+    void filter();
+    void press(int kind, bool on);
+    void showCounts();
+    CheckQueue::GuestClass guests() const;
+    void select();
+    void findRoom();
+    // The selected requests of the kind that the buttons are for, those that are done left out.
+    QList<RoomCheckReportInfoDto> chosen() const;
+    void change(RoomCheck (RoomCheckReportInfoDto::*next)() const);
+    void clearQuick();
+    void call();
+    void tick();
+
+    QList<RoomCheckReportInfoDto> all;
+    std::optional<CheckQueue::Kind> state; // of the request that was selected last
+    QString day;                           // that the user has chosen
+    bool isSilenced = false;               // requests that somebody has answered call no more
+    int pause = 0;                         // seconds until the next call
+    Latest queries, summaries;
+    TickJob poll, second;
+
+    QList<QPushButton *> types; // by kind, and all of them last
+    ButtonBar *guestClass;
+    TextInputEx *rmnoInput;
+    DateField *depDateDf;
+    QCheckBox *cbjilu, *cbRefresh, *cbSound;
+    QPushButton *btnB, *btnE, *btnQRoomB;
+    QLabel *calls;
+    Grid *dg;
+    QPlainTextEdit *taStr;
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "hotel/rate/pricing.h"
+
+#include <QWidget>
+
+class NumericTextinput;
+class QLabel;
+
+// What a room type costs in a quick check-in: as the hotel has it, or as typed.
+class RoomRateEditor : public QWidget
+{
+    Q_OBJECT
+
+public:
+    RoomRateEditor();
+
+    // Asks for the rate, unless it stands there already.
+    void queryRate(const FMasterDto &sale, const QString &rmtype, int rooms);
+    void clearValues();
+    void setReadOnly(bool readOnly);
+
+    QString rmtype() const { return stay.masterBase.rmtype; }
+    Money rackRate() const { return stay.masterBase.rackRate; }
+    Money value() const { return stay.masterBase.realRate; }
+    // Goes on with a rate that is known and that the user may give.
+    void confirm(const Reply<> &allowed);
+
+Q_SIGNALS:
+    // The rate is for so many hours at least.
+    void hoursRaised(int least);
+
+private:
+    FMasterDto stay;
+    Pricing pricing;
+    QStringList asked;
+    QLabel *label;
+    NumericTextinput *rate;
+};
