@@ -2,6 +2,7 @@
 
 #include "app/module_area.h"
 #include "app/rights.h"
+#include "app/windows.h"
 #include "base/config.h"
 #include "hotel/staff/session.h"
 #include "hotel/workstation/query_text.h"
@@ -20,8 +21,8 @@ const QList<Command> &commands()
 {
     using enum Command::Place;
     static const QList<Command> table{
-        {KeysOnly, {CLIENT_MASTER_INFO, 6}, {}, {}, {}, Qt::Key_F2}, // reservations
-        {KeysOnly, {CLIENT_MASTER_INFO, 7}, {}, {}, {}, Qt::Key_F3}, // guests in house
+        {KeysOnly, {CLIENT_MASTER_INFO, 6}, "all_prebook", {}, {}, Qt::Key_F2},
+        {KeysOnly, {CLIENT_MASTER_INFO, 7}, "all_checkin", {}, {}, Qt::Key_F3},
 
         {Bar,
          {CLIENT_MASTER, {}, CLIENT_SIMPLE_MASTER},
@@ -101,6 +102,10 @@ bool Command::isEnabled(Way way) const
 
 bool Command::run(Way way) const
 {
+    if (!isEnabled(way)) {
+        sayMissing(caption);
+        return false;
+    }
     if (!right.isEmpty() && !UserManager::checkAuthAndAlert(right))
         return false;
     if (page)

@@ -37,7 +37,7 @@ struct Command
     bool isVisible() const;
     // Whether its screen exists.
     bool isEnabled(Way way = Menu) const;
-    // Opens the screen, or tells which right is missing and answers false.
+    // Opens the screen, or tells that there is none or which right is missing and answers false.
     bool run(Way way = Menu) const;
 
 private:

@@ -20,8 +20,6 @@
 
 #include <QKeyEvent>
 
-Windows windows;
-
 namespace {
 
 // Smaller tiles than these can't be read.
@@ -104,15 +102,16 @@ void MainView::addKeys()
 {
     for (const auto &command : commands())
         if (!command.keys.isEmpty())
-            shortcut(this, command.keys, [command] {
-                if (command.isEnabled(Command::ShortKey))
-                    command.run(Command::ShortKey);
-            });
+            shortcut(this, command.keys, [command] { command.run(Command::ShortKey); });
     shortcut(this, Qt::CTRL | Qt::Key_F1,
              [] { openWebPage(LocalDBUtil::getSysOptionByCatalogItem("system", "vq_web_url")); });
     windowKey(Qt::CTRL | Qt::Key_D, []() -> Popup * {
         const bool wanted = SysOptionUtil::getSysOptionByCatalogItem("interface", "doorcard_no_temporary") == "T";
-        return wanted && windows.readDoorCard ? windows.readDoorCard() : nullptr;
+        if (wanted && windows.readDoorCard)
+            return windows.readDoorCard();
+        if (wanted)
+            sayMissing("menu_special_cards");
+        return nullptr;
     });
     windowKey(Qt::CTRL | Qt::Key_K, [this] { return findMember(); });
 }

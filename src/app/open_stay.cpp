@@ -8,19 +8,21 @@
 #include "hotel/system/constants.h"
 #include "ui/panels/the_alert.h"
 
-void openStay(Num id, OpenStay as)
+void openStay(Num id, OpenStay as, const QString &step)
 {
     if (!Views::hasClient(StaticConst::CLIENT_MASTER))
         return;
     auto *owner = UserManager::whileLoggedIn();
-    StayDesk::load(id, false,
+    StayDesk::load(id, as == OpenStay::History,
                    {owner,
-                    [as](std::optional<FMasterDto> stay) {
+                    [as, step](std::optional<FMasterDto> stay) {
                         if (!stay) {
                             TheAlert::show(Language::text("data_error"));
                             return;
                         }
                         stay->liveDayNum = DateUtils::dayDifference(stay->masterBase.arr, stay->masterBase.dep);
+                        if (!step.isEmpty())
+                            stay->selectedStepName = step;
                         const auto screen =
                             as == OpenStay::InHouse ? StaticConst::CLIENT_MASTER : StayDesk::screenOf(*stay);
                         if (Views::hasClient(screen))

@@ -2,10 +2,13 @@
 
 #include "base/value.h"
 
+#include <QString>
+
 enum class OpenStay {
-    Any,    // a reservation in its own screen, every other stay in the check-in screen
-    InHouse // always the check-in screen
+    Any,     // a reservation in its own screen, every other stay in the check-in screen
+    InHouse, // always the check-in screen
+    History  // one that has been filed away
 };
 
-// Fetches a stay and shows it in the screen that it belongs to.
-void openStay(Num id, OpenStay as = OpenStay::Any);
+// Fetches a stay and shows it in the screen that it belongs to, on a step of that.
+void openStay(Num id, OpenStay as = OpenStay::Any, const QString &step = {});

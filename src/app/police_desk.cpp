@@ -25,7 +25,7 @@ void send(const QString &point, Num stay)
 {
     auto *login = UserManager::whileLoggedIn();
     // Nobody waits for it: keys that are typed meanwhile count.
-    const Background background({login, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+    const LookUp background(login);
     const auto owner = MasterUtil::waitingReports("server");
     const auto done = [=] { Kept::forget(owner, point + stay.toString()); };
     InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(

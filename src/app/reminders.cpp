@@ -100,7 +100,7 @@ void Reminders::ring(Which which)
 void Reminders::checkReports()
 {
     // Nobody asked for it, so it keeps nobody from typing.
-    const Background background({this, [](const Fault &) {}});
+    const Unheard background;
     LoginFacadeService::checkAuditReport(
         {UserManager::whileLoggedIn(), [this](const QString &wrong) {
              if (!wrong.isEmpty() && !rebuilding)
@@ -112,8 +112,12 @@ void Reminders::checkReports()
 
 void Reminders::rebuildReports(bool choose)
 {
-    if (windows.rebuildReports && !rebuilding)
+    if (rebuilding)
+        return;
+    if (windows.rebuildReports)
         rebuilding = windows.rebuildReports(choose);
+    else
+        sayMissing("handle_report_again");
 }
 
 void Reminders::countForAudit()

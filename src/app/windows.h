@@ -7,8 +7,8 @@
 class Popup;
 class QWidget;
 
-// What the main window opens but screens make. connectWindows() in screens/screens.cpp fills it; what is missing there
-// is off.
+// What the main window opens but screens make. connectWindows() in screens/screens.cpp names each of them. What has no
+// screen yet has no button either, and a short key says so.
 struct Windows
 {
     // In the top bar; panels open beside the button that was pressed.
@@ -33,3 +33,6 @@ struct Windows
 };
 
 extern Windows windows;
+
+// Tells that this version hasn't got what was asked for, by the key of its name.
+void sayMissing(const QString &caption);

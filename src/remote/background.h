@@ -18,3 +18,9 @@ public:
 private:
     const Background *const outer;
 };
+
+// The same for calls whose failure nobody needs to hear of.
+struct Unheard : Background
+{
+    Unheard();
+};

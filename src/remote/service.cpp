@@ -201,6 +201,10 @@ Background::Background(Reply<Fault> failure)
 
 Background::~Background() { background = outer; }
 
+Unheard::Unheard()
+    : Background({Service::dispatcher(), [](const Fault &) {}})
+{}
+
 const Background *Background::current() { return background; }
 
 void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,

@@ -12,6 +12,7 @@
 #include "screens/doorcard/card_log.h"
 #include "screens/doorcard/door_card_make.h"
 #include "screens/doorcard/staff_cards_client.h"
+#include "screens/frontdesk/stay_lists_client.h"
 #include "screens/home/day_use_panel.h"
 #include "screens/home/home_client.h"
 #include "screens/home/marquee.h"
@@ -20,6 +21,7 @@
 #include "screens/login/staff_links.h"
 #include "screens/login/time_out_wnd.h"
 #include "screens/login/user_windows.h"
+#include "screens/member/list_member_query_wnd.h"
 #include "screens/messages/messages_client.h"
 #include "screens/reservation/detail_client.h"
 #include "screens/reservation/resrv_client.h"
@@ -48,7 +50,7 @@ const QList<Screen> &screens()
         {CLIENT_REPORT_VIEWER},
         {CLIENT_BILL_VIEWER},
         {CLIENT_MESSAGE, make<MessagesClient>},
-        {CLIENT_MASTER_INFO},
+        {CLIENT_MASTER_INFO, make<DetailDataGridClient>},
         {CLIENT_CONTACT},
         {CLIENT_NIGHT_AUDIT},
         {CLIENT_FRONT_QUERY},
@@ -132,6 +134,8 @@ void connectWindows()
     windows.changePassword = openWindow<PwdUpdateView>;
     windows.tray = open<TrayPanel>;
     windows.staffLink = open<VyFansMain>;
+    windows.findMember = [](const QString &, const auto &picked) { return ListMemberQueryWnd::open({}, picked); };
+    windows.rebuildReports = nullptr;
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &StaySave::resume);
     windows.holdsUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); };
     connectCardPayments();

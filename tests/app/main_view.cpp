@@ -110,6 +110,8 @@ private Q_SLOTS:
         QCOMPARE(page(), 7);
         press(Qt::Key_F7);
         QVERIFY2(shown() == CLIENT_MASTER_INFO, "there is no such screen");
+        QTRY_VERIFY(says(Language::text("report_model")));
+        press(Qt::Key_Return);
         press(Qt::Key_Escape);
         QCOMPARE(page(), 6);
         press(Qt::Key_Escape);

@@ -128,7 +128,7 @@ void CardPayments::operate(CardPayment payment, bool again, const Caller &caller
 
 void CardPayments::post(const CardPayment &payment, bool again, const Caller &caller)
 {
-    const Background background({this, [](const Fault &) {}});
+    const Unheard background;
     const Reply<Fault> failed{this, [=, this](const Fault &fault) {
                                   // The card is charged: the line is sent until it is there.
                                   if (const auto sent = Underway::of(Underway::subjectOf(fault));

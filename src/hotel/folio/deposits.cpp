@@ -23,7 +23,7 @@ std::optional<Num> idOf(const QList<Row> &rows, const std::function<bool(const R
 // The hotel may number the vouchers of a code. The money is taken, whatever becomes of that.
 void giveNumber(Num line, const QString &taCode)
 {
-    const Background background({UserManager::whileLoggedIn(), [](const Fault &) {}});
+    const Unheard background;
     const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
     if (code && code->catBal == u"F" && LocalDBUtil::getSysOptionByCatalogItem("account", "ta_no_mode") == u'T')
         AccountFacadeService::updateAccountTano(line);

@@ -85,7 +85,7 @@ void MessageCentre::refresh()
             show();
     };
     auto *owner = UserManager::whileLoggedIn();
-    const Background background({owner, [](const Fault &) {}});
+    const Unheard background;
     FAlarmClockFacadeService::findAlarmClockEffective({}, "", {owner, [take](const QList<AlarmClock> &alarms) {
                                                                    StaticVar::timesArray = alarms;
                                                                    take(&Lists::pending, asRows(alarms));

@@ -265,7 +265,7 @@ void Pricing::chooseCompany(const QVariant &profile)
     if (block < 0 || type == rate.profile)
         take(base.src, text("src"));
     if (value(profile, "isGroupCompany").toBool()) {
-        const Background quiet({this, [](const Fault &) {}});
+        const Unheard quiet;
         CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
     }
     // Another kind of company has no rates of this category; only a reservation takes an agent's for those of
@@ -375,7 +375,7 @@ void Pricing::listRatecodes(const Reply<QVariantList> &answer)
 void Pricing::listNights(const Reply<QVariantList> &answer)
 {
     const auto now = part();
-    const Background quiet({this, [](const Fault &) {}});
+    const Unheard quiet;
     if (isByHour() || now.days().nights() < 1 || now.ratecode.isEmpty() || now.rmtype.isEmpty())
         return answer({});
     if (isNew()) {
@@ -612,7 +612,7 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf)
         return CardFacadeService::getExtraItemByCardId(member.innerCardNo, "HRateCode", holder, {this, awaited(use)});
     }
     if (!member.innerCardNo.isEmpty()) {
-        const Background quiet({this, [](const Fault &) {}});
+        const Unheard quiet;
         CardFacadeService::getExtraItemByCardId(member.innerCardNo, "CheckOutTime", holder,
                                                 {this, [this, asked = record](const QString &time) {
                                                      if (asked == record)

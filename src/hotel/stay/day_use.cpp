@@ -41,7 +41,7 @@ QString DayUseShow::rooms() const
 void DayUseShow::getDayUseRoomList()
 {
     auto *owner = UserManager::whileLoggedIn();
-    const Background background({owner, [](const Fault &) {}});
+    const Unheard background;
     const auto take = [this](const QVariantList &rows) {
         leaving =
             due(rows, DateUtils::serverTime(), LocalDBUtil::getSysOptionByCatalogItem("walkin", "day_use_show_time"));

@@ -1,7 +1,9 @@
 #include "hotel/stay/front_desk.h"
 
 #include "base/date_utils.h"
+#include "base/language.h"
 #include "base/record.h"
+#include "local/code_lists.h"
 
 namespace {
 
@@ -95,6 +97,35 @@ QVariantList foundRows(const QVariantList &found)
         rows << row;
     }
     return rows;
+}
+
+QString kindOfStay(const QVariant &row)
+{
+    static const QHash<QString, QString> names{
+        {"F", "simple_m_fit"}, {"G", "group"}, {"D", "hourroom"}, {"H", "exp_account"}};
+    const auto code = value(row, "rsvClass").toString();
+    return names.contains(code) ? Language::text(names[code]) : code;
+}
+
+QString roomType(const QVariant &row)
+{
+    const auto code = value(row, "rmtype").toString();
+    for (const auto &type : LocalDBUtil::getRoomType())
+        if (type.code == code)
+            return LanguageUtil::isChinese() || type.descriptEn.isEmpty() ? type.descript : type.descriptEn;
+    return code;
+}
+
+QString contact(const QVariant &row)
+{
+    QStringList parts{value(row, "mobile").toString(), value(row, "companyName").toString()};
+    parts.removeAll({});
+    return parts.join(" / ");
+}
+
+Money balance(const QVariant &row)
+{
+    return Money(value(row, "charge").toDouble()) - Money(value(row, "pay").toDouble());
 }
 
 } // namespace FrontDesk

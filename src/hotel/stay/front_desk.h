@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/value.h"
+
 #include <QDate>
 #include <QVariant>
 
@@ -29,8 +31,12 @@ int lastDayRooms(const QVariantList &arrivals, const Days &days);
 // Whether the guest's arrival day has passed.
 bool isOverdue(const QVariant &row, const Days &days);
 
-// "12-23/12-25"
-QString arrivalAndDeparture(const QVariant &row);
+// What the columns show of a row.
+QString arrivalAndDeparture(const QVariant &row); // "12-23/12-25"
+QString kindOfStay(const QVariant &row);
+QString roomType(const QVariant &row);
+QString contact(const QVariant &row);
+Money balance(const QVariant &row);
 
 // What the quick search shows: the guests who share a room in one stay are one row, their names parted by ";".
 QVariantList foundRows(const QVariantList &found);

@@ -30,19 +30,22 @@ void MasterStepContainer2::cardLeft()
 void MasterStepContainer2::findMember(const FMasterDto &asked, const QString &typed)
 {
     ListMemberQueryWnd::open(typed, {this, [this, asked](const QString &action, const QVariant &card) {
-                                         if (action == u"close") {
-                                             getPageValues();
-                                             return form->show(guest());
-                                         }
-                                         MemberQueryDto query;
-                                         query.cardNo = value(card, "card_no").toString();
-                                         FMemberFacadeService::listByMemberQueryDto(
-                                             {}, {}, query, {this, [=, this](const QList<VipGuestInfoDto> &members) {
-                                                                 if (!members.isEmpty())
-                                                                     takeMember(asked, members.first(),
-                                                                                action == u"self");
-                                                             }});
+                                         if (action != u"close")
+                                             return takeCard(asked, action, card);
+                                         getPageValues();
+                                         form->show(guest());
                                      }});
+}
+
+void MasterStepContainer2::takeCard(const FMasterDto &asked, const QString &action, const QVariant &card)
+{
+    MemberQueryDto query;
+    query.cardNo = value(card, "card_no").toString();
+    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {this, [=, this](const QList<VipGuestInfoDto> &members) {
+                                                                   if (!members.isEmpty())
+                                                                       takeMember(asked, members.first(),
+                                                                                  action == u"self");
+                                                               }});
 }
 
 void MasterStepContainer2::takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf,

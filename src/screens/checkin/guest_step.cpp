@@ -8,6 +8,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/system/event_types.h"
 #include "hotel/system/constants.h"
 #include "local/code_lists.h"
 #include "local/options.h"
@@ -195,6 +196,10 @@ void MasterStepContainer2::opened()
     takeLanguage();
     warnBtn->open(whileOpen());
     memReadCard->open(whileOpen());
+    EventLocator::listen(EventTypes::MAINVIPSEL, whileOpen(), [this](const QString &action, const QVariant &card) {
+        getPageValues();
+        takeCard(guest(), action, card);
+    });
     nameinput->setFocus(Qt::TabFocusReason);
 }
 

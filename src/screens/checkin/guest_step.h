@@ -61,6 +61,7 @@ private:
     // Of members and their cards
     void cardLeft();
     void findMember(const FMasterDto &asked, const QString &typed);
+    void takeCard(const FMasterDto &asked, const QString &action, const QVariant &card);
     void takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, bool hasDocument = false);
     void cardRead(const MemberWithCardDto &read);
 

@@ -84,7 +84,7 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
         return;
     refused.remove(idNo);
     // The next fields are being typed already.
-    const Background background({this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+    const LookUp background(this);
     // By the time of a late answer the guest may be checked in, and would be found.
     const auto isHere = [this, serial = guest.serialVersionUID] {
         const auto &sharers = stay->masterLiveList;

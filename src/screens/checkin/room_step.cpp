@@ -384,7 +384,7 @@ void MasterStepContainer1::chosen()
 
 void MasterStepContainer1::explainRoom(const QString &rmno, bool isChosen)
 {
-    const Background quiet({this, [](const Fault &) {}});
+    const Unheard quiet;
     FRoomFacadeService::findRoomToopTipByRoomNo(
         rmno, {}, {this, room([this, rmno, isChosen](const RoomToopTip &found) {
                        auto fault = roomFault(rmno, found, time(), stay->masterBase.id);

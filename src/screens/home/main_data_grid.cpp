@@ -6,10 +6,9 @@
 #include "base/language.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
-#include "local/code_lists.h"
 #include "ui/forms/card_button.h"
 #include "ui/forms/layout.h"
-#include "ui/grids/grid.h"
+#include "ui/lists/list_view.h"
 #include "ui/theme/icon.h"
 
 #include <QLabel>
@@ -22,40 +21,11 @@ namespace {
 
 constexpr int secondsBetweenLoads = 301;
 
-QString kindOfStay(const QVariant &row)
-{
-    static const QHash<QString, QString> names{
-        {"F", "simple_m_fit"}, {"G", "group"}, {"D", "hourroom"}, {"H", "exp_account"}};
-    const auto code = value(row, "rsvClass").toString();
-    return names.contains(code) ? Language::text(names[code]) : code;
-}
-
-QString roomType(const QVariant &row)
-{
-    const auto code = value(row, "rmtype").toString();
-    for (const auto &type : LocalDBUtil::getRoomType())
-        if (type.code == code)
-            return localValue(QVariant::fromValue(type), "descript|descriptEn").toString();
-    return code;
-}
-
-QString contact(const QVariant &row)
-{
-    QStringList parts{value(row, "mobile").toString(), value(row, "companyName").toString()};
-    parts.removeAll({});
-    return parts.join(" / ");
-}
-
-QVariant balance(const QVariant &row)
-{
-    return QVariant::fromValue(Money(value(row, "charge").toDouble()) - Money(value(row, "pay").toDouble()));
-}
-
 template <class Text>
 GridColumn computed(const QString &title, int width, Text (*text)(const QVariant &row), const QByteArray &field = {})
 {
     GridColumn column{field, title, width};
-    column.text = text;
+    column.text = [text](const QVariant &row) { return QVariant::fromValue(text(row)); };
     return column;
 }
 
@@ -143,14 +113,20 @@ MainDataGrid::MainDataGrid()
 {
     Row top{noMargin};
     for (int i = 0; i < listCount; ++i) {
-        auto *grid = new Grid;
-        grid->setColumns(lists[i].columns);
-        grid->setIdentity("accnt");
+        auto *list = new ListView({
+            .source =
+                [i](const ListQuery &, const Reply<Container> &show) {
+                    FMasterFacadeService::listReserve1({}, {}, 1, -1, i + 1, {}, show);
+                },
+            .columns = lists[i].columns,
+            .identity = "accnt",
+            .show = [this, i](const QVariantList &rows) { return rowsOf(List(i), rows, Days::now(), hasLastDay); },
+        });
         if (i == DueIn)
-            grid->setRowColour([](const QVariant &row, const QColor &plain) {
+            list->grid->setRowColour([](const QVariant &row, const QColor &plain) {
                 return isOverdue(row, Days::now()) ? Theme::colour(Theme::Overdue) : plain;
             });
-        connect(grid, &Grid::picked, this, [i](const QVariant &row) {
+        connect(list->grid, &Grid::picked, this, [i](const QVariant &row) {
             openStay(value(row, "accnt").toDouble(), i == DueOut ? OpenStay::InHouse : OpenStay::Any);
         });
         auto *tab = new CardButton("count");
@@ -162,9 +138,13 @@ MainDataGrid::MainDataGrid()
             if (isOther)
                 init();
         });
+        connect(list, &ListView::filled, this, [this, i, count, list] {
+            count->setText(QString::number(countOf(List(i), list->grid->rows())));
+            showLastDay();
+        });
         top->addWidget(tab, 1);
-        stack->addWidget(grid);
-        pages[i] = {tab, count, grid};
+        stack->addWidget(list);
+        pages[i] = {tab, count, list};
     }
     connect(allLists, &QPushButton::clicked, this,
             [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(currentList)); });
@@ -173,10 +153,9 @@ MainDataGrid::MainDataGrid()
     setLook(lastDayTips, "link");
     connect(lastDayTips, &QPushButton::clicked, this, [this] {
         hasLastDay = !hasLastDay;
-        fill();
+        pages[DueIn].list->refill();
     });
-    lastDayTips->hide();
-    followLanguage(this, [this] { fill(); });
+    followLanguage(this, [this] { showLastDay(); });
 
     Column{noMargin, top, Row{noMargin, lastDayTips, stretch}, {stack, 1}}.attachTo(this);
 }
@@ -188,7 +167,7 @@ void MainDataGrid::opened()
     showList(currentList);
     const auto showCounts = [this](const QVariantMap &counts) {
         for (int i = 0; !counts.isEmpty() && i < listCount; ++i)
-            if (!pages[i].rows)
+            if (!pages[i].list->isLoaded())
                 pages[i].count->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());
     };
     FMasterFacadeService::statReserve1({}, {whileOpen(), showCounts});
@@ -202,44 +181,29 @@ void MainDataGrid::showList(int list)
     for (int i = 0; i < listCount; ++i)
         pages[i].tab->setChecked(i == list);
     stack->setCurrentIndex(list);
-    setFocusProxy(pages[list].grid);
-    fill();
+    setFocusProxy(pages[list].list);
+    // What belongs on it changes with the day.
+    if (pages[list].list->isLoaded())
+        pages[list].list->refill();
+    showLastDay();
 }
 
-void MainDataGrid::init()
-{
-    const auto showRows = [this, list = currentList](const Container &answer) {
-        pages[list].rows = answer.results;
-        fill();
-    };
-    FMasterFacadeService::listReserve1({}, {}, 1, -1, currentList + 1, {},
-                                       {whileOpen(), pages[currentList].latest(showRows)});
-}
+void MainDataGrid::init() { pages[currentList].list->reload(); }
 
 void MainDataGrid::destroy()
 {
     for (auto &page : pages) {
-        page.rows.reset();
-        page.grid->setRows({});
+        page.list->clear();
         page.count->clear();
     }
     lastDayTips->hide();
 }
 
-void MainDataGrid::fill()
+void MainDataGrid::showLastDay()
 {
     const auto days = Days::now();
-    for (int i = 0; i < listCount; ++i) {
-        const auto list = List(i);
-        if (!pages[i].rows)
-            continue;
-        const auto rows = rowsOf(list, *pages[i].rows, days, hasLastDay);
-        pages[i].count->setText(QString::number(countOf(list, rows)));
-        if (list == currentList)
-            pages[i].grid->setRows(rows);
-    }
-    const auto &arrivals = pages[DueIn].rows;
-    lastDayTips->setVisible(currentList == DueIn && arrivals && lastDayRooms(rowsOf(DueIn, *arrivals, days), days) > 0);
+    lastDayTips->setVisible(currentList == DueIn &&
+                            lastDayRooms(rowsOf(DueIn, pages[DueIn].list->rows(), days), days) > 0);
     lastDayTips->setText(
         LanguageUtil::getMessage(Language::text(hasLastDay ? "home_last_day_shown" : "home_last_day_hidden"),
                                  DateUtils::formatDate(DateUtils::bizDate.value())));

@@ -5,7 +5,7 @@
 #include "hotel/stay/front_desk.h"
 #include "ui/panels/opened.h"
 
-class Grid;
+class ListView;
 class QLabel;
 class QPushButton;
 class QStackedWidget;
@@ -27,15 +27,13 @@ public:
 
 private:
     void showList(int list);
-    void fill();
+    void showLastDay();
 
     struct Page
     {
         QPushButton *tab;
         QLabel *count;
-        Grid *grid;
-        std::optional<QVariantList> rows{}; // as the server sent them; none until the list was loaded
-        Latest latest{};
+        ListView *list;
     };
     std::array<Page, FrontDesk::listCount> pages;
     QStackedWidget *stack;

@@ -50,7 +50,7 @@ QString MarqueeClient::textOf(const QVariantList &rows)
 void MarqueeClient::getMarqueeData()
 {
     auto *owner = UserManager::whileLoggedIn();
-    const Background background({owner, [](const Fault &) {}});
+    const Unheard background;
     const auto now = QString::number(DateUtils::serverTime().toMSecsSinceEpoch());
     FCommonFacadeService::listBySyslistMeta({}, "listMarqueeData",
                                             "timestamp <= " + now + " AND (timestamp+time_to_live) >= " + now,

@@ -60,7 +60,7 @@ void QuickSearch::search()
 {
     isDue = false;
     pause.stop();
-    const Background background({this, [](const Fault &) {}});
+    const Unheard background;
     SystemFacadeService::findSearchCondition(text(), {this, latest([this](const std::optional<SmartDto> &answer) {
                                                           if (answer)
                                                               show(FrontDesk::foundRows(answer->lm));

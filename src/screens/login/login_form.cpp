@@ -370,7 +370,7 @@ void LoginForm::enter()
     setItem(GROUP_AND_HOTEL_IDS + '_' + hotel->code,
             UserManager::getHotelGroupId().toString() + ',' + UserManager::getHotelId().toString());
     {
-        const Background background({this, [](const Fault &) {}});
+        const Unheard background;
         AsyncMessageFacadeService::updateAsyncMessageForCompress({});
     }
     LogUtil::clean();

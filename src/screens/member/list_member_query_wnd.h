@@ -4,8 +4,7 @@
 
 #include <QVariant>
 
-class Grid;
-class QLabel;
+class ListView;
 class QLineEdit;
 
 // Finds the card of a member for whoever asks. There is one such window at a time.
@@ -26,14 +25,10 @@ protected:
 
 private:
     ListMemberQueryWnd();
-    void search();
     void use(const QString &action);
     void finish(const QString &action, const QVariant &card = {});
 
     QLineEdit *searchInput;
-    Grid *memberList;
-    QLabel *note;
-    QPushButton *selfBtn, *notSelfBtn;
+    ListView *memberList;
     Picked picked;
-    Latest latest;
 };

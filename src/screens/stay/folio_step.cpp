@@ -286,7 +286,7 @@ FolioView CheckinInfo::view() const
 
 void CheckinInfo::askSettlements()
 {
-    const Background background({this, [](const Fault &) {}});
+    const Unheard background;
     AccountFacadeService::listAccountClose(stay->masterBase.id,
                                            {whileOpen(), latestSettlements([this](const QVariantList &settlements) {
                                                 hasSettlements = !settlements.isEmpty();

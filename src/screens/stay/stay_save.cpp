@@ -27,12 +27,6 @@ bool isOn(const char *catalog, const char *item)
     return LocalDBUtil::getSysOptionByCatalogItem(catalog, item) == u"T";
 }
 
-// For calls that nobody waits for: keys that are typed meanwhile count.
-Background quietly()
-{
-    return Background({UserManager::whileLoggedIn(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
-}
-
 } // namespace
 
 void tellNotSaved(const Fault &fault, const Reply<> &again)
@@ -120,7 +114,7 @@ void StaySave::follow(const FMasterDto &answer)
     });
     const auto flag = QString(QLatin1Char(RateKind::ofCategory(answer.masterBase.ratecodeCategory).flag));
     const auto todo = StayDesk::followUps(loaded, answer, flag, DateUtils::serverTime().date());
-    const auto background = quietly();
+    const LookUp background(UserManager::whileLoggedIn());
     const auto &base = answer.masterBase;
     auto *login = UserManager::whileLoggedIn();
     for (const auto &guest : todo.police)
@@ -193,7 +187,7 @@ void StaySave::report(const StayDesk::FollowUps::Report &report, const std::shar
                       Q_UNUSED(alive)
                       // The next save would take it away again.
                       Q_EMIT learned(id, [photo](FMasterDto &guest) { guest.masterGuest.photoPic = photo; });
-                      const auto background = quietly();
+                      const LookUp background(UserManager::whileLoggedIn());
                       MasterGuestFacadeService::updateMasterGuestPicPhoto(
                           id.toString(), photo.toString(), {login, send}, {login, [send](const Fault &fault) {
                                                                                send();
@@ -228,7 +222,7 @@ void StaySave::keepDocument(const FMasterDto &answer)
 
 void StaySave::resume()
 {
-    const auto background = quietly();
+    const LookUp background(UserManager::whileLoggedIn());
     auto *login = UserManager::whileLoggedIn();
     for (const auto &sent : Underway::all()) {
         if (sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1) {

@@ -271,7 +271,7 @@ void StepReciveMoney::setPageValues()
 
 void StepReciveMoney::ask()
 {
-    const Background background({this, [](const Fault &) {}});
+    const Unheard background;
     // Better no figure than one that no longer counts.
     const auto unknown = [this](int block) {
         return Reply<Fault>{this, [this, block, asked = shownFor](const Fault &) {

@@ -5,7 +5,6 @@
 #include "ui/forms/layout.h"
 #include "ui/grids/page_bar.h"
 #include "ui/panels/the_alert.h"
-#include "ui/theme/icon.h"
 #include "ui/theme/label.h"
 
 #include <QLineEdit>
@@ -62,7 +61,8 @@ ListView::ListView(const Table &table, QWidget *parent)
         asked.size = size;
         this->table.source(asked, show);
     };
-    pages->setVisible(table.pageSize > 0);
+    if (table.pageSize <= 0)
+        pages->hide();
     if (table.sortedByServer)
         connect(grid->horizontalHeader(), &QHeaderView::sortIndicatorChanged, this,
                 [this](int column, Qt::SortOrder order) {
@@ -87,18 +87,14 @@ ListView::ListView(const Table &table, QWidget *parent)
 QWidget *ListView::makeSearchBar()
 {
     auto *bar = new OCContainer;
-    auto *button = new QPushButton(icon("search"), {});
+    auto *button = new QPushButton;
     setText(button, "search_label");
-    const auto find = [this] {
-        byUser = true;
-        search();
-    };
-    connect(button, &QPushButton::clicked, this, find);
+    connect(button, &QPushButton::clicked, this, &ListView::find);
     Row row{noMargin};
     for (const auto &search : table.search) {
         if (auto *line = qobject_cast<QLineEdit *>(search.field)) {
             setPlaceholder(line, search.caption);
-            connect(line, &QLineEdit::returnPressed, this, find);
+            connect(line, &QLineEdit::returnPressed, this, &ListView::find);
             row->addWidget(line, 1);
         } else {
             row->addLayout(Form{search.caption, search.field});
@@ -110,7 +106,18 @@ QWidget *ListView::makeSearchBar()
     return bar;
 }
 
-void ListView::search() { search(searchIn(table.search)); }
+void ListView::find()
+{
+    byUser = true;
+    search();
+}
+
+void ListView::search()
+{
+    const auto typed = searchIn(table.search);
+    if (!table.searchedOnly || !(typed == ListQuery()))
+        search(typed);
+}
 
 void ListView::search(const ListQuery &query)
 {
@@ -129,11 +136,14 @@ void ListView::clear()
 {
     isNew = byUser = false;
     pages->clear();
+    hasRows = false;
+    say({});
 }
 
 void ListView::fill(const QVariantList &rows)
 {
     loaded = rows;
+    hasRows = true;
     refill();
     if (std::exchange(isNew, false) && !grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
         grid->selectRow(0);
@@ -144,26 +154,30 @@ void ListView::fill(const QVariantList &rows)
         else if (auto *line = qobject_cast<QLineEdit *>(table.search.first().field))
             line->selectAll();
     }
-    Q_EMIT filled();
 }
 
 void ListView::refill()
 {
     grid->setRows(table.show ? table.show(loaded) : loaded);
     showFigures();
+    Q_EMIT filled();
 }
 
 void ListView::showFigures()
 {
     const auto rows = grid->rows();
-    if (rows.isEmpty()) {
-        note->setText(asked.page > 0 ? Language::text(table.nothingFound) : QString());
-        return;
-    }
+    if (rows.isEmpty())
+        return say(hasRows ? Language::text(table.nothingFound) : QString());
     QStringList texts;
     for (const auto &[caption, of] : table.figures)
         texts << Language::text(caption) + u' ' + figureText(of(rows));
-    note->setText(texts.join(QStringLiteral("    ")));
+    say(texts.join(QStringLiteral("    ")));
+}
+
+void ListView::say(const QString &text)
+{
+    note->setText(text);
+    note->setHidden(text.isEmpty() && !pages->isVisibleTo(this));
 }
 
 void ListView::exportAll()

@@ -41,6 +41,7 @@ public:
         QList<GridColumn> columns;
         QByteArray identity = "id";
         QList<SearchField> search{};
+        bool searchedOnly = false; // nothing typed finds nothing, where all rows are too many
         int pageSize = 0;
         bool severalSelected = false;
         bool sortedByServer = false;                                  // so that all pages are in one order
@@ -53,6 +54,8 @@ public:
     Grid *const grid;
     QVariantList selected() const { return grid->selectedItems(); }
 
+    // What the search button does: the user goes on in the list.
+    void find();
     // Asks for what stands in the search fields, from the first page on.
     void search();
     // Asks for what a window of its own found out.
@@ -64,12 +67,16 @@ public:
     // Empties it; what is still under way is dropped.
     void clear();
     void exportAll();
+    // A word below the list, until it is loaded again.
+    void say(const QString &text);
 
     const ListQuery &query() const { return asked; }
     // As they came from the server.
     const QVariantList &rows() const { return loaded; }
+    bool isLoaded() const { return hasRows; }
 
 Q_SIGNALS:
+    // Its rows are new, or others of them are shown.
     void filled();
 
 private:
@@ -82,6 +89,7 @@ private:
     ElidedLabel *note;
     ListQuery asked;
     QVariantList loaded;
+    bool hasRows = false;
     bool isNew = false;  // the rows of a search, not of a page or a refresh
     bool byUser = false; // who goes on in the list
     Latest latestExport;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "remote/fault.h"
+#include "remote/background.h"
 #include "ui/panels/the_alert.h"
 
 namespace MivoUtil {
@@ -17,3 +17,13 @@ inline void showFaultMessage(const Fault &fault, QWidget *parent = nullptr, cons
 }
 
 } // namespace MivoUtil
+
+// Calls that are sent while one of these lives are look-ups that nobody waits for: keys that are typed meanwhile count,
+// and what fails is told.
+//     const LookUp background(this);
+struct LookUp : Background
+{
+    explicit LookUp(const QObject *owner)
+        : Background({owner, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }})
+    {}
+};

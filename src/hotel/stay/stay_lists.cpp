@@ -1,0 +1,96 @@
+#include "hotel/stay/stay_lists.h"
+
+#include "hotel/stay/front_desk.h"
+
+namespace {
+
+QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
+
+} // namespace
+
+namespace StayLists {
+
+std::optional<List> listFor(int number)
+{
+    static const QHash<int, List> lists{{0, ArrivesToday}, {1, LeavesToday},  {2, Registered},
+                                        {3, Registered},   {6, Reservations}, {7, Registered}};
+    return lists.contains(number) ? std::optional(lists[number]) : std::nullopt;
+}
+
+std::optional<MasterQueryDto> question(List list, const QVariantMap &asked, const QDate &businessDate)
+{
+    auto query = toRecord<MasterQueryDto>(asked);
+    if (list == Open)
+        query.sta = "S";
+    if (list == Reservations)
+        query.sta = "R";
+    if (list == Reservations && asked.isEmpty()) {
+        query.arr = businessDate.startOfDay();
+        query.arrEnd = businessDate.addDays(365).startOfDay();
+    }
+    return asked.isEmpty() && list != Open && list != Reservations ? std::nullopt : std::optional(query);
+}
+
+QVariantList inWorkingOrder(const QVariantList &rows)
+{
+    struct Place
+    {
+        int state;
+        QDateTime arrival;
+        QString room;
+        double reservation;
+        QVariant row;
+    };
+    std::vector<Place> places;
+    for (const auto &row : rows) {
+        const auto sta = text(row, "sta");
+        const int state = sta.size() == 1 ? int(QStringLiteral("RIOSXWND").indexOf(sta)) : -1;
+        places.push_back(
+            {state, value(row, "arr").toDateTime(), text(row, "rmno"), value(row, "rsvId").toDouble(), row});
+    }
+    std::stable_sort(places.begin(), places.end(), [](const Place &a, const Place &b) {
+        return std::tie(a.state, a.arrival, a.room, b.reservation) <
+               std::tie(b.state, b.arrival, b.room, a.reservation);
+    });
+    QVariantList ordered;
+    ordered.reserve(rows.size());
+    for (const auto &place : places)
+        ordered.append(place.row);
+    return ordered;
+}
+
+Money balance(List list, const QVariantList &rows)
+{
+    const bool byReservation = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
+    QSet<QString> counted;
+    Money sum(0);
+    for (const auto &row : rows) {
+        const auto reservation = text(row, "rsvNo"), room = text(row, "rmno");
+        const bool hasRoom = !room.isEmpty() && !(list == Reservations && room == u"0");
+        if (byReservation && !hasRoom && !reservation.isEmpty()) {
+            if (counted.contains(reservation))
+                continue;
+            counted.insert(reservation);
+        }
+        sum += FrontDesk::balance(row);
+    }
+    return sum;
+}
+
+bool canCheckIn(const QVariant &row)
+{
+    const auto room = text(row, "rmno");
+    return text(row, "sta") == u"R" && value(row, "accnt").toDouble() > 0 && !room.isEmpty() && !room.contains(u'#');
+}
+
+QList<FMasterDto> depositReceivers(const FMasterDto &reservation)
+{
+    const auto &base = reservation.masterBase;
+    const auto &stays = reservation.masterLinkList;
+    const bool holdsMoney = base.credit > 0 || base.charge != base.pay;
+    const bool cameIn =
+        std::any_of(stays.begin(), stays.end(), [](const FMasterDto &stay) { return stay.masterBase.sta == u"I"; });
+    return base.id == base.rsvId && holdsMoney && cameIn ? stays : QList<FMasterDto>();
+}
+
+} // namespace StayLists

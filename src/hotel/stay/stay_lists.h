@@ -1,0 +1,29 @@
+#pragma once
+
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_query.h"
+
+// The lists of all stays and reservations, as the front desk looks through them.
+namespace StayLists {
+
+enum List { ArrivesToday, ArrivesTomorrow, LeavesToday, InHouse, Open, Groups, Reservations, Registered, History };
+inline constexpr int listCount = 9;
+
+// The number under which the server knows it.
+constexpr int kindOf(int list) { return list + 5; }
+// The list for a number of the home screen's lists or of a short key; none for others.
+std::optional<List> listFor(int number);
+// What a list is asked for: its own condition, and what somebody looks for.
+std::optional<MasterQueryDto> question(List list, const QVariantMap &asked, const QDate &businessDate);
+
+// By how far the stays have come, then by arrival, room and the latest reservation.
+QVariantList inWorkingOrder(const QVariantList &rows);
+// A reservation's lines without a room each carry its whole balance, which counts once.
+Money balance(List list, const QVariantList &rows);
+
+// A reserved stay with a real room.
+bool canCheckIn(const QVariant &row);
+// Who can take over the deposit of a reservation whose guests have come; nobody when there is none.
+QList<FMasterDto> depositReceivers(const FMasterDto &reservation);
+
+} // namespace StayLists

@@ -1,0 +1,414 @@
+#include "screens/frontdesk/stay_lists_client.h"
+
+#include "app/action_views.h"
+#include "app/open_stay.h"
+#include "base/date_utils.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/reservation/grouped_reservations.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/front_desk.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/constants.h"
+#include "hotel/system/shared_state.h"
+#include "ui/dates/date_field.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/lists/list_view.h"
+#include "ui/panels/fault_message.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+#include <QStackedWidget>
+
+using namespace StayLists;
+
+namespace {
+
+constexpr int pageSize = 16;
+
+struct Chosen
+{
+    List list;
+    QVariantList rows;
+
+    QString status() const { return rows.size() == 1 ? value(rows[0], "sta").toString() : QString(); }
+};
+
+QString id(const QVariant &row) { return value(row, "accnt").toString(); }
+
+QString sex(const QVariant &row)
+{
+    const auto code = value(row, "sex").toString();
+    return code == u"1" ? Language::text("man") : code == u"2" ? Language::text("woman") : QString();
+}
+
+int linkedRooms(const QVariant &row)
+{
+    const int count = value(row, "linkCount").toInt();
+    return count > 1 ? count : 0;
+}
+
+int arrangedRooms(const QVariant &row)
+{
+    return value(row, "rmno").toString().isEmpty() ? 0 : value(row, "rmnum").toInt();
+}
+
+// Who is expected comes until the room is no longer kept.
+QString arrival(const QVariant &row, const char *format)
+{
+    const auto comes = DateUtils::format(value(row, "arr"), format);
+    return value(row, "sta").toString() == u"R" ? comes + u'/' + DateUtils::format(value(row, "keepTime"), "JJ:NN")
+                                                : comes;
+}
+
+constexpr auto dayAndTime = "MM-DD JJ:NN";
+
+// Every column by the first part of its title's key; the second one is the list's.
+const QHash<QByteArray, GridColumn> &columns()
+{
+    using namespace FrontDesk;
+    static const QHash<QByteArray, GridColumn> all{
+        {"res_no", {"rsvNo", {}, 112}},
+        {"sta_gridColumn", {"sta", {}, 50}},
+        {"status", {"sta", {}, 50}},
+        {"clazz", {.field = "rsvClass", .width = 88, .text = kindOfStay}},
+        {"rsv_type2_gridColumn", {.field = "rsvClass", .width = 88, .text = kindOfStay}},
+        {"name_gridColumn", {"username", {}, 130}},
+        {"rmtype_gridColumn", {.field = "rmtype", .width = 115, .text = roomType}},
+        {"rmno_gridColumn", {"rmno", {}, 76}},
+        {"roomNum_gridColumn", {"rmnum", {}, 50}},
+        {"res_num", {"rmnum", {}, 60}},
+        {"rowhouse_num", {.field = "rmno", .width = 60, .text = arrangedRooms}},
+        {"house_price", {"realRate", {}, 75}},
+        {"res_person", {"rsvMan", {}, 80}},
+        {"contact_way_cmp", {.field = "mobile", .width = 130, .text = contact}},
+        {"balance_gridColumn",
+         {.field = "a.charge-a.pay",
+          .width = 85,
+          .text = [](const QVariant &row) { return QVariant::fromValue(balance(row)); }}},
+        {"arr_time_gridColumn",
+         {.field = "arr", .width = 136, .text = [](const QVariant &row) { return arrival(row, dayAndTime); }}},
+        {"dep_time_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTime}},
+        {"arr_gridColumn", {"arr", {}, 95, GridColumn::Text, dayAndTime}},
+        {"dep_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTime}},
+        {"sex_gridColumn", {.field = "sex", .width = 62, .text = sex}},
+        {"join_house", {.field = "linkCount", .width = 50, .text = linkedRooms}},
+        {"link", {.field = "linkCount", .width = 50, .text = linkedRooms}},
+        {"vip", {"vip", {}, 45}},
+        {"remark_gridColumn", {"remark", {}, 140}},
+        {"room_situation", {"info", {}, 130}},
+    };
+    return all;
+}
+
+constexpr auto expected = "res_no sta_gridColumn rsv_type2_gridColumn name_gridColumn rmtype_gridColumn "
+                          "rmno_gridColumn roomNum_gridColumn house_price res_person contact_way_cmp "
+                          "balance_gridColumn arr_time_gridColumn";
+constexpr auto registered = "sta_gridColumn clazz rmtype_gridColumn rmno_gridColumn house_price name_gridColumn "
+                            "sex_gridColumn join_house vip balance_gridColumn contact_way_cmp arr_gridColumn "
+                            "dep_gridColumn";
+
+const struct
+{
+    const char *caption;
+    const char *columns;
+    const char *titles; // the captions' second part
+    bool paged = false;
+} tables[listCount] = {
+    {"now_arrive", expected, "now_arrive"},
+    {"tom_arrive", expected, "tom_arrive"},
+    {"today_leave",
+     "sta_gridColumn rsv_type2_gridColumn rmtype_gridColumn rmno_gridColumn house_price name_gridColumn sex_gridColumn "
+     "join_house vip balance_gridColumn contact_way_cmp arr_gridColumn dep_gridColumn",
+     "today_leave"},
+    {"now_inlive",
+     "clazz rmtype_gridColumn rmno_gridColumn house_price name_gridColumn sex_gridColumn link vip balance_gridColumn "
+     "contact_way_cmp arr_gridColumn dep_gridColumn remark_gridColumn",
+     "now_inlive"},
+    {"now_sta_in_S", registered, "all_checkin", true},
+    {"now_team",
+     "res_no status name_gridColumn arr_gridColumn dep_gridColumn balance_gridColumn roomNum_gridColumn room_situation "
+     "remark_gridColumn",
+     "now_team"},
+    {"all_prebook",
+     "res_no sta_gridColumn clazz name_gridColumn rmtype_gridColumn res_num rowhouse_num house_price res_person "
+     "contact_way_cmp balance_gridColumn arr_time_gridColumn",
+     "all_prebook", true},
+    {"all_checkin", registered, "all_checkin", true},
+    {"history_note",
+     "res_no sta_gridColumn clazz name_gridColumn rmtype_gridColumn res_num rowhouse_num house_price res_person "
+     "contact_way_cmp arr_time_gridColumn dep_time_gridColumn",
+     "history_note", true},
+};
+
+QList<GridColumn> columnsOf(List list)
+{
+    QList<GridColumn> shown;
+    for (const auto &name : QByteArray(tables[list].columns).split(' ')) {
+        auto column = columns()[name];
+        column.title = QString::fromLatin1(name + "_vy_" + tables[list].titles);
+        // Groups come as a tree, with its texts made.
+        if (list == Groups && name == "balance_gridColumn")
+            column = {"balance", column.title, column.width};
+        if (list == Groups && (name == "arr_gridColumn" || name == "dep_gridColumn"))
+            column.format.clear();
+        shown << column;
+    }
+    return shown;
+}
+
+ListFigure total(const char *captions, int place, std::function<QVariant(const QVariantList &)> of)
+{
+    return {Language::list(captions).value(place).toString(), std::move(of)};
+}
+
+QList<ListFigure> figuresOf(List list)
+{
+    const ListFigure owed{
+        "balance", [list](const QVariantList &rows) { return QVariant::fromValue(StayLists::balance(list, rows)); }};
+    const auto sum = [](const char *field, const char *states = "") {
+        return [field, states = QString(states)](const QVariantList &rows) {
+            double total = 0;
+            for (const auto &row : rows)
+                if (states.isEmpty() || states.contains(value(row, "sta").toString()))
+                    total += value(row, field).toDouble();
+            return total;
+        };
+    };
+    if (list == InHouse) {
+        constexpr auto captions = "housenum_personnum_leavemoney_totalhousefee_arr";
+        return {total(captions, 0, [](const QVariantList &rows) { return int(rows.size()); }),
+                total(captions, 1, [=](const QVariantList &rows) { return int(sum("adult")(rows)); }),
+                total(captions, 2, owed.of), total(captions, 3, [=](const QVariantList &rows) {
+                    return QVariant::fromValue(Money(sum("realRate")(rows)));
+                })};
+    }
+    if (list == Groups) {
+        constexpr auto captions = "notenum_leavemoney_housenum_resnum_inlivenum_jgnum_arr";
+        const auto rooms = [=](const char *states) {
+            return [=](const QVariantList &groups) {
+                double count = 0;
+                for (const auto &group : groups)
+                    count += sum("rmnum", states)(value(group, "children").toList());
+                return int(count);
+            };
+        };
+        return {total(captions, 0, [](const QVariantList &rows) { return int(rows.size()); }),
+                total(captions, 1,
+                      [=](const QVariantList &rows) { return QVariant::fromValue(Money(sum("balance")(rows))); }),
+                total(captions, 2, rooms("")),
+                total(captions, 3, rooms("R")),
+                total(captions, 4, rooms("I")),
+                total(captions, 5, rooms("OS"))};
+    }
+    if (list == History)
+        return {};
+    return {rowCount("total"), owed};
+}
+
+// Chooses which of the linked rooms takes over the deposit.
+class DepositReceiver : public ResultPanel<Num>
+{
+public:
+    explicit DepositReceiver(const QList<FMasterDto> &stays)
+        : ResultPanel("trans_account_lable")
+    {
+        auto *rooms = new Grid({{"masterBase.rmno", "room_no", 80}, {"masterGuest.name", "guest_name", 180}});
+        rooms->setIdentity("masterBase.id");
+        rooms->setRows(stays);
+        rooms->selectRow(0);
+        const auto take = [this, rooms] { finish(value(rooms->selectedItem(), "masterBase.id").value<Num>()); };
+        connect(rooms, &Grid::picked, this, take);
+        Column{rooms, okCancel(take)}.attachTo(content());
+    }
+};
+
+void moveDeposit(Num reservation, Num stay)
+{
+    StaticVar::updatedByMe.insert(stay.toId());
+    AccountFacadeService::transAccountCreditToMB({}, reservation, stay);
+}
+
+const QString noneOrSeveral = QStringLiteral("choise_a_note_acc_deal");
+
+QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, const QString &step)> &open,
+                                  const std::function<void(const FMasterDto &)> &checkedIn,
+                                  const std::function<void()> &exportAll)
+{
+    const auto folio = [open](const Chosen &c, const Done &) { open(c.rows[0], StaticConst::MASTER_STEP6); };
+    return {
+        {.caption = "check_in",
+         .icon = "walkIn",
+         .keys = 'I',
+         .shows = [](const Chosen &c) { return c.list != History && c.list != Open; },
+         .right = "recept!fit!ci",
+         .refusal = [](const Chosen &c) -> QString {
+             if (c.rows.isEmpty())
+                 return "choise_need_inlive_guest_info";
+             return std::any_of(c.rows.begin(), c.rows.end(), canCheckIn) ? ""
+                                                                          : "choised_data_no_rouhouse_need_inlive_note";
+         },
+         .question = "yes_need_choise_note_inlive",
+         .call =
+             [checkedIn](const Chosen &c, const Done &done) {
+                 QStringList stays;
+                 for (const auto &row : c.rows)
+                     if (canCheckIn(row)) {
+                         stays << id(row);
+                         StaticVar::updatedByMe.insert(value(row, "accnt").value<Num>().toId());
+                     }
+                 FMasterFacadeService::checkIn(
+                     {}, c.rows.size() == 1 ? value(c.rows[0], "rsvId").value<Num>() : Num(), stays,
+                     {UserManager::whileLoggedIn(),
+                      [checkedIn, done](const std::optional<FMasterDto> &answer) {
+                          done();
+                          if (answer)
+                              checkedIn(*answer);
+                      }},
+                     {UserManager::whileLoggedIn(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+             }},
+        {.caption = "account",
+         .icon = "bill",
+         .keys = 'A',
+         .refusal = [](const Chosen &c) { return c.rows.size() == 1 ? QString() : noneOrSeveral; },
+         .call = folio},
+        {.caption = "out_house",
+         .icon = "departure",
+         .keys = 'O',
+         .works = [](const Chosen &c) { return c.rows.size() != 1 || c.status() == u"I"; },
+         .refusal = [](const Chosen &c) { return c.rows.size() == 1 ? QString() : noneOrSeveral; },
+         .call = folio},
+        {.caption = "export",
+         .icon = "export",
+         .keys = 'E',
+         .shows = [](const Chosen &c) { return c.list != Groups; },
+         .call = [exportAll](const Chosen &, const Done &) { exportAll(); }},
+    };
+}
+
+} // namespace
+
+DetailDataGridClient::DetailDataGridClient()
+    : tabs(new ButtonBar)
+    , stack(new QStackedWidget)
+    , actions(new Actions<Chosen>(
+          this,
+          stayActions([this](const QVariant &row, const QString &step) { open(row, step); },
+                      [this](const FMasterDto &answer) { checkedIn(answer); }, [this] { current()->exportAll(); }),
+          [this] {
+              return Chosen{List(stack->currentIndex()),
+                            lists[stack->currentIndex()] ? current()->selected() : QVariantList()};
+          }))
+{
+    setRefreshEnable(true);
+    QStringList captions;
+    for (const auto &table : tables) {
+        captions << table.caption;
+        stack->addWidget(new QWidget);
+    }
+    tabs->setTexts(captions);
+    connect(tabs, &ButtonBar::changed, this, [this](int list) {
+        FrontDesk::currentList = list == LeavesToday ? FrontDesk::DueOut : FrontDesk::DueIn;
+        show(list);
+        refresh();
+    });
+    connect(actions, &ActionList::done, this, &DetailDataGridClient::refresh);
+    Column{tabs, new ActionBar(actions), {stack, 1}}.attachTo(this);
+}
+
+ListView *DetailDataGridClient::makeList(List list)
+{
+    auto *from = new DateField, *to = new DateField;
+    auto *view = new ListView({
+        .source =
+            [list](const ListQuery &query, const Reply<Container> &show) {
+                const auto order =
+                    query.sortedBy.isEmpty()
+                        ? QString()
+                        : QStringLiteral(" 1=1 order by %1 %2").arg(query.sortedBy, query.descending ? "desc" : "asc");
+                FMasterFacadeService::listReserve1({}, question(list, query.fields, DateUtils::bizDate.value().date()),
+                                                   query.page, query.size, kindOf(list), order, show);
+            },
+        .columns = columnsOf(list),
+        .identity = "accnt",
+        .search = {{"guest_name", new QLineEdit, "gname"},
+                   {"room_no", new QLineEdit, "rmno"},
+                   {"res_no_vy_now_arrive", new QLineEdit, "rsvNo"},
+                   {"phone_no", new QLineEdit, "mobile"},
+                   {"arr_date", from, "arr"},
+                   {"to", to, "arrEnd"}},
+        .searchedOnly = list == History,
+        .pageSize = tables[list].paged ? pageSize : 0,
+        .severalSelected = true,
+        .sortedByServer = tables[list].paged,
+        .show = list == Groups ? MivoUtil::setDetailGrid : inWorkingOrder,
+        .figures = figuresOf(list),
+    });
+    view->grid->setTree(list == Groups);
+    if (list == ArrivesToday || list == Reservations)
+        view->grid->setRowColour([](const QVariant &row, const QColor &plain) {
+            return FrontDesk::isOverdue(row, FrontDesk::Days::now()) ? Theme::colour(Theme::Overdue) : plain;
+        });
+    connect(view->grid, &Grid::picked, this, [this](const QVariant &row) { open(row); });
+    connect(view->grid, &Grid::rowsSelected, actions, &ActionList::refresh);
+    connect(view, &ListView::filled, actions, &ActionList::refresh);
+    return view;
+}
+
+ListView *DetailDataGridClient::current() { return lists[stack->currentIndex()]; }
+
+void DetailDataGridClient::show(int list)
+{
+    if (!lists[list]) {
+        lists[list] = makeList(List(list));
+        delete stack->widget(list);
+        stack->insertWidget(list, lists[list]);
+    }
+    stack->setCurrentIndex(list);
+    tabs->setSelectedIndex(list);
+    setFocusProxy(lists[list]);
+    actions->refresh();
+}
+
+void DetailDataGridClient::dealWithData(const QVariant &data)
+{
+    bool isNumber = false;
+    const int number = data.toInt(&isNumber);
+    if (const auto list = isNumber ? listFor(number) : std::nullopt)
+        show(*list);
+}
+
+void DetailDataGridClient::opened()
+{
+    show(stack->currentIndex());
+    refresh();
+    current()->setFocus();
+}
+
+void DetailDataGridClient::refresh()
+{
+    if (current()->isLoaded())
+        current()->reload();
+    else
+        current()->search();
+}
+
+void DetailDataGridClient::open(const QVariant &row, const QString &step)
+{
+    openStay(value(row, "accnt").toDouble(), stack->currentIndex() == History ? OpenStay::History : OpenStay::Any,
+             step);
+}
+
+void DetailDataGridClient::checkedIn(const FMasterDto &reservation)
+{
+    const auto receivers = depositReceivers(reservation);
+    const auto from = reservation.masterBase.id;
+    if (receivers.size() == 1)
+        return moveDeposit(from, receivers[0].masterBase.id);
+    if (!receivers.isEmpty())
+        TheAlert::ask(
+            Language::text("wjb_or_book_master_valid_account"),
+            {this, [=, this] {
+                 (new DepositReceiver(receivers))->open(nullptr, {this, [from](Num stay) { moveDeposit(from, stay); }});
+             }});
+}

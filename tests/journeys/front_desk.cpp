@@ -1,0 +1,52 @@
+#include "journey.h"
+
+// A receptionist looks through all stays and reservations.
+class FrontDeskJourney : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void looksThroughTheLists_data()
+    {
+        QTest::addColumn<bool>("translated");
+        QTest::addRow("zh_CN") << false;
+        QTest::addRow("en_US") << true;
+    }
+    void looksThroughTheLists()
+    {
+        const QString language = QTest::currentDataTag();
+        Journey journey("front-desk-" + language, language);
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.key("F2");
+        QVERIFY(journey.shows(journey.text("res_person_vy_all_prebook")));
+        journey.picture("reservations");
+        journey.type("Patrick\n");
+        QVERIFY(journey.hides("R10106"));
+        QVERIFY(journey.shows("R10111"));
+        journey.picture("found");
+        journey.key("F3");
+        QVERIFY(journey.shows(journey.text("join_house_vy_all_checkin")));
+        journey.picture("registered");
+        const QList<std::pair<const char *, const char *>> lists{
+            {"now_arrive", "rmno_gridColumn_vy_now_arrive"},
+            {"tom_arrive", "rmno_gridColumn_vy_tom_arrive"},
+            {"today_leave", "vip_vy_today_leave"},
+            {"now_sta_in_S", "vip_vy_all_checkin"},
+            {"now_team", "room_situation_vy_now_team"},
+            {"history_note", "dep_time_gridColumn_vy_history_note"},
+            {"now_inlive", "remark_gridColumn_vy_now_inlive"}};
+        for (const auto &[list, column] : lists) {
+            QVERIFY(journey.click(journey.text(list)));
+            QVERIFY(journey.shows(journey.text(column)));
+            QTest::qWait(300);
+            journey.picture(list);
+        }
+        journey.key("Alt+A");
+        QVERIFY(journey.shows(journey.text("account_info_6")));
+        journey.picture("folio");
+    }
+};
+
+QTEST_GUILESS_MAIN(FrontDeskJourney)
+#include "front_desk.moc"
