@@ -802,7 +802,10 @@ void Reader::field(const Step &step, void *row)
     void *value = step.shape.type.create();
     if (step.shape.isAnything)
         step.field->read(row, value);
-    into(step.shape, value);
+    // Some servers write an empty text for a list that is missing.
+    const bool isText = marker == String && at + 1 < end && at[1] != 1;
+    if (!into(step.shape, value) && isText && step.shape.kind == RecordField::List)
+        fail("a text in place of a list");
     step.field->write(row, value);
     step.shape.type.destroy(value);
 }

@@ -38,7 +38,7 @@ void findLine(const Account &line, const Found &found, const Reply<Fault> &faile
                sameMoment(other.genDate, line.genDate);
     };
     AccountFacadeService::listAccountByAccnt(
-        line.accnt, true, true,
+        line.accnt, true, false, // it may be settled by now
         {UserManager::whileLoggedIn(), [=](const QList<Account> &lines) { found(idOf<Account>(lines, same)); }},
         failed);
 }

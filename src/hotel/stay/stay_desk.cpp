@@ -193,20 +193,7 @@ void update(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<
         .send = send,
         .find =
             [](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
-                const auto stay = toRecord<FMasterDto>(sent.what);
-                FMasterFacadeService::findByMasterId(
-                    {}, stay.masterBase.id,
-                    {UserManager::whileLoggedIn(),
-                     [=](const std::optional<FMasterDto> &there) {
-                         const auto newcomers = newSharers(stay);
-                         const auto isThere = [&](const FMasterDto &sharer) {
-                             return std::any_of(there->masterLiveList.begin(), there->masterLiveList.end(),
-                                                [&](const FMasterDto &other) { return isSamePerson(other, sharer); });
-                         };
-                         found(there && std::all_of(newcomers.begin(), newcomers.end(), isThere) ? there
-                                                                                                 : std::nullopt);
-                     }},
-                    failed);
+                StayDesk::findCheckedIn(sent, found, failed);
             },
         .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
                       const Reply<Fault> &failed) { saveOnto(there, stay, done, failed); }}(saved, failed);
@@ -342,6 +329,18 @@ void StayDesk::findCheckedIn(const Underway &sent, const Reply<std::optional<FMa
                              const Reply<Fault> &failed)
 {
     const auto stay = toRecord<FMasterDto>(sent.what);
+    if (!stay.isNew()) {
+        const auto allThere = [=](const std::optional<FMasterDto> &there) {
+            const auto newcomers = newSharers(stay);
+            const auto isThere = [&](const FMasterDto &sharer) {
+                return std::any_of(there->masterLiveList.begin(), there->masterLiveList.end(),
+                                   [&](const FMasterDto &other) { return isSamePerson(other, sharer); });
+            };
+            found(there && std::all_of(newcomers.begin(), newcomers.end(), isThere) ? there : std::nullopt);
+        };
+        return FMasterFacadeService::findByMasterId({}, stay.masterBase.id, {UserManager::whileLoggedIn(), allThere},
+                                                    failed);
+    }
     CRSQueryDto room;
     room.rmno = stay.masterBase.rmno;
     room.sta = StaySta::IN_HOUSE;

@@ -19,7 +19,6 @@ struct Underway : Record
 
     static std::optional<Underway> of(const QString &subject);
     static QList<Underway> all();
-    // False when the workstation can't keep it.
     void keep() const;
     void forget() const;
     // It arrived; who comes with it once more, or with an old copy, sends nothing.

@@ -113,7 +113,7 @@ private:
     {
         StayDesk::load(id, stay->isHistory(), {this, latest([](const std::optional<FMasterDto> &other) {
                                                    if (!other)
-                                                       return;
+                                                       return void(TheAlert::show(Language::text("data_error")));
                                                    const auto screen = StayDesk::screenOf(*other);
                                                    if (Views::hasClient(screen))
                                                        Views::openClient(screen, QVariant::fromValue(*other));

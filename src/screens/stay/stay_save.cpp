@@ -225,21 +225,28 @@ void StaySave::resume()
     const LookUp background(UserManager::whileLoggedIn());
     auto *login = UserManager::whileLoggedIn();
     for (const auto &sent : Underway::all()) {
-        if (sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1) {
-            sent.forget();
+        const bool isOld = sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1;
+        const bool isStay = sent.subject.startsWith("stay "), isSharer = sent.subject.startsWith("sharers ");
+        const auto stay = isStay || isSharer ? toRecord<FMasterDto>(sent.what) : FMasterDto();
+        if (sent.isDone && isStay) // another user may have parked it
+            TrayManager::getInstance().removeTray(stay.serialVersionUID);
+        // What this program has sent it also hears of.
+        if (sent.isDone || !(isStay || isSharer) || sent.sentAt > UserManager::getLoginTimeClient()) {
+            if (isOld)
+                sent.forget();
             continue;
         }
-        // What this program has sent it also hears of.
-        if (sent.isDone || !sent.subject.startsWith("stay ") || sent.sentAt > UserManager::getLoginTimeClient())
-            continue;
-        const auto stay = toRecord<FMasterDto>(sent.what);
         StayDesk::findCheckedIn(sent,
                                 {login,
                                  [=](const std::optional<FMasterDto> &there) {
                                      if (!there)
-                                         return;
-                                     TrayManager::getInstance().removeTray(stay.serialVersionUID);
-                                     auto *save = new StaySave(stay, FMasterDto());
+                                         return isOld ? sent.forget() : void();
+                                     auto before = stay;
+                                     before.masterLiveList.removeIf(
+                                         [](const FMasterDto &sharer) { return sharer.isNew(); });
+                                     if (isStay)
+                                         TrayManager::getInstance().removeTray(stay.serialVersionUID);
+                                     auto *save = new StaySave(stay, isStay ? FMasterDto() : before);
                                      save->goesOn = true;
                                      save->follow(*there);
                                      sent.close();

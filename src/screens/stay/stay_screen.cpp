@@ -348,7 +348,7 @@ void StayScreen::load()
     StayDesk::load(stay->masterBase.id, stay->isHistory(),
                    {whileOpen(), fetch([this, step](std::optional<FMasterDto> record) {
                         if (!record)
-                            return;
+                            return void(TheAlert::show(Language::text("data_error")));
                         record->selectedStepName = step;
                         show(*record);
                     })});
