@@ -36,7 +36,9 @@ struct Waiting
     // Changes nothing at the hotel, so it may be sent again. A method's first word tells.
     bool onlyAsks() const
     {
-        static const QRegularExpression asks(QStringLiteral("^(find|list|get|select|count|is|has)(?![a-z])"));
+        static const QRegularExpression asks(
+            QStringLiteral("^(find|list|get|select|count|is|has)(?![a-z])|^(rateQuery|rateQueryHour|checkDirtyRooms|"
+                           "validateIdCardNo|splitName|statReserve1|transRmtype)$"));
         return asks.match(message.operation).hasMatch();
     }
 };

@@ -17,7 +17,7 @@ RECORDS(CardPayment)
 
 namespace {
 
-QString owner() { return "card payments " + UserManager::getHotelId().toString(); }
+QString owner() { return keptHere("card payments"); }
 
 QList<CardPayment> kept()
 {

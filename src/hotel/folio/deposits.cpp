@@ -87,7 +87,9 @@ SendOnce<Num> payment(const T &taken, Money amount, const QDateTime &begun,
 
 bool Deposits::isUnusual(const FMasterDto &stay, Money amount)
 {
-    const auto night = stay.masterBase.realRate.toDouble();
+    auto night = stay.masterBase.realRate.toDouble();
+    for (const auto &block : stay.rsvSrcList)
+        night = std::max(night, block.realRate.toDouble() * std::max(1, block.rmnum));
     const auto nights = std::max<qint64>(1, stay.masterBase.arr.daysTo(stay.masterBase.dep));
     // A tenth of a night is a key deposit; ten nights more leave room for a long evening at the bar.
     return night > 0 && (amount.toDouble() < night / 10 || amount.toDouble() > night * double(nights + 10));

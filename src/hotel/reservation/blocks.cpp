@@ -46,6 +46,9 @@ void sumBlocks(FMasterDto &reservation)
     base.rmnum = rooms;
 }
 
+// Longer ones are a slip in the year.
+static constexpr int mostNights = 999;
+
 BlockFault faultOf(const FMasterDto &reservation, int index)
 {
     const auto &base = reservation.masterBase;
@@ -62,7 +65,9 @@ BlockFault faultOf(const FMasterDto &reservation, int index)
         {!arrival.isValid(), {"arrDate", "inlive_datetime_not_null"}},
         {!departure.isValid(), {"depDate", "leave_date_not_null"}},
         {arrival < DateUtils::bizDate.value().date(), {"arrDate", "inlive_datetime_not_g_now_datetime"}},
-        {arrival > departure, {"arrDate", "unlawfulness_time"}},
+        {arrival > departure || (arrival == departure && block.rsvArrDate > block.rsvDepDate),
+         {"arrDate", "unlawfulness_time"}},
+        {arrival.daysTo(departure) > mostNights, {"depDate", "unlawfulness_time"}},
         {block.rmtype.isEmpty(), {"rmtype", "res_house_type_not_null"}},
         {block.isNew() && block.rmnum == 0, {"rmnum", "res_house_count_not_null"}},
         {block.ratecodeCategory.isEmpty(), {"ratecodeCategory", "house_price_type_not_null"}},

@@ -9,7 +9,7 @@
 // What the user has chosen of them.
 struct ChosenRooms
 {
-    const FMasterDto *reservation;
+    std::shared_ptr<const FMasterDto> reservation;
     QList<ResrvListDto> rooms;
     QStringList numbers; // of the free rooms
     bool isChanged = false;

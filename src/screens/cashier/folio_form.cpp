@@ -7,11 +7,14 @@
 #include "hotel/folio/folio_summary.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/system_service.h"
+#include "hotel/system/underway.h"
 #include "local/transaction_codes.h"
+#include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/form.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/grids/record_model.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
@@ -119,6 +122,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     auto *code =
         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
     auto *amount = new NumericTextinput;
+    TypedAhead::guard(amount);
     auto *target = new SuggestDataInput(SuggestAccount, [](const QString &typed, const SuggestAnswer &found) {
         SystemFacadeService::findSearchCondition(typed, {UserManager::whileLoggedIn(), [found](const auto &answer) {
                                                              found(SuggestDatas(answer ? answer->lm : QVariantList()));
@@ -163,6 +167,8 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                           }},
                          {this, [=, this](const Fault &fault) {
                               defaultButton()->setEnabled(true);
+                              if (Underway::isOpen(fault))
+                                  return tellNotSaved(fault, {this, [this] { defaultButton()->click(); }});
                               failure->setText(faultText(fault));
                               failure->show();
                           }});

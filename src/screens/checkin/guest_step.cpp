@@ -21,6 +21,7 @@
 #include "ui/fields/sex_button_bar.h"
 #include "ui/forms/form.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 
@@ -41,6 +42,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     nameinput->showWhenFocusIn = false;
     setPlaceholder(nameinput->textInput, "guest_unnamed");
     setText(addBtn, "add_one_house");
+    showKey(addBtn, Qt::ALT | Qt::Key_A);
     setTip(subBtn, "delete_label");
     Column{Row{btnbar, addBtn, subBtn, stretch, form->moreBtn, memReadCard, warnBtn}, form, stretch}.attachTo(this);
 

@@ -14,7 +14,6 @@ class FMasterClient : public StayScreen
 public:
     FMasterClient();
     void opened() override;
-    bool beginsAnew() const override { return !stay.shared()->isNew(); }
 
 protected:
     FMasterDto newRecord() override;

@@ -40,7 +40,7 @@ struct SameIdPanel : CalloutPanel
         setText(stop, "cancelLabel");
         connect(go, &QPushButton::clicked, this, [this] { finish(true); });
         connect(stop, &QPushButton::clicked, this, [this] { finish(false); });
-        setDefaultButton(go);
+        setDefaultButton(stop);
         Column{list, Row{stretch, go, stop}}.attachTo(content());
     }
 

@@ -362,7 +362,10 @@ void ResrvStep1::confirmFrom(int index, int shown, const Reply<> &allowed)
     if (index == shown)
         ++index;
     if (index < stay->rsvSrcList.size()) {
+        // What is refused is shown, and the fields write into the block that they show.
         pricing.load(stay.loaded(), index);
+        showValues();
+        fields->setPageValues();
         pricing.confirm({this, [=, this] { confirmFrom(index + 1, shown, allowed); }});
         return;
     }

@@ -23,6 +23,7 @@
 #include "screens/stay/deposit_step.h"
 #include "screens/stay/folio_step.h"
 #include "screens/stay/rate_fields.h"
+#include "screens/stay/stay_save.h"
 #include "screens/stay/summaries.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/fault_message.h"
@@ -137,7 +138,10 @@ void ResrvClient::send(bool goingOn)
                             self->saved(answer, goingOn);
                     }},
                    {login, [=](const Fault &fault) {
-                        MivoUtil::showFaultMessage(fault);
+                        tellNotSaved(fault, {self, [=] {
+                                                 if (isShown())
+                                                     self->send(goingOn);
+                                             }});
                         if (!isShown())
                             return;
                         self->tell({});

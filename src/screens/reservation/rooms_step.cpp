@@ -148,7 +148,7 @@ void ResrvList::showRows()
 
 ChosenRooms ResrvList::chosen() const
 {
-    ChosenRooms chosen{&*stay, {}, {}, stay.isChanged(), stay->isHistory()};
+    ChosenRooms chosen{stay.shared(), {}, {}, stay.isChanged(), stay->isHistory()};
     if (allBtnBar->selectedIndex() == Rooms) {
         chosen.rooms = dgDetail->selectedItems<ResrvListDto>();
     } else {

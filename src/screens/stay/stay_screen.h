@@ -23,6 +23,8 @@ public:
     void closed() override;
     void refresh() override;
     void park() override;
+    // Its short key goes on to the next one.
+    bool beginsAnew() const override { return !stay.shared()->isNew(); }
 
 protected:
     struct Page

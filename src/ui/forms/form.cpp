@@ -7,6 +7,7 @@
 #include "ui/theme/theme.h"
 
 #include <QEvent>
+#include <QLineEdit>
 #include <QMetaProperty>
 #include <QScrollArea>
 #include <QTimer>
@@ -321,6 +322,8 @@ bool refuseField(QWidget *field, const QString &reason)
     acceptField(field);
     auto *refusal = new Refusal(field, reason);
     field->setFocus();
+    if (auto *line = qobject_cast<QLineEdit *>(field))
+        line->selectAll(); // what is typed next takes the place of what was refused
     for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())
         if (auto *area = qobject_cast<QScrollArea *>(parent))
             area->ensureWidgetVisible(field);
