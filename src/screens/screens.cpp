@@ -26,7 +26,6 @@
 #include "screens/reservation/detail_client.h"
 #include "screens/reservation/resrv_client.h"
 #include "screens/rooms/room_check_client.h"
-#include "screens/member/list_member_query_wnd.h"
 #include "screens/rooms/room_client.h"
 #include "screens/stay/stay_save.h"
 #include "ui/theme/message_link.h"
@@ -134,9 +133,6 @@ void connectWindows()
     windows.userInfo = openWindow<UserInfoView>;
     windows.changePassword = openWindow<PwdUpdateView>;
     windows.tray = open<TrayPanel>;
-    windows.findMember = [](const QString &, const Reply<QString, QVariant> &picked) -> Popup * {
-        return ListMemberQueryWnd::open({}, picked);
-    };
     windows.staffLink = open<VyFansMain>;
     windows.findMember = [](const QString &, const auto &picked) { return ListMemberQueryWnd::open({}, picked); };
     windows.rebuildReports = nullptr;

@@ -77,9 +77,6 @@ void FMasterClient::opened()
         steps->setSelected(step);
         refresh();
     });
-    EventLocator::listen(EventTypes::MAINVIPSEL, whileOpen(), [this](const QString &action, const QVariant &card) {
-        guestStep->useCard(action, card);
-    });
     EventLocator::listen(EventTypes::VIP_WALKIN, whileOpen(), [this](const VipGuestInfoDto &member, bool isSelf) {
         getStepValues();
         pricing.memberCame(member, isSelf);
