@@ -51,7 +51,7 @@ private Q_SLOTS:
         journey.picture("house");
         QVERIFY(journey.click("Close books"));
         journey.type("wrong\n");
-        QVERIFY(journey.shows("Current password"));
+        QVERIFY(journey.shows("The password is wrong"));
         journey.picture("refused");
         journey.key("Ctrl+A");
         journey.type("mivo\n");

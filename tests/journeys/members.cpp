@@ -47,7 +47,9 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("commission_code_colon")));
         journey.key("Tab");
         QVERIFY(journey.shows(journey.text("deposit_take")));
-        QVERIFY(journey.shows(QDate::currentDate().addDays(1).toString(Qt::ISODate) + " 16:00"));
+        // Who comes before six has come for the night that is ending.
+        const int nights = QTime::currentTime() < QTime(6, 0) ? 0 : 1;
+        QVERIFY(journey.shows(QDate::currentDate().addDays(nights).toString(Qt::ISODate) + " 16:00"));
         journey.picture("stay");
     }
 };

@@ -149,7 +149,7 @@ private Q_SLOTS:
         devices->tell("206", "wrong");
         desk->make({card}, {});
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(told, QStringList(title("write_card_error")));
+        QTRY_COMPARE(told, QStringList(title("write_card_error")));
         QCOMPARE(recorded(card.rmno), 0);
         QCOMPARE(recorded("808"), 1);
     }
@@ -160,7 +160,7 @@ private Q_SLOTS:
         trouble("singalDoorcardMake");
         desk->make({card}, {});
         QTRY_VERIFY(!desk->isBusy());
-        QCOMPARE(told, QStringList({title("write_card_fail"), title("write_card_success")}));
+        QTRY_COMPARE(told, QStringList({title("write_card_fail"), title("write_card_success")}));
         QCOMPARE(recorded(card.rmno), 1);
     }
 
