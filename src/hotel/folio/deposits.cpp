@@ -92,7 +92,8 @@ bool Deposits::isUnusual(const FMasterDto &stay, Money amount)
         night = std::max(night, block.realRate.toDouble() * std::max(1, block.rmnum));
     const auto nights = std::max<qint64>(1, stay.masterBase.arr.daysTo(stay.masterBase.dep));
     // A tenth of a night is a key deposit; ten nights more leave room for a long evening at the bar.
-    return night > 0 && (amount.toDouble() < night / 10 || amount.toDouble() > night * double(nights + 10));
+    // Who stays for nothing leaves nothing.
+    return night <= 0 || amount.toDouble() < night / 10 || amount.toDouble() > night * double(nights + 10);
 }
 
 Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
