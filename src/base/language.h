@@ -48,8 +48,9 @@ QVariantList list(const QString &key);
 
 namespace LanguageUtil {
 
-// Whether the language is Simplified Chinese. Records are shown by `descript` then, by `descriptEn` in any other.
+// Whether the language is Simplified Chinese.
 bool isChinese();
+// What records are shown by: `descript` in Chinese, `descriptEn` in any other language.
 QByteArray descriptField();
 QString getLocalString();
 

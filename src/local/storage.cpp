@@ -59,7 +59,7 @@ bool leaveUnwritableDisk()
         return false;
     for (const auto &place : {qEnvironmentVariable("XDG_RUNTIME_DIR"), QStringLiteral("/dev/shm"), QDir::tempPath()}) {
         static std::unique_ptr<QTemporaryDir> memory; // goes with the program
-        memory = std::make_unique<QTemporaryDir>(place + "/mivo-XXXXXX");
+        memory = std::make_unique<QTemporaryDir>(place + "/mivo-");
         if (place.isEmpty() || !memory->isValid() || !takesFiles(memory->path()))
             continue;
         copyContents(folder, memory->path());

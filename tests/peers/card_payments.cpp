@@ -1,16 +1,14 @@
+#include "open_hotel.h"
 #include "practice_devices.h"
-#include "practice_hotel.h"
 
 #include "device/device_channel.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/cashier/pos_util.h"
-#include "hotel/staff/login_util.h"
 #include "local/code_rows.h"
 #include "local/key_value_store.h"
 #include "local/storage.h"
 #include "local/sync.h"
 #include "remote/http.h"
-#include "remote/remote_conn.h"
 
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -67,13 +65,7 @@ private Q_SLOTS:
         devices = std::make_unique<PracticeDevices>(folder.path());
         QVERIFY(devices->listen(QHostAddress::LocalHost));
         EncryptedLocalStoreUtil::setItem("pos_ip_301", QString("127.0.0.1:%1").arg(devices->serverPort()));
-        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
-        QVERIFY(hotel->listen(0));
-        RemoteConn::url = hotel->address();
-        RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
-        bool inside = false;
-        LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }}, {});
-        QTRY_VERIFY(inside);
+        QVERIFY(hotel = openHotel(folder.path()));
         SyncDBUtil sync;
         QSignalSpy done(&sync, &SyncDBUtil::syncSuccess);
         sync.run();

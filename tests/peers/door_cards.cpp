@@ -1,13 +1,11 @@
+#include "open_hotel.h"
 #include "practice_devices.h"
-#include "practice_hotel.h"
 
 #include "base/language.h"
 #include "hotel/doorcard/card_desk.h"
-#include "hotel/staff/login_util.h"
 #include "local/key_value_store.h"
 #include "local/storage.h"
 #include "remote/http.h"
-#include "remote/remote_conn.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -59,13 +57,7 @@ private Q_SLOTS:
         devices = std::make_unique<PracticeDevices>(folder.path());
         QVERIFY(devices->listen(QHostAddress::LocalHost));
         EncryptedLocalStoreUtil::setItem("fserver_doorcard", QString("127.0.0.1:%1").arg(devices->serverPort()));
-        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
-        QVERIFY(hotel->listen(0));
-        RemoteConn::url = hotel->address();
-        RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
-        bool inside = false;
-        LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }}, {});
-        QTRY_VERIFY(inside);
+        QVERIFY(hotel = openHotel(folder.path()));
         CardDesk::ask = [this](const CardDesk::Question &question, const CardDesk::Answered &answered) {
             told += question.title;
             const auto said = answer ? answer(question.title) : CardDesk::Yes;

@@ -1,10 +1,8 @@
-#include "practice_hotel.h"
+#include "open_hotel.h"
 
 #include "hotel/cashier/folio_request.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
-#include "hotel/staff/login_util.h"
-#include "remote/remote_conn.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -71,16 +69,7 @@ class FolioTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase()
-    {
-        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
-        QVERIFY(hotel->listen(0));
-        RemoteConn::url = hotel->address();
-        RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
-        bool inside = false;
-        LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }}, {});
-        QTRY_VERIFY(inside);
-    }
+    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
     void init()
     {
         hotel->store.runAll("delete from account; update master_base set charge = 0, pay = 0, link_id = 0");

@@ -1,14 +1,11 @@
-#include "practice_hotel.h"
+#include "open_hotel.h"
 
 #include "base/date_utils.h"
 #include "hotel/rate/pricing.h"
-#include "hotel/staff/login_util.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_query.h"
 #include "hotel/system/common_service.h"
-#include "local/storage.h"
 #include "local/sync.h"
-#include "remote/remote_conn.h"
 
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
@@ -57,14 +54,7 @@ class PricingTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        setStorageFolder(folder.path());
-        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
-        QVERIFY(hotel->listen(0));
-        RemoteConn::url = hotel->address();
-        RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
-        bool inside = false;
-        LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }}, {});
-        QTRY_VERIFY(inside);
+        QVERIFY(hotel = openHotel(folder.path()));
         SyncDBUtil sync;
         QSignalSpy done(&sync, &SyncDBUtil::syncSuccess);
         sync.run();

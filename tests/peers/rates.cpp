@@ -1,11 +1,9 @@
-#include "practice_hotel.h"
+#include "open_hotel.h"
 
 #include "hotel/member/member_service.h"
-#include "hotel/staff/login_util.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/stay/stay_text.h"
-#include "remote/remote_conn.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -37,16 +35,7 @@ class RatesTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase()
-    {
-        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
-        QVERIFY(hotel->listen(0));
-        RemoteConn::url = hotel->address();
-        RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
-        bool inside = false;
-        LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }}, {});
-        QTRY_VERIFY(inside);
-    }
+    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
 
     void aCardGrantsMoreToItsHolder()
     {

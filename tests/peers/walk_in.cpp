@@ -1,4 +1,4 @@
-#include "practice_hotel.h"
+#include "open_hotel.h"
 
 #include "base/config.h"
 #include "base/date_utils.h"
@@ -6,12 +6,9 @@
 #include "hotel/folio/folio_service.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/room/room_service.h"
-#include "hotel/staff/login_util.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
-#include "local/storage.h"
 #include "remote/http.h"
-#include "remote/remote_conn.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -93,18 +90,7 @@ class WalkInTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase()
-    {
-        setStorageFolder(folder.path());
-        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
-        QVERIFY(hotel->listen(0));
-        RemoteConn::url = hotel->address();
-        RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
-        bool inside = false;
-        LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }},
-                              {this, [](const LoginUtil::Failure &failure) { qWarning() << failure.text; }});
-        QTRY_VERIFY(inside);
-    }
+    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
 
     // The next guests need rooms too.
     void cleanup()

@@ -393,18 +393,20 @@ void CardDesk::record(const Job &job, const Next &recorded)
         singalDoorcardMake(job.card, job.kind.ofStay, done, failed);
 }
 
+// The encoder cancelled the card, and the books don't say so.
+void CardDesk::askToRecordAgain(const std::function<void()> &again)
+{
+    ask({text("logout_card_failed_error"), text("logout_card_failed"), text("anew_record"), {}, text("cancelLabel")},
+        [again](Answer answer) {
+            if (answer == Yes)
+                again();
+        });
+}
+
 void CardDesk::recordCancelled(const DoorcardMakeDto &card, const Next &recorded)
 {
     doorcardCancel(card, true, {this, recorded}, {this, [=, this](const Fault &) {
-                                                      ask({text("logout_card_failed_error"),
-                                                           text("logout_card_failed"),
-                                                           text("anew_record"),
-                                                           {},
-                                                           text("cancelLabel")},
-                                                          [=, this](Answer answer) {
-                                                              if (answer == Yes)
-                                                                  recordCancelled(card, recorded);
-                                                          });
+                                                      askToRecordAgain([=, this] { recordCancelled(card, recorded); });
                                                   }});
 }
 
@@ -576,27 +578,17 @@ void CardDesk::cancelled(const CardReply &reply, const Busy &now)
 
 void CardDesk::recordCancelled(const DoorcardBusiness &card, const CardOwner &owner, const Busy &now)
 {
-    cancelCardByGuest(card,
-                      {this,
-                       [=, this](const std::optional<DoorcardMakeDto> &row) {
-                           if (!row)
-                               return tell("door_card_cancelled_unknown", "logout_card_success");
-                           Q_EMIT recounted(row->id, row->num);
-                           tell(owner.end.isValid() ? period(row->rmno, owner.begin, owner.end)
-                                                    : text("door_card_uncounted"),
-                                "logout_card_success");
-                       }},
-                      {this, [=, this](const Fault &) {
-                           ask({text("logout_card_failed_error"),
-                                text("logout_card_failed"),
-                                text("anew_record"),
-                                {},
-                                text("cancelLabel")},
-                               [=, this](Answer answer) {
-                                   if (answer == Yes)
-                                       recordCancelled(card, owner, now);
-                               });
-                       }});
+    cancelCardByGuest(
+        card,
+        {this,
+         [=, this](const std::optional<DoorcardMakeDto> &row) {
+             if (!row)
+                 return tell("door_card_cancelled_unknown", "logout_card_success");
+             Q_EMIT recounted(row->id, row->num);
+             tell(owner.end.isValid() ? period(row->rmno, owner.begin, owner.end) : text("door_card_uncounted"),
+                  "logout_card_success");
+         }},
+        {this, [=, this](const Fault &) { askToRecordAgain([=, this] { recordCancelled(card, owner, now); }); }});
 }
 
 void CardDesk::cancelWithoutCard(const std::optional<DoorcardMakeDto> &selected)

@@ -54,20 +54,28 @@ CardRules CardRules::read()
     return rules;
 }
 
+// The first card of each room, joined by the others of it.
+template <class Join>
+static QList<DoorcardMakeDto> oneARoom(const QList<DoorcardMakeDto> &cards, Join join)
+{
+    QList<DoorcardMakeDto> rooms;
+    for (const auto &card : cards) {
+        const auto first =
+            std::find_if(rooms.begin(), rooms.end(), [&](const auto &room) { return room.rmno == card.rmno; });
+        if (first == rooms.end())
+            rooms.append(card);
+        else
+            join(*first, card);
+    }
+    return rooms;
+}
+
 void prepareCards(QList<DoorcardMakeDto> &cards, const CardRules &rules, const QDateTime &now)
 {
-    if (rules.oneARoom) {
-        QList<DoorcardMakeDto> rooms;
-        for (const auto &card : cards) {
-            const auto first =
-                std::find_if(rooms.begin(), rooms.end(), [&](const auto &room) { return room.rmno == card.rmno; });
-            if (first == rooms.end())
-                rooms.append(card);
-            else
-                first->num = first->num.orZero() + card.num.orZero();
-        }
-        cards = rooms;
-    }
+    if (rules.oneARoom)
+        cards = oneARoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) {
+            first.num = first.num.orZero() + card.num.orZero();
+        });
     QSet<QString> made, seen;
     for (const auto &card : cards)
         if (card.num.orZero() != 0)
@@ -101,16 +109,7 @@ void chooseNewCard(QList<DoorcardMakeDto> &cards, int row, const CardRules &rule
 
 QList<DoorcardMakeDto> joinedByRoom(const QList<DoorcardMakeDto> &cards)
 {
-    QList<DoorcardMakeDto> rooms;
-    for (const auto &card : cards) {
-        const auto first =
-            std::find_if(rooms.begin(), rooms.end(), [&](const auto &room) { return room.rmno == card.rmno; });
-        if (first == rooms.end())
-            rooms.append(card);
-        else
-            first->name += u'/' + card.name;
-    }
-    return rooms;
+    return oneARoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) { first.name += u'/' + card.name; });
 }
 
 QList<DoorcardMakeDto> chosenCards(const QList<DoorcardMakeDto> &cards, bool byPerson)

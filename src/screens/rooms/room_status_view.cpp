@@ -38,12 +38,6 @@ constexpr int usualInterval = 300, shortestInterval = 10; // seconds
 
 QString houseOption(const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("house", item); }
 
-// Nobody waits for these, and the next one brings what this one missed.
-Background unheard()
-{
-    return Background({UserManager::whileLoggedIn(), [](const Fault &) {}});
-}
-
 } // namespace
 
 RoomStatusView::RoomStatusView()
@@ -203,7 +197,7 @@ void RoomStatusView::loadLists()
                                                            {Filter::Type, "list_I_rmtype_f"},
                                                            {Filter::Floor, "list_I_room_floor_f"},
                                                            {Filter::CardLevel, "card_level_f"}};
-    const auto background = unheard();
+    const Unheard background;
     for (const auto &[category, list] : lists) {
         if (category == Filter::CardLevel && houseOption("is_card_level") != u"T")
             continue;
@@ -375,7 +369,7 @@ void RoomStatusView::showTip(const QString &rmno)
     if (isPicking() || rmno.isEmpty())
         return;
     tipRoom = rmno;
-    const auto background = unheard();
+    const Unheard background;
     FRoomFacadeService::findRoomToopTipByRoomNo(
         rmno, {}, {whileOpen(), tips([this, rmno](const RoomToopTip &answer) {
                        const auto *room = chart->room(rmno);

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "practice_hotel.h"
+
+#include "hotel/staff/login_util.h"
+#include "local/storage.h"
+#include "remote/remote_conn.h"
+
+#include <QDir>
+#include <QTest>
+
+// The practice hotel with a receptionist logged in, on a workstation in the folder; none when that fails.
+inline std::unique_ptr<PracticeHotel> openHotel(const QString &folder)
+{
+    setStorageFolder(folder);
+    auto hotel = std::make_unique<PracticeHotel>(QDir(folder).filePath("hotel.db"));
+    if (!hotel->listen(0))
+        return nullptr;
+    RemoteConn::url = hotel->address();
+    RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
+    bool inside = false;
+    const QObject owner;
+    LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {&owner, [&](const UserDto &) { inside = true; }},
+                          {&owner, [](const LoginUtil::Failure &failure) { qWarning() << failure.text; }});
+    return QTest::qWaitFor([&] { return inside; }, 5000) ? std::move(hotel) : nullptr;
+}
