@@ -82,3 +82,11 @@ select code, descript, descript_en descriptEn from room_floor a where is_halt = 
 
 -- card_level_f
 select code, descript, descript_en descriptEn from card_level a where is_halt = 'F' and #CONDITION#
+
+-- billCodeList
+select code, descript, descript_en descriptEn, template from bill_define where #CONDITION#
+
+-- list_bill_sceneCode_yun
+select a.id, a.scene_code sceneCode, a.bill_code billCode, d.descript, d.descript_en descriptEn, a.is_default isDefault,
+a.is_halt isHalt, a.list_order listOrder, a.copies from bill_scene_link a join bill_define d on d.code = a.bill_code
+where #CONDITION# order by a.list_order

@@ -25,7 +25,7 @@ static QByteArray sql(const char *part)
 static QByteArray beginning()
 {
     QByteArray all;
-    for (const auto *part : {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages"})
+    for (const auto *part : {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages", "bills"})
         all += sql(part);
     return all;
 }
