@@ -7,6 +7,7 @@
 #include "hotel/system/sql.h"
 #include "local/key_value_store.h"
 #include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
