@@ -275,6 +275,21 @@ private Q_SLOTS:
         QCOMPARE(ours.rsvSrcList.size(), 2);
         QCOMPARE(ours.rsvSrcList[0].rmnum, 5);
         QCOMPARE(ours.rsvSrcList[0].remark, "high floor");
+
+        // Another block arrives, its answer doesn't; then its type is changed, and one more is added.
+        const auto before = ours;
+        ours.rsvSrcList.append(block);
+        trouble("updateReserve", "cut");
+        trouble("findByMasterId", "cut", 2);
+        QVERIFY(save(ours).isNew());
+        ours.rsvSrcList.last().rmtype = "DK";
+        block.rmtype = "SU";
+        ours.rsvSrcList.append(block);
+        ours = save(ours, before);
+        QStringList types;
+        for (const auto &each : std::as_const(ours.rsvSrcList))
+            types << each.rmtype;
+        QCOMPARE(types, (QStringList{"ST", "ST", "DK", "SU"}));
     }
 
     void sharersStayAsLongAsTheMainGuest()

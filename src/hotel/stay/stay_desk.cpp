@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/language.h"
+#include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/send_once.h"
@@ -188,15 +189,13 @@ void update(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<
     auto request = sent("sharers " + stay.masterBase.id.toString(), stay, called(newcomers.first()));
     for (const auto &sharer : newcomers)
         request.key += ' ' + sharer.serialVersionUID.toString();
-    SendOnce<FMasterDto>{
-        .request = request,
-        .send = send,
-        .find =
-            [](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
-                StayDesk::findCheckedIn(sent, found, failed);
-            },
-        .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
-                      const Reply<Fault> &failed) { saveOnto(there, stay, done, failed); }}(saved, failed);
+    SendOnce<FMasterDto>{.request = request,
+                         .send = send,
+                         .find = [](const Underway &sent, const Found &found,
+                                    const Reply<Fault> &failed) { StayDesk::findCheckedIn(sent, found, failed); },
+                         .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
+                                       const Reply<Fault> &failed) { saveOnto(there, stay, done, failed); }}(saved,
+                                                                                                             failed);
 }
 
 // The latest reservation of that name and day, unless it was there before this one was sent.
@@ -251,13 +250,96 @@ FMasterDto onto(const FMasterDto &there, FMasterDto stay)
     return stay;
 }
 
+QList<RsvSrc> newBlocks(const FMasterDto &reservation)
+{
+    auto blocks = reservation.rsvSrcList;
+    blocks.removeIf([](const RsvSrc &block) { return !block.isNew(); });
+    return blocks;
+}
+
+// What became of the blocks that were new when they were sent; nothing while one is missing.
+std::optional<QList<RsvSrc>> arrivedBlocks(const FMasterDto &sent, const FMasterDto &there)
+{
+    auto unmet = there.rsvSrcList;
+    unmet.removeIf([&](const RsvSrc &block) {
+        return std::any_of(sent.rsvSrcList.begin(), sent.rsvSrcList.end(),
+                           [&](const RsvSrc &known) { return known.id == block.id; });
+    });
+    QList<RsvSrc> arrived;
+    for (const auto &block : newBlocks(sent)) {
+        const auto same = std::find_if(unmet.begin(), unmet.end(), [&](const RsvSrc &other) {
+            return other.rmtype == block.rmtype && other.ratecode == block.ratecode &&
+                   other.rsvArrDate.date() == block.rsvArrDate.date() &&
+                   other.rsvDepDate.date() == block.rsvDepDate.date() &&
+                   other.rmnum + arrangedRooms(there, other) == block.rmnum;
+        });
+        if (same == unmet.end())
+            return {};
+        arrived.append(*same);
+        unmet.erase(same);
+    }
+    return arrived;
+}
+
+// What was typed since goes into the blocks that arrived.
+FMasterDto ontoBlocks(FMasterDto reservation, QList<RsvSrc> arrived)
+{
+    reservation.rsvSrcList.removeIf([&](const RsvSrc &block) {
+        return std::any_of(arrived.begin(), arrived.end(), [&](const RsvSrc &other) { return other.id == block.id; });
+    });
+    // By room type, and what is left over got another one since.
+    for (const bool byType : {true, false})
+        for (auto &block : reservation.rsvSrcList) {
+            const auto same = std::find_if(arrived.begin(), arrived.end(), [&](const RsvSrc &other) {
+                return !byType || other.rmtype == block.rmtype;
+            });
+            if (!block.isNew() || same == arrived.end())
+                continue;
+            block.id = same->id;
+            block.accnt = same->accnt;
+            arrived.erase(same);
+        }
+    return reservation;
+}
+
+// Changes may be sent again, new blocks may not.
+void updateReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    const auto send = [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+        FMasterFacadeService::updateReserve({}, stay, QStringLiteral("F"), done, failed);
+    };
+    if (newBlocks(stay).isEmpty())
+        return send(saved, failed);
+    auto request = sent("blocks " + stay.masterBase.id.toString(), stay, called(stay));
+    request.key += ' ' + stay.serialVersionUID.toString();
+    SendOnce<FMasterDto>{
+        .request = request,
+        .send = send,
+        .find =
+            [](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
+                const auto reservation = toRecord<FMasterDto>(sent.what);
+                const auto compare = [=](const std::optional<FMasterDto> &there) {
+                    found(there && arrivedBlocks(reservation, *there) ? there : std::nullopt);
+                };
+                FMasterFacadeService::findByMasterId({}, reservation.masterBase.id,
+                                                     {UserManager::whileLoggedIn(), compare}, failed);
+            },
+        .change =
+            [=](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+                auto next = stay;
+                if (const auto earlier = Underway::of(request.subject)) {
+                    next = ontoBlocks(
+                        stay, arrivedBlocks(toRecord<FMasterDto>(earlier->what), there).value_or(QList<RsvSrc>()));
+                    earlier->forget();
+                }
+                updateReservation(next, done, failed);
+            }}(saved, failed);
+}
+
 void saveReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
 {
-    const auto update = [](const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
-        FMasterFacadeService::updateReserve({}, stay, QStringLiteral("F"), saved, failed);
-    };
     if (!stay.isNew())
-        return update(stay, saved, failed);
+        return updateReservation(stay, saved, failed);
     SendOnce<FMasterDto>{.request = sent("reservation " + stay.serialVersionUID.toString(), stay, called(stay)),
                          .send =
                              [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
@@ -274,9 +356,10 @@ void saveReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, con
                                      FMasterFacadeService::saveReserve({}, stay, QStringLiteral("F"), done, failed);
                              },
                          .find = findReserved,
-                         .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
-                                       const Reply<Fault> &failed) { update(onto(there, stay), done, failed); }}(
-        saved, failed);
+                         .change =
+                             [=](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+                                 updateReservation(onto(there, stay), done, failed);
+                             }}(saved, failed);
 }
 
 } // namespace
