@@ -209,9 +209,12 @@ void Pricing::chooseClass(const QString &rsvClass)
 {
     const auto sold = std::find_if(std::begin(classes), std::end(classes),
                                    [&](const ClassRates &each) { return rsvClass == QLatin1Char(each.rsvClass); });
+    auto &base = stay().masterBase;
+    // A group may turn out to be individual guests; what was reserved for them stays.
+    if (block >= 0 && !stay().isNew() && rsvClass != u"G")
+        base.rsvClass = StayClass::ORDINARY;
     if (sold == std::end(classes) || (!stay().isNew() && sold->rsvClass != 'G'))
         return;
-    auto &base = stay().masterBase;
     const bool isReservation = block >= 0;
     const auto now = part();
     if (stay().isNew()) {

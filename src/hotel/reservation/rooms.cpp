@@ -1,5 +1,7 @@
 #include "hotel/reservation/rooms.h"
 
+#include "hotel/reservation/blocks.h"
+
 QList<ResrvListDto> ChosenRooms::in(QLatin1String sta) const
 {
     QList<ResrvListDto> found;
@@ -33,6 +35,22 @@ QList<ResrvListDto> ChosenRooms::withoutNumbers() const
     for (auto &room : reserved)
         room.rmno = "";
     return reserved;
+}
+
+std::optional<FMasterDto> ChosenRooms::withoutUnnamed() const
+{
+    std::optional<FMasterDto> left;
+    for (const auto &room : in(StaySta::RESERVED))
+        for (int i = 0; room.id.orZero() <= 0 && i < reservation->rsvSrcList.size(); ++i) {
+            if (reservation->rsvSrcList[i].id.toString() != room.masterRsvSrcId)
+                continue;
+            if (!left)
+                left = *reservation;
+            left->rsvSrcList[i].rmnum = qMax(0, left->rsvSrcList[i].rmnum - 1);
+        }
+    if (left)
+        sumBlocks(*left);
+    return left;
 }
 
 QStringList ChosenRooms::ready() const

@@ -20,6 +20,8 @@ struct ChosenRooms
     // With the chosen numbers, in their order; one alone may get another number.
     QList<ResrvListDto> numbered() const;
     QList<ResrvListDto> withoutNumbers() const;
+    // The reservation without those that are only a count of their block; nothing when there are none.
+    std::optional<FMasterDto> withoutUnnamed() const;
     // Of those who can come in now.
     QStringList ready() const;
 };

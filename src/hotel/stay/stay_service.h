@@ -124,8 +124,6 @@ inline constexpr Remote<void(Num stay, QString appId, QString openId, QString un
 // All marks at once; the first counts the attachments, see withAttachments().
 inline constexpr Remote<void(Num stay, QString marks)> updateMasterBaseExtraFlag{destination,
                                                                                  "updateMasterBaseExtraFlag"};
-inline constexpr Remote<QVariant(Num, Num, Num, QString, QString, int, Num)> updateMasterExtraFlagWithOutLogin{
-    destination, "updateMasterExtraFlagWithOutLogin"};
 inline constexpr Remote<QVariant(QString, QString)> updateRoomStautsDep{destination, "updateRoomStautsDep"};
 inline constexpr Remote<QVariant(Num stay)> updateMasterReCheckInByMasterId{destination,
                                                                             "updateMasterReCheckInByMasterId"},
@@ -142,7 +140,14 @@ inline constexpr Remote<QVariant(QString room, Num, Num)> findRoomStaClassDtoByR
                                                                                       "findRoomStaClassDtoByRoomNo"};
 
 // Linked rooms; a day use counts as an ordinary stay "F".
-inline constexpr Remote<QVariant(Num, Num, bool, bool, QString rsvClass)> addMasterLink{destination, "addMasterLink"};
+inline void addMasterLink(Num stay, Num other, bool first = false, bool second = false,
+                          const QString &rsvClass = StayClass::ORDINARY, const Reply<QVariant> &done = {},
+                          const Reply<Fault> &failed = {})
+{
+    constexpr Remote<QVariant(Num, Num, bool, bool, QString)> call{destination, "addMasterLink"};
+    call(stay, other, first, second, rsvClass == StayClass::DAY_USE ? QString(StayClass::ORDINARY) : rsvClass, done,
+         failed);
+}
 inline constexpr Remote<QVariant(Num, bool, bool)> listMasterBaseLink1{destination, "listMasterBaseLink"};
 inline constexpr Remote<QVariant(QString)> loadVolumnMasterLink{destination, "loadVolumnMasterLink"};
 inline constexpr Remote<QVariant(QString, QString, bool, bool, bool, QString)> deleteMasterLinkForLive{
@@ -161,6 +166,4 @@ inline constexpr Remote<void(QString stay, QString file)> updateMasterGuestPicPh
                                                                                     "updateMasterGuestPicPhoto"};
 inline constexpr Remote<QVariant(QString, Num, QString, Num)> updateGuestSignAndPic{destination,
                                                                                     "updateGuestSignAndPic"};
-inline constexpr Remote<QVariant(Num, Num, Num, QString, QString, Num, QString, Num)> updateGuestSignAndPicWithOutLogin{
-    destination, "updateGuestSignAndPicWithOutLogin"};
 } // namespace MasterGuestFacadeService

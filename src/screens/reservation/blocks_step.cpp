@@ -158,7 +158,10 @@ RsvSrc &ResrvStep1::block() { return stay->rsvSrcList[pricing.shownBlock()]; }
 void ResrvStep1::setPageValues()
 {
     const bool isLong = pricing.kind().flag == '7';
-    rbgRsvClass->setSelectedIndex(stay->masterBase.rsvClass == StayClass::GROUP ? 1 : isLong ? 2 : 0);
+    rbgRsvClass->setSelectedIndex(stay->masterBase.rsvClass == StayClass::GROUP ? 1
+                                  : stay->isDayuse()                            ? -1
+                                  : isLong                                      ? 2
+                                                                                : 0);
     showValues();
     fields->setPageValues();
 }

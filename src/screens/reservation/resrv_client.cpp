@@ -14,12 +14,14 @@
 #include "hotel/system/event_types.h"
 #include "hotel/system/shared_state.h"
 #include "hotel/system/sql.h"
+#include "local/options.h"
 #include "remote/background.h"
 #include "screens/reservation/blocks_step.h"
 #include "screens/reservation/guest_step.h"
 #include "screens/reservation/rooms_step.h"
 #include "screens/reservation/sales_step.h"
 #include "screens/reservation/summaries.h"
+#include "screens/stay/company_input.h"
 #include "screens/stay/deposit_step.h"
 #include "screens/stay/folio_step.h"
 #include "screens/stay/rate_fields.h"
@@ -51,8 +53,11 @@ ResrvClient::ResrvClient()
     salesStep = new ResrvStep3(stay, fields);
     detail = new QPushButton;
     setText(detail, "detail");
-    connect(detail, &QPushButton::clicked, this,
-            [this] { Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay)); });
+    connect(detail, &QPushButton::clicked, this, [this] {
+        const bool onOnePage = LocalDBUtil::getSysOptionByCatalogItem("reserve", "resrveSimple") == u"T" &&
+                               Views::hasClient(CLIENT_SIMPLE_RESRV);
+        Views::openClient(onOnePage ? CLIENT_SIMPLE_RESRV : CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay));
+    });
     auto *rooms = new ResrvList(stay);
     setPages({{RESRV_STEP1, "resrv_step_rooms", '1', blocksStep, blocksSummary(stay)},
               {RESRV_STEP2, "resrv_step_guest", '2', new ResrvStep2(stay), bookerSummary(stay)},
@@ -66,6 +71,19 @@ ResrvClient::ResrvClient()
             save(true);
     });
     connect(fields, &RateFields::nightsEdited, this, &ResrvClient::refresh);
+    // Who books for a company is it until another name is typed.
+    connect(fields->companyInput, &DropField::changed, this, [this, fields, before = QString()]() mutable {
+        const auto text = [&](const char *name) {
+            return value(fields->companyInput->selectedItem(), name).toString();
+        };
+        auto &booker = stay->masterBase.rsvMan;
+        if (booker.isEmpty() || booker == before)
+            booker = text("name");
+        before = text("name");
+        if (const auto contact = text("linkman1"); !contact.isEmpty() && stay->masterGuest.name.isEmpty())
+            stay->masterGuest.name2 = contact;
+        stay.edited();
+    });
     connect(fields, &RateFields::holderChosen, this, [this](const QVariant &card) {
         const auto text = [&](const char *name) { return value(card, name).toString(); };
         auto &guest = stay->masterGuest;
@@ -96,14 +114,12 @@ FMasterDto ResrvClient::newRecord() { return newReservation(); }
 
 QString ResrvClient::firstStep() const { return stay.shared()->isNew() ? RESRV_STEP1 : RESRV_STEP5; }
 
-void ResrvClient::save()
-{
-    if (UserManager::checkAuthAndAlert("resrv!fit!edit"))
-        save(false);
-}
+void ResrvClient::save() { save(false); }
 
 void ResrvClient::save(bool goingOn)
 {
+    if (!UserManager::checkAuthAndAlert("resrv!fit!edit"))
+        return;
     getStepValues();
     if (!steps->validateAll())
         return;

@@ -1,7 +1,7 @@
 #include "screens/reservation/room_actions.h"
 
-#include "base/language.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "ui/panels/fault_message.h"
 
@@ -45,6 +45,35 @@ QStringList idsOf(const QList<ResrvListDto> &rooms)
     return ids;
 }
 
+// Whether what failed has arrived all the same is seen in the list.
+Reply<Fault> lookAgain(const Done &done)
+{
+    return {UserManager::whileLoggedIn(), [done](const Fault &fault) {
+                MivoUtil::showFaultMessage(fault);
+                const Unheard quiet;
+                done();
+            }};
+}
+
+// Each goes by its own id, and those that are only a count by their block.
+void cancelRooms(const Rooms &chosen, const Done &done)
+{
+    const auto cancelNamed = [ids = idsOf(chosen.in(StaySta::RESERVED)), done] {
+        if (ids.isEmpty())
+            return done();
+        forEach(
+            ids,
+            [](Num id, const Done &one, const Reply<Fault> &failed) {
+                FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, one, failed);
+            },
+            done);
+    };
+    if (const auto left = chosen.withoutUnnamed())
+        StayDesk::save(*left, *chosen.reservation, Done(UserManager::whileLoggedIn(), cancelNamed), lookAgain(done));
+    else
+        cancelNamed();
+}
+
 bool isSta(const Rooms &chosen, QLatin1String sta) { return chosen.reservation->masterBase.sta == sta; }
 
 // Reading the reservation again would take away what was typed.
@@ -62,7 +91,7 @@ const QList<Action<Rooms>> &roomActions()
          .refusal = unsaved,
          .call =
              [](const Rooms &chosen, const Done &done) {
-                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, chosen.numbered(), done);
+                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, chosen.numbered(), done, lookAgain(done));
              }},
         {.caption = "resrv_arrange_all",
          .keys = 'Z',
@@ -73,7 +102,7 @@ const QList<Action<Rooms>> &roomActions()
              [](const Rooms &chosen, const Done &done) {
                  auto rooms = asSent(chosen.in(StaySta::RESERVED));
                  rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
-                 FMasterFacadeService::autoArrangeRooms({}, rooms, "F", done);
+                 FMasterFacadeService::autoArrangeRooms({}, rooms, "F", done, lookAgain(done));
              }},
         {.caption = "resrv_unarrange",
          .works = [](const Rooms &chosen) { return !chosen.withoutNumbers().isEmpty(); },
@@ -81,7 +110,7 @@ const QList<Action<Rooms>> &roomActions()
          .refusal = unsaved,
          .call =
              [](const Rooms &chosen, const Done &done) {
-                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, chosen.withoutNumbers(), done);
+                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, chosen.withoutNumbers(), done, lookAgain(done));
              }},
         {.caption = "resrv_check_in",
          .keys = 'I',
@@ -93,19 +122,11 @@ const QList<Action<Rooms>> &roomActions()
                  FMasterFacadeService::checkIn({}, chosen.reservation->masterBase.id, chosen.ready(), done);
              }},
         {.caption = "resrv_cancel_rooms",
-         .works = [](const Rooms &chosen) { return !idsOf(chosen.in(StaySta::RESERVED)).isEmpty(); },
+         .works = [](const Rooms &chosen) { return !chosen.in(StaySta::RESERVED).isEmpty(); },
          .right = "resrv!fit!edit",
          .refusal = unsaved,
          .question = "resrv_cancel_rooms_ask",
-         .call =
-             [](const Rooms &chosen, const Done &done) {
-                 forEach(
-                     idsOf(chosen.in(StaySta::RESERVED)),
-                     [](Num id, const Done &one, const Reply<Fault> &failed) {
-                         FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, one, failed);
-                     },
-                     done);
-             }},
+         .call = cancelRooms},
         {.caption = "resrv_recover_rooms",
          .works = [](const Rooms &chosen) { return !chosen.in(StaySta::CANCELLED).isEmpty(); },
          .right = "resrv!fit!edit",
@@ -117,6 +138,14 @@ const QList<Action<Rooms>> &roomActions()
                      ids.append(id.toDouble());
                  FMasterFacadeService::recoverResrvDetail({}, ids, done);
              }},
+    };
+    return table;
+}
+
+// What concerns the whole reservation.
+const QList<Action<Rooms>> &reservationActions()
+{
+    static const QList<Action<Rooms>> table{
         {.caption = "resrv_cancel",
          .shows = [](const Rooms &chosen) { return isSta(chosen, StaySta::RESERVED); },
          .right = "resrv!fit!edit",

@@ -14,6 +14,7 @@
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
+#include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 
 #include <QLabel>
@@ -56,6 +57,7 @@ ResrvList::ResrvList(ShownStay &stay)
                           {.field = "flag", .title = "status", .width = 90, .text = SuggestLists::roomState}}))
     , count(new QLabel)
     , actions(new Actions<ChosenRooms>(this, roomActions(), [this] { return chosen(); }))
+    , wholeActions(new Actions<ChosenRooms>(this, reservationActions(), [this] { return chosen(); }))
 {
     for (auto *list : {dgSumery, dgDetail, freeRooms})
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
@@ -67,7 +69,8 @@ ResrvList::ResrvList(ShownStay &stay)
     setLook(caption, "muted");
     Column{Row{allBtnBar, stretch, count},
            {Row{noMargin, {dgSumery, 1}, {dgDetail, 1}, Column{noMargin, caption, {freeRooms, 1}}}, 1},
-           new ActionBar(actions, 4)}
+           new ActionBar(actions, 4),
+           new ActionBar(wholeActions, 4)}
         .attachTo(this);
 
     followLanguage(this, [this] {
@@ -88,11 +91,12 @@ ResrvList::ResrvList(ShownStay &stay)
         if (const Num id = value(room, "id").toDouble(); id > 0)
             openStay(id);
     });
-    connect(actions, &ActionList::done, this, [this] {
-        // A button that is switched off hands the focus on, out of this step.
-        (dgDetail->isHidden() ? dgSumery : dgDetail)->setFocus(Qt::OtherFocusReason);
-        Q_EMIT arranged();
-    });
+    for (auto *list : {actions, wholeActions})
+        connect(list, &ActionList::done, this, [this] {
+            // A button that is switched off hands the focus on, out of this step.
+            (dgDetail->isHidden() ? dgSumery : dgDetail)->setFocus(Qt::OtherFocusReason);
+            Q_EMIT arranged();
+        });
 }
 
 void ResrvList::opened()
@@ -168,6 +172,7 @@ void ResrvList::select()
 {
     askFreeRooms();
     actions->refresh();
+    wholeActions->refresh();
 }
 
 // Of the type of the first chosen room that can have one.
@@ -198,8 +203,13 @@ void ResrvList::nameGuest(int row)
     const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
     const auto save = [this, room](FMasterDto guest) {
         guest.masterGuest.name = room.name;
+        // What failed may have arrived all the same.
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, guest, room.masterRsvSrcId, guest.isNew() ? 0 : 1,
-                                                        {whileOpen(), [this](const FMasterDto &) { load(); }});
+                                                        {whileOpen(), [this](const FMasterDto &) { load(); }},
+                                                        {whileOpen(), [this](const Fault &fault) {
+                                                             MivoUtil::showFaultMessage(fault);
+                                                             load();
+                                                         }});
     };
     if (room.id > 0) {
         StayDesk::load(room.id, false, {whileOpen(), [save](const std::optional<FMasterDto> &known) {

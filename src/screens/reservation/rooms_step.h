@@ -36,7 +36,7 @@ private:
     ButtonBar *allBtnBar;
     Grid *dgSumery, *dgDetail, *freeRooms;
     QLabel *count;
-    ActionList *actions;
+    ActionList *actions, *wholeActions;
     QList<ResrvListDto> rooms;
     QString freeFor; // type and days
     Latest latest, latestBlocks, latestFree;

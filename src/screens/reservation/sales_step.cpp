@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/language.h"
+#include "hotel/rate/market_codes.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/sales/market_activity_service.h"
 #include "local/language_util.h"
@@ -52,7 +53,16 @@ void ResrvStep3::opened()
 
 void ResrvStep3::getPageValues() { fields->getPageValues(); }
 
-bool ResrvStep3::validate() { return checkFields(fields->salesChecks()); }
+bool ResrvStep3::validate()
+{
+    const auto &base = stay->masterBase;
+    const auto markets = MivoUtil::filterMarketCode(base.ratecodeCategory);
+    // The booking centre has markets of its own.
+    const bool fits =
+        base.market.isEmpty() || !base.crsNo.isEmpty() ||
+        std::any_of(markets.begin(), markets.end(), [&](const CodeBase &market) { return market.code == base.market; });
+    return checkFields(fields->salesChecks() + QList<FieldCheck>{{fields->market, fits, "market_input_illeg"}});
+}
 
 bool ResrvStep3::closing()
 {

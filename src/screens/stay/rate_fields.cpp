@@ -1,5 +1,6 @@
 #include "screens/stay/rate_fields.h"
 
+#include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/pricing.h"
@@ -27,6 +28,44 @@
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
+namespace {
+
+// What a night costs, or what a market activity changes in that.
+bool isRoomRate(const QVariant &night)
+{
+    const auto type = value(night, "type").toString();
+    return type.isEmpty() || type == MarketActivityConstant::DIS_RMFEE;
+}
+
+QVariant firstOf(const QVariant &night, const char *field, const char *ofRatecode)
+{
+    const auto stored = value(night, field);
+    return stored.isValid() ? stored : value(night, ofRatecode);
+}
+
+const QList<GridColumn> nightColumns{
+    {"rsvDate|date", "date", 100},
+    {.field = "type",
+     .title = "daily_roomrate",
+     .width = 110,
+     .text =
+         [](const QVariant &night) {
+             return isRoomRate(night) ? Language::text("daily_roomrate")
+                                      : MarketActivityConstant::translateDis(value(night, "type").toString());
+         }},
+    {.field = "realRate",
+     .title = "price",
+     .width = 80,
+     .text =
+         [](const QVariant &night) {
+             return isRoomRate(night) ? firstOf(night, "realRate", "rate1") : value(night, "value");
+         }},
+    {.field = "negoRate", .title = "treaty_house_price", .width = 80, .text = [](const QVariant &night) {
+         return isRoomRate(night) ? firstOf(night, "negoRate", "rate1") : QVariant();
+     }}};
+
+} // namespace
+
 RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
     : partnerCaption(new ElidedLabel)
     , showInfoBody(new ElidedLabel)
@@ -36,7 +75,7 @@ RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
     , vyRsvNo(new ElidedLabel)
     , companyInput(new CompanyInput([&pricing]() -> const RateKind & { return pricing.kind(); }))
     , vipnoInput(new QLineEdit)
-    , todayprice(new ResrvSuggestNumbericTextInput({{"rsvDate|date", "date", 110}, {"realRate|rate1", "price", 90}}))
+    , todayprice(new ResrvSuggestNumbericTextInput(nightColumns))
     , nightsBox(new QWidget)
     , stay(stay)
     , pricing(pricing)
@@ -118,14 +157,21 @@ void RateFields::makeFields()
     rateCodeInput = priced(ratecodeOf, new SuggestDataInput(SuggestRateCode, ratecodes));
     coderateHour = priced(ratecodeOf, new SuggestDataInput(SuggestHourRateCode, ratecodes));
     marketActivityInput =
-        code(&MasterBase::mktactCode, new SuggestDataInput(SuggestCodeBase, [this](const SuggestAnswer &answer) {
+        code(&MasterBase::mktactCode, new SuggestDataInput(SuggestSalesActivity, [this](const SuggestAnswer &answer) {
             const auto &base = stay->masterBase;
             const auto part = pricing.part();
+            const int block = pricing.shownBlock();
+            const int rooms =
+                block < 0 ? base.rmnum : stay->rsvSrcList[block].rmnum + arrangedRooms(*stay, stay->rsvSrcList[block]);
+            const auto reserved = block < 0                       ? QDateTime()
+                                  : base.createDatetime.isValid() ? base.createDatetime
+                                                                  : QDateTime::currentDateTime();
             MarketActivityFacadeService::listMarketActivityCodeInput(
-                {}, part.arr, part.dep, "WLK", part.rmtype, base.rmno, part.ratecode, {}, QString::number(base.rmnum),
+                {}, part.arr, part.dep, "WLK", part.rmtype, base.rmno, part.ratecode, reserved, QString::number(rooms),
                 base.memberNo, base.companyId.toString(), base.agentId.toString(), base.sourceId.toString(),
                 stay->masterGuest.idNo, answer);
         }));
+    marketActivityInput->textInput->setMaxLength(10);
     codeTransactionInput =
         code(&MasterBase::payCode,
              new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(); }));
@@ -323,7 +369,12 @@ void RateFields::findMember()
 void RateFields::showNights()
 {
     pricing.listNights({this, nightly([this](const QVariantList &nights) {
-                            todayprice->setSuggestDatas(nights);
+                            const auto isToday = [](const QVariant &night) {
+                                return firstOf(night, "rsvDate", "date").toDateTime().date() ==
+                                       DateUtils::bizDate.value().date();
+                            };
+                            const auto today = std::find_if(nights.begin(), nights.end(), isToday);
+                            todayprice->setSuggestDatas(nights, today == nights.end() ? 0 : today - nights.begin());
                             if (!stay->isNew())
                                 showTonight(nights);
                         })});
@@ -334,8 +385,7 @@ void RateFields::showTonight(const QVariantList &rows)
 {
     QSet<QString> prices;
     for (const auto &night : rows)
-        if (const auto type = value(night, "type").toString();
-            type.isEmpty() || type == MarketActivityConstant::DIS_RMFEE)
+        if (isRoomRate(night))
             prices.insert(Money(value(night, "realRate").toDouble()).toString());
     priceRemark->setText(prices.size() > 1 ? Language::text("nightly_rates_differ") : QString());
     MivoUtil::ActivityRate tonight;

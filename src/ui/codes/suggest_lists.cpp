@@ -1,6 +1,8 @@
 #include "ui/codes/suggest_lists.h"
 
 #include "base/language.h"
+#include "hotel/sales/market_activity.h"
+#include "hotel/sales/market_activity_service.h"
 #include "hotel/system/code_service.h"
 #include "local/code_help.h"
 #include "remote/background.h"
@@ -132,6 +134,15 @@ void companyName(const QString &companyId, const Reply<QString> &name)
     CodeFacadeService::translateSql(
         help->translateSql, help->code, "1=1", companyId,
         {QCoreApplication::instance(), [name](const QVariantList &answer) { name(answer.value(0).toString()); }});
+}
+
+void activityName(const QString &code, const Reply<QString> &name)
+{
+    const Background background({QCoreApplication::instance(), [name](const Fault &) { name({}); }});
+    MarketActivityFacadeService::findMktactByCode(
+        {}, code, {QCoreApplication::instance(), [name](const std::optional<MarketActivity> &activity) {
+                       name(activity ? activity->descript : QString());
+                   }});
 }
 
 QWidget *roomFilter(SuggestDataGrid *panel)

@@ -10,6 +10,7 @@ QVariant roomState(const QVariant &row);        // clean or dirty, vacant or occ
 QVariant accountBalance(const QVariant &row);   // what was paid beyond the charges
 QVariant availableBalance(const QVariant &row); // the same with credit and without what is frozen, or the times left
 void companyName(const QString &companyId, const Reply<QString> &name);
+void activityName(const QString &code, const Reply<QString> &name);
 QWidget *roomFilter(SuggestDataGrid *panel);
 QWidget *roomFilterFromNumber(SuggestDataGrid *panel);
 QWidget *workStationFilter(SuggestDataGrid *panel);
@@ -41,7 +42,8 @@ inline constexpr CodeList SuggestHourRmType{
     .key = "rmtype",
     .columns = {
         {{"rmtype", "room_type", 90}, SuggestLists::descript, {"baseRate", "hour_rate", 110, SuggestLists::hourRate}}}};
-inline constexpr CodeList SuggestSalesActivity{.descript = "descript", .match = {"descript"}};
+inline constexpr CodeList SuggestSalesActivity{
+    .descript = "descript", .match = {"descript"}, .translate = SuggestLists::activityName};
 
 // Rooms: only the beginning of a number is looked for.
 inline constexpr CodeList SuggestRmno{.match = {},

@@ -123,9 +123,11 @@ void ResrvSuggestNumbericTextInput::left()
         Q_EMIT changed();
 }
 
-void ResrvSuggestNumbericTextInput::setSuggestDatas(const QVariantList &rows)
+void ResrvSuggestNumbericTextInput::setSuggestDatas(const QVariantList &rows, int current)
 {
     list->setRows(rows);
+    if (!rows.isEmpty())
+        list->selectRow(current);
     // As high as a few rows need.
     list->setFixedHeight(list->horizontalHeader()->sizeHint().height() +
                          std::clamp(int(rows.size()), 1, 8) * list->verticalHeader()->defaultSectionSize() + 2);

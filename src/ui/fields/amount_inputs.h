@@ -58,7 +58,8 @@ public:
     double value() const { return input->value(); }
     void setValue(double value);
     void setForm(const AmountForm &form);
-    void setSuggestDatas(const QVariantList &rows);
+    // One row stands out.
+    void setSuggestDatas(const QVariantList &rows, int current = 0);
 
 Q_SIGNALS:
     void valueChanged();

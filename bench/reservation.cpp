@@ -1,0 +1,108 @@
+// How long the reservation screen takes to open, and what an agent waits for with a group of 200 rooms, on a practice
+// hotel that shares the processor with it.
+#include "desk.h"
+
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_service.h"
+#include "ui/grids/grid.h"
+
+static FMasterDto group()
+{
+    FMasterDto group;
+    auto &base = group.masterBase;
+    base.sta = StaySta::RESERVED;
+    base.isResrv = "T";
+    base.rsvClass = StayClass::GROUP;
+    base.arr = QDate::currentDate().addDays(30).startOfDay().addSecs(18 * 3600);
+    base.dep = base.arr.addDays(2);
+    group.masterGuest.name = "Two hundred";
+    for (const auto *rmtype : {"ST", "SK", "DK", "SU"}) {
+        RsvSrc block;
+        block.rmtype = rmtype;
+        block.rmnum = 50;
+        block.ratecode = "RACK";
+        block.ratecodeCategory = "R";
+        block.arrDate = block.rsvArrDate = base.arr;
+        block.depDate = block.rsvDepDate = base.dep;
+        group.rsvSrcList.append(block);
+    }
+    return group;
+}
+
+int main(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    Desk desk(argc, argv);
+    desk.showOpenings(StaticConst::CLIENT_RESRV);
+
+    // Doors enough for all of them.
+    desk.hotel->store.run(
+        "with recursive n(i) as (select 1 union all select i + 1 from n where i < 60) insert into "
+        "room_no(code, code_inner, building, floor, rmtype) select rmtype || i, rmtype || i, 'C', '9', "
+        "rmtype from n, (select column1 as rmtype from (values ('ST'), ('SK'), ('DK'), ('SU')))");
+    FMasterDto saved;
+    const Reply<Fault> failed{&desk.owner, [](const Fault &fault) { qFatal("%s", qPrintable(fault.faultString)); }};
+    const auto save = [&](const FMasterDto &stay, const FMasterDto &loaded) {
+        return milliseconds([&](auto done) {
+            StayDesk::save(stay, loaded,
+                           {&desk.owner,
+                            [&saved, done](const FMasterDto &answer) {
+                                saved = answer;
+                                done();
+                            }},
+                           failed);
+        });
+    };
+    show("200 rooms are reserved", save(group(), {}));
+
+    const auto list = [&] {
+        QList<ResrvListDto> rooms;
+        const double time = milliseconds([&](auto done) {
+            FMasterFacadeService::listDetailResrvListDtoByAccnt(
+                {}, saved.masterBase.id, {&desk.owner, [&rooms, done](const QList<ResrvListDto> &rows) {
+                                              rooms = rows;
+                                              done();
+                                          }});
+        });
+        return std::pair(rooms, time);
+    };
+    const auto [rooms, listed] = list();
+    show("their list arrives", listed);
+    show("all get their numbers", milliseconds([&](auto done) {
+             FMasterFacadeService::autoArrangeRooms({}, rooms, "F", {&desk.owner, [=](const QVariant &) { done(); }},
+                                                    failed);
+         }));
+    show("the reservation is read again", milliseconds([&](auto done) {
+             StayDesk::load(saved.masterBase.id, false,
+                            {&desk.owner, [&saved, done](const std::optional<FMasterDto> &answer) {
+                                 saved = *answer;
+                                 done();
+                             }});
+         }));
+    printf("%-36s %7d\n", "rooms with a number", int(saved.masterLinkList.size()));
+
+    desk.showOpenings(StaticConst::CLIENT_RESRV, QVariant::fromValue(saved));
+    Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(saved));
+    Grid *lines = nullptr;
+    while (!lines) {
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        for (auto *grid : desk.view->findChildren<Grid *>())
+            if (grid->isVisible() && grid->model()->rowCount() == 200)
+                lines = grid;
+    }
+    QElapsedTimer timer;
+    timer.start();
+    for (int row = 0; row < 200; ++row) {
+        lines->selectRow(row);
+        desk.view->grab();
+    }
+    show("a step down the list", timer.nsecsElapsed() / 1e6 / 200);
+    timer.restart();
+    lines->selectAll();
+    desk.view->grab();
+    show("all are selected", timer.nsecsElapsed() / 1e6);
+
+    auto changed = saved;
+    changed.masterBase.remark = "quiet rooms";
+    show("a change is saved", save(changed, saved));
+}
