@@ -1,5 +1,7 @@
 #include "journey.h"
 
+#include "store.h"
+
 // An agent on the telephone, without the mouse.
 class ReservationsJourney : public QObject
 {
@@ -174,6 +176,8 @@ private Q_SLOTS:
             journey.key("Shift+Down");
         journey.key("Alt+I");
         QVERIFY(journey.shows(journey.text("resrv_sta_in_house")));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QTRY_COMPARE(hotel.cell("select count(*) from police_report").toInt(), 10);
         journey.picture("checked-in");
         journey.key("Home");
         for (int i = 0; i < 11; ++i)

@@ -10,6 +10,7 @@
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/shared_state.h"
+#include "screens/stay/stay_save.h"
 #include "ui/dates/date_field.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
@@ -253,19 +254,14 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
              [checkedIn](const Chosen &c, const Done &done) {
                  QStringList stays;
                  for (const auto &row : c.rows)
-                     if (canCheckIn(row)) {
+                     if (canCheckIn(row))
                          stays << id(row);
-                         StaticVar::updatedByMe.insert(value(row, "accnt").value<Num>().toId());
-                     }
-                 FMasterFacadeService::checkIn(
-                     {}, c.rows.size() == 1 ? value(c.rows[0], "rsvId").value<Num>() : Num(), stays,
-                     {UserManager::whileLoggedIn(),
-                      [checkedIn, done](const std::optional<FMasterDto> &answer) {
-                          done();
-                          if (answer)
-                              checkedIn(*answer);
-                      }},
-                     {UserManager::whileLoggedIn(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+                 StaySave::checkIn(c.rows.size() == 1 ? value(c.rows[0], "rsvId").value<Num>() : Num(), stays,
+                                   {UserManager::whileLoggedIn(), [checkedIn, done](const auto &answer) {
+                                        done();
+                                        if (answer)
+                                            checkedIn(*answer);
+                                    }});
              }},
         {.caption = "account",
          .icon = "bill",

@@ -141,7 +141,7 @@ void CashInfo::destroy()
 
 void CashInfo::refresh()
 {
-    const Background background({whileOpen(), [](const Fault &) {}});
+    const Unheard background;
     AccountFacadeService::findCashInfo({whileOpen(), [this](const QString &answer) { showMoney(answer); }});
     AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(),
                                                           {whileOpen(), [this](const QVariant &areOpen) {

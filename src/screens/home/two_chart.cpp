@@ -81,7 +81,7 @@ TwoChart::TwoChart()
         if (!openFlag())
             return;
         // Nobody asked for it, so it stops nobody, and what fails is asked for again.
-        const Background background({whileOpen(), [](const Fault &) {}});
+        const Unheard background;
         const int view = tab->selectedIndex();
         view == Rooms ? getHousePre() : view == Rates ? getRates() : getHouseStatus();
     });
@@ -117,7 +117,7 @@ void TwoChart::init()
         return;
     if (mode != roomStaClassLast) {
         roomStaClassLast = mode;
-        const Background background({whileOpen(), [](const Fault &) {}});
+        const Unheard background;
         FRoomFacadeService::selectIsTrue(mode->setValue, {}, {this, [this](const std::optional<RoomStaClass> &found) {
                                                                   if (found)
                                                                       look = *found;
@@ -176,7 +176,7 @@ void TwoChart::drawRooms()
 
 void TwoChart::getRoomTypes()
 {
-    const Background background({whileOpen(), [](const Fault &) {}});
+    const Unheard background;
     FRoomFacadeService::selectRoomTypeIndex(
         {}, pie->chosen(),
         {whileOpen(), latestTypes([this](const QVariantList &rows) {
@@ -200,7 +200,7 @@ void TwoChart::getRates()
 
 void TwoChart::getRateTypes()
 {
-    const Background background({whileOpen(), [](const Fault &) {}});
+    const Unheard background;
     FRoomFacadeService::selectCodeRateRmtypeIndex(
         {}, ratecodecategory->chosen(),
         {whileOpen(), latestRateTypes([this](const QVariantList &rows) {

@@ -152,7 +152,7 @@ void LinkWxVerifyView::opened() { code->getQRCodeImage(); }
 void LinkWxVerifyView::closed()
 {
     code->stop();
-    const Background background({UserManager::whileLoggedIn(), [](const Fault &) {}});
+    const Unheard background;
     updateVyFansPopAfter({}, UserManager::getUserCode());
 }
 
@@ -167,6 +167,6 @@ void LinkWxVerifyView::checkPopFirst()
                        {{"binding_wechart", {UserManager::whileLoggedIn(), [] { (new LinkWxVerifyView)->open(); }}},
                         {"close_label", {UserManager::whileLoggedIn(), later}}});
     };
-    const Background background({UserManager::whileLoggedIn(), [](const Fault &) {}});
+    const Unheard background;
     findVyFansByUserCode({}, UserManager::getUserCode(), {UserManager::whileLoggedIn(), offer});
 }

@@ -42,7 +42,7 @@ void ResrvDetailClient::dealWithData(const QVariant &data)
     const auto &base = stay->masterBase;
     if (stay->isNew())
         return;
-    const Background quiet({this, [](const Fault &) {}});
+    const Unheard quiet;
     FCommonFacadeService::listByFunction("p_list_master_others",
                                          {base.hotelGroupId.toDouble(), base.hotelId.toDouble(), base.id.toDouble()},
                                          {this, latest([this](const QVariantList &rows) {

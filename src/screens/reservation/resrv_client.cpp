@@ -184,7 +184,7 @@ void ResrvClient::tellFreeNights(const FMasterDto &answer)
         QString text;
     };
     const auto told = std::make_shared<Told>();
-    const Background quiet({this, [](const Fault &) {}});
+    const Unheard quiet;
     for (const auto &block : answer.rsvSrcList) {
         const auto &rate = RateKind::ofCategory(block.ratecodeCategory);
         if (rate.flag == '2' || rate.price == RateKind::Free)

@@ -3,6 +3,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
+#include "screens/stay/stay_save.h"
 #include "ui/panels/fault_message.h"
 
 namespace {
@@ -119,7 +120,7 @@ const QList<Action<Rooms>> &roomActions()
          .refusal = unsaved,
          .call =
              [](const Rooms &chosen, const Done &done) {
-                 FMasterFacadeService::checkIn({}, chosen.reservation->masterBase.id, chosen.ready(), done);
+                 StaySave::checkIn(chosen.reservation->masterBase.id, chosen.ready(), done);
              }},
         {.caption = "resrv_cancel_rooms",
          .works = [](const Rooms &chosen) { return !chosen.in(StaySta::RESERVED).isEmpty(); },

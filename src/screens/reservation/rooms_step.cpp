@@ -190,7 +190,7 @@ void ResrvList::askFreeRooms()
     query.rmtype = room.rmtype;
     query.arr = room.arr;
     query.dep = room.dep;
-    const Background quiet({this, [](const Fault &) {}});
+    const Unheard quiet;
     FRoomFacadeService::listByRoomQuery({}, {}, query, {whileOpen(), latestFree([this](const QVariantList &free) {
                                                             freeRooms->setRows(free);
                                                             actions->refresh();

@@ -14,6 +14,7 @@
 #include "screens/member/list_member_query_wnd.h"
 #include "screens/rooms/room_rate_editor.h"
 #include "screens/stay/company_input.h"
+#include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
@@ -322,7 +323,15 @@ void QuickPanel::send()
     const auto stays = QuickStays::checkIns(sale, liveTime->value(), rooms, prices);
     const auto checkIn = [this](const QList<FMasterDto> &stays) {
         FMasterFacadeService::quickCheckIn({}, stays,
-                                           {this, [this](const QList<ResrvListDto> &made) { Q_EMIT checkedIn(made); }});
+                                           {UserManager::whileLoggedIn(),
+                                            [self = QPointer(this)](const QList<ResrvListDto> &made) {
+                                                QStringList ids;
+                                                for (const auto &stay : made)
+                                                    ids << stay.id.toString();
+                                                if (self)
+                                                    Q_EMIT self->checkedIn(made);
+                                                StaySave::checkedIn(ids);
+                                            }});
     };
     // Those of a member's card go first.
     if (!sale.masterBase.packages.isEmpty())

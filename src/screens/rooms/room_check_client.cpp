@@ -204,9 +204,9 @@ void RoomCheckClient::closed()
 void RoomCheckClient::load(bool quietly)
 {
     poll.reset();
-    std::optional<Background> background;
+    std::optional<Unheard> background;
     if (quietly)
-        background.emplace(Reply<Fault>{UserManager::whileLoggedIn(), [](const Fault &) {}});
+        background.emplace();
     RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(
         {}, cbjilu->isChecked() ? "s" : QString(), day,
         {whileOpen(), queries([this](const QList<RoomCheckReportInfoDto> &requests) { take(requests); })});
@@ -278,7 +278,7 @@ void RoomCheckClient::select()
     btnB->setVisible(state && state != Quick);
     btnE->setVisible(state && state != Quick);
     btnQRoomB->setVisible(state == Quick);
-    const Background quiet({this, [](const Fault &) {}});
+    const Unheard quiet;
     MasterFacadeService::updateMasterInfoStrByProc(
         request.accnt, {whileOpen(), summaries([this](const QString &text) { taStr->setPlainText(text); })});
 }

@@ -238,9 +238,9 @@ void RoomStatusView::load(bool quietly)
     RoomStaQueryDto query;
     query.orderByColumn = look->orderByColumn;
     query.orderBySql = look->orderBySql;
-    std::optional<Background> background;
+    std::optional<Unheard> background;
     if (quietly)
-        background.emplace(Reply<Fault>{UserManager::whileLoggedIn(), [](const Fault &) {}});
+        background.emplace();
     FRoomFacadeService::findRealTimeRoomSta("1", lastUpdate, searched, query, look->isColumn, {},
                                             {whileOpen(), rooms([this](const std::optional<RealTimeRoomStaPag> &page) {
                                                  if (!page)

@@ -92,7 +92,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         if (!this->stay->isHistory())
             askSettlements();
         // Who knows what to do presses its keys already.
-        const Background background({this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+        const LookUp background(this);
         ask(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
             {whileOpen(), latest([this, show](const Container &answer) {
                  show(answer);

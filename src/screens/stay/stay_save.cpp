@@ -2,6 +2,7 @@
 
 #include "app/police_desk.h"
 #include "app/tray.h"
+#include "app/windows.h"
 #include "base/date_utils.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/rate/rate_kind.h"
@@ -25,6 +26,26 @@ namespace {
 bool isOn(const char *catalog, const char *item)
 {
     return LocalDBUtil::getSysOptionByCatalogItem(catalog, item) == u"T";
+}
+
+// Who may not print the form that the hotel wants doesn't receive the guest either.
+bool printRegistration(const FMasterDto &stay)
+{
+    if (!isOn("walkin", "print_master_auto"))
+        return true;
+    if (UserManager::checkAuth("bill!fo") != u"1") {
+        TheAlert::show(Language::text("now_user_no_limit"));
+        return false;
+    }
+    const auto &base = stay.masterBase;
+    if (windows.printBill)
+        windows.printBill("RECEPT", {.dataId = base.id.toString(),
+                                     .parameters = {{"M_NAME", stay.masterGuest.name},
+                                                    {"M_RMNO", base.rmno},
+                                                    {"isAutoPrint", "T"}}});
+    else
+        sayMissing("cm_master_label");
+    return true;
 }
 
 } // namespace
@@ -138,15 +159,15 @@ void StaySave::follow(const FMasterDto &answer)
                  if (night.isValid())
                      TheAlert::show(DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));
              }});
-    if (todo.checkedIn)
-        greet(answer);
-    if (todo.birthday)
-        TheAlert::show(Language::text("today_p_birthday"));
+    if (todo.checkedIn) {
+        MasterIdNoLiving::checkStaByIdNo(answer.masterGuest.idNo);
+        if (printRegistration(answer) && !isOneOfMany)
+            greet(answer, todo.birthday);
+    }
 }
 
-void StaySave::greet(const FMasterDto &answer)
+void StaySave::greet(const FMasterDto &answer, bool hasBirthday)
 {
-    MasterIdNoLiving::checkStaByIdNo(answer.masterGuest.idNo);
     // With one key to the card. What was typed before the question showed answers nothing.
     if (isOn("reserve", "auto_make_doorcard"))
         TheAlert::show(answer.masterBase.rmno + u' ' + answer.masterGuest.name + u'\n' +
@@ -164,6 +185,8 @@ void StaySave::greet(const FMasterDto &answer)
                                                   if (answer.contains("YES"))
                                                       TheAlert::show(Language::text("guest_returned"));
                                               }});
+    if (hasBirthday)
+        TheAlert::show(Language::text("today_p_birthday"));
 }
 
 // With the photo of the guest's document where there is one; without it the report leaves all the same.
@@ -218,6 +241,38 @@ void StaySave::keepDocument(const FMasterDto &answer)
     picture.stationId = UserManager::getWorkStationId().toString();
     picture.createUser = picture.linkUser = UserManager::getUserCode();
     InterfacePictureFacadeService::saveOrUpdateInterfacePicture({}, picture);
+}
+
+void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done)
+{
+    auto *login = UserManager::whileLoggedIn();
+    for (const auto &id : stays)
+        StaticVar::updatedByMe.insert(id.toLongLong());
+    FMasterFacadeService::checkIn({}, reservation, stays,
+                                  {login,
+                                   [=](const std::optional<FMasterDto> &answer) {
+                                       done(answer);
+                                       checkedIn(stays);
+                                   }},
+                                  {login, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+}
+
+void StaySave::checkedIn(const QStringList &stays)
+{
+    const LookUp background(UserManager::whileLoggedIn());
+    for (const auto &id : stays)
+        StayDesk::load(id.toDouble(), false,
+                       {UserManager::whileLoggedIn(), [isOneOfMany = stays.size() > 1](const auto &stay) {
+                            if (!stay || stay->masterBase.sta != StaySta::IN_HOUSE)
+                                return;
+                            FMasterDto before;
+                            // The deposit is asked for where the stay is opened.
+                            before.masterBase.extraFlag = stay->masterBase.extraFlag;
+                            auto *save = new StaySave(*stay, before);
+                            save->isOneOfMany = isOneOfMany;
+                            save->goesOn = isOneOfMany;
+                            save->follow(*stay);
+                        }});
 }
 
 void StaySave::resume()

@@ -23,6 +23,11 @@ public:
     // A new stay asks about a dirty room first.
     void begin();
 
+    // Checks reserved rooms in. The hotel answers the reservation when its deposit may move to one of them.
+    static void checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done);
+    // What follows for stays that were checked in otherwise. Where several come at once nobody is greeted, nor asked
+    // about each door card.
+    static void checkedIn(const QStringList &stays);
     // After a login: check-ins that arrived although the program didn't live to hear of it.
     static void resume();
 
@@ -38,11 +43,12 @@ Q_SIGNALS:
 private:
     void save();
     void follow(const FMasterDto &answer);
-    void greet(const FMasterDto &answer);
+    void greet(const FMasterDto &answer, bool hasBirthday);
     void report(const StayDesk::FollowUps::Report &report, const std::shared_ptr<void> &alive);
     void keepDocument(const FMasterDto &answer);
 
     FMasterDto stay, loaded;
+    bool isOneOfMany = false;
 };
 
 // Tells why something wasn't saved. What may still arrive can be looked for again, and sent again once it can't any
