@@ -5,7 +5,6 @@
 #include <QVariant>
 
 class Popup;
-struct Document;
 class QWidget;
 
 // What the main window opens but screens make. connectWindows() in screens/screens.cpp names each of them. What has no
@@ -31,9 +30,6 @@ struct Windows
     std::function<Popup *()> readDoorCard; // opens the compact form unless it is open, and reads the card
     std::function<Popup *(const QString &use, Reply<QString, QVariant> picked)> findMember; // action and card
     std::function<Popup *(bool choose)> rebuildReports;
-
-    // The bills of a scene, such as "RECEPT" at the check-in. Rooms that are checked in together ask for theirs in a row.
-    std::function<void(const QString &scene, const Document &about)> printBill;
 };
 
 extern Windows windows;

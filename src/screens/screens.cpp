@@ -136,7 +136,6 @@ void connectWindows()
     windows.staffLink = open<VyFansMain>;
     windows.findMember = [](const QString &, const auto &picked) { return ListMemberQueryWnd::open({}, picked); };
     windows.rebuildReports = nullptr;
-    windows.printBill = nullptr;
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &StaySave::resume);
     windows.holdsUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); };
     connectCardPayments();

@@ -147,6 +147,8 @@ private Q_SLOTS:
     void aGroupComes()
     {
         Journey journey("group");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update sys_option set set_value = 'T' where item = 'print_master_auto'");
         QVERIFY(begin(journey));
         journey.type("1\t");
         QVERIFY(rooms(journey, "SK", "6"));
@@ -176,8 +178,9 @@ private Q_SLOTS:
             journey.key("Shift+Down");
         journey.key("Alt+I");
         QVERIFY(journey.shows(journey.text("resrv_sta_in_house")));
-        Store hotel(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.cell("select count(*) from police_report").toInt(), 10);
+        QTRY_COMPARE_WITH_TIMEOUT(journey.prints().size(), 10, 60000);
+        QVERIFY(journey.hides(journey.text("print_success")));
         journey.picture("checked-in");
         journey.key("Home");
         for (int i = 0; i < 11; ++i)

@@ -26,6 +26,7 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 ('walkin', 'email_empty', 'T', 'MIVO', '允许邮箱为空', 'Allow no e-mail'),
 ('walkin', 'allow_price_float', 'T', 'MIVO', '允许房价上浮', 'Allow higher rates'),
 ('walkin', 'rmno_upgrade_f', 'T', 'MIVO', '提示升级', 'Ask about upgrades'),
+('walkin', 'print_master_auto', 'F', 'MIVO', '自动打印登记单', 'Print the registration form at the check-in'),
 ('reserve', 'default_rsv_type', 'A', 'MIVO', '默认预订类型', 'Default reservation type'),
 ('reserve', 'default_arr_time', '18:00', 'MIVO', '默认到达时间', 'Default arrival time'),
 ('reserve', 'default_dep_time', '12:00', 'MIVO', '默认离店时间', 'Default departure time'),

@@ -118,10 +118,8 @@ const QList<Action<Rooms>> &roomActions()
          .works = [](const Rooms &chosen) { return !chosen.ready().isEmpty(); },
          .right = "recept!fit!ci",
          .refusal = unsaved,
-         .call =
-             [](const Rooms &chosen, const Done &done) {
-                 StaySave::checkIn(chosen.reservation->masterBase.id, chosen.ready(), done);
-             }},
+         .call = [](const Rooms &chosen,
+                    const Done &done) { StaySave::checkIn(chosen.reservation->masterBase.id, chosen.ready(), done); }},
         {.caption = "resrv_cancel_rooms",
          .works = [](const Rooms &chosen) { return !chosen.in(StaySta::RESERVED).isEmpty(); },
          .right = "resrv!fit!edit",

@@ -322,16 +322,15 @@ void QuickPanel::send()
         prices.insert(rate->rmtype(), {rate->rackRate(), rate->value()});
     const auto stays = QuickStays::checkIns(sale, liveTime->value(), rooms, prices);
     const auto checkIn = [this](const QList<FMasterDto> &stays) {
-        FMasterFacadeService::quickCheckIn({}, stays,
-                                           {UserManager::whileLoggedIn(),
-                                            [self = QPointer(this)](const QList<ResrvListDto> &made) {
-                                                QStringList ids;
-                                                for (const auto &stay : made)
-                                                    ids << stay.id.toString();
-                                                if (self)
-                                                    Q_EMIT self->checkedIn(made);
-                                                StaySave::checkedIn(ids);
-                                            }});
+        FMasterFacadeService::quickCheckIn(
+            {}, stays, {UserManager::whileLoggedIn(), [self = QPointer(this)](const QList<ResrvListDto> &made) {
+                            QStringList ids;
+                            for (const auto &stay : made)
+                                ids << stay.id.toString();
+                            if (self)
+                                Q_EMIT self->checkedIn(made);
+                            StaySave::checkedIn(ids);
+                        }});
     };
     // Those of a member's card go first.
     if (!sale.masterBase.packages.isEmpty())

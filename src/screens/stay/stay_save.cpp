@@ -2,7 +2,6 @@
 
 #include "app/police_desk.h"
 #include "app/tray.h"
-#include "app/windows.h"
 #include "base/date_utils.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/rate/rate_kind.h"
@@ -17,6 +16,7 @@
 #include "hotel/system/sql.h"
 #include "local/options.h"
 #include "remote/background.h"
+#include "screens/bills/print_bills.h"
 #include "screens/checkin/same_id_panel.h"
 #include "screens/doorcard/door_card_make.h"
 #include "ui/panels/fault_message.h"
@@ -38,13 +38,9 @@ bool printRegistration(const FMasterDto &stay)
         return false;
     }
     const auto &base = stay.masterBase;
-    if (windows.printBill)
-        windows.printBill("RECEPT", {.dataId = base.id.toString(),
-                                     .parameters = {{"M_NAME", stay.masterGuest.name},
-                                                    {"M_RMNO", base.rmno},
-                                                    {"isAutoPrint", "T"}}});
-    else
-        sayMissing("cm_master_label");
+    BillPrintWndPM::printBill({"RECEPT",
+                               base.id.toString(),
+                               {{"M_NAME", stay.masterGuest.name}, {"M_RMNO", base.rmno}, {"isAutoPrint", "T"}}});
     return true;
 }
 
