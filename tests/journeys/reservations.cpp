@@ -193,6 +193,12 @@ private Q_SLOTS:
         journey.picture("cancelled");
         QVERIFY(journey.click(journey.text("resrv_recover_rooms")));
         QVERIFY(journey.hides(cancelled));
+
+        // What each room owes.
+        journey.key("Alt+6");
+        QVERIFY(journey.click("All folios"));
+        QVERIFY(journey.shows("0/0"));
+        journey.picture("folios");
     }
 };
 

@@ -36,6 +36,19 @@ FolioTotals FolioTotals::of(const QList<AccountTransRmDto> &lines)
     return totals;
 }
 
+FolioTotals FolioTotals::ofRooms(const QVariantList &rooms)
+{
+    FolioTotals totals;
+    for (const auto &room : rooms) {
+        totals.charges += value(room, "chargeNum").toInt();
+        totals.payments += value(room, "payNum").toInt();
+        totals.charge += value(room, "charge").value<Money>();
+        totals.pay += value(room, "pay").value<Money>();
+    }
+    totals.lines = totals.charges + totals.payments;
+    return totals;
+}
+
 namespace {
 
 QVariantList grouped(const QList<AccountTransRmDto> &lines, QString AccountTransRmDto::*key, bool withLines)
@@ -84,6 +97,39 @@ QVariantList folioByRoom(const QList<AccountTransRmDto> &lines)
 QVariantList folioByCode(const QList<AccountTransRmDto> &lines)
 {
     return grouped(lines, &AccountTransRmDto::taCode, true);
+}
+
+QVariantList reservationFolios(const QVariantList &rooms)
+{
+    QVariantList rows;
+    for (const auto &room : rooms) {
+        auto row = toMap(room);
+        row["id"] = "room " + row["rmno"].toString();
+        for (const auto *sum : {"charge", "pay"})
+            row[sum] = QVariant::fromValue(Money(value(room, sum).toDouble()));
+        rows.append(row);
+    }
+    return rows;
+}
+
+bool isUnread(const QVariant &room)
+{
+    return value(value(room, "children").toList().value(0), "id").toString() == u"Loading";
+}
+
+QVariant readRoom(QVariantMap room, const QVariantList &answer, QList<AccountTransRmDto> &lines)
+{
+    QVariantList children, ids;
+    for (const auto &row : answer) {
+        auto line = toRecord<AccountTransRmDto>(value(row, "account"));
+        line.rmno = room["rmno"].toString();
+        lines.append(line);
+        children.append(QVariant::fromValue(line));
+        ids.append(line.id.toId());
+    }
+    room["children"] = children;
+    room["lines"] = ids;
+    return room;
 }
 
 QList<AccountTransRmDto> chosenLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows)

@@ -23,12 +23,18 @@ struct FolioTotals
     Money charge = 0, pay = 0;
 
     static FolioTotals of(const QList<AccountTransRmDto> &lines);
+    static FolioTotals ofRooms(const QVariantList &rooms);
     Money balance() const { return charge - pay; }
 };
 
 // A folio by room or by transaction code: a row for each, in their order, with the number of its lines in `taRemark`.
 QVariantList folioByRoom(const QList<AccountTransRmDto> &lines);
 QVariantList folioByCode(const QList<AccountTransRmDto> &lines);
+// The rooms of a whole reservation, each with the sums that the hotel has for it. Their lines come when one is opened.
+QVariantList reservationFolios(const QVariantList &rooms);
+bool isUnread(const QVariant &room);
+// A room with its lines, which are also added to the others.
+QVariant readRoom(QVariantMap room, const QVariantList &answer, QList<AccountTransRmDto> &lines);
 // The lines behind rows that were chosen in any of these lists, each once and in the order of the folio: a row of a
 // group stands for its lines.
 QList<AccountTransRmDto> chosenLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows);

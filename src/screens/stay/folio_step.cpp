@@ -65,6 +65,20 @@ const QList<GridColumn> roomColumns{{"rmno", "room_no", 120},
                                     {.field = "balance", .title = "balance", .width = 120, .text = balance},
                                     {"taRemark", "count", 120}};
 
+const QList<GridColumn> reservationColumns{{"rmno", "room_no", 110},
+                                           {"taDescript|taDescriptEn", "descript", 150},
+                                           {"charge", "charge_label", 95},
+                                           {"pay", "pay_label", 95},
+                                           {.field = "balance",
+                                            .title = "balance",
+                                            .width = 95,
+                                            .text =
+                                                [](const QVariant &row) {
+                                                    return value(row, "lines").isValid() || isUnread(row) ? balance(row)
+                                                                                                          : QVariant();
+                                                }},
+                                           {.field = "genDate", .title = "datetime", .width = 120, .text = postedAt}};
+
 int pageSize()
 {
     const int size = LocalDBUtil::getSysOptionByCatalogItem("account", "list_account_records_f").toInt();
@@ -91,6 +105,8 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         tellView();
         if (!this->stay->isHistory())
             askSettlements();
+        if (isWholeReservation())
+            return listRooms();
         // Who knows what to do presses its keys already.
         const LookUp background(this);
         ask(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
@@ -119,8 +135,8 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
 
     followLanguage(this, [this] {
         const std::pair<ButtonBar *, const char *> bars[] = {{allBtnBar, "arr_all_eff"},
-                                                             {curRmBtnBar, "nowguesthouse_alllinkbill_arr"},
                                                              {typeBtnBar, "house_cate_detail_arr"}};
+        nameScopes();
         for (const auto &[bar, texts] : bars) {
             const int chosen = std::max(0, bar->selectedIndex());
             QStringList captions;
@@ -131,6 +147,12 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         }
         typeBtnBar->button(ByRoom)->setVisible(curRmBtnBar->selectedIndex() == 1);
     });
+    list->mayOpen = [this](const QVariant &row, bool opening) {
+        if (!opening || !isUnread(row))
+            return true;
+        openRoom(row);
+        return false;
+    };
     connect(allBtnBar, &ButtonBar::changed, this, [this] { pages->restart(); });
     connect(curRmBtnBar, &ButtonBar::changed, this, [this](int scope) {
         setScope(scope == 1);
@@ -181,11 +203,22 @@ void CheckinInfo::chooseView()
     const bool linked = !stay->masterLinkList.isEmpty();
     const auto own = LocalDBUtil::getSysOptionByCatalogItem("account", "mivo_locate_cur");
     curRmBtnBar->setVisible(linked);
-    setScope(linked && (own.isEmpty() || own == u"F"));
+    nameScopes();
+    setScope(linked && !stay->isReservation() && (own.isEmpty() || own == u"F"));
     typeBtnBar->setSelectedIndex(linked && curRmBtnBar->selectedIndex() == 1 ? ByRoom : Lines);
     const bool settled = (base.sta == StaySta::CHECKED_OUT && base.charge == base.pay) ||
                          base.sta == StaySta::CANCELLED || (linked && base.sta == StaySta::NO_SHOW);
     allBtnBar->setSelectedIndex(settled ? 0 : 1);
+}
+
+// This account alone, or those of all rooms.
+void CheckinInfo::nameScopes()
+{
+    const auto texts = stay->isReservation() ? Language::list("arr_rel_det_acc").mid(2)
+                                             : Language::list("nowguesthouse_alllinkbill_arr");
+    const int scope = std::max(0, curRmBtnBar->selectedIndex());
+    curRmBtnBar->setTexts({texts.value(0).toString(), texts.value(1).toString()});
+    curRmBtnBar->setSelectedIndex(scope);
 }
 
 void CheckinInfo::setScope(bool linked)
@@ -199,8 +232,57 @@ void CheckinInfo::setScope(bool linked)
 
 CheckinInfo::Grouping CheckinInfo::grouping() const { return Grouping(typeBtnBar->selectedIndex()); }
 
+bool CheckinInfo::isWholeReservation() const { return stay->isReservation() && curRmBtnBar->selectedIndex() == 1; }
+
+void CheckinInfo::listRooms()
+{
+    const auto &ask = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
+                                        : AccountFacadeService::listResrvAllAccount;
+    const LookUp background(this);
+    ask(stay->masterBase.id, allBtnBar->selectedIndex() == 1, {whileOpen(), latest([this](const QVariantList &answer) {
+                                                                   rooms = reservationFolios(answer);
+                                                                   lines.clear();
+                                                                   reading.clear();
+                                                                   showRows();
+                                                               })});
+}
+
+void CheckinInfo::openRoom(const QVariant &room)
+{
+    const auto &ask = stay->isHistory() ? AccountFacadeService::listResrvRmnoAccountHistory
+                                        : AccountFacadeService::listResrvRmnoAccount;
+    const auto rmno = value(room, "rmno").toString();
+    if (reading.contains(rmno))
+        return;
+    reading.insert(rmno);
+    const auto show = [this, room, rmno](const QVariantList &answer) {
+        reading.remove(rmno);
+        const int place = int(rooms.indexOf(room));
+        if (place < 0) // listed anew meanwhile
+            return;
+        rooms[place] = readRoom(room.toMap(), answer, lines);
+        list->setRows(rooms);
+        list->expandItem(list->model()->find(rooms[place]));
+        select();
+    };
+    const Background background({this, [this, rmno](const Fault &fault) {
+                                     reading.remove(rmno);
+                                     MivoUtil::showFaultMessage(fault);
+                                 }});
+    ask(stay->masterBase.id, rmno, allBtnBar->selectedIndex() == 1, {whileOpen(), show});
+}
+
 void CheckinInfo::showRows()
 {
+    pages->setVisible(!isWholeReservation());
+    typeBtnBar->setVisible(!isWholeReservation());
+    if (isWholeReservation()) {
+        const int treeOfRooms = Lines + 1;
+        if (std::exchange(shownColumns, treeOfRooms) != treeOfRooms)
+            list->setColumns(reservationColumns);
+        list->setRows(rooms);
+        return select();
+    }
     if (auto columns = grouping() == ByRoom ? roomColumns : lineColumns; shownColumns != grouping()) {
         shownColumns = grouping();
         if (grouping() == ByCode)
@@ -255,8 +337,18 @@ void CheckinInfo::openOther(Num accnt)
 // Totals follow the selection.
 void CheckinInfo::select()
 {
+    // What a room's lines are is known once it is open.
+    bool isReading = false;
+    for (const auto &row : list->selectedItems())
+        if (isUnread(row)) {
+            openRoom(row);
+            isReading = true;
+        }
+    if (isReading)
+        return;
     chosen = chosenLines(lines, list->selectedItems());
-    showTotals(chosen.isEmpty() ? lines : chosen);
+    showTotals(isWholeReservation() && chosen.isEmpty() ? FolioTotals::ofRooms(rooms)
+                                                        : FolioTotals::of(chosen.isEmpty() ? lines : chosen));
     QVariantList selected;
     for (const auto &line : std::as_const(chosen))
         selected.append(QVariant::fromValue(line));
@@ -264,11 +356,11 @@ void CheckinInfo::select()
     actions->refresh();
 }
 
-void CheckinInfo::showTotals(const QList<AccountTransRmDto> &counted)
+void CheckinInfo::showTotals(const FolioTotals &sum)
 {
-    const auto sum = FolioTotals::of(counted);
+    const auto all = isWholeReservation() ? FolioTotals::ofRooms(rooms).lines : int(lines.size());
     const auto part = [](Money amount, int count) { return amount.toString() + " (" + QString::number(count) + ')'; };
-    const QString texts[] = {QString("%1/%2").arg(sum.lines).arg(lines.size()), part(sum.charge, sum.charges),
+    const QString texts[] = {QString("%1/%2").arg(sum.lines).arg(all), part(sum.charge, sum.charges),
                              part(sum.pay, sum.payments), sum.balance().toString()};
     for (int i = 0; i < totals.size(); ++i)
         totals[i]->setText(texts[i]);

@@ -30,13 +30,18 @@ private:
     Grouping grouping() const;
     void chooseView();
     void setScope(bool linked);
+    void nameScopes();
     void showRows();
     void select();
     void selectAgain();
-    void showTotals(const QList<AccountTransRmDto> &counted);
+    void showTotals(const FolioTotals &sum);
     void tellView();
     void openOther(Num accnt);
     void askSettlements();
+    // A reservation has too many lines to ask for all of them.
+    bool isWholeReservation() const;
+    void listRooms();
+    void openRoom(const QVariant &room);
     FolioView view() const;
 
     ButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar;
@@ -44,7 +49,9 @@ private:
     PageBar *pages;
     QList<QLabel *> totals;
     QList<AccountTransRmDto> lines; // of this page
+    QVariantList rooms;             // of the whole reservation
     Latest latest, latestSettlements;
+    QSet<QString> reading; // rooms whose lines are on their way
     int shownColumns = -1;
     QList<AccountTransRmDto> chosen;
     bool hasSettlements = false;
