@@ -75,6 +75,15 @@ private Q_SLOTS:
         QVERIFY(phone.elapsed() < 60000);
         journey.picture("saved");
 
+        // The caller wants it in writing.
+        journey.key("Alt+P");
+        QVERIFY(journey.shows(journey.text("bills_print_choise")));
+        journey.picture("print");
+        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(journey.shows(journey.text("print_success")));
+        QVERIFY(!journey.prints().isEmpty());
+        journey.key("Return");
+
         // Looking at it changes nothing.
         journey.key("Alt+1");
         QVERIFY(journey.goTo(journey.text("arriving_colon")));

@@ -6,6 +6,7 @@
 #include "base/language.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/reservation/blocks.h"
+#include "hotel/reservation/confirmation.h"
 #include "hotel/reservation/new_reservation.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
@@ -16,6 +17,7 @@
 #include "hotel/system/sql.h"
 #include "local/options.h"
 #include "remote/background.h"
+#include "screens/bills/print_bills.h"
 #include "screens/reservation/blocks_step.h"
 #include "screens/reservation/guest_step.h"
 #include "screens/reservation/rooms_step.h"
@@ -27,6 +29,7 @@
 #include "screens/stay/rate_fields.h"
 #include "screens/stay/stay_save.h"
 #include "screens/stay/summaries.h"
+#include "ui/forms/shortcut.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 
@@ -58,6 +61,11 @@ ResrvClient::ResrvClient()
                                Views::hasClient(CLIENT_SIMPLE_RESRV);
         Views::openClient(onOnePage ? CLIENT_SIMPLE_RESRV : CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay));
     });
+    printBtn = new QPushButton;
+    setText(printBtn, "print_label");
+    connect(printBtn, &QPushButton::clicked, this, &ResrvClient::print);
+    showKey(printBtn, Qt::ALT | Qt::Key_P);
+    shortcut(this, Qt::ALT | Qt::Key_P, [this] { print(); });
     auto *rooms = new ResrvList(stay);
     setPages({{RESRV_STEP1, "resrv_step_rooms", '1', blocksStep, blocksSummary(stay)},
               {RESRV_STEP2, "resrv_step_guest", '2', new ResrvStep2(stay), bookerSummary(stay)},
@@ -65,7 +73,7 @@ ResrvClient::ResrvClient()
               {RESRV_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
               {RESRV_STEP5, "resrv_step_lines", '5', rooms},
               {RESRV_STEP7, "account_info_6", '6', new CheckinInfo(stay)}},
-             {detail, closeBtn, saveBtn});
+             {detail, printBtn, closeBtn, saveBtn});
     connect(salesStep, &ResrvStep3::completed, this, [this] {
         if (stay->isNew())
             save(true);
@@ -108,11 +116,22 @@ void ResrvClient::setPageStatus()
 {
     StayScreen::setPageStatus();
     detail->setVisible(!stay->isNew());
+    printBtn->setVisible(!stay->isNew() && !stay->isHistory());
 }
 
 FMasterDto ResrvClient::newRecord() { return newReservation(); }
 
 QString ResrvClient::firstStep() const { return stay.shared()->isNew() ? RESRV_STEP1 : RESRV_STEP5; }
+
+void ResrvClient::print()
+{
+    if (stay->isNew())
+        return;
+    if (UserManager::checkAuth("bill!fo") == u"1")
+        BillPrintWndPM::printBill({"RESRV", stay->masterBase.id.toString(), confirmation(*stay)});
+    else
+        TheAlert::show(Language::text("now_user_no_limit"), Language::infoAlert());
+}
 
 void ResrvClient::save() { save(false); }
 

@@ -24,13 +24,14 @@ protected:
 private:
     // Going on from the last step that a new reservation needs saves it.
     void save(bool goingOn);
+    void print();
     void send(bool goingOn);
     void saved(const FMasterDto &answer, bool goingOn);
     // The first night of each block that costs nothing though it should.
     void tellFreeNights(const FMasterDto &answer);
 
     Pricing pricing;
-    QPushButton *detail;
+    QPushButton *detail, *printBtn;
     ResrvStep1 *blocksStep;
     ResrvStep3 *salesStep;
     Latest confirmed;

@@ -1,8 +1,10 @@
 #include "screens/reservation/room_actions.h"
 
+#include "hotel/reservation/confirmation.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
+#include "screens/bills/print_bills.h"
 #include "screens/stay/stay_save.h"
 #include "ui/panels/fault_message.h"
 
@@ -145,6 +147,19 @@ const QList<Action<Rooms>> &roomActions()
 const QList<Action<Rooms>> &reservationActions()
 {
     static const QList<Action<Rooms>> table{
+        {.caption = "grp_bill",
+         .shows =
+             [](const Rooms &chosen) {
+                 const auto &base = chosen.reservation->masterBase;
+                 return base.rsvClass == StayClass::GROUP || base.id == base.grpAccnt;
+             },
+         .inHistory = true,
+         .right = "bill!fo",
+         .call =
+             [](const Rooms &chosen, const Done &) {
+                 BillPrintWndPM::printBill(
+                     {"GROUP_BILL", chosen.reservation->masterBase.id.toString(), groupBill(*chosen.reservation)});
+             }},
         {.caption = "resrv_cancel",
          .shows = [](const Rooms &chosen) { return isSta(chosen, StaySta::RESERVED); },
          .right = "resrv!fit!edit",

@@ -65,19 +65,26 @@ const QList<GridColumn> roomColumns{{"rmno", "room_no", 120},
                                     {.field = "balance", .title = "balance", .width = 120, .text = balance},
                                     {"taRemark", "count", 120}};
 
-const QList<GridColumn> reservationColumns{{"rmno", "room_no", 110},
-                                           {"taDescript|taDescriptEn", "descript", 150},
-                                           {"charge", "charge_label", 95},
-                                           {"pay", "pay_label", 95},
-                                           {.field = "balance",
-                                            .title = "balance",
-                                            .width = 95,
-                                            .text =
-                                                [](const QVariant &row) {
-                                                    return value(row, "lines").isValid() || isUnread(row) ? balance(row)
-                                                                                                          : QVariant();
-                                                }},
-                                           {.field = "genDate", .title = "datetime", .width = 120, .text = postedAt}};
+// The reservation itself has no number.
+QVariant roomOrReservation(const QVariant &row)
+{
+    const auto room = value(row, "rmno").toString();
+    return room.isEmpty() ? Language::text("cm_resrv_label") : room;
+}
+
+const QList<GridColumn> reservationColumns{
+    {.field = "rmno", .title = "room_no", .width = 120, .text = roomOrReservation},
+    {"taDescript|taDescriptEn", "descript", 150},
+    {"charge", "charge_label", 95},
+    {"pay", "pay_label", 95},
+    {.field = "balance",
+     .title = "balance",
+     .width = 95,
+     .text =
+         [](const QVariant &row) {
+             return value(row, "lines").isValid() || isUnread(row) ? balance(row) : QVariant();
+         }},
+    {.field = "genDate", .title = "datetime", .width = 120, .text = postedAt}};
 
 int pageSize()
 {
