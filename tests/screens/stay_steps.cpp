@@ -5,6 +5,8 @@
 #include "local/storage.h"
 #include "screens/checkin/rate_step.h"
 #include "screens/checkin/room_step.h"
+#include "screens/reservation/sales_step.h"
+#include "screens/stay/rate_fields.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"
@@ -131,6 +133,55 @@ private Q_SLOTS:
                 open.append(field->text());
         open.sort();
         QCOMPARE(open.join(' '), "cmscode packages promotion");
+    }
+
+    // The sales codes of a reservation, by who else decides.
+    void othersKeepTheirPartOfAReservation_data()
+    {
+        QTest::addColumn<QString>("crsNo");
+        QTest::addColumn<QString>("locked");
+        QTest::addColumn<QString>("open");
+        QTest::addRow("the hotel's own") << ""
+                                         << "F"
+                                         << "activity channel cmscode market payment salesman src type";
+        QTest::addRow("from the booking centre") << "C1"
+                                                 << "F"
+                                                 << "cmscode payment salesman";
+        QTest::addRow("locked") << ""
+                                << "T"
+                                << "";
+    }
+    void othersKeepTheirPartOfAReservation()
+    {
+        setOption(1, "reserve", "crs_reserve_type_modify", "F");
+        ShownStay reservation;
+        Pricing prices([&]() -> FMasterDto & { return *reservation; });
+        RateFields fields(reservation, prices, "resrv!ratechange");
+        ResrvStep3 sales(reservation, &fields);
+        FMasterDto record;
+        record.rsvSrcList.append(RsvSrc());
+        auto &base = record.masterBase;
+        base.id = base.rsvId = 7;
+        base.sta = StaySta::RESERVED;
+        QFETCH(QString, crsNo);
+        QFETCH(QString, locked);
+        base.crsNo = crsNo;
+        record.locked = locked;
+        const std::pair<QString &, const char *> codes[] = {{base.market, "market"},   {base.src, "src"},
+                                                            {base.channel, "channel"}, {base.mktactCode, "activity"},
+                                                            {base.payCode, "payment"}, {base.cmscode, "cmscode"},
+                                                            {base.rsvType, "type"},    {base.salesman, "salesman"}};
+        for (const auto &[field, name] : codes)
+            field = name;
+        reservation.replace(record);
+        prices.load(record, 0);
+        fields.setPageValues();
+        QStringList open;
+        for (const auto *field : sales.findChildren<SuggestDataInput *>())
+            if (field->editable() && !field->text().isEmpty())
+                open.append(field->text());
+        open.sort();
+        QTEST(open.join(' '), "open");
     }
 
     void aRoomChangeHasItsReason()

@@ -24,7 +24,7 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 ('walkin', 'allow_same_idno_f', 'F', 'MIVO', '允许重复证件号', 'Allow the same ID number'),
 ('walkin', 'allowIdNoEmpty', 'F', 'MIVO', '允许证件号为空', 'Allow no ID number'),
 ('walkin', 'email_empty', 'T', 'MIVO', '允许邮箱为空', 'Allow no e-mail'),
-('walkin', 'allow_price_float', 'T', 'MIVO', '允许房价上浮', 'Allow higher rates'),
+('walkin', 'allow_price_float', '2', 'MIVO', '预订房价的小数位', 'Decimals of reserved rates'),
 ('walkin', 'rmno_upgrade_f', 'T', 'MIVO', '提示升级', 'Ask about upgrades'),
 ('walkin', 'print_master_auto', 'F', 'MIVO', '自动打印登记单', 'Print the registration form at the check-in'),
 ('reserve', 'default_rsv_type', 'A', 'MIVO', '默认预订类型', 'Default reservation type'),

@@ -36,25 +36,6 @@ void take(QString &field, const QString &code)
         field = code;
 }
 
-void takeMember(FMasterDto &reservation, const VipGuestInfoDto &member)
-{
-    auto &base = reservation.masterBase;
-    auto &guest = reservation.masterGuest;
-    take(base.market, option("reserve", "default_market_m"));
-    base.memberNo = member.cardNo;
-    base.innerCardId = member.innerCardNo.toDouble();
-    base.salesman = member.salesman;
-    base.rsvMan = guest.name = guest.name2 = member.name;
-    guest.idCode = member.idCode;
-    guest.idNo = member.idNo;
-    guest.sex = member.sex;
-    guest.country = member.nation;
-    guest.street = member.address;
-    guest.phone = guest.mobile = member.mobile;
-    guest.email = member.email;
-    guest.birth = member.birth;
-}
-
 // The rooms of the room board, a block for each type.
 void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
 {
@@ -66,7 +47,9 @@ void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
         const auto found = toRecord<VipGuestInfoDto>(member);
         category = categoryOf(StaticConst::CODE_HYJ);
         ratecode = found.rateCode.isEmpty() ? option("ratecode", "MVC") : found.rateCode;
-        takeMember(reservation, found);
+        take(base.market, option("reserve", "default_market_m"));
+        reserveFor(reservation, found);
+        reservation.masterGuest.name2 = found.name;
     } else if (const auto company = value(chosen, "companyDto"); company.isValid()) {
         category = text(company, "rateCodeCateGory");
         ratecode = text(company, "rateCode");
@@ -97,6 +80,24 @@ void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
 }
 
 } // namespace
+
+void reserveFor(FMasterDto &reservation, const VipGuestInfoDto &member)
+{
+    auto &base = reservation.masterBase;
+    auto &guest = reservation.masterGuest;
+    base.memberNo = member.cardNo;
+    base.innerCardId = member.innerCardNo.toDouble();
+    base.salesman = member.salesman;
+    base.rsvMan = guest.name = member.name;
+    guest.idCode = member.idCode;
+    guest.idNo = member.idNo;
+    guest.sex = member.sex;
+    guest.nation = guest.country = member.nation;
+    guest.street = member.address;
+    guest.phone = guest.mobile = member.mobile;
+    guest.email = member.email;
+    guest.birth = member.birth;
+}
 
 void setReservationDefaults(FMasterDto &reservation)
 {
@@ -130,6 +131,8 @@ void setReservationDefaults(FMasterDto &reservation)
     for (const auto &[field, catalog, item] : usual)
         take(field, option(catalog, item));
     guest.name2 = guest.name;
+    if (base.rsvType.isEmpty())
+        take(base.rsvType, option("reserve", "resrv_type"));
     if (longStay)
         take(base.ratecodeCategory, categoryOf(StaticConst::CODE_LBJ));
 

@@ -1,8 +1,12 @@
 #pragma once
 
 struct FMasterDto;
+struct VipGuestInfoDto;
 
 // What a reservation begins with: the hotel's usual guest, rate and times, and one block; with rooms that were chosen
 // on the room board a block for each of their types.
 void setReservationDefaults(FMasterDto &reservation);
 FMasterDto newReservation();
+
+// The holder of a member card books, and comes.
+void reserveFor(FMasterDto &reservation, const VipGuestInfoDto &member);

@@ -4,6 +4,7 @@
 #include "app/tray.h"
 #include "base/date_utils.h"
 #include "base/language.h"
+#include "hotel/member/member_service.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/reservation/confirmation.h"
@@ -93,12 +94,17 @@ ResrvClient::ResrvClient()
         stay.edited();
     });
     connect(fields, &RateFields::holderChosen, this, [this](const QVariant &card) {
-        const auto text = [&](const char *name) { return value(card, name).toString(); };
-        auto &guest = stay->masterGuest;
-        stay->masterBase.rsvMan = guest.name = text("name");
-        guest.name2 = text("name2");
-        guest.mobile = text("mobile");
-        guest.idNo = text("id_no");
+        MemberQueryDto query;
+        query.cardNo = value(card, "card_no").toString();
+        const auto take = [this, card, serial = stay->serialVersionUID](const QList<VipGuestInfoDto> &holders) {
+            if (holders.isEmpty() || stay->serialVersionUID != serial)
+                return;
+            reserveFor(*stay, holders.first());
+            stay->masterGuest.name2 = value(card, "name2").toString();
+            stay.edited();
+        };
+        const LookUp background(this);
+        FMemberFacadeService::listByMemberQueryDto({}, {}, query, {whileOpen(), take});
     });
     connect(rooms, &ResrvList::arranged, this, &ResrvClient::refresh);
 }

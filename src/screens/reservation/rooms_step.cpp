@@ -87,9 +87,9 @@ ResrvList::ResrvList(ShownStay &stay)
     connect(freeRooms, &Grid::rowsSelected, actions, &ActionList::refresh);
     connect(freeRooms, &Grid::picked, this, [this] { actions->run("resrv_arrange"); });
     connect(dgDetail, &Grid::edited, this, &ResrvList::nameGuest);
-    connect(dgDetail, &Grid::picked, this, [](const QVariant &room) {
+    connect(dgDetail, &Grid::picked, this, [this](const QVariant &room) {
         if (const Num id = value(room, "id").toDouble(); id > 0)
-            openStay(id);
+            openStay(id, this->stay->isHistory() ? OpenStay::History : OpenStay::Any);
     });
     for (auto *list : {actions, wholeActions})
         connect(list, &ActionList::done, this, [this] {

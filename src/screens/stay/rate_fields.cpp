@@ -28,6 +28,8 @@
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
+#include <QTimer>
+
 namespace {
 
 // What a night costs, or what a market activity changes in that.
@@ -104,7 +106,12 @@ RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
         shownCompany = companyInput->value();
         this->pricing.chooseCompany(companyInput->selectedItem());
     });
-    connect(vipnoInput, &QLineEdit::editingFinished, this, &RateFields::findMember);
+    connect(vipnoInput, &QLineEdit::editingFinished, this, [this] {
+        // Such a reader types the number after the field was left.
+        const bool isReader = this->pricing.shownBlock() >= 0 &&
+                              LocalDBUtil::getSysOptionByCatalogItem("member", "provider") == u"IDCARD";
+        isReader ? QTimer::singleShot(1000, this, &RateFields::findMember) : findMember();
+    });
     // Another price asks for its reason while it is typed, so that this is the next field.
     connect(todayprice, &ResrvSuggestNumbericTextInput::valueChanged, this, [this] {
         this->pricing.part().realRate = shownPrice = todayprice->value();
@@ -240,8 +247,15 @@ void RateFields::showRecord()
     }
     if (std::exchange(shownCard, base.memberNo) != base.memberNo)
         vipnoInput->setText(base.memberNo);
-    if (std::exchange(shownPrice, part.realRate) != part.realRate)
+    if (std::exchange(shownPrice, part.realRate) != part.realRate) {
+        // The hotel limits what is typed; what is agreed already stays as it is.
+        if (pricing.shownBlock() >= 0)
+            todayprice->setForm(
+                {.floatFigure = part.realRate.cents() % 100
+                                    ? 2
+                                    : LocalDBUtil::getSysOptionByCatalogItem("walkin", "allow_price_float").toInt()});
         todayprice->setValue(part.realRate.toDouble());
+    }
 
     const bool byHour = pricing.isByHour();
     rateCodeCategoryInput->setVisible(!byHour);
@@ -280,6 +294,12 @@ void RateFields::lock()
     vipnoInput->setReadOnly(locks.all);
     rateCodeInput->setEditable(!fixed && !pricing.isRatecodeFixed());
     marketActivityInput->setEditable(locks.all || !fixed);
+    if (pricing.shownBlock() >= 0) {
+        for (auto *field : {marketActivityInput, rsvTypeTi})
+            field->setEditable(!fixed);
+        for (auto *field : {salesManInput, codeTransactionInput})
+            field->setEditable(!locks.all);
+    }
     channel->setEditable(!locks.channel);
     // The rates of a long stay are agreed night by night.
     todayprice->setEditable(!fixed && mayChange && pricing.kind().flag != '7');
