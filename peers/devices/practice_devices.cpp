@@ -194,8 +194,11 @@ PracticeDevices::Fields PracticeDevices::takeCard(const Fields &fields)
     const auto number = fields.value(1), amount = fields.value(2);
     if (fields[0] != "retry" && amount.endsWith(".13"))
         return {"FAILED", "51", "余额不足"};
+    if (fields[0] == "saveSignRequisitions")
+        return Fields{"SUCCESS", number} + Fields(8) + Fields{'S' + fields.value(6)};
     if (fields[0] != "retry" && !charged.contains(number)) {
         const auto now = QDateTime::currentDateTime();
+        const auto reference = QString::number(700000 + charged.size());
         charged[number] = {number,
                            amount,
                            "6222000011112222",
@@ -203,7 +206,9 @@ PracticeDevices::Fields PracticeDevices::takeCard(const Fields &fields)
                            "PRACTICE GUEST",
                            now.toString("yyyyMMdd"),
                            now.toString("HHmmss"),
-                           QString::number(700000 + charged.size())};
+                           reference,
+                           'A' + reference,
+                           'S' + reference};
     }
     return charged.contains(number) ? Fields{"SUCCESS"} + charged[number] : Fields{"FAILED", "25", "无此交易"};
 }

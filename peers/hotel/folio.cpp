@@ -55,10 +55,31 @@ Container listAccountByAccntWithPage(Call &call, double stay, bool thisRoom, boo
     return answer;
 }
 
+Money dayOf(const QVariant &stay, bool half) { return value(stay, "realRate").toDouble() / (half ? 2 : 1); }
+
+QStringList chargedRooms(const QVariantMap &request)
+{
+    return value(request, "fixedCharge.arrangeCode").toString().split(u',', Qt::SkipEmptyParts);
+}
+
+QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
+{
+    QVariantList rooms;
+    for (const auto &account : chargedRooms(request))
+        for (const auto &stay : call.store.objects("select m.rmno, m.real_rate, g.name from master_base m join "
+                                                   "master_guest g on g.id = m.id where m.id = ? and m.sta = 'I'",
+                                                   {account}))
+            rooms.append(QVariantMap{{"rmno", value(stay, "rmno")},
+                                     {"name", value(stay, "name")},
+                                     {"wholeDay", dayOf(stay, false).toDouble()},
+                                     {"halfDay", dayOf(stay, true).toDouble()}});
+    return rooms;
+}
+
 // A day's room or half of it, for one room or for all that are linked.
 QString addRoomCharge(Call &call, const QVariantMap &request)
 {
-    const auto accounts = value(request, "fixedCharge.arrangeCode").toString().split(u',', Qt::SkipEmptyParts);
+    const auto accounts = chargedRooms(request);
     const bool half = value(request, "fixedCharge.amount").toInt() == 0;
     const auto code =
         call.store.objects("select * from code_transaction where code = ?", {half ? "1010" : "1000"}).value(0);
@@ -74,7 +95,7 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
                     {"taDescript", value(code, "descript")},
                     {"taDescriptEn", value(code, "descriptEn")},
                     {"quantity", 1},
-                    {"charge", Money(value(stay, "realRate").toDouble() / (half ? 2 : 1)).toDouble()},
+                    {"charge", dayOf(stay, half).toDouble()},
                     {"genDate", QDateTime::currentDateTime()}});
     }
     return "SUCCESS";
@@ -90,6 +111,14 @@ QVariant updateAccountTano(Call &call, double line)
         "update account set ta_no = ? where id = ?",
         {QDate::currentDate().toString("yyMMdd") + QStringLiteral("%1").arg(number.toInt(), 4, 10, QChar(u'0')), line});
     return call.store.objects("select * from account where id = ?", {line}).value(0);
+}
+
+// Phones whose code ends in 13 have no money.
+double scanAndCharge(Call &call, const QVariantMap &line, const QString &phoneCode)
+{
+    if (phoneCode.endsWith("13"))
+        throw Refusal{call.say("余额不足", "The guest's account has no money")};
+    return saveAccount(call, line);
 }
 
 void saveAccredit(Call &call, int, QVariantMap accredit, const QString &user, double stay)
@@ -154,6 +183,9 @@ Methods folioMethods()
          rows("select code as tacode, descript, descript_en from code_transaction where arrange_code < '9' and is_halt "
               "= 'F'")},
         {"fAccountSubFacade.addRoomCharge", addRoomCharge},
+        {"fAccountSubFacade.preAddRoomCharge", preAddRoomCharge},
+        {"fAccountFacade.scanAndCharge", scanAndCharge},
+        {"fAccountFacade.getLastScan", [](Call &) {}},
         {"accountSubFacade.updateMasterPayway",
          change("update master_base set pay_code = (select ta_code from account where id = ?2) where id = ?1")},
         {"accountSubFacade.getMasterObj",
@@ -173,6 +205,24 @@ Methods folioMethods()
                  .value(0);
          }},
         {"accreditFacadeService.saveAccredit", saveAccredit},
+        {"accreditFacadeService.updateAccredit",
+         [](Call &call, const QString &, const QVariantMap &accredit) { call.store.put("accredit", accredit); }},
+        // Which settlement the cards paid, and the slips that were signed.
+        {"fyFacadeService.updateAccreditCloseId",
+         [](Call &call, const QStringList &ids, double closeId) {
+             for (const auto &id : ids)
+                 call.store.run("update accredit set close_id = ? where id = ?", {closeId, id});
+         }},
+        {"fyFacadeService.updateSignCloseId",
+         [](Call &call, const QStringList &signs, double closeId) {
+             for (const auto &sign : signs)
+                 call.store.run("insert into card_slip(sign, close_id) values (?, ?)", {sign, closeId});
+         }},
+        {"fyFacadeService.updateMisposConfig",
+         [](Call &call, const QStringList &, const QStringList &signs, double line) {
+             for (const auto &sign : signs)
+                 call.store.run("insert into card_slip(sign, line) values (?, ?)", {sign, line});
+         }},
         {"masterFacadeService.listAccreditTagR",
          rows("select * from accredit where accnt = ?1 and accnt_type = ?2 and tag = 'R'")},
         {"rentalFacadeService.countRental", [](Call &) { return 0; }},

@@ -116,6 +116,9 @@ double checkOut(Call &call, const Account &, const QString &listed)
     const FolioRequest request{FolioRequest::ids(listed)};
     const auto accounts = everybodyIn(call, request.accounts);
     if (!call.store.cell("select 1 from master_base where sta in ('I', 'S') and id in (" + accounts + ')').toBool()) {
+        // A late charge, or the deposit of a reservation that was cancelled.
+        if (call.store.cell("select 1 from account where " + concerned(call, request)).toBool())
+            return settle(call, concerned(call, request));
         // Asked again, because the answer got lost?
         const auto known = call.store.cell("select max(close_id) from departure where accnt in (" + accounts + ')');
         if (known.toInt() > 0)
@@ -138,6 +141,33 @@ void suspend(Call &call, const AccountDto &asked)
 {
     const auto accounts = everybodyIn(call, FolioRequest::of(asked).accounts);
     leave(call, accounts, "S", 0);
+}
+
+QVariantMap marketplaceBill(Call &call, const QVariant &, const QVariant &, double stay)
+{
+    const auto accounts = everybodyIn(call, {stay});
+    return {{"accounts", accounts},
+            {"balance", call.store.cell("select round(total(charge) - total(pay), 2) from account where "
+                                        "coalesce(close_flag, '') = '' and accnt in (" +
+                                        accounts + ')')}};
+}
+
+void marketplaceCheckOut(Call &call, const QVariant &, const QVariant &, double stay, const QString &accounts,
+                         double balance)
+{
+    const auto bill = marketplaceBill(call, {}, {}, stay);
+    if (bill["accounts"] != accounts || bill["balance"].toDouble() != balance)
+        throw Refusal{call.say("账目已变动，请刷新后再试", "The bill has changed meanwhile")};
+    if (balance != 0)
+        post(call, {{"accnt", stay},
+                    {"taCode", "9500"},
+                    {"taDescript", "转应收账"},
+                    {"taDescriptEn", "To Receivables"},
+                    {"arrangeCode", "98"},
+                    {"quantity", 1},
+                    {"pay", balance},
+                    {"genDate", QDateTime::currentDateTime()}});
+    checkOut(call, {}, Num(stay).toString());
 }
 
 void revocationCheckOut(Call &call, const AccountDto &asked)
@@ -243,6 +273,8 @@ Methods settlementMethods()
         {"accountSubFacade.anticipatedCheckOut", anticipatedCheckOut},
         {"accountSubFacade.addRoomChargeAndsuspend", suspend},
         {"accountSubFacade.revocationCheckOut", revocationCheckOut},
+        {"fAccountSubFacade.findTaoBaoFaceResrvListAndBalance", marketplaceBill},
+        {"fAccountSubFacade.updateCheckOutTaoBaoFace", marketplaceCheckOut},
         {"accountSubFacade.splitAccount", splitAccount},
         {"fAccountFacade.balanceAccountReason", reverse},
         {"fAccountFacade.transferAccount", transfer},

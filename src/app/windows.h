@@ -1,11 +1,29 @@
 #pragma once
 
 #include "base/reply.h"
+#include "base/value.h"
 
 #include <QVariant>
 
 class Popup;
 class QWidget;
+struct FMasterDto;
+
+// What the bills of a stay are printed for.
+struct AccountPrint
+{
+    Num masterId;
+    QString groupAccntStr; // the linked accounts
+    bool hasLink = false;
+    QString liveAccntStr; // who shares the room
+    bool hasLive = false;
+};
+
+struct InvoiceFor
+{
+    QString accntType; // "FO" for a stay
+    QString accnt, filterSql;
+};
 
 // What the main window opens but screens make. connectWindows() in screens/screens.cpp names each of them. What has no
 // screen yet has no button either, and a short key says so.
@@ -30,6 +48,12 @@ struct Windows
     std::function<Popup *()> readDoorCard; // opens the compact form unless it is open, and reads the card
     std::function<Popup *(const QString &use, Reply<QString, QVariant> picked)> findMember; // action and card
     std::function<Popup *(bool choose)> rebuildReports;
+
+    // On the account of a stay
+    std::function<void(const AccountPrint &stay)> printAccount;
+    std::function<void(Num masterId, bool hasLink)> billHistory;
+    std::function<void(const InvoiceFor &account)> invoice;
+    std::function<void(const FMasterDto &stay)> offlineCredit; // of the marketplace
 };
 
 extern Windows windows;

@@ -106,6 +106,11 @@ private Q_SLOTS:
         const auto shown = [](const char *remark) { return shownRemark(QVariantMap{{"taRemark", remark}}); };
         QCOMPARE(shown("A:6222000011112222;1223;700001"), "A:****2222;1223;700001");
         QCOMPARE(shown("paid by 703"), "paid by 703");
+        // Whoever edits such a remark keeps the numbers without seeing them.
+        const QString written = "6222000011112222; 6222000099992222";
+        QCOMPARE(unmaskedNumbers("by wife: " + maskedNumbers(written) + "!", written), "by wife: " + written + "!");
+        QCOMPARE(unmaskedNumbers("****2222", written), "6222000011112222");
+        QCOMPARE(unmaskedNumbers("gone", written), "gone");
     }
 
     // Settlements act on what was chosen: a room that is named like a code isn't meant with it, and an open group

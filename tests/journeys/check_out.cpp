@@ -118,6 +118,46 @@ private Q_SLOTS:
         journey.picture("gone");
     }
 
+    // What a card holds since check-in pays first, the same card the rest; the minibar is charged by article.
+    void whatTheCardHoldsPaysFirst()
+    {
+        Journey journey("held");
+        QVERIFY(folio(journey));
+        QVERIFY(charge(journey, "1000", "1200.00"));
+        journey.key("Alt+W");
+        QVERIFY(journey.goTo(journey.text("folio_item")));
+        journey.type("W02\t2");
+        journey.picture("article");
+        journey.type("\n\n");
+        QVERIFY(journey.shows("16.00 (1)"));
+        journey.key("Alt+4");
+        QVERIFY(journey.click(journey.text("pre_auth")));
+        QVERIFY(journey.goTo(journey.text("money_colon")));
+        journey.type("150\n\n");
+        QVERIFY(journey.shows(journey.text("card_as_usual")));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("preauth_taken").replace("{0}", "150.00")));
+
+        journey.key("Alt+6");
+        QVERIFY(journey.shows(journey.text("folio_post")));
+        QVERIFY(bill(journey));
+        QVERIFY(journey.shows("216.00"));
+        journey.key("Shift+Tab");
+        journey.type("9100\t\n\n");
+        QVERIFY(journey.shows(journey.text("card_held_first")));
+        journey.picture("card");
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("card_as_usual")));
+        journey.key("Return");
+        QVERIFY(journey.hides(journey.text("card_held_first")));
+        QVERIFY(journey.shows("66.00"));
+        QVERIFY(journey.shows(journey.text("card_as_usual")));
+        journey.key("Return");
+        QVERIFY(journey.hides(journey.text("settle_owed")));
+        QVERIFY(journey.shows("B1;"));
+        journey.picture("gone");
+    }
+
     // The card is charged, the terminal loses its line, and then the workstation its power.
     void aChargedCardIsNeverLost()
     {

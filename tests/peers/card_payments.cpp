@@ -24,9 +24,9 @@ class CardPaymentsTest : public QObject
     std::unique_ptr<PracticeDevices> devices;
     Num guest;
     QString said;
+    CardPayment last;
 
-    // Whether the payment arrived on the folio at once.
-    bool take(double amount)
+    Account line(double amount) const
     {
         Account line;
         line.accnt = guest;
@@ -34,15 +34,29 @@ class CardPaymentsTest : public QObject
         line.arrangeCode = "98";
         line.pay = amount;
         line.genDate = QDateTime::currentDateTime();
+        return line;
+    }
+    // Whether the payment is in the books at once.
+    bool take(const CardPayment &payment, const CardEntered &entry = {})
+    {
         std::optional<bool> taken;
-        CardPayments::desk()->take(line, {this, [&](Num) { taken = true; }}, {this, [&](const QString &why) {
-                                                                                  said = why;
-                                                                                  taken = false;
-                                                                              }});
+        CardPayments::desk()->take(payment, {this,
+                                             [&](const CardPayment &done) {
+                                                 last = done;
+                                                 taken = true;
+                                             }},
+                                   {this,
+                                    [&](const CardFault &why) {
+                                        said = why.text;
+                                        taken = false;
+                                    }},
+                                   entry);
         if (!QTest::qWaitFor([&] { return taken.has_value(); }, 20000))
             qFatal("no answer");
         return *taken;
     }
+    bool take(double amount) { return take(CardPayment::of(line(amount))); }
+    QString cell(const char *sql) { return hotel->store.cell(sql).toString(); }
     double paid()
     {
         return hotel->store.cell("select pay from master_base where id = ?", {guest.toDouble()}).toDouble();
@@ -112,6 +126,62 @@ private Q_SLOTS:
         QVERIFY(settled.wait(20000));
         QCOMPARE(paid(), 70.);
         QCOMPARE(charged(), 1);
+    }
+
+    // Held at check-in, paid from there at the end, and both belong to the settlement.
+    void aHeldAmountIsPaidFrom()
+    {
+        Accredit amount;
+        amount.accnt = guest;
+        amount.accntType = "F";
+        amount.taCode = "9120";
+        amount.amount = 500;
+        QVERIFY2(take(CardPayment::holding(amount)), qPrintable(said));
+        QCOMPARE(cell("select amount || tag || card_no from accredit where auth_no <> ''"), "500R6222000011112222");
+
+        const auto held = hotel->store.find<Accredit>("auth_no <> ''").value(0);
+        devices->received.clear();
+        QVERIFY2(take(CardPayment::from(held, line(300))), qPrintable(said));
+        QVERIFY(devices->received.value(0).contains("Finish") && devices->received[0].contains(held.authNo));
+        QCOMPARE(cell("select amount_use || tag from accredit where auth_no <> ''"), "300O");
+        QCOMPARE(cell("select ta_code from account"), "9120");
+        QCOMPARE(paid(), 300.);
+
+        trouble("updateAccreditCloseId");
+        CardPayments::desk()->closed({guest}, 77);
+        QTRY_COMPARE_WITH_TIMEOUT(cell("select close_id from accredit where auth_no <> ''"), "77", 20000);
+        const auto slip = "select count(*) from card_slip where close_id = 77 and sign = '" + last.st->signId + '\'';
+        QTRY_COMPARE_WITH_TIMEOUT(cell(qPrintable(slip)), "1", 20000);
+    }
+
+    // It is posted with what was sold, or by itself where the program ended before.
+    void aSaleTakesItsPayments()
+    {
+        auto payment = CardPayment::of(line(20));
+        payment.isSale = true;
+        QVERIFY(take(payment) && take(payment));
+        QCOMPARE(CardPayments::desk()->waiting(), 2);
+        CardPayments::desk()->goOn();
+        QCOMPARE(paid(), 0.);
+        CardPayments::desk()->sold({last}, 78);
+        QCOMPARE(CardPayments::desk()->waiting(), 1);
+    }
+
+    // The terminal did its work without the program: by its number it is posted once.
+    void whatTheTerminalKnowsIsFound()
+    {
+        QVERIFY(take(40));
+        CardEntered entry{CardEntered::AskAgain, {}};
+        entry.st.creditNo = last.st->creditNo;
+        QVERIFY(take(CardPayment::of(line(40)), entry));
+        QCOMPARE(paid(), 40.);
+        entry.st.creditNo = "1";
+        QVERIFY(!take(CardPayment::of(line(40)), entry));
+        entry = {CardEntered::ByHand, {}, "0815"};
+        entry.st.referNo = "700099";
+        QVERIFY(take(CardPayment::of(line(25)), entry));
+        QCOMPARE(last.st->signId, "S0815");
+        QCOMPARE(paid(), 65.);
     }
 
     void eachCodeHasItsTerminal()

@@ -121,6 +121,53 @@ private Q_SLOTS:
         QCOMPARE(balance(guest), Money(388));
     }
 
+    void aRoomIsChargedAsItWasShown()
+    {
+        AccountDto request;
+        request.fixedCharge = FixedCharge();
+        request.fixedCharge->taCode = "group";
+        request.fixedCharge->arrangeCode = FolioRequest::listed(guests.mid(0, 2));
+        request.fixedCharge->amount = -1;
+        const auto rooms = ask(FAccountSubFacadeService::preAddRoomCharge, request);
+        QCOMPARE(rooms.size(), 2);
+        QCOMPARE(balance(guests[0]), Money(0));
+        request.fixedCharge->amount = 0;
+        QCOMPARE(ask(FAccountSubFacadeService::addRoomCharge, request), "SUCCESS");
+        QCOMPARE(balance(guests[1]), Money(value(rooms[1], "halfDay").toDouble()));
+        QVERIFY(balance(guests[1]) > Money(0));
+    }
+
+    // By the guest's phone, and by the marketplace that guarantees the stay.
+    void othersPayToo()
+    {
+        const auto guest = guests[0];
+        post(guest, "1000", 300);
+        Account paid;
+        paid.accnt = guest;
+        paid.taCode = "9200";
+        paid.arrangeCode = "98";
+        paid.pay = 100;
+        paid.genDate = QDateTime::currentDateTime();
+        const auto scan = [&](const char *phone) {
+            return ask(AccountFacadeService::scanAndCharge, paid, phone, groupId, hotelId, "ALIPAY", "", "", "", "", "");
+        };
+        QVERIFY(!(scan("280000000000000013") > 0) && !refusal.isEmpty());
+        QVERIFY(scan("280000000000000001") > 0);
+
+        const auto bill = ask(FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance, HotelIds(), guest);
+        QCOMPARE(bill["balance"].toDouble(), 200.);
+        const auto leave = [&](double balance) {
+            ask(FAccountSubFacadeService::updateCheckOutTaoBaoFace, HotelIds(), guest, bill["accounts"].toString(),
+                balance, "");
+        };
+        leave(150);
+        QVERIFY2(!refusal.isEmpty(), "the bill is another one");
+        leave(200);
+        QVERIFY2(refusal.isEmpty(), qPrintable(refusal));
+        QCOMPARE(cell("select sta from master_base where id = ?", guest), "O");
+        QVERIFY(open(guest).isEmpty());
+    }
+
     void severalRoomsLeaveOnOneBill()
     {
         const auto rooms = guests.mid(0, 3);

@@ -96,6 +96,7 @@ insert into code_transaction(code, descript, descript_en, arrange_code, category
 ('9310', '内部转账', 'Internal Transfer', '98', 'B', '', 'F', 'F', '0001', '', '', 'F'),
 ('9400', '会员储值', 'Member Stored Value', '98', 'V', 'RCV', 'F', 'F', '', '', '9400', 'FP'),
 ('9500', '转应收账', 'To Receivables', '98', 'J', 'TA', 'F', 'T', '', '', '', 'FP');
+update code_transaction set extra_categroy2 = 'KW' where code = '9120';
 insert into code_bankcard_link(ta_code, bank_code, arno) values ('9100', 'LAKE', '0'), ('9110', 'SHORE', '0');
 
 insert into code_reason(code, descript, descript_en, code_category) values

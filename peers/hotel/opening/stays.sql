@@ -147,6 +147,8 @@ create trigger account_changed after update of charge, pay on account begin upda
 -- Who left with which settlement, and how it was before.
 create table departure(close_id integer, accnt integer, sta text, dep text);
 
+create table card_slip(sign text, close_id integer, line integer);
+
 -- Users whose books are open.
 create table open_cashier(user_code text primary key);
 insert into open_cashier values ('LIN'), ('CHEN');

@@ -2,11 +2,14 @@
 
 #include "base/date_utils.h"
 #include "base/language.h"
+#include "hotel/cashier/pos_util.h"
+#include "hotel/folio/card_slips_service.h"
 #include "hotel/folio/deposits.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/underway.h"
 #include "local/kept.h"
+#include "local/transaction_codes.h"
 #include "remote/background.h"
 
 #include <QCoreApplication>
@@ -18,6 +21,7 @@ RECORDS(CardPayment)
 namespace {
 
 QString owner() { return keptHere("card payments"); }
+QString slipOwner() { return keptHere("card slips"); }
 
 QList<CardPayment> kept()
 {
@@ -29,20 +33,115 @@ QList<CardPayment> kept()
 
 void keep(const CardPayment &payment) { Kept::keep(owner(), payment.st->creditNo, QVariant::fromValue(payment)); }
 
-// The hotel's computer reads these fields; screens hide the card's number.
-QString remarkOf(const PosSt &st)
+// What belongs to the settlement that the payment goes into, once there is one.
+void keepSlips(const CardPayment &payment, Num closeId = {})
 {
+    const bool wasHeld = payment.hold.has_value();
+    if (wasHeld || !payment.st->signId.isEmpty())
+        Kept::keep(slipOwner(), payment.st->creditNo,
+                   QVariantMap{{"accnt", payment.accnt().toDouble()},
+                               {"accredit", wasHeld ? payment.hold->id.toString() : QString()},
+                               {"sign", payment.st->signId},
+                               {"closeId", closeId.orZero()}});
+}
+
+// The hotel's computer reads these fields; screens hide the card's number.
+QString remarkOf(const CardPayment &payment)
+{
+    const auto &st = *payment.st;
+    if (payment.hold)
+        return "预授权确认；" + st.cardNo + "(卡号)；金额" + st.amount + "；";
     return "A:" + QStringList{st.cardNo,  st.transDate.mid(4, 4), st.referNo, st.name,   st.idno,
                               st.channel, st.validDate,           "",         st.amount, st.transDate}
                       .join(u';');
 }
 
+// By when it was begun, or by what the terminal calls it.
 bool isSame(const Account &a, const Account &b)
 {
-    return a.taCode == b.taCode && a.pay == b.pay && DateUtils::datetimeCompare(a.genDate, b.genDate) == 0;
+    return a.taCode == b.taCode && a.pay == b.pay &&
+           (DateUtils::datetimeCompare(a.genDate, b.genDate) == 0 ||
+            (b.taRemark.count(u';') > 2 && a.taRemark == b.taRemark));
+}
+
+Money absolute(Money amount) { return Money::ofCents(std::abs(amount.cents())); }
+
+// What the terminal did counts, not what it was asked for.
+void takeOver(CardPayment &payment, const PosSt &result)
+{
+    const auto channel = payment.st->channel;
+    payment.st = result;
+    payment.st->channel = channel;
+    payment.charged = true;
+    const Money done = result.amount.toDouble();
+    if (payment.line) {
+        payment.line->pay = payment.line->pay < Money(0) ? Money(0) - done : done;
+        payment.line->taRemark = remarkOf(payment);
+    }
+    if (!payment.hold)
+        return;
+    auto &hold = *payment.hold;
+    if (payment.line) {
+        hold = hold.taken(done, result.referNo, result.transDate, result.transTime);
+        return;
+    }
+    hold.amount = done;
+    hold.cardNo = result.cardNo;
+    hold.authNo = result.authNo;
+    hold.curExchgNo = result.referNo;
+    if (const auto until = QDate::fromString("20" + result.validDate, "yyyyMM"); until.isValid())
+        hold.expiryDate = until.startOfDay();
 }
 
 } // namespace
+
+CardPayment CardPayment::of(const Account &line)
+{
+    CardPayment payment;
+    payment.operation = line.pay < Money(0) ? "consumeCancel" : "consumeLow";
+    payment.taCode = line.taCode;
+    payment.st = PosSt();
+    payment.st->amount = absolute(line.pay).toString();
+    payment.st->channel = "G";
+    payment.line = line;
+    return payment;
+}
+
+CardPayment CardPayment::from(const Accredit &hold, Account line)
+{
+    auto payment = of(line);
+    payment.operation = "creditCardAuthorizationFinish";
+    payment.hold = hold;
+    if (PosUtil::posCodeTransaction(hold.taCode))
+        payment.taCode = hold.taCode;
+    if (const auto code = LocalDBUtil::getCodeTransactionByCode(hold.taCode)) {
+        payment.line->taCode = code->code;
+        payment.line->arrangeCode = code->arrangeCode;
+        payment.line->taDescript = code->descript;
+        payment.line->taDescriptEn = code->descriptEn;
+    }
+    auto &st = *payment.st;
+    st.authNo = hold.authNo;
+    st.referNo = hold.curExchgNo;
+    st.cardNo = hold.cardNo;
+    st.creditId = hold.id.toString();
+    st.oldDate = DateUtils::format(hold.createDatetime, "YYYY-MM-DD JJ:NN:SS");
+    // Where nobody asked for the card's last month, the moment of the entry stands there.
+    if (hold.expiryDate > hold.createDatetime.addDays(1))
+        st.validDate = DateUtils::format(hold.expiryDate, "YYMM");
+    return payment;
+}
+
+CardPayment CardPayment::holding(const Accredit &amount)
+{
+    CardPayment payment;
+    payment.operation = "creditCardAuthorization";
+    payment.taCode = amount.taCode;
+    payment.st = PosSt();
+    payment.st->amount = amount.amount.toString();
+    payment.hold = amount;
+    return payment;
+}
 
 CardPayments *CardPayments::desk()
 {
@@ -61,119 +160,239 @@ CardPayments::CardPayments()
 
 int CardPayments::waiting() const { return int(kept().size()); }
 
-void CardPayments::take(const Account &line, const Reply<Num> &posted, const Reply<QString> &failed, const Entry &entry)
+void CardPayments::take(const CardPayment &asked, const Reply<CardPayment> &done, const Reply<CardFault> &failed,
+                        const CardEntered &entry)
 {
     if (terminal)
-        return failed(Language::text("card_terminal_busy"));
+        return failed({Language::text("card_terminal_busy"), "XX"});
     for (const auto &open : kept())
-        if (open.line->accnt == line.accnt) {
-            const auto amount = open.line->pay.toString();
-            const Reply<Num> arrived{
-                this, [=](Num) { failed(LanguageUtil::getMessage(Language::text("deposit_arrived"), amount)); }};
-            const Reply<QString> gone{this, [=, this](const QString &why) {
-                                          // Never charged: the way is free.
-                                          if (waiting() == 0)
-                                              take(line, posted, failed, entry);
-                                          else
-                                              failed(why);
-                                      }};
-            return open.charged ? post(open, true, {arrived, gone}) : operate(open, true, {arrived, gone});
+        if (open.accnt() == asked.accnt() && !awaited.contains(open.st->creditNo)) {
+            const Reply<CardPayment> arrived{this, [=](const CardPayment &earlier) {
+                                                 failed({LanguageUtil::getMessage(Language::text("deposit_arrived"),
+                                                                                  earlier.st->amount),
+                                                         {},
+                                                         true});
+                                             }};
+            const Reply<CardFault> gone{this, [=, this](const CardFault &why) {
+                                            // Never charged: the way is free.
+                                            why.isOpen ? failed(why) : take(asked, done, failed, entry);
+                                        }};
+            return open.charged ? book(open, true, {arrived, gone}) : operate(open, true, {arrived, gone});
         }
-    CardPayment payment;
-    payment.line = line;
-    payment.st = entry.st;
-    payment.st->amount = Money::ofCents(std::abs(line.pay.cents())).toString();
-    payment.st->channel = "G";
-    payment.st->creditNo =
-        QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") + UserManager::getWorkStationId().toString();
-    if (entry.way != Entry::ByHand)
-        return operate(payment, entry.way == Entry::AskAgain, {posted, failed});
-    payment.charged = true;
-    payment.line->taRemark = remarkOf(*payment.st);
+    auto payment = asked;
+    auto &trace = payment.st->creditNo;
+    trace = entry.way == CardEntered::AskAgain
+                ? entry.st.creditNo
+                : QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") + UserManager::getWorkStationId().toString();
+    if (entry.way != CardEntered::ByHand)
+        return operate(payment, entry.way == CardEntered::AskAgain, {done, failed});
+    auto entered = entry.st;
+    entered.creditNo = trace;
+    entered.amount = payment.st->amount;
+    takeOver(payment, entered);
     keep(payment);
-    post(payment, false, {posted, failed});
+    const auto goOn = [=, this](const QString &signId) {
+        auto signedOne = payment;
+        signedOne.st->signId = signId;
+        book(signedOne, false, {done, failed});
+    };
+    PosSt slip;
+    slip.creditNo = trace;
+    slip.referNo = entry.slip;
+    if (entry.slip.isEmpty() ||
+        !ask(payment.taCode, "saveSignRequisitions", slip,
+             [=](IPosMisService::Outcome, const PosSt &result, const QString &) { goOn(result.signId); }))
+        goOn({});
+}
+
+// Answers false where no terminal serves the payment code.
+bool CardPayments::ask(const QString &taCode, const QString &operation, const PosSt &asked,
+                       IPosMisService::Answer answer)
+{
+    terminal = IPosMisService::of(taCode);
+    if (!terminal)
+        return false;
+    const auto answered = [this, answer = std::move(answer)](IPosMisService::Outcome outcome, const PosSt &result,
+                                                             const QString &why) {
+        // Its own call is still under way there.
+        QTimer::singleShot(0, this, [done = std::shared_ptr<IPosMisService>(std::move(terminal))] {});
+        answer(outcome, result, why);
+    };
+    if (operation == u"retry")
+        terminal->retry(asked, answered);
+    else
+        terminal->operate(operation, asked, answered);
+    return true;
 }
 
 void CardPayments::operate(CardPayment payment, bool again, const Caller &caller)
 {
-    terminal = IPosMisService::of(payment.line->taCode);
-    if (!terminal)
-        return caller.failed(Language::text("card_no_terminal"));
     keep(payment);
     const auto answer = [=, this](IPosMisService::Outcome outcome, const PosSt &result, const QString &why) mutable {
-        // Its own call is still under way there.
-        QTimer::singleShot(0, this, [done = std::shared_ptr<IPosMisService>(std::move(terminal))] {});
         if (outcome == IPosMisService::Refused)
-            return finish(payment, {}, why, caller);
+            return finish(payment, {why, result.returnCode}, caller);
         if (outcome == IPosMisService::Unknown) {
             if (!again)
                 return operate(payment, true, caller);
             later.start(retryAfter);
-            return caller.failed(LanguageUtil::getMessage(Language::text("card_unknown"), payment.st->amount, why));
+            return caller.failed(
+                {LanguageUtil::getMessage(Language::text("card_unknown"), payment.st->amount, why), {}, true});
         }
-        payment.st = result;
-        payment.charged = true;
-        // The terminal's word counts.
-        const Money done = result.amount.toDouble();
-        payment.line->pay = payment.line->pay < Money(0) ? Money(0) - done : done;
-        payment.line->taRemark = remarkOf(result);
+        takeOver(payment, result);
         keep(payment);
-        post(payment, again, caller);
+        book(payment, again, caller);
     };
-    if (again)
-        terminal->retry(*payment.st, answer);
+    if (!ask(payment.taCode, again ? "retry" : payment.operation, *payment.st, answer))
+        finish(payment, {Language::text("card_no_terminal"), "XX"}, caller);
+}
+
+// First what became of a held amount, then the payment.
+void CardPayments::book(const CardPayment &payment, bool again, const Caller &caller)
+{
+    if (!payment.hold || payment.holdTold)
+        return post(payment, again, caller);
+    const Unheard background;
+    const Reply<> told{this, [=, this] {
+                           auto next = payment;
+                           next.holdTold = true;
+                           keep(next);
+                           post(next, again, caller);
+                       }};
+    const Reply<Fault> failed{this, [=, this](const Fault &fault) { tellLater(payment, fault, caller); }};
+    if (payment.line)
+        AccreditFacadeService::updateAccredit("", *payment.hold, UserManager::getUserCode(), payment.accnt(), told,
+                                              failed);
     else
-        terminal->operate(payment.line->pay < Money(0) ? "consumeCancel" : "consumeLow", *payment.st, answer);
+        Deposits::hold(*payment.hold, told, failed);
+}
+
+// The card is charged: the hotel is told until it knows.
+void CardPayments::tellLater(const CardPayment &payment, const Fault &fault, const Caller &caller)
+{
+    if (const auto sent = Underway::of(Underway::subjectOf(fault)); sent && !sent->mayArrive())
+        sent->forget();
+    later.start(retryAfter);
+    caller.failed({LanguageUtil::getMessage(Language::text("card_not_posted"), payment.st->amount, faultText(fault)),
+                   {},
+                   true});
 }
 
 void CardPayments::post(const CardPayment &payment, bool again, const Caller &caller)
 {
+    if (!payment.line)
+        return finish(payment, {}, caller);
+    if (payment.isSale && caller.done) {
+        awaited.insert(payment.st->creditNo);
+        return caller.done(payment);
+    }
     const Unheard background;
-    const Reply<Fault> failed{this, [=, this](const Fault &fault) {
-                                  // The card is charged: the line is sent until it is there.
-                                  if (const auto sent = Underway::of(Underway::subjectOf(fault));
-                                      sent && !sent->mayArrive())
-                                      sent->forget();
-                                  later.start(retryAfter);
-                                  caller.failed(LanguageUtil::getMessage(Language::text("card_not_posted"),
-                                                                         payment.st->amount, faultText(fault)));
-                              }};
-    const auto send = [=, this] {
-        Deposits::post(*payment.line, {this, [=, this](Num line) { finish(payment, line, {}, caller); }}, failed);
+    const Reply<Fault> failed{this, [=, this](const Fault &fault) { tellLater(payment, fault, caller); }};
+    const auto posted = [=, this](Num line) {
+        auto done = payment;
+        done.line->id = line;
+        finish(done, {}, caller);
     };
+    const auto send = [=, this] { Deposits::post(*payment.line, {this, posted}, failed); };
     if (!again)
         return send();
     // An earlier attempt may have arrived, also that of a program that has ended since.
     AccountFacadeService::listAccountByAccnt(payment.line->accnt, true, false,
                                              {this,
-                                              [=, this](const QList<Account> &lines) {
+                                              [=](const QList<Account> &lines) {
                                                   for (const auto &line : lines)
                                                       if (isSame(line, *payment.line))
-                                                          return finish(payment, line.id, {}, caller);
+                                                          return posted(line.id);
                                                   send();
                                               }},
                                              failed);
 }
 
-void CardPayments::finish(const CardPayment &payment, Num line, const QString &why, const Caller &caller)
+void CardPayments::finish(const CardPayment &payment, const CardFault &why, const Caller &caller)
 {
+    const bool succeeded = why.text.isEmpty();
+    if (succeeded && payment.line && !payment.isSale)
+        keepSlips(payment);
     Kept::forget(owner(), payment.st->creditNo);
     if (waiting() > 0 && !later.isActive())
         later.start(retryAfter);
-    if (!caller.posted)
-        Q_EMIT settled(*payment.line, line.isSet());
-    else if (line.isSet())
-        caller.posted(line);
+    if (!caller.done)
+        Q_EMIT settled(payment.line.value_or(Account()), succeeded);
+    else if (succeeded)
+        caller.done(payment);
     else
         caller.failed(why);
 }
 
 void CardPayments::goOn()
 {
-    const auto open = kept();
-    if (terminal || open.isEmpty() || !UserManager::getUser())
+    if (terminal || !UserManager::getUser())
+        return;
+    tellClosed();
+    auto open = kept();
+    open.removeIf([this](const CardPayment &payment) { return awaited.contains(payment.st->creditNo); });
+    if (open.isEmpty())
         return;
     const auto payment = open.last();
     const Caller nobody{};
-    payment.charged ? post(payment, true, nobody) : operate(payment, true, nobody);
+    payment.charged ? book(payment, true, nobody) : operate(payment, true, nobody);
+}
+
+void CardPayments::closed(const QList<Num> &accounts, Num closeId)
+{
+    for (const auto &key : Kept::versions(slipOwner()).keys()) {
+        auto slips = Kept::get(slipOwner(), key).toMap();
+        if (!accounts.contains(Num(slips["accnt"].toDouble())) || slips["closeId"].toDouble() > 0)
+            continue;
+        slips["closeId"] = closeId.toDouble();
+        Kept::keep(slipOwner(), key, slips);
+    }
+    tellClosed();
+}
+
+void CardPayments::sold(const QList<CardPayment> &payments, Num closeId)
+{
+    for (const auto &payment : payments) {
+        keepSlips(payment, closeId);
+        Kept::forget(owner(), payment.st->creditNo);
+        awaited.remove(payment.st->creditNo);
+    }
+    tellClosed();
+}
+
+void CardPayments::tellClosed()
+{
+    const Unheard background;
+    for (const auto &key : Kept::versions(slipOwner()).keys()) {
+        const auto slips = Kept::get(slipOwner(), key).toMap();
+        const Num closeId = slips["closeId"].toDouble();
+        if (closeId.orZero() <= 0)
+            continue;
+        const auto listed = [&](const char *field) {
+            return slips[field].toString().split(u',', Qt::SkipEmptyParts);
+        };
+        const Reply<Fault> failed{this, [this](const Fault &) { later.start(retryAfter); }};
+        const Reply<> done{this, [key] { Kept::forget(slipOwner(), key); }};
+        const Reply<> next{this, [=, signs = listed("sign")] {
+                               const Unheard background;
+                               FyFacadeService::updateSignCloseId(signs, closeId, true, done, failed);
+                           }};
+        FyFacadeService::updateAccreditCloseId(listed("accredit"), closeId, true, next, failed);
+    }
+}
+
+void CardPayments::sign(const Account &line, const QString &slip, const Reply<> &done, const Reply<CardFault> &failed)
+{
+    if (terminal)
+        return failed({Language::text("card_terminal_busy"), "XX"});
+    PosSt asked;
+    asked.creditNo = line.id.toString();
+    asked.referNo = slip;
+    const auto answer = [=, this](IPosMisService::Outcome outcome, const PosSt &result, const QString &why) {
+        if (outcome != IPosMisService::Done)
+            return failed({why, result.returnCode});
+        FyFacadeService::updateMisposConfig({}, {result.signId}, line.id, line.closeId.orZero() > 0, done,
+                                            {this, [=](const Fault &fault) { failed({faultText(fault)}); }});
+    };
+    if (!ask(line.taCode, "saveSignRequisitions", asked, answer))
+        failed({Language::text("card_no_terminal"), "XX"});
 }

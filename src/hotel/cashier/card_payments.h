@@ -2,18 +2,39 @@
 
 #include "base/reply.h"
 #include "hotel/cashier/card_terminal.h"
+#include "hotel/folio/accredit.h"
 #include "hotel/folio/folio.h"
 #include "remote/fault.h"
 
 #include <QTimer>
 
-// A payment by card on its way from the terminal to the folio.
+// What a card terminal does for an account, on its way from the terminal to the hotel's books.
 struct CardPayment : Record
 {
     Q_GADGET
+    FIELD(QString, operation) // see IPosMisService
+    FIELD(QString, taCode)    // the payment code whose terminal works
     PART(PosSt, st)
-    PART(Account, line)
-    FIELD(bool, charged) // the terminal has said so
+    PART(Account, line)   // the payment; none while an amount is only held
+    PART(Accredit, hold)  // what the card holds, or held until it was paid from there
+    FIELD(bool, isSale)   // the caller posts it with what was sold, and calls sold()
+    FIELD(bool, charged)  // the terminal has said so
+    FIELD(bool, holdTold) // and the hotel knows what became of the held amount
+
+    // A line with a negative payment gives the amount back.
+    static CardPayment of(const Account &line);
+    // As much of a held amount as the line says. Where it was held without a terminal, that of the line's code takes it.
+    static CardPayment from(const Accredit &hold, Account line);
+    static CardPayment holding(const Accredit &amount);
+
+    Num accnt() const { return line ? line->accnt : hold->accnt; }
+};
+
+struct CardFault
+{
+    QString text;
+    QString code{};      // of the terminal, or "XX"
+    bool isOpen = false; // what is owed has to be asked for again
 };
 
 // A terminal may have done its work without this program: then the payment is found by its number, or entered.
@@ -21,10 +42,11 @@ struct CardEntered
 {
     enum Way { AtTerminal, AskAgain, ByHand } way = AtTerminal;
     PosSt st{};
+    QString slip{}; // the number of what the guest signed
 };
 
 // Payments by card belong to the program, not to a screen: closing the form, the lock, a lost session and the end of
-// the program leave them alone. Each is written down before the terminal hears of it, and until it is on the folio.
+// the program leave them alone. Each is written down before the terminal hears of it, and until it is in the books.
 class CardPayments : public QObject
 {
     Q_OBJECT
@@ -32,14 +54,21 @@ class CardPayments : public QObject
 public:
     static CardPayments *desk();
 
-    using Entry = CardEntered;
-
-    // Charges the card and posts the line; a line with a negative payment gives the amount back. While it isn't known
-    // what became of an earlier payment of the account, that is found out first, and nothing else is charged.
-    void take(const Account &line, const Reply<Num> &posted, const Reply<QString> &failed, const Entry &entry = {});
+    // The answer's line has its id. While it isn't known what became of an earlier payment of the account, that is found
+    // out first, and nothing else is charged.
+    void take(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<CardFault> &failed,
+              const CardEntered &entry = {});
     // What is still open, after a login and again later.
     void goOn();
     int waiting() const;
+    bool isBusy() const { return terminal != nullptr; }
+
+    // The payments of these accounts went into a settlement: the hotel hears which held amounts and slips belong to it.
+    void closed(const QList<Num> &accounts, Num closeId);
+    // The same for payments that were posted with a sale.
+    void sold(const QList<CardPayment> &payments, Num closeId);
+    // A slip that was signed later for a payment by card.
+    void sign(const Account &line, const QString &slip, const Reply<> &done, const Reply<CardFault> &failed);
 
     static inline std::chrono::milliseconds retryAfter{15000};
 
@@ -50,14 +79,19 @@ Q_SIGNALS:
 private:
     struct Caller
     {
-        Reply<Num> posted;
-        Reply<QString> failed;
+        Reply<CardPayment> done;
+        Reply<CardFault> failed;
     };
     CardPayments();
+    bool ask(const QString &taCode, const QString &operation, const PosSt &asked, IPosMisService::Answer answer);
     void operate(CardPayment payment, bool again, const Caller &caller);
+    void book(const CardPayment &payment, bool again, const Caller &caller);
     void post(const CardPayment &payment, bool again, const Caller &caller);
-    void finish(const CardPayment &payment, Num line, const QString &why, const Caller &caller);
+    void tellLater(const CardPayment &payment, const Fault &fault, const Caller &caller);
+    void finish(const CardPayment &payment, const CardFault &why, const Caller &caller);
+    void tellClosed();
 
     std::unique_ptr<IPosMisService> terminal; // while it works
+    QSet<QString> awaited;                    // their callers are about to post them
     QTimer later;
 };

@@ -13,8 +13,8 @@ RECORDS(PosSt)
 namespace {
 
 // A terminal behind the device gateway, spoken to in plain fields:
-//     301|consumeLow|202401151200000001|388.00|card|holder|authorisation|reference
-//     301|SUCCESS|trace|amount|card|valid until|holder|date|time|reference
+//     301|consumeLow|202401151200000001|388.00|card|holder|authorisation|reference|valid until|held since
+//     301|SUCCESS|trace|amount|card|valid until|holder|date|time|reference|authorisation|signed slip
 //     301|FAILED|return code|why
 class GatewayTerminal : public IPosMisService
 {
@@ -35,7 +35,8 @@ public:
         this->answer = answer;
         trace = asked.creditNo;
         late.start(patience);
-        const QStringList fields{operation, trace, asked.amount, asked.cardNo, asked.name, asked.authNo, asked.referNo};
+        const QStringList fields{operation,    trace,         asked.amount,    asked.cardNo, asked.name,
+                                 asked.authNo, asked.referNo, asked.validDate, asked.oldDate};
         left = operation == u"retry"; // then an earlier one may have done its work
         if (!channel.send({name, fields}, [this] { left = true; }))
             finish(Refused, {}, Language::text("kestrin_order_check"));
@@ -53,8 +54,8 @@ private:
         if (reply.field(2) != trace)
             return; // of an earlier operation
         result.creditNo = trace;
-        QString *const fields[] = {&result.amount,    &result.cardNo,    &result.validDate, &result.name,
-                                   &result.transDate, &result.transTime, &result.referNo};
+        QString *const fields[] = {&result.amount,    &result.cardNo,  &result.validDate, &result.name,  &result.transDate,
+                                   &result.transTime, &result.referNo, &result.authNo,    &result.signId};
         for (int i = 0; auto *field : fields)
             *field = reply.field(3 + i++);
         finish(Done, result, {});

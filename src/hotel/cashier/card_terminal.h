@@ -13,6 +13,7 @@ struct PosSt : Record
            accountId)
     FIELD(QString, creditNo, "") // tells one operation from all others, also to the terminal
     FIELDS(QString, "", money, cdate, dealDate, transDate, transTime, returnCode)
+    FIELD(QString, signId, "") // of the slip that the guest signed, where there is one
 };
 
 // The driver of a family of terminals. Each operation has one answer; where the line breaks off, nobody knows whether
@@ -25,7 +26,8 @@ public:
 
     virtual ~IPosMisService() = default;
     // "consumeLow" charges a card, "consumeCancel" gives the amount back; "creditCardAuthorization" holds an amount,
-    // "...Finish" takes it, "...Cancel" and "...FinishCancel" undo that.
+    // "...Finish" takes it, "...Cancel" and "...FinishCancel" undo that. "saveSignRequisitions" keeps the slip of a
+    // payment that was entered by hand.
     virtual void operate(const QString &operation, const PosSt &asked, const Answer &answer) = 0;
     // What became of an operation.
     virtual void retry(const PosSt &asked, const Answer &answer) = 0;

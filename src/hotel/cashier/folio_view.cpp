@@ -1,6 +1,8 @@
 #include "hotel/cashier/folio_view.h"
 
 #include "hotel/guest/guest_registration.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/sql.h"
 #include "local/options.h"
 
 bool FolioView::isOpen() const
@@ -13,9 +15,11 @@ bool FolioView::isOpen() const
 
 bool FolioView::settlesHere() const
 {
-    return !(MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp()) ||
+    return !isMarketplace() ||
            LocalDBUtil::getSysOptionByCatalogItem("account", "taoBaoFaceCheckOutMode") != u"F";
 }
+
+bool FolioView::isMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }
 
 bool FolioView::mayReverse() const
 {
@@ -41,4 +45,15 @@ QList<FolioView::Room> FolioView::rooms(bool linked) const
         if (linked && (other.masterBase.sta == StaySta::IN_HOUSE || other.masterBase.sta == StaySta::SUSPENDED))
             rooms.append(room(other));
     return rooms;
+}
+
+QString FolioView::invoiceCondition() const
+{
+    QStringList accounts;
+    for (const auto &other : stay.masterLinkList)
+        accounts.append("a.accnt=" + sqlLiteral(other.masterBase.id.toString()));
+    accounts.append("a.accnt=" + sqlLiteral(stay.masterBase.id.toString()));
+    return sqlText(u"a.hotel_group_id=? and a.hotel_id=? and (",
+                   {QVariant::fromValue(UserManager::getHotelGroupId()), QVariant::fromValue(UserManager::getHotelId())}) +
+           accounts.join(" or ") + ')';
 }

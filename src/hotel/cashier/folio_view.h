@@ -17,6 +17,7 @@ struct FolioView
     bool isOpen() const;
     // Neither a marketplace nor a booking channel settles it.
     bool settlesHere() const;
+    bool isMarketplace() const;
     bool mayReverse() const;
     // What the room owes, with all who share it.
     Money owed() const;
@@ -28,4 +29,6 @@ struct FolioView
         QString name; // "703 Yang Jianguo"
     };
     QList<Room> rooms(bool linked) const;
+    // The lines that an invoice may cover, as a condition on the folio table "a".
+    QString invoiceCondition() const;
 };

@@ -43,11 +43,19 @@ void findLine(const Account &line, const Found &found, const Reply<Fault> &faile
         failed);
 }
 
+// The phone may have paid before the hotel could post it.
+void findScan(const Account &line, const Found &found, const Reply<Fault> &failed)
+{
+    AccountFacadeService::getLastScan(
+        {}, line.accnt,
+        {UserManager::whileLoggedIn(), [=](const QVariant &) { findLine(line, found, failed); }}, failed);
+}
+
 void findHold(const Accredit &amount, const Found &found, const Reply<Fault> &failed)
 {
     const auto same = [=](const Accredit &other) {
         return other.taCode == amount.taCode && other.amount == amount.amount && other.cardNo == amount.cardNo &&
-               sameMoment(other.expiryDate, amount.expiryDate);
+               other.authNo == amount.authNo && sameMoment(other.expiryDate, amount.expiryDate);
     };
     MasterFacadeService::listAccreditTagR(amount.accnt.toString(), "F",
                                           {UserManager::whileLoggedIn(),
@@ -77,6 +85,8 @@ SendOnce<Num> payment(const T &taken, Money amount, const QDateTime &begun,
         const auto payment = value(sent.what, "payment");
         if (value(sent.what, "isHold").toBool())
             findHold(toRecord<Accredit>(payment), found, failed);
+        else if (ScanPayUtils::isScanPay(value(payment, "taCode").toString()))
+            findScan(toRecord<Account>(payment), found, failed);
         else
             findLine(toRecord<Account>(payment), found, failed);
     };
@@ -138,10 +148,14 @@ Accredit Deposits::holdOf(const FMasterDto &stay, const Payment &payment)
     return held;
 }
 
-void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed)
+void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed, const QString &phoneCode)
 {
     const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
-        AccountFacadeService::saveAccount(line, done, failed);
+        if (phoneCode.isEmpty())
+            return AccountFacadeService::saveAccount(line, done, failed);
+        const auto channel = ScanPayUtils::isAlipayPayCode(line.taCode) ? "ALIPAY" : "WEIXIN";
+        AccountFacadeService::scanAndCharge(line, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
+                                            channel, "", "", "", "", "", done, failed);
     };
     payment(line, line.pay + line.charge, line.genDate, send)({UserManager::whileLoggedIn(),
                                                                [=](Num id) {

@@ -24,8 +24,8 @@ bool isUnusual(const FMasterDto &stay, Money amount);
 Account lineOf(const FMasterDto &stay, const Payment &payment);
 Accredit holdOf(const FMasterDto &stay, const Payment &payment);
 
-// Answers the line's id.
-void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed);
+// Answers the line's id. With the code on a guest's phone the hotel collects the payment there.
+void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed, const QString &phoneCode = {});
 void hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed);
 
 } // namespace Deposits

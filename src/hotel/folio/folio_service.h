@@ -101,8 +101,12 @@ inline constexpr Remote<QVariant(HotelIds, Num accnt)> getLastScan{destination, 
 inline constexpr Remote<QList<Account>(HotelIdTexts, QString order)> findAccountByHotelOutId{destination,
                                                                                              "findAccountByHotelOutId"};
 inline constexpr Remote<QVariantMap(HotelIds, Num line)> scanPayRefundCheck{destination, "scanPayRefundCheck"};
+// Collects from a phone by the code that it shows, through "ALIPAY" or "WEIXIN", and answers the line's id.
+inline constexpr Remote<Num(Account, QString phoneCode, Num, Num, QString channel, QString, QString, QString, QString,
+                            QString)>
+    scanAndCharge{destination, "scanAndCharge"};
 inline constexpr Remote<QVariant(Account, QString, Num, Num, QString, QString, QString, QString, QString, QString)>
-    scanAndCharge{destination, "scanAndCharge"}, saveScanAccount{destination, "saveScanAccount"},
+    saveScanAccount{destination, "saveScanAccount"},
     saveScanAccountStepTwo{destination, "saveScanAccountStepTwo"};
 inline constexpr Remote<QVariant(QString, Num, Num, QString)> getScanSta{destination, "getScanSta"};
 inline constexpr Remote<QVariant(Num, Num, Num, Num, ScanPayParamDto)> savereturnCharge{destination,
@@ -122,8 +126,9 @@ inline constexpr Remote<QVariant(Num, Num, QvldCouponDto, QString, QString, QDat
 namespace FAccountSubFacadeService {
 // "SUCCESS" when the room was charged.
 inline constexpr Remote<QString(AccountDto)> addRoomCharge{destination, "addRoomCharge"};
-inline constexpr Remote<QVariant(AccountDto)> preAddRoomCharge{destination, "preAddRoomCharge"},
-    getDayUseArr{destination, "getDayUseArr"}, updateTeamPay{destination, "updateTeamPay"},
+// What addRoomCharge would post, a room a row: "rmno", "name", and the amounts "wholeDay" and "halfDay".
+inline constexpr Remote<QVariantList(AccountDto)> preAddRoomCharge{destination, "preAddRoomCharge"};
+inline constexpr Remote<QVariant(AccountDto)> getDayUseArr{destination, "getDayUseArr"}, updateTeamPay{destination, "updateTeamPay"},
     updateMasterBaseOtoS{destination, "updateMasterBaseOtoS"};
 inline constexpr Remote<QVariant(Num, Num, Num, QDateTime)> hasAddRoomCharge{destination, "hasAddRoomCharge"};
 inline constexpr Remote<QVariant(AccountDto, QString, Num)> addRoomChargeAndsuspend{destination,
@@ -139,10 +144,11 @@ inline constexpr Remote<QString(Account sale, QList<AccountArticle>, QList<Accou
 inline constexpr Remote<void(Receipt, QList<ReceiptDto>)> saveReceipt{destination, "saveReceipt"};
 inline constexpr Remote<void(Receipt, QList<ReceiptDto>, QString empty)> updateReceipt{destination, "updateReceipt"};
 inline constexpr Remote<void(QString receipt)> deleteReceiptById{destination, "deleteReceiptById"};
-inline constexpr Remote<QVariant(Num, Num, Num)> findTaoBaoFaceResrvListAndBalance{destination,
-                                                                                   "findTaoBaoFaceResrvListAndBalance"};
-inline constexpr Remote<QVariant(Num, Num, Num, QString, Num, QString)> updateCheckOutTaoBaoFace{
-    destination, "updateCheckOutTaoBaoFace"};
+// What the marketplace pays for a stay: "accounts", listed, and their "balance". The check-out sends both back.
+inline constexpr Remote<QVariantMap(HotelIds, Num accnt)> findTaoBaoFaceResrvListAndBalance{
+    destination, "findTaoBaoFaceResrvListAndBalance"};
+inline constexpr Remote<void(HotelIds, Num accnt, QString accounts, Num balance, QString remark)>
+    updateCheckOutTaoBaoFace{destination, "updateCheckOutTaoBaoFace"};
 } // namespace FAccountSubFacadeService
 
 namespace AccountSubFacadeService {

@@ -40,5 +40,9 @@ QVariant readRoom(QVariantMap room, const QVariantList &answer, QList<AccountTra
 QList<AccountTransRmDto> chosenLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows);
 // "B77;" for settled lines, "LT801;" for transferred ones
 QString folioFlags(const QVariant &line);
-// Card numbers stay readable in their last four digits only.
+
+// Card numbers stay readable in their last four digits only. A masked text that was edited gets the numbers of the
+// original back.
+QString maskedNumbers(QString text);
+QString unmaskedNumbers(QString edited, const QString &original);
 QString shownRemark(const QVariant &line);

@@ -1,10 +1,11 @@
 #include "screens/cashier/account_actions.h"
 
+#include "app/windows.h"
 #include "base/language.h"
+#include "hotel/cashier/card_payments.h"
 #include "hotel/cashier/folio_request.h"
 #include "hotel/cashier/pos_util.h"
 #include "hotel/folio/folio_service.h"
-#include "hotel/guest/guest_registration.h"
 #include "hotel/housekeeping/rental.h"
 #include "hotel/housekeeping/rental_service.h"
 #include "hotel/staff/session.h"
@@ -12,8 +13,13 @@
 #include "hotel/system/event_types.h"
 #include "local/options.h"
 #include "screens/cashier/folio_form.h"
+#include "screens/cashier/preview_room_charge.h"
 #include "screens/cashier/settlement_panel.h"
+#include "screens/stay/daily_rates.h"
+#include "ui/forms/form_dialog.h"
 #include "ui/panels/fault_message.h"
+
+#include <QLineEdit>
 
 namespace {
 
@@ -93,43 +99,79 @@ void beforeSettling(const View &view, bool linked, const Done &goOn)
                     }});
 }
 
-Call settles(const char *title, bool linked, bool choosesRooms = false)
+void settle(const SettlementPanel::Bill &bill, const Done &done)
 {
-    return [=](const View &view, const Done &done) {
-        QList<SettlementPanel::Room> rooms;
-        for (const auto &room : view.rooms(linked))
-            rooms.append({room.accnt, room.name});
-        (new SettlementPanel({title, view.stay, rooms, {}, choosesRooms},
-                             {login(),
-                              [done] {
-                                  showStay();
-                                  done();
-                              }},
-                             {login(), showLines}))
-            ->open();
-    };
-}
-
-void settleLines(const View &view, const Done &done)
-{
-    QList<Num> lines;
-    for (const auto &line : view.chosen)
-        lines.append(line.id);
-    const auto room = view.rooms(false).first();
-    (new SettlementPanel({"settle_lines", view.stay, {{room.accnt, room.name}}, lines},
+    const bool leaves = bill.lines.isEmpty();
+    (new SettlementPanel(bill,
                          {login(),
-                          [done] {
-                              showLines({});
+                          [=] {
+                              leaves ? showStay() : showLines({});
                               done();
                           }},
                          {login(), showLines}))
         ->open();
 }
 
+QList<SettlementPanel::Room> roomsOf(const View &view, bool linked)
+{
+    QList<SettlementPanel::Room> rooms;
+    for (const auto &room : view.rooms(linked))
+        rooms.append({room.accnt, room.name});
+    return rooms;
+}
+
+QList<Num> linesOf(const View &view)
+{
+    QList<Num> lines;
+    for (const auto &line : view.chosen)
+        lines.append(line.id);
+    return lines;
+}
+
+Call settles(const char *title, bool linked, bool choosesRooms = false)
+{
+    return [=](const View &view, const Done &done) {
+        settle({title, view.stay, roomsOf(view, linked), {}, choosesRooms}, done);
+    };
+}
+
+void settleLines(const View &view, const Done &done)
+{
+    settle({"settle_lines", view.stay, roomsOf(view, false), linesOf(view)}, done);
+}
+
+// The chosen lines, or all that is owed, from a guest's phone.
+void settleByPhone(const View &view, const Done &done)
+{
+    const auto codes = ScanPayUtils::getScanPayCodes();
+    const bool linked = !view.thisRoom || view.stay.isReservation();
+    settle({"scan_pay", view.stay, roomsOf(view, linked), linesOf(view), false, codes.value(0)}, done);
+}
+
+// What the marketplace guarantees it pays, and the guests leave.
+void settleByMarketplace(const View &view, const Done &done)
+{
+    const auto accnt = view.stay.masterBase.id;
+    FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(
+        {}, accnt, {login(), [=](const QVariantMap &bill) {
+                        const Num balance = bill["balance"].toDouble();
+                        const auto send = [=] {
+                            FAccountSubFacadeService::updateCheckOutTaoBaoFace({}, accnt, bill["accounts"].toString(),
+                                                                               balance, "", {login(), [done] {
+                                                                                                 showStay();
+                                                                                                 done();
+                                                                                             }});
+                        };
+                        TheAlert::ask(LanguageUtil::getMessage(Language::text("marketplace_pays"),
+                                                               Money(balance.toDouble()).toString()),
+                                      {login(), send});
+                    }});
+}
+
 Call form(FolioForm::Kind kind)
 {
     return [kind](const View &view, const Done &done) {
-        const bool aboutLines = kind != FolioForm::Post && kind != FolioForm::Adjust;
+        const bool aboutLines = kind > FolioForm::Adjust;
         (new FolioForm(kind, view.stay, aboutLines ? view.chosen : QList<AccountTransRmDto>(),
                        {login(),
                         [done](const QList<Num> &lines) {
@@ -144,9 +186,9 @@ QString whyNotOpen(const View &view)
 {
     if (view.stay.masterBase.isPermanent == u"T")
         return "suspend_permanent";
-    const bool free = MasterUtil::isTaoBaoFace(view.stay.masterSub) || view.stay.isHrs8Tp();
-    return isOption("account_losses_f", QLatin1String("F")) && view.owed() > Money(0) && !free ? "account_losses_info"
-                                                                                               : "";
+    return isOption("account_losses_f", QLatin1String("F")) && view.owed() > Money(0) && !view.isMarketplace()
+               ? "account_losses_info"
+               : "";
 }
 
 void leaveOpen(const View &view, const Done &done)
@@ -174,15 +216,13 @@ void takeBack(const View &view, const Done &done)
                                                    }});
 }
 
-// A whole day or half of it, for the room or for all that are linked.
+// A whole day or half of it, for the room or for all that are linked. -1 shows first what that comes to.
 void addRoomCharge(const View &view, const Done &done)
 {
-    const auto send = [=](const QString &kind, const QString &target, int days) {
-        AccountDto request;
-        request.fixedCharge = FixedCharge();
-        request.fixedCharge->taCode = kind;
-        request.fixedCharge->arrangeCode = target;
-        request.fixedCharge->amount = days;
+    const auto post = [=](const AccountDto &request) {
+        const auto days = request.fixedCharge->amount;
+        if (days != Money(0) && days != Money(1))
+            return void(TheAlert::show(Language::text("room_charge_wrong")));
         FAccountSubFacadeService::addRoomCharge(request, {login(), [done](const QString &answer) {
                                                               if (answer != u"SUCCESS")
                                                                   return void(TheAlert::show(answer));
@@ -190,13 +230,21 @@ void addRoomCharge(const View &view, const Done &done)
                                                               done();
                                                           }});
     };
+    const auto send = [=](const QString &kind, const QString &target, int days) {
+        AccountDto request;
+        request.fixedCharge = FixedCharge();
+        request.fixedCharge->taCode = kind;
+        request.fixedCharge->arrangeCode = target;
+        request.fixedCharge->amount = days;
+        days < 0 ? PreviewRoomCharge::open(request, {login(), post}) : post(request);
+    };
     TheAlert::show(Language::text("choise_add_way"), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                   TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
                    {login(),
                     [=](TheAlert::Button pressed) {
                         if (pressed == TheAlert::CANCEL)
                             return;
-                        const int days = pressed == TheAlert::YES;
+                        const int days = pressed == TheAlert::YES ? 1 : pressed == TheAlert::NO ? 0 : -1;
                         const auto main = view.stay.masterBase.masterId.orZero() > 0 ? view.stay.masterBase.masterId
                                                                                      : view.stay.masterBase.id;
                         if (view.thisRoom)
@@ -209,28 +257,78 @@ void addRoomCharge(const View &view, const Done &done)
                                                       }});
                     }},
                    {.defaultButtonFlag = TheAlert::CANCEL,
+                    .okLabel = Language::text("preview"),
                     .yesLabel = Language::text("promt_day"),
                     .noLabel = Language::text("promt_half_day")});
 }
 
+// The slip of a payment by card that was signed later.
+void addSlip(const View &view, const Done &done)
+{
+    const auto sign = [line = view.chosen[0]](const QVariantMap &entered, const FormDialog::Done &signedOne) {
+        const auto slip = entered["slip"].toString().trimmed();
+        if (slip.isEmpty())
+            return;
+        CardPayments::desk()->sign(line, slip, signedOne,
+                                   {login(), [](const CardFault &fault) { TheAlert::show(fault.text); }});
+    };
+    (new FormDialog("folio_slip", QVariantMap{{"slip", ""}}, {{"slip", "card_slip", new QLineEdit}}, sign))->open(done);
+}
+
+void printBills(const View &view, const Done &)
+{
+    const auto id = view.stay.masterBase.id;
+    if (!windows.printAccount || !windows.billHistory)
+        return sayMissing("print_bills");
+    if (view.history)
+        return windows.billHistory(id, !view.stay.masterLinkList.isEmpty());
+    QList<Num> sharers;
+    for (const auto &sharer : view.stay.masterLiveList)
+        sharers.append(sharer.masterBase.id);
+    const auto print = [=](const QString &linked) {
+        windows.printAccount({id, linked, !linked.isEmpty(), FolioRequest::listed(sharers), !sharers.isEmpty()});
+    };
+    if (view.thisRoom)
+        return print("");
+    AccountFacadeService::listGroupAccnts(
+        id, {login(), [print](const QString &accounts) { print(accounts.section(u'|', 0, 0)); }});
+}
+
+void invoice(const View &view, const Done &)
+{
+    if (!windows.invoice)
+        return sayMissing("invoice");
+    windows.invoice({"FO", view.stay.masterBase.id.toString(), view.invoiceCondition()});
+}
+
+void giveCredit(const View &view, const Done &)
+{
+    windows.offlineCredit ? windows.offlineCredit(view.stay) : sayMissing("offline_stay_credit");
+}
+
+void showNights(const View &view, const Done &done)
+{
+    const auto *right = view.stay.isReservation() ? "resrv!ratechange" : "recept!chgrate";
+    DailyRates::open(view.stay, !view.history && UserManager::checkAuth(right) == u"1", done);
+}
+
 bool isLinked(const View &view) { return !view.stay.masterLinkList.isEmpty(); }
 
+// A reservation settles all its rooms from any view.
 Rule settling(bool linked)
 {
     return [linked](const View &view) {
-        const auto &sta = view.stay.masterBase.sta;
-        const bool here = sta == StaySta::IN_HOUSE || sta == StaySta::SUSPENDED;
-        return view.isOpen() && here && view.openLines && view.thisRoom != linked && view.settlesHere();
+        const bool isInView = view.thisRoom != linked || (linked && view.stay.isReservation());
+        return view.isOpen() && view.openLines && isInView && view.settlesHere();
     };
 }
 
 // Lines are open while only open ones are shown.
 bool hasChosen(const View &view) { return view.isOpen() && view.openLines && !view.chosen.isEmpty(); }
-bool postsHere(const View &view)
-{
-    return view.isOpen() && view.thisRoom && view.stay.masterBase.sta != StaySta::CHECKED_OUT &&
-           view.stay.masterBase.sta != StaySta::CANCELLED;
-}
+bool postsHere(const View &view) { return view.isOpen() && view.thisRoom; }
+bool isStored(const View &view) { return !view.stay.isNew(); }
+bool isStay(const View &view) { return !view.stay.isReservation(); }
+bool isMarketplace(const View &view) { return view.isMarketplace(); }
 
 } // namespace
 
@@ -258,8 +356,22 @@ const QList<Action<FolioView>> &accountActions()
          .first = [](const View &view, const Done &goOn) { beforeSettling(view, true, goOn); },
          .call = settles("settle_rooms", true, true)},
         {.caption = "settle_lines", .keys = 'K', .works = hasChosen, .right = "act!partout", .call = settleLines},
+        {.caption = "scan_pay",
+         .keys = 'Q',
+         .works = [](const View &view) { return view.isOpen() && view.openLines; },
+         .right = [](const View &view) { return view.chosen.isEmpty() ? right(view) : "act!partout"; },
+         .first = [](const View &view,
+                     const Done &goOn) { view.chosen.isEmpty() ? beforeSettling(view, !view.thisRoom, goOn) : goOn(); },
+         .call = settleByPhone},
+        {.caption = "marketplace_settle",
+         .shows = isMarketplace,
+         .works = [](const View &view) { return view.isOpen() && view.openLines; },
+         .right = right,
+         .first = [](const View &view, const Done &goOn) { beforeSettling(view, false, goOn); },
+         .call = settleByMarketplace},
         {.caption = "suspend",
          .keys = 'U',
+         .shows = isStay,
          .works =
              [](const View &view) {
                  return view.isOpen() && view.settlesHere() && view.stay.masterBase.sta == StaySta::IN_HOUSE;
@@ -283,6 +395,11 @@ const QList<Action<FolioView>> &accountActions()
          .works = postsHere,
          .right = "act!posting",
          .call = form(FolioForm::Post)},
+        {.caption = "folio_article",
+         .keys = 'W',
+         .works = postsHere,
+         .right = "act!postingarticle",
+         .call = form(FolioForm::Article)},
         {.caption = "folio_adjust",
          .keys = 'J',
          .works = postsHere,
@@ -318,7 +435,7 @@ const QList<Action<FolioView>> &accountActions()
          .shows =
              [](const View &view) {
                  const auto &kind = view.stay.masterBase.rsvClass;
-                 return kind != StayClass::DAY_USE && kind != StayClass::HOUSE_ACCOUNT;
+                 return isStay(view) && kind != StayClass::DAY_USE && kind != StayClass::HOUSE_ACCOUNT;
              },
          .works =
              [](const View &view) {
@@ -326,6 +443,31 @@ const QList<Action<FolioView>> &accountActions()
              },
          .right = "act!rmpost",
          .call = addRoomCharge},
+        {.caption = "daily_roomrate",
+         .keys = 'Y',
+         .works = [](const View &view) { return isStored(view) && view.stay.masterBase.rsvClass == StayClass::ORDINARY; },
+         .inHistory = true,
+         .call = showNights},
+        {.caption = "folio_slip",
+         .works =
+             [](const View &view) {
+                 return view.chosen.size() == 1 && view.chosen[0].isPayment() &&
+                        PosUtil::posCodeTransaction(view.chosen[0].taCode);
+             },
+         .call = addSlip},
+        {.caption = "print_bills",
+         .keys = 'F',
+         .works = isStored,
+         .inHistory = true,
+         .right = "act!bill",
+         .call = printBills},
+        {.caption = "invoice", .works = isStored, .inHistory = true, .call = invoice},
+        {.caption = "offline_stay_credit", .shows = isMarketplace, .works = isStored, .call = giveCredit},
+        // The step goes there.
+        {.caption = "folio_back",
+         .keys = 'Z',
+         .inHistory = true,
+         .call = [](const View &, const Done &done) { done(); }},
     };
     return table;
 }

@@ -6,9 +6,9 @@
 
 #include <QLineEdit>
 
-using Way = CardPayments::Entry::Way;
+using Way = CardEntered::Way;
 
-void CardEntry::ask(const Reply<CardPayments::Entry> &chosen, const Reply<> &givenUp)
+void CardEntry::ask(const Reply<CardEntered> &chosen, const Reply<> &givenUp)
 {
     TheAlert::show(
         Language::text("card_how"), Language::text("card_how_title"),
@@ -29,18 +29,19 @@ void CardEntry::ask(const Reply<CardPayments::Entry> &chosen, const Reply<> &giv
          .noLabel = Language::text("card_by_hand")});
 }
 
-CardEntry::CardEntry(Way way, const Reply<CardPayments::Entry> &chosen, const Reply<> &givenUp)
+CardEntry::CardEntry(Way way, const Reply<CardEntered> &chosen, const Reply<> &givenUp)
     : AbstractWnd(way == Way::AskAgain ? "card_find" : "card_by_hand")
     , givenUp(givenUp)
 {
-    auto *trace = new QLineEdit, *card = new QLineEdit, *reference = new QLineEdit;
-    for (auto *field : {trace, card, reference})
+    auto *trace = new QLineEdit, *card = new QLineEdit, *reference = new QLineEdit, *slip = new QLineEdit;
+    for (auto *field : {trace, card, reference, slip})
         field->setInputMethodHints(Qt::ImhLatinOnly);
-    Column{Form{"card_trace", trace, br, "card_no_colon", card, br, "card_reference", reference}, okCancel([=, this] {
+    Column{Form{"card_trace", trace, br, "card_no_colon", card, br, "card_reference", reference, br, "card_slip", slip},
+           okCancel([=, this] {
                auto *needed = way == Way::AskAgain ? trace : reference;
                if (!checkFields({{needed, !needed->text().trimmed().isEmpty(), "card_number_missing"}}))
                    return;
-               CardPayments::Entry entry{way, {}};
+               CardEntered entry{way, {}, slip->text().trimmed()};
                entry.st.creditNo = trace->text().trimmed();
                entry.st.cardNo = card->text().trimmed();
                entry.st.referNo = reference->text().trimmed();
@@ -51,6 +52,7 @@ CardEntry::CardEntry(Way way, const Reply<CardPayments::Entry> &chosen, const Re
     trace->setVisible(way == Way::AskAgain);
     card->setVisible(way == Way::ByHand);
     reference->setVisible(way == Way::ByHand);
+    slip->setVisible(way == Way::ByHand);
 }
 
 void CardEntry::closeRequested()

@@ -12,10 +12,10 @@ class CardEntry : public AbstractWnd
     Q_OBJECT
 
 public:
-    static void ask(const Reply<CardPayments::Entry> &chosen, const Reply<> &givenUp);
+    static void ask(const Reply<CardEntered> &chosen, const Reply<> &givenUp);
 
 private:
-    CardEntry(CardPayments::Entry::Way way, const Reply<CardPayments::Entry> &chosen, const Reply<> &givenUp);
+    CardEntry(CardEntered::Way way, const Reply<CardEntered> &chosen, const Reply<> &givenUp);
     void closeRequested() override;
 
     const Reply<> givenUp;

@@ -8,6 +8,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/system/system_service.h"
 #include "hotel/system/underway.h"
+#include "local/code_lists.h"
 #include "local/transaction_codes.h"
 #include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_lists.h"
@@ -36,6 +37,8 @@ constexpr CodeList SuggestAccount{.key = "id",
 struct Entry
 {
     CodeTransaction code;
+    CodeArticle article;
+    Money quantity;
     Money amount;
     QString target, reason, remark;
     QDateTime begun; // sent again, it is still the same entry
@@ -65,6 +68,13 @@ void post(const FMasterDto &stay, const Lines &, const Entry &entry, const Reply
     line.pay = 0;
     line.charge = entry.amount;
     line.reason = entry.reason;
+    if (!entry.article.code.isEmpty()) {
+        line.articleCode = entry.article.code;
+        line.quantity = entry.quantity;
+        line.taRemark = (localValue(QVariant::fromValue(entry.article), "descript|descriptEn").toString() + " × " +
+                         Num(entry.quantity.toDouble()).toString() + ' ' + entry.remark)
+                            .trimmed();
+    }
     Deposits::post(line, {UserManager::whileLoggedIn(), [done](Num id) { done({id}); }}, failed);
 }
 
@@ -93,7 +103,7 @@ void transfer(const FMasterDto &stay, const Lines &lines, const Entry &entry, co
                                           {UserManager::whileLoggedIn(), [done] { done({}); }}, failed);
 }
 
-enum Row { Code = 1, Amount = 2, Target = 4, Reason = 8, Remark = 16 };
+enum Row { Code = 1, Amount = 2, Target = 4, Reason = 8, Remark = 16, Item = 32 };
 struct Fields
 {
     const char *title;
@@ -102,6 +112,7 @@ struct Fields
 };
 // In the order of FolioForm::Kind.
 constexpr Fields forms[] = {{"folio_post", Code | Amount | Remark, post},
+                            {"folio_article", Item | Remark, post},
                             {"folio_adjust", Code | Amount | Reason | Remark, post},
                             {"folio_reverse", Reason, reverse},
                             {"folio_split", Amount, split},
@@ -121,8 +132,12 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     auto *what = new QLabel;
     auto *code =
         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
+    auto *article = new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeArticle(); });
+    auto *quantity = new NumericTextinput;
+    quantity->setValue(1);
     auto *amount = new NumericTextinput;
-    TypedAhead::guard(amount);
+    for (auto *field : {quantity, amount})
+        TypedAhead::guard(field);
     auto *target = new SuggestDataInput(SuggestAccount, [](const QString &typed, const SuggestAnswer &found) {
         SystemFacadeService::findSearchCondition(typed, {UserManager::whileLoggedIn(), [found](const auto &answer) {
                                                              found(SuggestDatas(answer ? answer->lm : QVariantList()));
@@ -130,7 +145,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     });
     auto *reason = new QLineEdit, *remark = new QLineEdit;
     const std::pair<int, QWidget *> rows[] = {
-        {Code, code}, {Amount, amount}, {Target, target}, {Reason, reason}, {Remark, remark}};
+        {Item, article}, {Item, quantity}, {Code, code}, {Amount, amount}, {Target, target}, {Reason, reason}, {Remark, remark}};
     Money sum = 0;
     for (const auto &line : lines)
         sum += amountOf(line);
@@ -143,17 +158,25 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     failure->setWordWrap(true);
     failure->hide();
     Column{what,
-           Form{"charge_code_colon", code, br, "money_colon", amount, br, "folio_target", target, br, "folio_reason",
+           Form{"folio_item", article, br, "article_num", quantity, br, "charge_code_colon", code, br, "money_colon", amount, br, "folio_target", target, br, "folio_reason",
                 reason, br, "remark", remark},
            failure, okCancel([=, this] {
                const auto shown = [](QWidget *field) { return !field->isHidden(); };
                Entry entry{code->selectedItem<CodeTransaction>(),
+                           article->selectedItem<CodeArticle>(),
+                           quantity->value(),
                            amount->value(),
                            value(target->selectedItem(), "id").toString(),
                            reason->text().trimmed(),
                            remark->text().trimmed(),
                            begun};
-               if (!checkFields({{code, !shown(code) || !entry.code.code.isEmpty(), "fee_code_not_null"},
+               if (shown(article)) {
+                   entry.code = LocalDBUtil::getCodeTransactionByCode(entry.article.taCode).value_or(CodeTransaction());
+                   entry.amount = entry.article.price.toDouble() * entry.quantity.toDouble();
+               }
+               if (!checkFields({{article, !shown(article) || !entry.code.code.isEmpty(), "folio_article_missing"},
+                                 {quantity, !shown(quantity) || entry.quantity > Money(0), "folio_quantity_missing"},
+                                 {code, !shown(code) || !entry.code.code.isEmpty(), "fee_code_not_null"},
                                  {amount, !shown(amount) || entry.amount != Money(0), "enter_amount"},
                                  {target, !shown(target) || !entry.target.isEmpty(), "folio_target_missing"},
                                  {reason, !shown(reason) || !entry.reason.isEmpty(), "folio_reason_missing"}}))

@@ -8,6 +8,7 @@
 #include "local/options.h"
 #include "local/pay_ways.h"
 #include "screens/cashier/card_entry.h"
+#include "screens/cashier/check_out_accredit_online_wnd.h"
 #include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
@@ -23,10 +24,12 @@ PaymentForm::PaymentForm(QWidget *parent)
     , bank(new CodeBaseInput("bank"))
     , cardNumText(new QLineEdit)
     , authNumText(new QLineEdit)
+    , phoneCode(new QLineEdit)
     , remarkText(new QLineEdit)
 {
     TypedAhead::guard(monTI);
-    cardNumText->setInputMethodHints(Qt::ImhLatinOnly);
+    for (auto *field : {cardNumText, phoneCode})
+        field->setInputMethodHints(Qt::ImhLatinOnly);
     WideForm{"payment_colon",
              codeTransactionInput,
              "money_colon",
@@ -40,25 +43,34 @@ PaymentForm::PaymentForm(QWidget *parent)
              "simple_m_creditNo",
              authNumText,
              br,
+             "phone_code",
+             phoneCode,
+             br,
              "remark",
              remarkText}
         .attachTo(this);
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::showWay);
 }
 
-void PaymentForm::begin(Use use, Money amount)
+void PaymentForm::begin(Use use, Money amount, const QString &way)
 {
     this->use = use;
     givesBack = amount < Money(0);
     begun = {};
     monTI->setValue(std::abs(amount.cents()) / 100.);
     bank->setText({});
-    for (auto *field : {cardNumText, authNumText, remarkText})
+    for (auto *field : {cardNumText, authNumText, phoneCode, remarkText})
         field->clear();
-    codeTransactionInput->setSuggestDatas(
-        LocalDBUtil::getPayWay2({.preAuth = use == Hold, .normal = use != Hold, .scanPay = false}));
-    codeTransactionInput->setText(use == Hold ? LocalDBUtil::getCreditWayItem()
-                                              : LocalDBUtil::getRMBWayItem(use == Deposit ? "In" : "Out"));
+    auto ways = LocalDBUtil::getPayWay2({.preAuth = use == Hold, .normal = use != Hold});
+    // Nothing goes back to a phone that shows a code.
+    for (auto &group : ways)
+        if (givesBack)
+            group.children.removeIf([](const PayWay &way) { return ScanPayUtils::isScanPay(way.code); });
+    ways.removeIf([](const PayWay &group) { return !group.preTa && group.children.isEmpty(); });
+    codeTransactionInput->setSuggestDatas(ways);
+    codeTransactionInput->setText(!way.isEmpty() && !givesBack ? way
+                                  : use == Hold                ? LocalDBUtil::getCreditWayItem()
+                                                : LocalDBUtil::getRMBWayItem(use == Deposit ? "In" : "Out"));
     showWay();
 }
 
@@ -77,10 +89,11 @@ CodeTransaction PaymentForm::code() const
 void PaymentForm::showWay()
 {
     const auto way = code();
-    const bool byCard = use == Hold || (way.catDept == u"T" && !PosUtil::posCodeTransaction(way.code));
+    const bool byCard = (use == Hold || way.catDept == u"T") && !PosUtil::posCodeTransaction(way.code);
     cardNumText->setVisible(byCard);
     bank->setVisible(byCard && use != Hold);
-    authNumText->setVisible(use == Hold);
+    authNumText->setVisible(byCard && use == Hold);
+    phoneCode->setVisible(use != Hold && ScanPayUtils::isScanPay(way.code));
     const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(way.code);
     bank->setText(byCard && link ? link->bankCode : QString());
 }
@@ -97,7 +110,8 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
         .begun = begun.isValid() ? begun : std::max(DateUtils::serverTime(), lastBegun.addSecs(1)),
     };
     if (!checkFields({{codeTransactionInput, !payment.code.code.isEmpty(), "select_pay_type"},
-                      {monTI, payment.amount > Money(0), "enter_amount"}}))
+                      {monTI, payment.amount > Money(0), "enter_amount"},
+                      {phoneCode, phoneCode->isHidden() || !phoneCode->text().trimmed().isEmpty(), "phone_code_missing"}}))
         return false;
     begun = lastBegun = payment.begun;
     last = payment.amount;
@@ -112,7 +126,15 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
                                   answers.failed(fault.isSessionLost() ? QString() : faultText(fault));
                               }};
     if (use == Hold) {
-        Deposits::hold(Deposits::holdOf(stay, payment), {this, [answers] { answers.taken({}); }}, failed);
+        const auto amount = Deposits::holdOf(stay, payment);
+        if (PosUtil::posCodeTransaction(amount.taCode))
+            atTerminal(CardPayment::holding(amount), {this, [answers](const CardPayment &) { answers.taken({}); }},
+                       {this, [this, answers](const QString &why) {
+                            begun = {};
+                            answers.failed(why);
+                        }});
+        else
+            Deposits::hold(amount, {this, [answers] { answers.taken({}); }}, failed);
         return true;
     }
     auto line = Deposits::lineOf(stay, payment);
@@ -121,21 +143,34 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
     if (PosUtil::posCodeTransaction(line.taCode))
         askTerminal(line, answers);
     else
-        Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed);
+        Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed,
+                       phoneCode->isHidden() ? QString() : phoneCode->text().trimmed());
     return true;
 }
 
+// An amount is taken from what the guest's cards hold, too; what is given back goes to the terminal at once.
 void PaymentForm::askTerminal(const Account &line, const Answers &answers)
 {
     const Reply<QString> failed{this, [this, answers](const QString &why) {
                                     begun = {};
                                     answers.failed(why);
                                 }};
+    const Reply<QList<CardPayment>> taken{this, [answers](const QList<CardPayment> &payments) {
+                                              QList<Num> lines;
+                                              for (const auto &payment : payments)
+                                                  lines.append(payment.line->id);
+                                              answers.taken(lines);
+                                          }};
+    if (line.pay > Money(0))
+        return (new CheckOutAccreditOnlineWnd({.line = line, .heldFirst = use == Settlement}, taken, failed))->open();
+    atTerminal(CardPayment::of(line), {this, [taken](const CardPayment &payment) { taken({payment}); }}, failed);
+}
+
+void PaymentForm::atTerminal(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<QString> &failed)
+{
+    const Reply<CardFault> refused{this, [failed](const CardFault &fault) { failed(fault.text); }};
     CardEntry::ask(
-        {this,
-         [=, this](const CardPayments::Entry &entry) {
-             CardPayments::desk()->take(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, entry);
-         }},
+        {this, [=](const CardEntered &entry) { CardPayments::desk()->take(payment, done, refused, entry); }},
         {this, [failed] { failed(Language::text("card_given_up")); }});
 }
 

@@ -4,6 +4,7 @@
 
 #include <QWidget>
 
+struct CardPayment;
 class CodeBaseInput;
 class NumericTextinput;
 class QLineEdit;
@@ -26,7 +27,7 @@ public:
     explicit PaymentForm(QWidget *parent = nullptr);
 
     // Empties the fields for another payment; a negative amount is given back.
-    void begin(Use use, Money amount = 0);
+    void begin(Use use, Money amount = 0, const QString &way = {});
     Money amount() const;
     void focusAmount();
     // Answers whether the fields are right; one of the answers follows then.
@@ -38,6 +39,7 @@ private:
     CodeTransaction code() const;
     void showWay();
     void askTerminal(const Account &line, const Answers &answers);
+    void atTerminal(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<QString> &failed);
 
     Use use = Deposit;
     bool givesBack = false;
@@ -46,7 +48,7 @@ private:
     SuggestDataInput *codeTransactionInput;
     NumericTextinput *monTI;
     CodeBaseInput *bank;
-    QLineEdit *cardNumText, *authNumText, *remarkText;
+    QLineEdit *cardNumText, *authNumText, *phoneCode, *remarkText;
 };
 
 // After a login the payments by card that the program was ended with are looked after, and the user hears what became of

@@ -1,5 +1,6 @@
 #include "screens/cashier/settlement_panel.h"
 
+#include "hotel/cashier/card_payments.h"
 #include "hotel/folio/folio_service.h"
 #include "screens/cashier/payment_form.h"
 #include "ui/fields/check_box.h"
@@ -85,7 +86,7 @@ void SettlementPanel::show(const QString &sums)
     owed->setText(balance.toString());
     const bool open = balance != Money(0);
     payment->setVisible(open);
-    payment->begin(PaymentForm::Settlement, balance);
+    payment->begin(PaymentForm::Settlement, balance, bill.payWay);
     setText(okBtn, !open                ? (lines.isEmpty() ? "settle_leave" : "settle_close")
                    : balance > Money(0) ? "settle_take"
                                         : "settle_return");
@@ -124,7 +125,8 @@ void SettlementPanel::press()
 void SettlementPanel::settle()
 {
     okBtn->setEnabled(false);
-    const Reply<Num> done{this, [this](Num) {
+    const Reply<Num> done{this, [this](Num number) {
+                              CardPayments::desk()->closed(request().accounts, number);
                               const auto settled = this->settled;
                               close(false);
                               settled();

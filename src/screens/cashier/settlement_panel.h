@@ -27,6 +27,7 @@ public:
         QList<Room> rooms;
         QList<Num> lines{}; // only these; everybody stays then
         bool choosesRooms = false;
+        QString payWay{}; // is offered first
     };
     // Hears once that it is settled, and once more of each payment before.
     SettlementPanel(const Bill &bill, const Reply<> &settled, const Reply<QList<Num>> &paid);

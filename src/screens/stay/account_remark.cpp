@@ -13,14 +13,17 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool history)
     const auto row = QVariant::fromValue(line);
     const QStringList what{line.rmno, localValue(row, "taDescript|taDescriptEn").toString(),
                            (line.isPayment() ? line.pay : line.charge).toString(), folioFlags(row)};
+    auto shown = line;
+    shown.taRemark = maskedNumbers(line.taRemark);
     auto *dialog = new FormDialog(
-        "remark", line,
+        "remark", shown,
         {{{}, nullptr, new QLabel(what.join("  ").trimmed())}, {"taRemark", nullptr, new TextAreaCanEnter}},
         [history, before = line.taRemark](const auto &line, const FormDialog::Done &done) {
-            if (line.taRemark == before)
+            const auto remark = unmaskedNumbers(line.taRemark, before);
+            if (remark == before)
                 return done.unchanged();
             (history ? AccountFacadeService::updateHistoryTaremark
-                     : AccountFacadeService::updateTaremark)(line.id, line.taRemark, done);
+                     : AccountFacadeService::updateTaremark)(line.id, remark, done);
         });
     if (line.transAccnt.orZero() > 0)
         dialog->addLink("folio_open_other",

@@ -1,8 +1,10 @@
 #include "screens/stay/daily_rates.h"
 
 #include "base/date_utils.h"
+#include "hotel/rate/rate_kind.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/staff/rights_service.h"
+#include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
 #include "ui/dates/date_field.h"
@@ -28,6 +30,18 @@ QList<RsvRate> DailyRates::nightsOf(QList<RsvRate> rows)
     rows.removeIf(
         [](const RsvRate &row) { return !row.type.isEmpty() && row.type != MarketActivityConstant::DIS_RMFEE; });
     return rows;
+}
+
+void DailyRates::open(const FMasterDto &stay, bool mayChange, const Reply<> &changed)
+{
+    const auto &base = stay.masterBase;
+    const bool isLong = RateKind::ofCategory(base.ratecodeCategory).flag == '7';
+    FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode,
+                                      {UserManager::whileLoggedIn(), [=](const QList<RsvRate> &rows) {
+                                           auto *panel = isLong ? new EditRsvRateForLBF(stay, rows, mayChange)
+                                                                : new ResrvEditRsvRateCalloutPanel(stay, rows, mayChange);
+                                           panel->open(nullptr, true, changed);
+                                       }});
 }
 
 ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &stay, const QList<RsvRate> &rsvRateList,

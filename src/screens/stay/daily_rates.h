@@ -9,6 +9,8 @@ class QLabel;
 namespace DailyRates {
 // One row for each night; what a market activity does to them stands in rows of its own.
 QList<RsvRate> nightsOf(QList<RsvRate> rows);
+// Shows what each night of a stored stay costs; who may changes it.
+void open(const FMasterDto &stay, bool mayChange, const Reply<> &changed);
 } // namespace DailyRates
 
 // What each night costs that a stay has before it. The caller hears when prices were changed.

@@ -417,15 +417,7 @@ void RateFields::showTonight(const QVariantList &rows)
 
 void RateFields::editNights()
 {
-    const auto saved = asStay(stay.loaded(), pricing.shownBlock());
-    const bool isLong = RateKind::ofCategory(saved.masterBase.ratecodeCategory).flag == '7';
     const bool mayChange = !StayLocks(*stay).rate && UserManager::checkAuth(right) == u"1";
-    const Reply<> changed{this, [this] { Q_EMIT nightsEdited(); }};
-    const auto open = [=](const QList<RsvRate> &rows) {
-        auto *panel = isLong ? new EditRsvRateForLBF(saved, rows, mayChange)
-                             : new ResrvEditRsvRateCalloutPanel(saved, rows, mayChange);
-        panel->open(nullptr, true, changed);
-    };
-    FMasterFacadeService::listRsvRate({}, saved.masterBase.rsvSrcId, saved.masterBase.rmtype, saved.masterBase.ratecode,
-                                      {this, nightly(open)});
+    DailyRates::open(asStay(stay.loaded(), pricing.shownBlock()), mayChange,
+                     {this, [this] { Q_EMIT nightsEdited(); }});
 }

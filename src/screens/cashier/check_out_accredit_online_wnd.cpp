@@ -1,0 +1,233 @@
+#include "screens/cashier/check_out_accredit_online_wnd.h"
+
+#include "hotel/folio/deposits.h"
+#include "hotel/folio/folio_summary.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/shared_state.h"
+#include "local/options.h"
+#include "screens/cashier/card_entry.h"
+#include "ui/fields/check_box.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QPushButton>
+
+namespace {
+
+QVariant cardOf(const QVariant &held) { return maskedNumbers(value(held, "cardNo").toString()); }
+QVariant restOf(const QVariant &held) { return QVariant::fromValue(toRecord<Accredit>(held).rest()); }
+
+// Who may stand at the desk with the card.
+QVariantList guests()
+{
+    const auto shown = StaticVar::masterClientData ? StaticVar::masterClientData : StaticVar::resrvDto;
+    if (!shown)
+        return {};
+    QVariantList rows;
+    const auto add = [&rows](const FMasterDto &stay) {
+        const auto &guest = stay.masterGuest;
+        rows.append(QVariantMap{{"id", rows.size()},
+                                {"name", guest.name},
+                                {"idno", guest.idCode == u"01" ? guest.idNo : QString()},
+                                {"rmno", stay.masterBase.rmno}});
+    };
+    add(*shown);
+    for (const auto *others : {&shown->masterLiveList, &shown->masterLinkList})
+        for (const auto &other : *others)
+            add(other);
+    return rows;
+}
+
+} // namespace
+
+CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Reply<QList<CardPayment>> &taken,
+                                                     const Reply<QString> &failed)
+    : AbstractWnd("bank_credit_card_pay")
+    , bill(bill)
+    , taken(taken)
+    , failed(failed)
+    , due(bill.line.pay)
+    , dg(new Grid({{.field = "cardNo", .title = "card_no_gridColumn", .width = 110, .text = cardOf},
+                   {"authNo", "simple_m_creditNo", 90},
+                   {.field = "createDatetime", .title = "datetime", .width = 125, .format = "YY-MM-DD JJ:NN"},
+                   {"amount", "amount", 80},
+                   {.field = "amountUse", .title = "card_held_rest", .width = 80, .text = restOf}}))
+    , dg1(new Grid({{"rmno", "room_no", 75}, {"name", "name", 170}, {"idno", "id_no_gridColumn", 190}}))
+    , authAmountLB(new QLabel)
+    , unDealAmount(new QLabel)
+    , useCreditFinishFirst(new QCheckBox)
+    , offBtn(new QPushButton)
+    , oneKeyBtn(new QPushButton)
+{
+    setText(useCreditFinishFirst, "card_held_first");
+    setText(offBtn, "card_offline");
+    setText(oneKeyBtn, "settle_take");
+    setLook(unDealAmount, "title");
+    useCreditFinishFirst->setChecked(bill.heldFirst);
+    offBtn->setVisible(LocalDBUtil::getSysOptionByCatalogItem("interface", "show_offpay") == u"T");
+    dg1->setRows(guests());
+    for (auto *list : {dg, dg1})
+        list->setMinimumSize(Theme::size(520), Theme::size(90));
+    auto *closeBtn = new QPushButton;
+    setText(closeBtn, "cancelLabel");
+    connect(closeBtn, &QPushButton::clicked, this, &CheckOutAccreditOnlineWnd::closeRequested);
+    connect(offBtn, &QPushButton::clicked, this, &CheckOutAccreditOnlineWnd::payOffline);
+    connect(oneKeyBtn, &QPushButton::clicked, this, &CheckOutAccreditOnlineWnd::goOn);
+    connect(dg, &Grid::picked, this, [this](const QVariant &row) {
+        const auto id = value(row, "id").value<Num>();
+        TheAlert::ask(Language::text("ok_want_a_res_note"), {this, [this, id] {
+                                                                 once = true;
+                                                                 for (int i = 0; i < held.size(); ++i)
+                                                                     if (held[i].id == id)
+                                                                         return takeHeld(i);
+                                                             }});
+    });
+    oneKeyBtn->setDefault(true);
+    setDefaultButton(oneKeyBtn);
+    quitBtn = oneKeyBtn;
+    Column{Form{"settle_owed", unDealAmount, br, "card_held", authAmountLB}, dg, useCreditFinishFirst, dg1,
+           Row{offBtn, stretch, closeBtn, oneKeyBtn}}
+        .attachTo(content());
+    showHeld({});
+    showDue();
+    if (bill.accntType.trimmed() == u"M")
+        return;
+    oneKeyBtn->setEnabled(false);
+    const auto account = bill.heldFor.orZero() > 0 ? bill.heldFor : bill.line.accnt;
+    MasterFacadeService::listAccreditTagR(account.toString(), "F",
+                                          {this,
+                                           [this](const QVariantList &rows) {
+                                               showHeld(rows);
+                                               oneKeyBtn->setEnabled(true);
+                                               oneKeyBtn->setFocus(Qt::TabFocusReason);
+                                               // There is nothing to choose.
+                                               if (held.isEmpty() && offBtn->isHidden())
+                                                   goOn();
+                                           }},
+                                          {this, [this](const Fault &fault) { end(faultText(fault)); }});
+}
+
+void CheckOutAccreditOnlineWnd::showHeld(const QVariantList &rows)
+{
+    held.clear();
+    Money sum = 0;
+    for (const auto &row : rows) {
+        held.append(toRecord<Accredit>(row));
+        sum += held.last().amount;
+    }
+    dg->setRows(held);
+    authAmountLB->setText(sum.toString());
+    for (auto *widget : std::initializer_list<QWidget *>{dg, authAmountLB, useCreditFinishFirst})
+        widget->setVisible(!held.isEmpty());
+}
+
+void CheckOutAccreditOnlineWnd::showDue() { unDealAmount->setText(due.toString()); }
+
+void CheckOutAccreditOnlineWnd::goOn()
+{
+    if (useCreditFinishFirst->isChecked() && !held.isEmpty())
+        takeHeld(0);
+    else
+        charge();
+}
+
+void CheckOutAccreditOnlineWnd::takeHeld(int row)
+{
+    auto line = bill.line;
+    line.pay = part(held[row], due);
+    auto payment = CardPayment::from(held[row], line);
+    operate(payment, row);
+}
+
+void CheckOutAccreditOnlineWnd::charge()
+{
+    auto line = bill.line;
+    line.pay = due;
+    operate(CardPayment::of(line));
+}
+
+void CheckOutAccreditOnlineWnd::operate(const CardPayment &asked, std::optional<int> row)
+{
+    if (isWorking || due == Money(0))
+        return;
+    isWorking = true;
+    auto payment = asked;
+    payment.isSale = bill.isSale;
+    // Each one is a payment of its own.
+    payment.line->genDate = bill.line.genDate.addSecs(payments.size());
+    const Reply<CardPayment> done{this, [this, row](const CardPayment &payment) {
+                                      if (row) {
+                                          QVariantList rest;
+                                          for (int i = 0; i < held.size(); ++i)
+                                              if (i != *row)
+                                                  rest.append(QVariant::fromValue(held[i]));
+                                          showHeld(rest);
+                                      }
+                                      arrived(payment);
+                                  }};
+    const Reply<CardFault> refused{this, [this](const CardFault &fault) { refuse(fault); }};
+    CardEntry::ask({this, [=](const CardEntered &entry) { CardPayments::desk()->take(payment, done, refused, entry); }},
+                   {this, [this] { isWorking = false; }});
+}
+
+void CheckOutAccreditOnlineWnd::payOffline()
+{
+    if (isWorking || due == Money(0))
+        return;
+    isWorking = true;
+    auto payment = CardPayment::of(bill.line);
+    payment.line->pay = due;
+    payment.line->taRemark = "OFFLINE";
+    payment.line->genDate = bill.line.genDate.addSecs(payments.size());
+    if (bill.isSale)
+        return arrived(payment);
+    Deposits::post(*payment.line,
+                   {this,
+                    [this, payment](Num line) mutable {
+                        payment.line->id = line;
+                        arrived(payment);
+                    }},
+                   {this, [this](const Fault &fault) { refuse({faultText(fault), {}, true}); }});
+}
+
+void CheckOutAccreditOnlineWnd::arrived(const CardPayment &payment)
+{
+    isWorking = false;
+    payments.append(payment);
+    due -= payment.line->pay;
+    showDue();
+    if (due == Money(0))
+        end();
+    else if (!once)
+        goOn();
+}
+
+void CheckOutAccreditOnlineWnd::refuse(const CardFault &fault)
+{
+    isWorking = false;
+    if (fault.isOpen)
+        return end(fault.text);
+    TheAlert::show(fault.text, Language::text("wjb_exchangfault") + fault.code);
+}
+
+// While the terminal works its answer is awaited here.
+void CheckOutAccreditOnlineWnd::closeRequested()
+{
+    if (!isWorking)
+        end();
+}
+
+void CheckOutAccreditOnlineWnd::end(const QString &why)
+{
+    const auto taken = this->taken;
+    const auto failed = this->failed;
+    const auto payments = this->payments;
+    close(false);
+    if (!payments.isEmpty())
+        taken(payments);
+    if (payments.isEmpty() || !why.isEmpty())
+        failed(why);
+}

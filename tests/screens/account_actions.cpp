@@ -1,0 +1,115 @@
+#include "screens/cashier/account_actions.h"
+
+#include "base/language.h"
+#include "local/storage.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+// What a cashier can do on an account, by who stays there and what is shown of it.
+class AccountActionsTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+
+    static FolioView view(const char *sta, const char *kind = "F")
+    {
+        FolioView view;
+        view.stay.masterBase.id = view.stay.masterBase.masterId = 10001;
+        view.stay.masterBase.rsvId = 9001;
+        view.stay.masterBase.sta = sta;
+        view.stay.masterBase.rsvClass = kind;
+        return view;
+    }
+    static AccountTransRmDto line(const char *code, const char *arrangeCode, int closeId = 0)
+    {
+        AccountTransRmDto line;
+        line.id = 1;
+        line.taCode = code;
+        line.arrangeCode = arrangeCode;
+        line.closeId = closeId;
+        return line;
+    }
+    static bool has(const FolioView &view, const char *actions)
+    {
+        const auto usable = ::usable(accountActions(), view);
+        const auto wanted = QString(actions).split(' ');
+        return std::all_of(wanted.begin(), wanted.end(), [&](const QString &name) { return usable.contains(name); });
+    }
+    static bool lacks(const FolioView &view, const char *actions)
+    {
+        const auto usable = ::usable(accountActions(), view);
+        const auto unwanted = QString(actions).split(' ');
+        return std::none_of(unwanted.begin(), unwanted.end(),
+                            [&](const QString &name) { return usable.contains(name); });
+    }
+
+private Q_SLOTS:
+    void initTestCase() { setStorageFolder(folder.path()); }
+
+    void everyActionHasItsTextAndKey()
+    {
+        // The screen's own.
+        QStringList keys{"1", "2", "3", "4", "5", "6", "A", "B", "C", "E", "I", "L", "P", "S"};
+        for (const auto &action : accountActions()) {
+            QVERIFY2(Language::has(action.caption), action.caption);
+            const auto key = action.keys.toString();
+            QVERIFY2(key.isEmpty() || !keys.contains(key), action.caption);
+            keys << key;
+        }
+    }
+
+    void theStayDecides()
+    {
+        const char *changes = "settle_room scan_pay folio_post folio_adjust folio_article folio_room_charge";
+        QVERIFY(has(view("I"), changes));
+        QVERIFY(has(view("I"), "suspend print_bills invoice daily_roomrate folio_back"));
+
+        auto old = view("O");
+        old.stay.msType = "history";
+        old.history = true;
+        QVERIFY(lacks(old, changes));
+        QVERIFY(has(old, "print_bills folio_back"));
+        QVERIFY(lacks(view("O", "H"), changes)); // a closed house account
+        QVERIFY(has(view("I", "H"), "folio_post settle_room"));
+        QVERIFY(lacks(FolioView(), changes));
+        QVERIFY(lacks(FolioView(), "print_bills invoice"));
+        QVERIFY2(has(view("O"), "folio_post settle_room"), "a late charge");
+
+        auto reservation = view("R");
+        reservation.stay.masterBase.rsvId = 10001;
+        reservation.stay.masterLinkList.resize(1);
+        QVERIFY(lacks(reservation, "suspend folio_room_charge"));
+        QVERIFY(has(reservation, "settle_room settle_linked"));
+        reservation.stay.masterBase.rsvId = 9001;
+        QVERIFY(lacks(reservation, "settle_linked"));
+
+        auto marketplace = view("I");
+        QVERIFY(lacks(marketplace, "marketplace_settle"));
+        marketplace.stay.masterSub.webClass = "TAOBAO_FACE";
+        QVERIFY(has(marketplace, "marketplace_settle settle_room"));
+    }
+
+    void theChosenLinesDecide()
+    {
+        const char *aboutLines = "settle_lines folio_transfer folio_split folio_reverse";
+        auto now = view("I");
+        QVERIFY(lacks(now, aboutLines));
+        now.chosen = {line("2020", "20")};
+        QVERIFY(has(now, aboutLines));
+        now.chosen[0].closeId = 77;
+        QVERIFY(lacks(now, "folio_reverse"));
+        now.chosen = {line("2020", "20"), line("1000", "10")};
+        QVERIFY(has(now, "settle_lines folio_transfer"));
+        QVERIFY(lacks(now, "folio_reverse folio_split"));
+        now.openLines = false;
+        QVERIFY(lacks(now, aboutLines));
+        QVERIFY(lacks(now, "settle_room scan_pay marketplace_settle"));
+        now.thisRoom = false;
+        QVERIFY(lacks(now, "folio_post folio_adjust"));
+    }
+};
+
+QTEST_MAIN(AccountActionsTest)
+#include "account_actions.moc"
