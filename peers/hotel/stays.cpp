@@ -47,8 +47,10 @@ std::optional<FMasterDto> stayOf(Store &store, double id, bool links)
             list.append(*stayOf(store, other.id.toDouble(), false));
     };
     others("master_id = ?1 and id <> ?1 and sta <> 'D'", stay.masterLiveList);
-    if (stay.isReservation())
+    if (stay.isReservation()) {
+        stay.locked = store.cell("select locked from master_base where id = ?", {id}).toString();
         stay.rsvSrcList = store.find<RsvSrc>("accnt = ? order by id", {id});
+    }
     if (links && stay.isReservation())
         others("rsv_id = ?1 and id <> ?1 and master_id = id", stay.masterLinkList);
     else if (links)
@@ -320,12 +322,14 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
 {
     if (text.trimmed().isEmpty())
         return {{"lm", QVariantList()}};
-    return {{"lm", call.store.objects("select accnt as id, accnt as master_id, rmno, username as name, arr, dep, "
-                                      "iif(sta = 'I', '在住', '预订') as type, "
-                                      "'MASTER' as clas, iif(is_secret = '0', 'F', 'T') as is_secret from front_desk "
-                                      "where sta in ('I', 'R') and (rmno = ?1 or username like '%' || ?1 || '%' or "
-                                      "mobile like ?1 || '%' or id_no = ?1) order by sta, rmno limit 20",
-                                      {text.trimmed()})}};
+    return {
+        {"lm", call.store.objects(
+                   "select accnt as id, accnt as master_id, rmno, username as name, arr, dep, "
+                   "iif(sta = 'I', '在住', '预订') as type, "
+                   "'MASTER' as clas, iif(is_secret = '0', 'F', 'T') as is_secret from front_desk "
+                   "where sta in ('I', 'R') and (rmno = ?1 or username like '%' || ?1 || '%' or "
+                   "mobile like ?1 || '%' or id_no = ?1 or upper(?1) in (rsv_no, crs_no)) order by sta, rmno limit 20",
+                   {text.trimmed()})}};
 }
 
 } // namespace

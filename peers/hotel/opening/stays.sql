@@ -9,7 +9,7 @@ create table master_base(id integer primary key, serial integer, hotel_group_id 
     charge numeric default 0, pay numeric default 0, credit numeric default 0, rsv_no text default '', rsv_man text default '',
     mobile text default '', remark text default '', is_secret text default '0',
     extra_flag text default '000000000000000000000000000000', create_user text default '', create_datetime text,
-    modify_user text default '', modify_datetime text);
+    modify_user text default '', modify_datetime text, crs_no text default '', tour_no text default '', locked text default 'F');
 create table master_guest(id integer primary key, hotel_group_id default 2, hotel_id default 9, profile_type text
     default 'GUEST', profile_id integer default 0, name text, name2 text default '', name_combine text default '', sex text,
     birth text, race text default 'HA', nation text default 'CN', country text default 'CN', id_code text default '01',
@@ -25,7 +25,7 @@ create table accredit(id integer primary key, hotel_group_id default 2, hotel_id
 create table fixed_charge(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt_type text, accnt integer,
     ta_code text, amount numeric, quantity numeric default 1, begin_datetime text, end_datetime text);
 create table master_stalog(id integer primary key);
-create table master_sub(id integer primary key);
+create table master_sub(id integer primary key, web_from text, web_class text);
 create table rsv_rate(id integer primary key, hotel_group_id default 2, hotel_id default 9, master_id integer, rsv_src_id integer,
     rmtype text, rmno text, rsv_date text, rmnum text default '1', ratecode text, nego_rate text, real_rate text,
     type text default 'RMFEE');
@@ -78,6 +78,12 @@ update master_base set ratecode_category = c.category, market = c.market, src = 
     member_no = iif(c.category = 'M', 'M' || master_base.id, ''), promotion = iif(c.category = 'P', 'LAKE', ''),
     rack_rate = t.rate, nego_rate = round(t.rate * c.share), real_rate = round(t.rate * c.share)
 from code_ratecode c, room_type t where c.code = master_base.ratecode and t.code = master_base.rmtype;
+
+-- Others keep their part of some: the booking centre, a marketplace, a travel portal, and who locked one. Two are for a tour.
+update master_base set crs_no = 'C' || id where id = 10109;
+insert into master_sub(id, web_from, web_class) values (10110, 'MARKET', 'TAOBAO_FACE'), (10111, 'HRS', '8TP');
+update master_base set locked = 'T' where id = 10112;
+update master_base set tour_no = 'LAKES' where id in (10113, 10114);
 
 -- What was reserved: rooms of a type, for the same days. Their numbers are never those of stays.
 create table rsv_src(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer, rmtype text,

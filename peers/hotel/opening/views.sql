@@ -9,7 +9,7 @@ create view front_desk as
 select m.id as accnt, m.rsv_id, m.rsv_src_id, m.rsv_no, m.sta, m.rsv_class, iif(m.rsv_id = m.id, 'reserve', 'master') as rsv_type,
     m.arr, m.dep, m.cutoff_date as keep_time, m.rmno, iif(m.rsv_id = m.id, (select sum(rmnum) from rsv_src where accnt = m.id), m.rmnum) as rmnum, m.rmtype, m.rmtype as rm_type, m.adult, m.real_rate, m.charge,
     m.pay, g.name as username, g.name, g.sex, g.vip, g.id_no, m.rsv_man, coalesce(nullif(m.mobile, ''), g.mobile) as mobile,
-    m.market, m.src, m.channel, m.ratecode as rate_code, m.ratecode_category, '' as crs_no, m.remark, m.company_id, b.name as
+    m.market, m.src, m.channel, m.ratecode as rate_code, m.ratecode_category, m.crs_no, m.remark, m.company_id, b.name as
     company_name, m.is_secret, (select count(*) from master_base l where l.link_id > 0 and l.link_id = m.link_id) as link_count
 from master_base m left join master_guest g on g.id = m.id
     left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id)

@@ -288,7 +288,7 @@ void ResrvStep1::addBlock()
     showBlock(int(stay->rsvSrcList.size()) - 1);
     sumBlocks(*stay);
     stay.edited();
-    rmtypeInput->setFocus(Qt::TabFocusReason);
+    arrDF->ddf->setFocus(Qt::TabFocusReason);
 }
 
 void ResrvStep1::deleteBlock()
