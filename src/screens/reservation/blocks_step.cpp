@@ -205,8 +205,12 @@ void ResrvStep1::opened()
         rbgRsvClass->button(index)->setVisible(!onlyLong);
     fields->opened();
     lock();
-    QWidget *first = arrDF->ddf->isEnabled() ? static_cast<QWidget *>(arrDF->ddf) : rmnumNs;
-    first->setFocus(Qt::TabFocusReason);
+    // One that nobody may change keeps the focus, too, or it would leave the step.
+    for (auto *first : std::initializer_list<QWidget *>{arrDF->ddf, rmnumNs, btnbar->button(pricing.shownBlock())})
+        if (first->isEnabled()) {
+            first->setFocus(Qt::TabFocusReason);
+            break;
+        }
 }
 
 void ResrvStep1::lock()
