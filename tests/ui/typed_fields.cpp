@@ -284,6 +284,9 @@ private Q_SLOTS:
         QTest::mouseClick(text, Qt::LeftButton, {}, {text->width() / 6, text->height() / 2});
         press("20240507");
         QCOMPARE(field.text(), "2024-05-07");
+        text->selectAll(); // as a form does that opens
+        press("20240508");
+        QCOMPARE(field.text(), "2024-05-08");
     }
 
     // While the program is busy, keys wait behind the press that brings the focus.

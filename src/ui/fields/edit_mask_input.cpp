@@ -88,7 +88,8 @@ TypedText EditMaskInput::press(const TypedText &now, const QKeyEvent &key) const
 
 void EditMaskInput::keyPressEvent(QKeyEvent *event)
 {
-    const TypedText before{text(), cursorPosition()};
+    // A form that opens selects its first text.
+    const TypedText before{text(), hasSelectedText() ? editManager.caretAt(selectionStart()) : cursorPosition()};
     const bool command = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
     const TypedText after = isReadOnly() || command ? before : press(before, *event);
     if (after != before) {
