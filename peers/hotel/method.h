@@ -107,6 +107,7 @@ Methods loginMethods();
 Methods codeMethods();
 Methods doorCardMethods();
 Methods guestMethods();
+Methods guestServiceMethods();
 Methods memberMethods();
 Methods phoneMethods();
 Methods listMethods();

@@ -40,6 +40,8 @@ std::optional<FMasterDto> stayOf(Store &store, double id, bool links)
     part(stay.masterGuest);
     part(stay.masterStalog);
     part(stay.masterSub);
+    if (links)
+        stay.valueMap = notesOf(store, id);
     stay.liveDayNum = double(stay.masterBase.arr.date().daysTo(stay.masterBase.dep.date()));
     const auto others = [&](const char *condition, QList<FMasterDto> &list) {
         for (const auto &other :

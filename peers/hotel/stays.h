@@ -12,3 +12,5 @@ double keep(Call &call, FMasterDto stay, Num main = {});
 // The price of each night: as the rate code says, or as agreed for this stay. Nights that are over keep theirs, and so
 // do the others unless they are priced anew.
 void priceNights(Call &call, double id, bool anew, const QList<RsvRate> &agreed = {});
+// What the summaries say: messages, wake-up calls, rentals and fixed charges.
+QVariantMap notesOf(Store &store, double stay);

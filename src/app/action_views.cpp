@@ -81,7 +81,7 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     actions->refresh();
 }
 
-ActionBoard::ActionBoard(ActionList *actions, QWidget *parent)
+ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
     : QFrame(parent)
     , actions(actions)
 {
@@ -94,7 +94,9 @@ ActionBoard::ActionBoard(ActionList *actions, QWidget *parent)
         connect(tile, &Tile::faceClick, actions, [actions, i] { actions->press(i); });
         tiles << tile;
     }
-    setLayout(new TileLayout(tiles));
+    auto *layout = new TileLayout(tiles);
+    layout->column = columns;
+    setLayout(layout);
     connect(actions, &ActionList::formAsked, this, [this](int action) { tiles[action]->openApp(); });
     connect(actions, &ActionList::refreshed, this, [this] {
         for (int i = 0; i < tiles.size(); ++i) {

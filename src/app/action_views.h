@@ -20,7 +20,7 @@ class ActionBoard : public QFrame
     Q_OBJECT
 
 public:
-    explicit ActionBoard(ActionList *actions, QWidget *parent = nullptr);
+    explicit ActionBoard(ActionList *actions, int columns = 4, QWidget *parent = nullptr);
     Tile *tile(const QString &caption) const;
 
 private:

@@ -378,6 +378,24 @@ bool StayDesk::isChanged(const FMasterDto &stay, const FMasterDto &loaded)
            !samePairs(stay.rsvSrcList, loaded.rsvSrcList, sameBlock);
 }
 
+FMasterDto StayDesk::withTyped(const FMasterDto &now, const FMasterDto &typed, const FMasterDto &loaded)
+{
+    if (isReadOnly(now) || !isChanged(typed, loaded))
+        return now;
+    auto mine = typed;
+    followColleagues(mine, loaded, now);
+    for (const auto &sharer : now.masterLiveList)
+        if (!guestOf(mine, sharer.masterBase.id))
+            mine.masterLiveList.append(sharer);
+    auto stay = now;
+    stay.masterBase = mine.masterBase;
+    stay.masterGuest = mine.masterGuest;
+    stay.masterSub = mine.masterSub;
+    stay.masterLiveList = mine.masterLiveList;
+    stay.rsvSrcList = mine.rsvSrcList;
+    return stay;
+}
+
 FMasterDto *StayDesk::guestOf(FMasterDto &stay, Num id)
 {
     if (!id.isSet() || stay.masterBase.id == id)

@@ -13,6 +13,9 @@ bool isReadOnly(const FMasterDto &stay);
 // whether an empty text is missing.
 bool isChanged(const FMasterDto &stay, const FMasterDto &loaded);
 
+// What the hotel has now, with what was typed since the stay was loaded.
+FMasterDto withTyped(const FMasterDto &now, const FMasterDto &typed, const FMasterDto &loaded);
+
 // The stay itself or one who shares its room.
 FMasterDto *guestOf(FMasterDto &stay, Num id);
 

@@ -16,11 +16,11 @@
 #include "screens/checkin/guest_step.h"
 #include "screens/checkin/rate_step.h"
 #include "screens/checkin/room_step.h"
-#include "screens/doorcard/door_card_make.h"
 #include "screens/stay/deposit_step.h"
 #include "screens/stay/folio_step.h"
 #include "screens/stay/stay_save.h"
 #include "screens/stay/summaries.h"
+#include "screens/stayactions/action_step.h"
 #include "ui/codes/code_list.h"
 #include "ui/forms/shortcut.h"
 #include "ui/forms/typed_ahead.h"
@@ -37,12 +37,13 @@ FMasterClient::FMasterClient()
     // Before the steps show the record.
     connect(&stay, &ShownStay::replaced, this, [this] { pricing.load(stay.loaded()); });
     auto *folio = new CheckinInfo(stay);
+    auto *actionStep = new MasterStepContainer5(stay);
     setPages(
         {{StaticConst::MASTER_STEP1, "live_info_1", '1', new MasterStepContainer1(stay, pricing), roomSummary(stay)},
          {StaticConst::MASTER_STEP2, "live_user_info_2", '2', guestStep, guestSummary(stay)},
          {StaticConst::MASTER_STEP3, "market_sale_3", '3', rateStep, rateSummary(stay)},
          {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
-         {StaticConst::MASTER_STEP5, "other_info_5", '5', nullptr, otherSummary(stay)},
+         {StaticConst::MASTER_STEP5, "other_info_5", '5', actionStep, otherSummary(stay)},
          {StaticConst::MASTER_STEP6, "account_info_6", '6', folio}},
         {closeBtn, saveBtn});
     connect(rateStep, &MasterStepContainer3::completed, this, [this] {
@@ -60,10 +61,16 @@ FMasterClient::FMasterClient()
             guestStep->addGuest();
     });
     shortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->setSelected(StaticConst::MASTER_STEP6); });
-    shortcut(this, Qt::ALT | Qt::Key_F12, [this] {
-        if (!stay->isNew())
-            DoorCardMake::make(*stay);
-    });
+    for (const auto &[key, action] : {std::pair{Qt::Key_I, "in_live"},
+                                      {Qt::Key_L, "join_house"},
+                                      {Qt::Key_C, "remark"},
+                                      {Qt::Key_F2, "log"},
+                                      {Qt::Key_F12, "door_card"}})
+        shortcut(this, Qt::ALT | key, [this, actionStep, action = QString::fromLatin1(action)] {
+            steps->setSelected(StaticConst::MASTER_STEP5);
+            if (actionStep->openFlag()) // a new stay has none yet
+                actionStep->actions->run(action);
+        });
     shortcut(this, Qt::ALT | Qt::Key_E, [this, folio] {
         steps->setSelected(StaticConst::MASTER_STEP6);
         if (folio->openFlag()) // a new stay has none yet

@@ -3,19 +3,18 @@
 #include "app/action_views.h"
 #include "app/open_stay.h"
 #include "base/date_utils.h"
-#include "hotel/folio/folio_service.h"
+#include "base/language.h"
 #include "hotel/reservation/grouped_reservations.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
-#include "hotel/system/shared_state.h"
+#include "screens/stay/deposit_move.h"
 #include "screens/stay/stay_save.h"
 #include "ui/dates/date_field.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
 #include "ui/lists/list_view.h"
-#include "ui/panels/fault_message.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -207,33 +206,9 @@ QList<ListFigure> figuresOf(List list)
     return {rowCount("total"), owed};
 }
 
-// Chooses which of the linked rooms takes over the deposit.
-class DepositReceiver : public ResultPanel<Num>
-{
-public:
-    explicit DepositReceiver(const QList<FMasterDto> &stays)
-        : ResultPanel("trans_account_lable")
-    {
-        auto *rooms = new Grid({{"masterBase.rmno", "room_no", 80}, {"masterGuest.name", "guest_name", 180}});
-        rooms->setIdentity("masterBase.id");
-        rooms->setRows(stays);
-        rooms->selectRow(0);
-        const auto take = [this, rooms] { finish(value(rooms->selectedItem(), "masterBase.id").value<Num>()); };
-        connect(rooms, &Grid::picked, this, take);
-        Column{rooms, okCancel(take)}.attachTo(content());
-    }
-};
-
-void moveDeposit(Num reservation, Num stay)
-{
-    StaticVar::updatedByMe.insert(stay.toId());
-    AccountFacadeService::transAccountCreditToMB({}, reservation, stay);
-}
-
 const QString noneOrSeveral = QStringLiteral("choise_a_note_acc_deal");
 
 QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, const QString &step)> &open,
-                                  const std::function<void(const FMasterDto &)> &checkedIn,
                                   const std::function<void()> &exportAll)
 {
     const auto folio = [open](const Chosen &c, const Done &) { open(c.rows[0], StaticConst::MASTER_STEP6); };
@@ -251,16 +226,16 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
          },
          .question = "yes_need_choise_note_inlive",
          .call =
-             [checkedIn](const Chosen &c, const Done &done) {
+             [](const Chosen &c, const Done &done) {
                  QStringList stays;
                  for (const auto &row : c.rows)
                      if (canCheckIn(row))
                          stays << id(row);
                  StaySave::checkIn(c.rows.size() == 1 ? value(c.rows[0], "rsvId").value<Num>() : Num(), stays,
-                                   {UserManager::whileLoggedIn(), [checkedIn, done](const auto &answer) {
+                                   {UserManager::whileLoggedIn(), [done](const auto &answer) {
                                         done();
                                         if (answer)
-                                            checkedIn(*answer);
+                                            offerDeposit(*answer, "wjb_or_book_master_valid_account");
                                     }});
              }},
         {.caption = "account",
@@ -290,7 +265,7 @@ DetailDataGridClient::DetailDataGridClient()
     , actions(new Actions<Chosen>(
           this,
           stayActions([this](const QVariant &row, const QString &step) { open(row, step); },
-                      [this](const FMasterDto &answer) { checkedIn(answer); }, [this] { current()->exportAll(); }),
+                      [this] { current()->exportAll(); }),
           [this] {
               return Chosen{List(stack->currentIndex()),
                             lists[stack->currentIndex()] ? current()->selected() : QVariantList()};
@@ -393,18 +368,4 @@ void DetailDataGridClient::open(const QVariant &row, const QString &step)
 {
     openStay(value(row, "accnt").toDouble(), stack->currentIndex() == History ? OpenStay::History : OpenStay::Any,
              step);
-}
-
-void DetailDataGridClient::checkedIn(const FMasterDto &reservation)
-{
-    const auto receivers = depositReceivers(reservation);
-    const auto from = reservation.masterBase.id;
-    if (receivers.size() == 1)
-        return moveDeposit(from, receivers[0].masterBase.id);
-    if (!receivers.isEmpty())
-        TheAlert::ask(
-            Language::text("wjb_or_book_master_valid_account"),
-            {this, [=, this] {
-                 (new DepositReceiver(receivers))->open(nullptr, {this, [from](Num stay) { moveDeposit(from, stay); }});
-             }});
 }

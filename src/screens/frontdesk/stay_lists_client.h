@@ -25,7 +25,6 @@ private:
     ListView *current();
     void show(int list);
     void open(const QVariant &row, const QString &step = {});
-    void checkedIn(const FMasterDto &answer);
 
     std::array<ListView *, StayLists::listCount> lists{};
     ButtonBar *tabs;

@@ -1,7 +1,5 @@
 #include "screens/reservation/detail_client.h"
 
-#include "hotel/system/common_service.h"
-#include "remote/background.h"
 #include "screens/reservation/summaries.h"
 #include "screens/stay/summaries.h"
 #include "ui/forms/layout.h"
@@ -36,21 +34,7 @@ void ResrvDetailClient::dealWithData(const QVariant &data)
 {
     if (!data.isValid())
         return;
-    latest.forget();
     stay.replace(toRecord<FMasterDto>(data));
     stay.edited();
-    const auto &base = stay->masterBase;
-    if (stay->isNew())
-        return;
-    const Unheard quiet;
-    FCommonFacadeService::listByFunction("p_list_master_others",
-                                         {base.hotelGroupId.toDouble(), base.hotelId.toDouble(), base.id.toDouble()},
-                                         {this, latest([this](const QVariantList &rows) {
-                                              if (rows.isEmpty())
-                                                  return;
-                                              stay.learn([&](FMasterDto &reservation) {
-                                                  for (const auto *what : {"message", "wakeup", "rent", "fixedCharge"})
-                                                      reservation.valueMap[what] = value(rows.first(), what);
-                                              });
-                                          })});
+    stay.askNotes();
 }

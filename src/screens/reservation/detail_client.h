@@ -18,5 +18,4 @@ public:
 private:
     ShownStay stay;
     QList<StaySummary *> parts;
-    Latest latest;
 };

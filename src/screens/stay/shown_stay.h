@@ -29,7 +29,15 @@ public:
     // The same for the stay's guest or one who shares the room.
     void learn(Num guest, const std::function<void(FMasterDto &guest)> &change);
 
+    // The user had the hotel change the stay at once; what was typed elsewhere stays.
+    void follow(const FMasterDto &now) { Q_EMIT followed(now); }
+    // The same where the hotel doesn't answer the stay.
+    void reload(const Reply<FMasterDto> &then = {});
+    // What there is to know besides, as the summaries say it: messages, wake-up calls, rentals and fixed charges.
+    void askNotes();
+
 Q_SIGNALS:
+    void followed(const FMasterDto &now);
     void replaced();
     void changed();
     // A payment or charge was posted.
@@ -45,4 +53,5 @@ Q_SIGNALS:
 private:
     std::shared_ptr<FMasterDto> live = std::make_shared<FMasterDto>();
     FMasterDto original;
+    Latest notes;
 };

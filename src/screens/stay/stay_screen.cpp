@@ -108,6 +108,12 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
         showTitle();
     });
     connect(&stay, &ShownStay::changed, this, &StayScreen::showTitle);
+    connect(&stay, &ShownStay::followed, this, [this](FMasterDto now) {
+        getStepValues();
+        now.selectedStepName = steps->selectedStepName();
+        stay.replace(StayDesk::withTyped(now, *stay, stay.loaded()), now);
+        begin();
+    });
     followLanguage(this, [this] { showTitle(); });
     connect(steps, &StepContainer::stepSelected, notice, &QLabel::clear);
     // What belongs to the shown step is in sight, however small the window.

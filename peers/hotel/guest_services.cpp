@@ -1,0 +1,138 @@
+#include "stays.h"
+
+#include "hotel/folio/folio.h"
+#include "hotel/housekeeping/rental.h"
+#include "hotel/message/message.h"
+#include "hotel/reservation/reservation.h"
+
+namespace {
+
+// Everybody in the room moves, to a room that is free.
+void changeRoom(Call &call, const QVariant &, const QVariant &, double id, const MasterUpgradeDto &change)
+{
+    auto stay = call.store.first<MasterBase>("id = ? and sta = 'I'", {id});
+    if (!stay)
+        throw Refusal{call.say("客人不在店", "The guest isn't in the house")};
+    if (change.reason.isEmpty())
+        throw Refusal{call.say("请输入换房理由", "A room change has its reason")};
+    const auto old = stay->rmno;
+    stay->rmno = change.rmno;
+    demandRoom(call, *stay);
+    call.store.run("update master_base set rmno = ?2, rmtype = ?3, up_rmtype = ?4, nego_rate = ?5, real_rate = ?6, "
+                   "up_reason = ?7, modify_user = ?8 where master_id = ?1 and sta = 'I'",
+                   {stay->masterId.toDouble(), change.rmno, change.rmtype, change.upRmtype, change.negoRate.toDouble(),
+                    change.realRate.toDouble(), change.reason, call.session->userCode});
+    call.store.run("update room_no set room_sta = 'D' where code = ?", {old});
+    priceNights(call, id, true);
+}
+
+// Both rooms, and those that were linked with either, are one party.
+void joinRooms(Call &call, const QVariant &, const QVariant &, double stay, double other)
+{
+    call.store.run("with party as (select id from master_base where id in (?1, ?2) or master_id in (?1, ?2) or "
+                   "(link_id > 0 and link_id in (select link_id from master_base where id in (?1, ?2)))) "
+                   "update master_base set link_id = min(?1, ?2) where id in party",
+                   {stay, other});
+}
+
+void partRooms(Call &call, const QVariant &, const QVariant &, double, double other)
+{
+    call.store.run("update master_base set link_id = 0 where master_id = ?1 or id = ?1", {other});
+    call.store.run("update master_base set link_id = 0 where link_id in (select link_id from master_base where link_id > "
+                   "0 and master_id = id group by link_id having count(*) = 1)");
+}
+
+template <class T>
+void keepRow(Call &call, T row)
+{
+    call.store.save(row);
+}
+
+QVariantList lent(Call &call, double stay)
+{
+    QVariantList pairs;
+    for (const auto &rental : call.store.find<Rental>("accnt = ? order by sta, begin_datetime desc", {stay}))
+        pairs.append(QVariant(QVariantList{
+            QVariant::fromValue(rental),
+            QVariant::fromValue(call.store.first<CodeRentalPlu>("code = ?", {rental.pluCode}).value_or(CodeRentalPlu()))}));
+    return pairs;
+}
+
+} // namespace
+
+QVariantMap notesOf(Store &store, double stay)
+{
+    return store
+        .objects("select (select group_concat(content, '; ') from message_locator where accnt = ?1 and sta = 'I') as "
+                 "message, (select group_concat(strftime('%m-%d %H:%M', times), ', ') from alarm_clock where accnt = ?1 "
+                 "and time_to_live > 0) as wakeup, (select group_concat(p.descript || ' ' || r.quantity, ', ') from "
+                 "rental r join code_rental_plu p on p.code = r.plu_code where r.accnt = ?1 and r.sta = 'I') as rent, "
+                 "(select group_concat(ta_code || ' ' || printf('%.2f', amount), ', ') from fixed_charge where accnt = "
+                 "?1) as fixed_charge",
+                 {stay})
+        .value(0)
+        .toMap();
+}
+
+Methods guestServiceMethods()
+{
+    return {
+        {"fMasterFacadeService.changeRoom", changeRoom},
+        {"fMasterFacadeService.updateAddMasterLink", joinRooms},
+        {"fMasterFacadeService.updateDeleteMasterLink", partRooms},
+        {"fMasterFacadeService.inGroup",
+         [](Call &call, const QVariant &, const QVariant &, double group, const FMasterDto &stay) {
+             call.store.run("update master_base set grp_accnt = ? where master_id = ?",
+                            {group, stay.masterBase.masterId.toDouble()});
+         }},
+        {"fMasterFacadeService.outGroup",
+         [](Call &call, const QVariant &, const QVariant &, const FMasterDto &stay) {
+             call.store.run("update master_base set grp_accnt = 0 where master_id = ?",
+                            {stay.masterBase.masterId.toDouble()});
+         }},
+        {"superFCommonFacadeService.listByFunction",
+         [](Call &call, const QString &procedure, const QVariantList &arguments) {
+             if (procedure != "p_list_master_others")
+                 throw Refusal{call.say("没有这个过程：", "There is no procedure ") + procedure};
+             return QVariantList{notesOf(call.store, arguments.value(2).toDouble())};
+         }},
+        {"superLogFacadeService.listLogInfo",
+         [](Call &call, const QString &, const QString &id, int first, int count) {
+             Container answer;
+             answer.results = call.store.objects(
+                 "select * from stay_log where accnt = ? order by id desc limit ? offset ?", {id, count, first});
+             answer.totalRows = call.store.cell("select count(*) from stay_log where accnt = ?", {id}).toInt();
+             return answer;
+         }},
+
+        {"messageLocatorFacadeService.saveOrUpdateMsgLoc", keepRow<MessageLocator>},
+        {"messageLocatorFacadeService.deleteMsgLoc", change("delete from message_locator where id = ?1")},
+        {"fAlarmClockFacadeService.saveNormalMessage",
+         change("insert into alarm_clock(hotel_group_id, hotel_id, from_client, to_client, header, body, accnt, times, "
+                "time_to_live, timestamp, create_user, create_datetime) values (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, "
+                "unixepoch() * 1000, ?3, now())")},
+        {"fAlarmClockFacadeService.updateAlarmClockById",
+         [](Call &call, const QVariant &, const QVariant &, AlarmClock alarm) { call.store.save(alarm); }},
+
+        {"fAccountFacade.updateFixedCharge", keepRow<FixedCharge>},
+        {"fAccountFacade.deleteFixedCharge",
+         [](Call &call, const FixedCharge &charge) {
+             call.store.run("delete from fixed_charge where id = ?", {charge.id.toDouble()});
+         }},
+
+        {"fMasterFacadeService.findCodeRentalPluAll", rows("select * from code_rental_plu where is_halt = 'F'")},
+        {"rentalFacadeService.findRentalByAccntId", lent},
+        {"rentalFacadeService.saveRental", keepRow<Rental>},
+        {"rentalFacadeService.updateRental", keepRow<Rental>},
+        {"rentalFacadeService.countRental",
+         [](Call &call, bool, const Rental &example) {
+             return call.store.cell("select count(*) from rental where accnt = ? and sta = ?",
+                                    {example.accnt.toDouble(), example.sta});
+         }},
+        {"rentalFacadeService.returnRentals",
+         [](Call &call, bool, const Rental &example) {
+             call.store.run("update rental set sta = 'O', end_datetime = now() where accnt = ? and sta = ?",
+                            {example.accnt.toDouble(), example.sta});
+         }},
+    };
+}

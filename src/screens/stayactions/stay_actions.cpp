@@ -1,0 +1,243 @@
+#include "screens/stayactions/stay_actions.h"
+
+#include "app/module_area.h"
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/guest/guest_registration.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/constants.h"
+#include "local/options.h"
+#include "screens/checkin/same_id_panel.h"
+#include "screens/doorcard/door_card_make.h"
+#include "screens/stay/deposit_move.h"
+#include "screens/stay/stay_save.h"
+#include "screens/stayactions/remark_tile.h"
+#include "screens/stayactions/room_change_tile.h"
+#include "screens/stayactions/stay_records.h"
+#include "ui/forms/step_form.h"
+#include "ui/panels/fault_message.h"
+
+namespace {
+
+using Stay = StayAtHand;
+using Call = std::function<void(const Stay &, const Done &)>;
+
+QString option(const char *catalog, const char *item) { return LocalDBUtil::getSysOptionByCatalogItem(catalog, item); }
+
+QObject *login() { return UserManager::whileLoggedIn(); }
+
+auto isSta(const char *states)
+{
+    return [states = QString::fromLatin1(states)](const Stay &at) { return at.isSta(states); };
+}
+
+// For guests with a room, and not for accounts without one.
+auto isGuest(const char *states)
+{
+    return [states = QString::fromLatin1(states)](const Stay &at) {
+        return at.isSta(states) && at.stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
+    };
+}
+
+bool isCredit(const Stay &at) { return MasterUtil::isTaoBaoFace(at.stay.masterSub); }
+bool isInGroup(const Stay &at) { return at.stay.masterBase.grpAccnt.orZero() > 0; }
+
+auto whenCredit(const char *refusal)
+{
+    return [refusal](const Stay &at) { return isCredit(at) ? QString::fromLatin1(refusal) : QString(); };
+}
+
+void tellPolice(const FMasterDto &stay)
+{
+    if (option("interface", "send_to_police") == u"T")
+        for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
+            if (!guest.masterGuest.idNo.isEmpty())
+                MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, true);
+}
+
+const Reply<Fault> told() { return {login(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }}; }
+
+// What the hotel answers is the stay as it is now.
+Reply<FMasterDto> follows(ShownStay &shown, const Done &done)
+{
+    return {&shown, [&shown, done](const FMasterDto &now) {
+                shown.follow(now);
+                done();
+            }};
+}
+
+void checkIn(ShownStay &shown, const Stay &at, const Done &done)
+{
+    StaySave::checkIn(at.stay.masterBase.rsvId, {at.stay.masterBase.id.toString()},
+                      {&shown, [&shown, done](const std::optional<FMasterDto> &reservation) {
+                           shown.reload();
+                           if (reservation)
+                               offerDeposit(*reservation, "vad_if_together", {&shown, [&shown] { shown.reload(); }});
+                           done();
+                       }});
+}
+
+void checkInAgain(ShownStay &shown, const Stay &at, const Done &done)
+{
+    const auto back = [&shown, done, before = at.stay](const FMasterDto &) {
+        tellPolice(before);
+        shown.reload({login(), [done](const FMasterDto &now) {
+                          if (now.isReservation())
+                              Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(now));
+                          done();
+                      }});
+    };
+    FMasterFacadeService::reCheckin({}, at.stay.masterBase.id, {&shown, back}, told());
+}
+
+Call cancelsCheckIn(ShownStay &shown, bool backToReservation)
+{
+    return [&shown, backToReservation](const Stay &at, const Done &done) {
+        FMasterFacadeService::cancelCheckIn({}, at.stay.masterBase.id, backToReservation, follows(shown, done));
+    };
+}
+
+// The rate of the group goes with it, so the next thing to look at is the rate.
+void leaveGroup(ShownStay &shown, const Done &done)
+{
+    FMasterFacadeService::outGroup({}, shown.loaded(), {&shown, [&shown, done] {
+                                                            shown.reload({&shown, [done](const FMasterDto &) {
+                                                                              StepManager::setSelected(
+                                                                                  StaticConst::MASTER_STEP3);
+                                                                              done();
+                                                                          }});
+                                                        }});
+}
+
+auto listTile(ShownStay &shown, StayList (*list)())
+{
+    return [&shown, list]() -> Tile * { return new StayListTile(shown, list()); };
+}
+
+} // namespace
+
+StayAtHand StayAtHand::of(const FMasterDto &stay)
+{
+    return {stay, stay.isHistory(), option("member", "interface_mod"),
+            option("reserve", "newMasterOpenWechatLink") == u"T"};
+}
+
+QList<Action<StayAtHand>> stayActions(ShownStay &shown)
+{
+    return {
+        {.caption = "account",
+         .icon = "bill",
+         .inHistory = true,
+         .call = [](const Stay &, const Done &) { StepManager::setSelected(StaticConst::MASTER_STEP6); }},
+        {.caption = "in_live",
+         .icon = "walkIn",
+         .shows = isSta("R"),
+         .works = isSta("R"),
+         .right = "recept!fit!ci",
+         .refusal =
+             [](const Stay &at) {
+                 const bool isEarly = at.stay.masterBase.arr.date() > DateUtils::localTime().date();
+                 return at.stay.isTaobaoface() && isEarly ? "credit_stay_not_early" : "";
+             },
+         .first =
+             [](const Stay &at, const Done &goOn) {
+                 MasterIdNoLiving::check(at.stay.masterBase.id, at.stay.masterGuest.idNo, [] { return true; },
+                                         {login(), [goOn](bool goesOn, const QVariantList &) {
+                                              if (goesOn)
+                                                  goOn();
+                                          }});
+             },
+         .call = [&shown](const Stay &at, const Done &done) { checkIn(shown, at, done); }},
+        {.caption = "re_in_live",
+         .icon = "walkIn",
+         .shows = isSta("STOXD"),
+         .works = isSta("STO"),
+         .call = [&shown](const Stay &at, const Done &done) { checkInAgain(shown, at, done); },
+         .success = "re_inlive_succ"},
+        {.caption = "change_house_title",
+         .icon = "move",
+         .keys = 'H',
+         .shows = [](const Stay &at) { return at.isSta(u"I") && !at.history; },
+         .form = [&shown]() -> Tile * { return new ChangeRoomTile(shown); }},
+        {.caption = "wakeup",
+         .icon = "alarm",
+         .keys = 'W',
+         .shows = [](const Stay &at) { return at.isSta(u"I") && !at.stay.isNew() && !at.stay.isReservation(); },
+         .works = isGuest("I"),
+         .form = listTile(shown, wakeUpCalls)},
+        {.caption = "message",
+         .icon = "message",
+         .keys = 'M',
+         .works = isGuest("RI"),
+         .form = listTile(shown, guestMessages)},
+        {.caption = "remark",
+         .icon = "note",
+         .works = isSta("RISTO"),
+         .inHistory = true,
+         .form = [&shown]() -> Tile * { return new RemarkInfo(shown); }},
+        {.caption = "door_card",
+         .icon = "key",
+         .works = isGuest("RISTO"),
+         .right = "door!make",
+         .call = [](const Stay &at, const Done &) { DoorCardMake::make(at.stay); }},
+        {.caption = "things_rental", .icon = "luggage", .keys = 'R', .inHistory = true, .form = listTile(shown, rentals)},
+        {.caption = "roomCheck", .icon = "search", .keys = 'K', .inHistory = true, .form = listTile(shown, roomChecks)},
+        {.caption = "cyc_recieve_cost",
+         .icon = "refresh",
+         .keys = 'Y',
+         .works = isGuest("RI"),
+         .form = listTile(shown, fixedCharges)},
+        {.caption = "invoice",
+         .icon = "print",
+         .shows = [](const Stay &) { return Views::hasClient(StaticConst::CLIENT_INVOICE); },
+         .inHistory = true,
+         .call = [](const Stay &at,
+                    const Done &) { Views::openClient(StaticConst::CLIENT_INVOICE, QVariant::fromValue(at.stay)); }},
+        {.caption = "out_group",
+         .icon = "group",
+         .shows = isInGroup,
+         .works = [](const Stay &at) { return isInGroup(at) && !at.isSta(u"XN"); },
+         .right = "recept!fit!mem",
+         .refusal = [](const Stay &at) { return at.isSta(u"R") ? "vad_order_state_unavailable" : ""; },
+         .question = "ok_house_out",
+         .call = [&shown](const Stay &, const Done &done) { leaveGroup(shown, done); }},
+        {.caption = "resrv_cancel",
+         .icon = "close",
+         .shows =
+             [](const Stay &at) { return at.isSta(u"R") && !at.history && !at.stay.isNew() && !isCredit(at); },
+         .refusal =
+             [](const Stay &at) {
+                 return isCredit(at) ? "credit_stay_not_cancelled"
+                        : option("reserve", "allow_cancel_delete") == u"F" && MasterUtil::isCrsOrder(at.stay.masterBase)
+                            ? "central_order_not_cancelled"
+                            : "";
+             },
+         .question = "ok_cancel_master",
+         .call =
+             [&shown](const Stay &at, const Done &done) {
+                 FMasterFacadeService::cancelResrvDetailSingle({}, at.stay.masterBase.id, {}, {},
+                                                               follows(shown, done));
+             }},
+        {.caption = "cancel_inlive",
+         .icon = "undo",
+         .shows = isSta("I"),
+         .works = isSta("I"),
+         .right = "recept!fit!ci!cxl",
+         .refusal = whenCredit("credit_stay_not_cancelled_in"),
+         .question = "ok_cancel_inlive",
+         .call = cancelsCheckIn(shown, false)},
+        {.caption = "renew_res",
+         .icon = "reservation",
+         .shows = [](const Stay &at) { return at.isSta(u"I") && at.stay.masterBase.rsvId.orZero() > 0; },
+         .right = "resrv!fit!back",
+         .question = "ok_renew_res",
+         .call = cancelsCheckIn(shown, true)},
+        {.caption = "log",
+         .icon = "history",
+         .shows = [](const Stay &at) { return !at.stay.isNew(); },
+         .inHistory = true,
+         .form = listTile(shown, changeLog)},
+    };
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "app/actions.h"
+#include "screens/stay/shown_stay.h"
+
+// A stay with what the hotel's settings say of it.
+struct StayAtHand
+{
+    FMasterDto stay;
+    bool history = false;
+    QString memberMode{};      // of another member system, whose coupons are other ones
+    bool linksAccounts = false; // with those of guests' phones
+
+    static StayAtHand of(const FMasterDto &stay);
+    bool isSta(QStringView states) const { return states.contains(stay.masterBase.sta) && !stay.masterBase.sta.isEmpty(); }
+};
+
+// What can be done for the stay that a screen shows.
+QList<Action<StayAtHand>> stayActions(ShownStay &shown);

@@ -1,0 +1,96 @@
+#include "screens/stayactions/stay_list.h"
+
+#include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
+
+#include <QPushButton>
+
+StayListTile::StayListTile(ShownStay &stay, const StayList &list)
+    : TileWithList({}, new Grid)
+    , stay(stay)
+    , list(list)
+    , fields(new FieldTable(this, list.fields))
+{
+    datagrid->setColumns(list.columns);
+    Column{fields->form(), stretch}.attachTo(content());
+    if (list.other)
+        setText(otherBtn, list.other);
+}
+
+void StayListTile::opened()
+{
+    isCloseMode = stay->isHistory() || !list.fresh;
+    datagrid->setRows(QVariantList());
+    setMode(ADD_MODE);
+    load(true);
+}
+
+// What is typed meanwhile stays.
+void StayListTile::load(bool isTyping)
+{
+    const LookUp background(this);
+    list.load(*stay, {this, latest([this, isTyping](const SuggestDatas &rows) {
+                          if (!isTyping)
+                              return setDgDataProvider(rows.rows);
+                          datagrid->setRows(rows.rows);
+                          datagrid->setVisible(isCloseMode || !rows.rows.isEmpty());
+                      })});
+}
+
+void StayListTile::refresh() { load(false); }
+
+void StayListTile::setMode(int mode)
+{
+    hasNew = false;
+    TileWithList::setMode(mode);
+    const bool chosen = !isCloseMode && mode == LIST_MODE;
+    content()->setVisible(!isCloseMode || !list.fields.isEmpty());
+    modifyBtn->setVisible(chosen && list.changes);
+    delBtn->setVisible(chosen && list.remove);
+    otherBtn->setVisible(chosen && list.other);
+    if (mode == ADD_MODE)
+        reset();
+}
+
+void StayListTile::bindingVO()
+{
+    if (const auto row = datagrid->selectedItem(); row.isValid())
+        fields->show(row);
+}
+
+void StayListTile::reset()
+{
+    if (list.fresh && !std::exchange(hasNew, true))
+        fields->show(list.fresh(*stay));
+}
+
+Done StayListTile::changed()
+{
+    return {this, [this] {
+                refresh();
+                if (list.changed)
+                    list.changed();
+                stay.askNotes();
+            }};
+}
+
+void StayListTile::doOk()
+{
+    if (!fields->check())
+        return;
+    auto row = Mode() == ADD_MODE ? list.fresh(*stay) : datagrid->selectedItem();
+    fields->take(row);
+    list.save(*stay, row, changed());
+}
+
+void StayListTile::delButton_clickHandler()
+{
+    if (const auto row = datagrid->selectedItem(); row.isValid())
+        TheAlert::ask(Language::text("yes_want_delete"), {this, [this, row] { list.remove(*stay, row, changed()); }});
+}
+
+void StayListTile::otherButton_clickHandler()
+{
+    if (const auto row = datagrid->selectedItem(); row.isValid())
+        list.otherCall(*stay, row, changed());
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "app/actions.h"
+#include "screens/stay/shown_stay.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/forms/field_table.h"
+#include "ui/forms/tile_with_list.h"
+#include "ui/grids/grid.h"
+
+// Something that a stay has several of, such as messages: the columns of their list, the fields of one, and what the
+// hotel is asked.
+struct StayList
+{
+    using Change = std::function<void(const FMasterDto &stay, const QVariant &row, const Done &done)>;
+
+    QList<GridColumn> columns;
+    std::function<void(const FMasterDto &stay, const SuggestAnswer &rows)> load;
+    QList<FormField> fields{};
+    // A row to be filled in. Without it nothing is added.
+    std::function<QVariant(const FMasterDto &stay)> fresh{};
+    Change save{};
+    Change remove{};
+    bool changes = true; // rows that are there already, too
+    // What else is done with a row.
+    const char *other = nullptr;
+    Change otherCall{};
+    std::function<void()> changed{};
+};
+
+// Opens with a new row to be typed in, beside the others.
+class StayListTile : public TileWithList
+{
+    Q_OBJECT
+
+public:
+    StayListTile(ShownStay &stay, const StayList &list);
+    void opened() override;
+
+protected:
+    void setMode(int mode) override;
+    void refresh() override;
+    void bindingVO() override;
+    void reset() override;
+    void doOk() override;
+    void delButton_clickHandler() override;
+    void otherButton_clickHandler() override;
+
+private:
+    void load(bool isTyping);
+    Done changed();
+
+    ShownStay &stay;
+    const StayList list;
+    FieldTable *fields;
+    bool hasNew = false; // the form has a new row, which may be typed in already
+    Latest latest;
+};

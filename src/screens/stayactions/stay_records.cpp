@@ -1,0 +1,286 @@
+#include "screens/stayactions/stay_records.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/housekeeping/rental.h"
+#include "hotel/housekeeping/rental_service.h"
+#include "hotel/housekeeping/room_check.h"
+#include "hotel/housekeeping/room_check_service.h"
+#include "hotel/message/message_centre.h"
+#include "hotel/message/message_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/system_service.h"
+#include "local/transaction_codes.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/inputs.h"
+
+#include <QLineEdit>
+
+namespace {
+
+constexpr auto dayAndTime = "MM-DD JJ:NN";
+
+// A new row of this hotel, by this user.
+template <class T>
+T made()
+{
+    T row;
+    row.hotelGroupId = UserManager::getHotelGroupId();
+    row.hotelId = UserManager::getHotelId();
+    row.createUser = UserManager::getUserCode();
+    row.createDatetime = DateUtils::serverTime();
+    return row;
+}
+
+template <class T>
+StayList::Change change(void (*call)(const FMasterDto &stay, const T &row, const Done &done))
+{
+    return [call](const FMasterDto &stay, const QVariant &row, const Done &done) {
+        call(stay, toRecord<T>(row), done);
+    };
+}
+
+QString nameOf(const FMasterDto &stay) { return (stay.masterBase.rmno + u' ' + stay.masterGuest.name).trimmed(); }
+
+// Who is still asleep wants to be called in the morning.
+QDateTime nextMorning()
+{
+    const auto now = DateUtils::localTime();
+    const QTime seven(7, 0);
+    return QDateTime(now.time() < seven ? now.date() : now.date().addDays(1), seven);
+}
+
+void refreshMessages() { MessageCentre::getInstance().refresh(); }
+
+} // namespace
+
+StayList guestMessages()
+{
+    return {.columns = {{"content", "content_gridColumn", 150},
+                        {"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+                        {"createUser", "user", 60}},
+            .load =
+                [](const FMasterDto &stay, const SuggestAnswer &rows) {
+                    MessageLocator example;
+                    example.hotelGroupId = UserManager::getHotelGroupId();
+                    example.hotelId = UserManager::getHotelId();
+                    example.accnt = stay.masterBase.id;
+                    example.msgType = "GST_MSG";
+                    example.accntType = "MASTER";
+                    MessageLocatorFacadeService::list(example, rows);
+                },
+            .fields = {{"content", "content_colon", new QLineEdit, {.check = required("guest_message_missing")}}},
+            .fresh =
+                [](const FMasterDto &stay) {
+                    auto message = made<MessageLocator>();
+                    message.accnt = stay.masterBase.id;
+                    message.msgType = "GST_MSG";
+                    message.accntType = "MASTER";
+                    message.activeBegin = DateUtils::serverTime();
+                    message.activeEnd = stay.masterBase.dep;
+                    return QVariant::fromValue(message);
+                },
+            .save = change<MessageLocator>([](const FMasterDto &, const MessageLocator &message, const Done &done) {
+                MessageLocatorFacadeService::saveOrUpdateMsgLoc(message, done);
+            }),
+            .remove = change<MessageLocator>([](const FMasterDto &, const MessageLocator &message, const Done &done) {
+                MessageLocatorFacadeService::deleteMsgLoc(message.id, done);
+            }),
+            .other = "guest_message_told",
+            .otherCall =
+                change<MessageLocator>([](const FMasterDto &, const MessageLocator &message, const Done &done) {
+                    MessageLocatorFacadeService::conveyMessage(message.id, done);
+                }),
+            .changed = refreshMessages};
+}
+
+StayList wakeUpCalls()
+{
+    return {.columns = {{"times", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+                        {"body", "content_gridColumn", 150},
+                        {.field = "timeToLive",
+                         .title = "status",
+                         .width = 60,
+                         .text = [](const QVariant &call) -> QVariant {
+                             return value(call, "timeToLive").value<Num>() == 0 ? Language::text("wakeup_done")
+                                                                                : QString();
+                         }}},
+            .load =
+                [](const FMasterDto &stay, const SuggestAnswer &rows) {
+                    FAlarmClockFacadeService::findAlarmClockAllByAccnt({}, stay.masterBase.id, rows);
+                },
+            .fields = {{"times",
+                        "wakeup_time",
+                        new DateTimeField,
+                        {.check =
+                             [](const QVariant &time) {
+                                 return time.toDateTime() > DateUtils::localTime() ? QString() : "wakeup_past";
+                             }}},
+                       {"body", "content_colon", new QLineEdit}},
+            .fresh =
+                [](const FMasterDto &stay) {
+                    auto call = made<AlarmClock>();
+                    call.accnt = stay.masterBase.id;
+                    call.fromClient = call.createUser;
+                    call.header = Language::text("wakeup");
+                    call.body = nameOf(stay);
+                    call.times = nextMorning();
+                    return QVariant::fromValue(call);
+                },
+            .save = change<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const Done &done) {
+                // It stands until it is dealt with, a day at least.
+                const auto valid = DateUtils::localTime().msecsTo(call.times.addDays(1));
+                if (call.isNew())
+                    FAlarmClockFacadeService::saveNormalMessage({}, call.fromClient, {}, call.header, call.body,
+                                                                call.accnt, DateUtils::format(call.times),
+                                                                QString::number(valid), done);
+                else
+                    FAlarmClockFacadeService::updateAlarmClockById({}, call, done);
+            }),
+            .remove = change<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const Done &done) {
+                FAlarmClockFacadeService::updateAsyncMessageFalse({}, call.id, done);
+            }),
+            .changed = refreshMessages};
+}
+
+StayList rentals()
+{
+    const auto things = [](const SuggestAnswer &answer) { FMasterFacadeService::findCodeRentalPluAll({}, answer); };
+    return {.columns = {{"thing", "rental_thing", 110},
+                        {"quantity", "article_num", 50},
+                        {"beginDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+                        {.field = "sta",
+                         .title = "status",
+                         .width = 65,
+                         .text = [](const QVariant &row) -> QVariant {
+                             const bool isOut = value(row, "sta").toString() == u"I";
+                             return Language::text(isOut ? "rental_out" : "rental_back");
+                         }}},
+            .load =
+                [](const FMasterDto &stay, const SuggestAnswer &rows) {
+                    // Each with what was lent.
+                    const auto lent = [rows](const QVariantList &pairs) {
+                        QVariantList all;
+                        for (const auto &pair : pairs) {
+                            auto row = toMap(pair.toList().value(0));
+                            row["thing"] = localValue(pair.toList().value(1), "descript|descriptEn");
+                            all.append(row);
+                        }
+                        rows(all);
+                    };
+                    RentalFacadeService::findRentalByAccntId(stay.masterBase.id, {},
+                                                             {UserManager::whileLoggedIn(), lent});
+                },
+            .fields = {{"pluCode",
+                        "rental_thing",
+                        new SuggestDataInput(SuggestCodeDescript, things),
+                        {.check = required("rental_thing_missing")}},
+                       {"quantity", "article_num", new CusNumericStepper(1, 99)},
+                       {"remark", "remark", new QLineEdit}},
+            .fresh =
+                [](const FMasterDto &stay) {
+                    auto rental = made<Rental>();
+                    rental.accntType = "MASTER";
+                    rental.accnt = stay.masterBase.id;
+                    rental.sta = "I";
+                    rental.quantity = 1;
+                    rental.bizDate = DateUtils::bizDate;
+                    rental.beginDatetime = DateUtils::serverTime();
+                    rental.endDatetime = stay.masterBase.dep;
+                    rental.linkman = stay.masterGuest.name;
+                    rental.phone = stay.masterGuest.mobile;
+                    return QVariant::fromValue(rental);
+                },
+            .save = change<Rental>([](const FMasterDto &, const Rental &rental, const Done &done) {
+                (rental.isNew() ? RentalFacadeService::saveRental : RentalFacadeService::updateRental)(rental, done);
+            }),
+            .other = "rental_return",
+            .otherCall = change<Rental>([](const FMasterDto &, const Rental &rental, const Done &done) {
+                auto back = rental;
+                back.sta = "O";
+                back.endDatetime = DateUtils::serverTime();
+                RentalFacadeService::updateRental(back, done);
+            })};
+}
+
+StayList fixedCharges()
+{
+    return {.columns = {{"taCode", "code", 55},
+                        {"amount", "amount", 65},
+                        {"quantity", "article_num", 50},
+                        {"beginDatetime", "board_out_from", 60, GridColumn::Text, "MM-DD"},
+                        {"endDatetime", "board_out_until", 60, GridColumn::Text, "MM-DD"}},
+            .load =
+                [](const FMasterDto &stay, const SuggestAnswer &rows) {
+                    AccountFacadeService::listFixedCharge({}, "MASTER", stay.masterBase.id, rows);
+                },
+            .fields = {{"taCode",
+                        "code",
+                        new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransaction(); }),
+                        {.check = required("fixed_charge_code_missing")}},
+                       {"amount", "amount", new NumericTextinput, {.check = required("fixed_charge_amount_missing")}},
+                       {"quantity", "article_num", new CusNumericStepper(1, 99)},
+                       {"beginDatetime", "board_out_from", new CDateInput},
+                       {"endDatetime", "board_out_until", new CDateInput}},
+            .fresh =
+                [](const FMasterDto &stay) {
+                    auto charge = made<FixedCharge>();
+                    charge.accnt = stay.masterBase.id;
+                    charge.quantity = 1;
+                    charge.beginDatetime = DateUtils::bizDate.value().date().startOfDay();
+                    charge.endDatetime = stay.masterBase.dep.date().startOfDay();
+                    return QVariant::fromValue(charge);
+                },
+            .save = change<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const Done &done) {
+                AccountFacadeService::updateFixedCharge(charge, done);
+            }),
+            .remove = change<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const Done &done) {
+                AccountFacadeService::deleteFixedCharge(charge, done);
+            })};
+}
+
+// Asks housekeeping to look after the room, and shows what they found.
+StayList roomChecks()
+{
+    return {.columns = {{"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+                        {"remarkAsk", "room_check_asked", 90},
+                        {"remarkAnswer", "room_check_answer", 100},
+                        {"answerUser", "user", 60}},
+            .load =
+                [](const FMasterDto &stay, const SuggestAnswer &rows) {
+                    const auto ofStay = [rows, id = stay.masterBase.id.toString()](
+                                            QList<RoomCheckReportInfoDto> checks) {
+                        checks.removeIf([&](const RoomCheckReportInfoDto &check) { return check.accnt != id; });
+                        rows(checks);
+                    };
+                    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql({}, "s", {},
+                                                                                  {UserManager::whileLoggedIn(), ofStay});
+                },
+            .fields = {{"remarkAsk", "room_check_asked", new QLineEdit}},
+            .fresh =
+                [](const FMasterDto &stay) {
+                    return QVariant::fromValue(RoomCheck::atDeparture(stay.masterBase.rmno, stay.masterBase.id));
+                },
+            .save = change<RoomCheck>([](const FMasterDto &, const RoomCheck &check, const Done &done) {
+                RoomCheckReportFacadeService::addRoomCheck({check}, done);
+            }),
+            .changes = false};
+}
+
+StayList changeLog()
+{
+    return {.columns = {{"createDatetime", "date_time_gridColumn", 110, GridColumn::Text, "YY-MM-DD JJ:NN"},
+                        {"createUser", "user", 70},
+                        {"descript|descriptEn", "log_field", 120},
+                        {"oldValue", "log_before", 160},
+                        {"newValue", "log_after", 160}},
+            .load = [](const FMasterDto &stay, const SuggestAnswer &rows) {
+                LogFacadeService::listLogInfo("MASTER", stay.masterBase.id.toString(), 0, 5000, {},
+                                              {UserManager::whileLoggedIn(),
+                                               [rows](const Container &answer) { rows(answer.results); }});
+            }};
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "screens/stayactions/stay_list.h"
+
+// What belongs to a stay besides its folio, for tiles of any screen that shows one.
+StayList guestMessages();
+StayList wakeUpCalls();
+StayList rentals();
+StayList fixedCharges();
+StayList roomChecks();
+StayList changeLog();
