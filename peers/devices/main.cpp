@@ -17,21 +17,34 @@ static void connectTo(const QString &workstation, const QString &address)
         EncryptedLocalStoreUtil::setItem(QLatin1String("pos_ip_") + terminal, address);
 }
 
+// To devices that are running, as somebody who lays another card on the encoder.
+static bool tell(quint16 port, const QString &order)
+{
+    QTcpSocket socket;
+    socket.connectToHost(QHostAddress::LocalHost, port);
+    socket.write(frame("tell|" + order));
+    return socket.waitForConnected() && socket.waitForReadyRead() && socket.readAll().endsWith("SUCCESS");
+}
+
 int main(int count, char **arguments)
 {
     QCoreApplication application(count, arguments);
     QCoreApplication::setApplicationName("mivo-devices");
     QCommandLineParser line;
     line.setApplicationDescription(
-        "Practice devices for Mivo: scanner, printer, card encoders and what else stands on a "
-        "front desk. Send C14:tell|206|stall to make the one behind a channel fail, be off, "
-        "stall, answer in halves or slow, close or lose the line, and works to mend it; "
-        "C13:tell|206|card lays a blank card on the encoder.");
+        "Practice devices for Mivo: scanner, printer, card encoders and what else stands on a front desk. While they "
+        "run, "
+        "--tell '206|card' lays a blank card on the door card encoder. '206|stall' makes the device behind a channel "
+        "stall; it can also fail, be off, full, slow or wrong, answer in halves, close or lose the line, and it works "
+        "again.");
     line.addHelpOption();
     line.addOptions({{"port", "Port on this machine; 0 takes a free one.", "number", "20189"},
+                     {"tell", "Tells the devices that run on the port, and ends.", "channel|what"},
                      {"folder", "Where prints and police reports go.", "folder", "practice-prints"},
                      {"workstation", "Points the Mivo of this storage folder at the devices.", "folder"}});
     line.process(application);
+    if (line.isSet("tell"))
+        return tell(line.value("port").toUShort(), line.value("tell")) ? 0 : 1;
 
     PracticeDevices devices(line.value("folder"));
     if (!devices.listen(QHostAddress::LocalHost, line.value("port").toUShort())) {

@@ -55,7 +55,7 @@ PracticeDevices::PracticeDevices(const QString &folder)
 
 bool PracticeDevices::tell(const QString &channel, const QString &trouble)
 {
-    static const QStringList known{"works", "fail", "off", "stall", "halves", "close", "lose", "slow", "wrong"};
+    static const QStringList known{"works", "fail", "off", "stall", "halves", "close", "lose", "slow", "wrong", "full"};
     if (channel == "206" && trouble.startsWith("card")) {
         doorCard = trouble == "card" ? Fields{} : trouble.mid(5).split(',');
         return true;
@@ -157,6 +157,8 @@ PracticeDevices::Fields PracticeDevices::encodeDoorCard(const Fields &fields)
         return {"SUCCESS", reply, fields.value(writes ? 10 : 1), fields.value(writes ? 2 : 3), "1", "完成"};
     }
     const auto before = doorCard;
+    if (writes && troubles.value("206") == "full")
+        return {"FAILED", what, "卡片已满，请换一张卡"};
     if (writes) {
         const auto number = QString::number(2000 + received.size());
         const bool isWrong = troubles.value("206") == "wrong";

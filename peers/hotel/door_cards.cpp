@@ -104,6 +104,12 @@ Methods doorCardMethods()
         {"getResrvMakeCardDto",
          rows("select * from card_guest where rsv_id = ?3 and sta = ?4 and rmno <> '' order by rmno, id")},
 
+        {"getBatchMakeCardDto",
+         [](Call &call, const QVariant &, const QVariant &, const QStringList &stays) {
+             return call.store.objects("select * from card_guest where find_in_set(id, ?) order by rmno, id",
+                                       {stays.join(',')});
+         }},
+
         {"singalDoorcardMake", [](Call &call, const DoorcardMakeDto &card, const QVariant &) { cardMade(call, card); }},
         {"writeMainCardByNew", [](Call &call, const QVariant &, const QVariant &, const DoorcardMakeDto &card,
                                   const QVariant &) { cardMade(call, card); }},

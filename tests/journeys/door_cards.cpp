@@ -1,61 +1,165 @@
 #include "journey.h"
 
-// A guest who arrived today gets cards, loses one, and another one lies on the desk.
+#include "store.h"
+
+// Guests get their cards, lose one, and move to another room.
 class DoorCardsJourney : public QObject
 {
     Q_OBJECT
 
-    static bool card(Journey &journey)
+    static void set(Journey &journey, const QString &item, const QString &value)
     {
-        journey.key("Return");
+        Store(journey.folder.filePath("hotel.db"))
+            .run("update sys_option set set_value = ? where item = ?", {value, item});
+    }
+    static int cards(const Journey &journey, const QString &condition)
+    {
+        return Store(journey.folder.filePath("hotel.db"))
+            .cell("select coalesce(sum(num), 0) from doorcard_log where " + condition)
+            .toInt();
+    }
+    // The card is made and its message read.
+    static bool made(Journey &journey, const QString &step)
+    {
         if (!journey.shows(journey.text("write_card_success")))
             return false;
-        journey.picture("made");
+        journey.picture(step);
         journey.key("Return");
         return journey.hides(journey.text("write_card_success"));
     }
-    static QString figures(const Journey &journey, int cards)
+    static QString figures(const Journey &journey, int rooms, int cards)
     {
-        return journey.text("door_card_figures").replace("{0}", "1").replace("{1}", QString::number(cards));
+        return journey.text("door_card_figures")
+            .replace("{0}", QString::number(rooms))
+            .replace("{1}", QString::number(cards));
+    }
+
+    static bool openGuest(Journey &journey, const QString &room)
+    {
+        journey.type("zhou\tmivo\n");
+        if (!journey.shows("R10108") || !journey.click("Arrived today") || !journey.click(room))
+            return false;
+        journey.key("Return");
+        return journey.shows(journey.text("folio_post"));
     }
 
 private Q_SLOTS:
-    void cardsForARoom_data()
+    void twoGuestsInARoom_data()
     {
-        QTest::addColumn<QString>("list");
-        QTest::addRow("en_US") << "Arrived today";
-        QTest::addRow("zh_CN") << "今日已到";
+        QTest::addColumn<QString>("room");
+        QTest::addRow("en_US") << "Std Twin";
+        QTest::addRow("zh_CN") << "标准双床房";
     }
-    void cardsForARoom()
+    // Two cards for the room, the first with one key after the check-in, and one for who shares it; that one is lost.
+    void twoGuestsInARoom()
     {
-        QFETCH(QString, list);
         const QString language = QTest::currentDataTag();
         Journey journey("door-cards-" + language, language);
+        set(journey, "auto_make_doorcard", "T");
         QVERIFY(journey.tellDevice("206", "card"));
         journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108") && journey.click(list) && journey.click("807"));
+        QVERIFY(journey.shows("R10108"));
+        journey.key("Ctrl+W");
+        journey.type("2\t\tST\t506\tAda Berg\t\t02\tP1230001\t");
+        journey.key("Alt+A");
+        journey.type("Ben Berg\t\t02\tP1230002\t");
+        journey.picture("sharer");
+        journey.type(QString(19, '\t'));
+        const auto question = "506 Ada Berg\n" + journey.text("make_door_card_tip");
+        QVERIFY(journey.shows(question));
+        journey.picture("question");
         journey.key("Return");
-        QVERIFY(journey.shows(journey.text("folio_post")));
-        journey.key("Alt+F12");
-        QVERIFY(journey.shows(figures(journey, 0)));
-        QVERIFY(card(journey));
-        QVERIFY(card(journey));
-        QVERIFY(journey.shows(figures(journey, 2)));
+        QVERIFY(made(journey, "first"));
+        QVERIFY(journey.shows(figures(journey, 1, 1)));
+        journey.key("Return");
+        QVERIFY(made(journey, "second"));
+        QVERIFY(journey.shows(figures(journey, 1, 2)));
         journey.picture("window");
 
-        // The encoder is dead, and works again at the second attempt.
+        QVERIFY(journey.click(journey.text("door_card_sharers")));
+        QVERIFY(journey.shows(figures(journey, 1, 2))); // none until they have come
+        journey.key("Tab");
+        journey.key("Space"); // not for who has two
+        journey.key("Alt+M");
+        QVERIFY(journey.shows(journey.text("tack_door_card")));
+        journey.picture("lay");
+        journey.key("Return");
+        QVERIFY(made(journey, "sharers"));
+        QVERIFY(journey.shows(figures(journey, 1, 3)));
+        QVERIFY(journey.click("Ben Berg"));
+        journey.key("Alt+L");
+        QVERIFY(journey.shows(journey.text("door_card_uncounted")));
+        journey.picture("lost");
+        journey.key("Return");
+        QVERIFY(journey.shows(figures(journey, 1, 2)));
+        QCOMPARE(cards(journey, "guest_name = 'Ada Berg'"), 2);
+        QCOMPARE(cards(journey, "guest_name = 'Ben Berg'"), 0);
+    }
+
+    void threeRoomsAndADeadEncoder()
+    {
+        Journey journey("door-cards-dead");
+        QVERIFY(journey.tellDevice("206", "card"));
+        const auto room = Store(journey.folder.filePath("hotel.db"))
+                              .cell("select rmno from master_base where link_id > 0 order by arr desc")
+                              .toString();
+        QVERIFY(openGuest(journey, room));
+        journey.key("Alt+F12");
+        QVERIFY(journey.click(journey.text("door_card_linked")));
+        QVERIFY(journey.shows(figures(journey, 3, 0)));
+        journey.picture("window");
+        journey.key("Alt+M");
+        QVERIFY(journey.shows(journey.text("tack_door_card")));
+        journey.picture("lay");
+        journey.key("Return");
+        QVERIFY(made(journey, "first"));
         QVERIFY(journey.tellDevice("206", "close"));
+        QVERIFY(journey.shows(journey.text("tack_door_card")));
         journey.key("Return");
         QVERIFY(journey.shows(journey.text("door_card_again")));
         journey.picture("dead");
         QVERIFY(journey.tellDevice("206", "works"));
-        QVERIFY(card(journey));
-        QVERIFY(journey.shows(figures(journey, 3)));
-
-        journey.key("Alt+L");
-        QVERIFY(journey.shows(journey.text("door_card_uncounted")));
         journey.key("Return");
-        QVERIFY(journey.shows(figures(journey, 2)));
+        QVERIFY(journey.shows(journey.text("tack_door_card")));
+        journey.key("Return");
+        QVERIFY(made(journey, "second"));
+        QVERIFY(journey.shows(journey.text("tack_door_card")));
+        journey.key("Return");
+        QVERIFY(made(journey, "third"));
+        QVERIFY(journey.shows(figures(journey, 3, 3)));
+    }
+
+    // Where the program speaks to the encoder itself, a card that opens another door isn't written over.
+    void anotherRoom()
+    {
+        Journey journey("door-cards-moved");
+        set(journey, "use_new_doorcard", "T");
+        QVERIFY(journey.tellDevice("206", "card"));
+        QVERIFY(openGuest(journey, "807"));
+        journey.key("Alt+F12");
+        QVERIFY(journey.shows(figures(journey, 1, 0)));
+        journey.key("Return");
+        QVERIFY(made(journey, "before"));
+        journey.key("Esc");
+        journey.key("Alt+1");
+        QVERIFY(journey.goTo(journey.text("room_no_colon")));
+        journey.type("307\t2\t");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("comm_save_success")));
+        journey.key("Alt+F12");
+        QVERIFY(journey.shows(figures(journey, 1, 0)));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("write_card_error")));
+        journey.picture("refused");
+        journey.key("Return");
+        journey.key("Alt+X");
+        QVERIFY(journey.shows(journey.text("logout_card_success")));
+        journey.picture("cancelled");
+        journey.key("Return");
+        journey.key("Alt+M");
+        QVERIFY(made(journey, "after"));
+        QCOMPARE(cards(journey, "rmno = '807'"), 0);
+        QCOMPARE(cards(journey, "rmno = '307'"), 1);
     }
 };
 

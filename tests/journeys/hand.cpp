@@ -47,12 +47,25 @@ QList<QWidget *> visibleWidgets()
     return result;
 }
 
+bool isOnTop(QWidget *widget)
+{
+    const auto *hit = widget->window()->childAt(widget->mapTo(widget->window(), widget->rect().center()));
+    return hit && (hit == widget || widget->isAncestorOf(hit));
+}
+
+// A button before a text, and what no panel covers before both.
 QWidget *find(const QString &text)
 {
     QWidget *found = nullptr;
-    for (auto *widget : visibleWidgets())
-        if (textsOf(widget).contains(text) && (!found || qobject_cast<QAbstractButton *>(widget)))
+    int best = -1;
+    for (auto *widget : visibleWidgets()) {
+        if (!textsOf(widget).contains(text))
+            continue;
+        const int rank = 2 * isOnTop(widget) + bool(qobject_cast<QAbstractButton *>(widget));
+        if (rank > best || (rank == best && rank % 2))
             found = widget;
+        best = qMax(best, rank);
+    }
     return found;
 }
 
@@ -106,8 +119,10 @@ QJsonValue carryOut(const QString &what, const QString &argument)
         auto *widget = find(argument);
         if (widget)
             if (auto *view = qobject_cast<QAbstractItemView *>(widget); view && !qobject_cast<QHeaderView *>(widget)) {
-                const auto hits = view->model()->match(view->model()->index(0, 0), Qt::DisplayRole, argument, 1,
-                                                       Qt::MatchExactly | Qt::MatchWrap);
+                QModelIndexList hits;
+                for (int column = 0; hits.isEmpty() && column < view->model()->columnCount(); ++column)
+                    hits = view->model()->match(view->model()->index(0, column), Qt::DisplayRole, argument, 1,
+                                                Qt::MatchExactly | Qt::MatchWrap);
                 if (!hits.isEmpty())
                     click(view->viewport(), view->visualRect(hits.first()).center());
                 return !hits.isEmpty();

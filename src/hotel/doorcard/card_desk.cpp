@@ -115,13 +115,8 @@ CardDesk::Busy CardDesk::begin()
         tell("encoder_busy");
         return {};
     }
-    const Busy now(this, [desk = QPointer(this)](void *) {
-        // Whoever hears it finds the desk free.
-        if (desk)
-            QMetaObject::invokeMethod(desk, &CardDesk::busyChanged, Qt::QueuedConnection);
-    });
+    const Busy now = std::make_shared<int>();
     busy = now;
-    Q_EMIT busyChanged();
     return now;
 }
 
@@ -172,15 +167,15 @@ void CardDesk::checkStay(const RunPtr &run)
 {
     if (!run->rules.onlyInHouse || run->card.id.orZero() == 0)
         return checkCard(run);
-    MasterFacadeService::findMasterBaseByMasterBaseId(run->card.id.toString(),
-                                                      {this,
-                                                       [=, this](const std::optional<MasterBase> &stay) {
-                                                           if (stay && stay->sta == StaySta::RESERVED)
-                                                               tell("door_card_not_in_house", "write_card_error");
-                                                           else
-                                                               checkCard(run);
-                                                       }},
-                                                      {this, [=, this](const Fault &) { checkCard(run); }});
+    MasterFacadeService::findMasterBaseByMasterBaseId(
+        run->card.id.toString(),
+        {this, [=, this](const std::optional<MasterBase> &stay) {
+             static const QStringList may{StaySta::IN_HOUSE, StaySta::SUSPENDED, StaySta::DEPARTED};
+             if (stay && may.contains(stay->sta))
+                 checkCard(run);
+             else
+                 tell("door_card_not_in_house", "write_card_error");
+         }});
 }
 
 // A card that still opens somebody's door isn't written over.
@@ -201,7 +196,17 @@ void CardDesk::checkCard(const RunPtr &run)
                                tell(LanguageUtil::getMessage(text("door_card_in_use"), guest->rmno, guest->name),
                                     "write_card_error");
                            }},
-                          {this, [=, this](const Fault &) { findLock(run); }});
+                          {this, [=, this](const Fault &) {
+                               ask({text("door_card_owner_unknown"),
+                                    text("write_card_error"),
+                                    text("go_on_do"),
+                                    {},
+                                    text("cancelLabel")},
+                                   [=, this](Answer answer) {
+                                       if (answer == Yes)
+                                           findLock(run);
+                                   });
+                           }});
     });
 }
 
@@ -222,9 +227,8 @@ void CardDesk::confirm(const RunPtr &run)
     if (!run->kind.oneByOne)
         return findBooking(run);
     const auto &card = run->card;
-    ask({text("write_card_roomno_colon") + card.rmno + text("take_effect_time_colon") + DateUtils::format(card.arr) +
-             text("lose_efficacy_time") + DateUtils::format(card.dep),
-         text("tack_door_card"), text("sure_take_card"), text("cancel_write_card")},
+    ask({period(card.rmno + u' ' + card.name, card.arr, card.dep), text("tack_door_card"), text("sure_take_card"),
+         text("cancel_write_card")},
         [=, this](Answer answer) {
             if (answer == Yes)
                 findBooking(run);
@@ -290,7 +294,7 @@ void CardDesk::write(const RunPtr &run)
         command(run->rules.reportsOld ? "40" : "10", job), encoder.link(),
         [=, this](const CardReply &reply) {
             if (reply.isDone)
-                written(*run, reply, [=, this] { goOn(run); });
+                written(*run, reply, [=, this] { goOn(run, reply); });
             else
                 notWritten(run, reply);
         },
@@ -316,17 +320,20 @@ void CardDesk::notWritten(const RunPtr &run, const CardReply &reply)
         });
 }
 
-void CardDesk::goOn(const RunPtr &run)
+// With the times that the encoder says it wrote.
+void CardDesk::goOn(const RunPtr &run, const CardReply &reply)
 {
     const bool isLast = ++run->at == run->cards.size();
-    const auto done = period(run->card.rmno, run->card.arr, run->card.dep);
+    const auto &card = run->card;
+    const auto done = period(card.rmno + u' ' + card.name, reply.begin.isValid() ? reply.begin : card.arr,
+                             reply.end.isValid() ? reply.end : card.dep);
+    const auto *title = run->kind.counts ? "write_card_success" : "door_card_refreshed";
     if (isLast)
-        return tell(done, "write_card_success");
-    ask({done, text("write_card_success"), text("go_on_write_card"), text("cancel_write_card")},
-        [=, this](Answer answer) {
-            if (answer == Yes)
-                start(run);
-        });
+        return tell(done, title);
+    ask({done, text(title), text("go_on_write_card"), text("cancel_write_card")}, [=, this](Answer answer) {
+        if (answer == Yes)
+            start(run);
+    });
 }
 
 void CardDesk::written(Job job, const CardReply &reply, const Next &next)
@@ -338,6 +345,8 @@ void CardDesk::written(Job job, const CardReply &reply, const Next &next)
         card.uniqueFlag = reply.mark;
         card.cardno = reply.physicalNo.isEmpty() ? reply.lotNo : reply.physicalNo;
         card.makeSource = job.kind.source;
+        if (card.name.isEmpty())
+            card.name = text("temporary_write_card");
     } else if (!reply.cardNo.isEmpty()) {
         card.cardno = reply.cardNo;
     }
@@ -468,7 +477,9 @@ void CardDesk::read(const Reply<CardOwner> &found)
                 Q_UNUSED(now)
                 found(owner);
             },
-            [now] { tell("no_room_no", "read_doorcard_failed"); });
+            [now, isKnown = reply.lockNo.isEmpty() || reply.namesCard()] {
+                tell(isKnown ? "door_card_not_out" : "no_room_no", "read_doorcard_failed");
+            });
     });
 }
 
@@ -583,7 +594,8 @@ void CardDesk::recordCancelled(const DoorcardBusiness &card, const CardOwner &ow
         {this,
          [=, this](const std::optional<DoorcardMakeDto> &row) {
              if (!row)
-                 return tell("door_card_cancelled_unknown", "logout_card_success");
+                 return owner.end.isValid() ? tell("door_card_cancelled_unknown", "logout_card_success")
+                                            : tell("door_card_none_out");
              Q_EMIT recounted(row->id, row->num);
              tell(owner.end.isValid() ? period(row->rmno, owner.begin, owner.end) : text("door_card_uncounted"),
                   "logout_card_success");
@@ -595,7 +607,8 @@ void CardDesk::cancelWithoutCard(const std::optional<DoorcardMakeDto> &selected)
 {
     if (!selected)
         return tell("door_card_select");
-    if (selected->num.orZero() <= 0)
+    // Directly, the server also knows of cards for the room that the guest had before.
+    if (!rules.isDirect && selected->num.orZero() <= 0)
         return tell("door_card_none_out");
     const auto now = begin();
     if (!now)

@@ -60,7 +60,6 @@ public:
     void cancelWithoutCard(const std::optional<DoorcardMakeDto> &selected);
 
 Q_SIGNALS:
-    void busyChanged();
     // The books have one more card, or one less; 0 for a row that was passed over.
     void counted(const DoorcardMakeDto &row, int cards);
     void recounted(Num stay, Num cards);
@@ -99,7 +98,7 @@ private:
     void findLot(const RunPtr &run);
     void write(const RunPtr &run);
     void notWritten(const RunPtr &run, const CardReply &reply);
-    void goOn(const RunPtr &run);
+    void goOn(const RunPtr &run, const CardReply &reply);
 
     // What is on the card goes into the books; then comes what is next, unless it opens another door.
     void written(Job job, const CardReply &reply, const Next &next);

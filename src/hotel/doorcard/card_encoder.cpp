@@ -2,19 +2,25 @@
 
 #include "base/language.h"
 
+void CardEncoder::setWorking(bool on)
+{
+    works = on;
+    Q_EMIT workingChanged();
+}
+
 void CardEncoder::send(const DeviceCommand &command, EncoderLink link, Answered answered, Answered late)
 {
-    if (isWorking) {
+    if (works) {
         answered(CardReply::noAnswer(Language::text("encoder_busy")));
         return;
     }
-    isWorking = true;
+    setWorking(true);
     // A connection of its own for each command, so that no answer is taken for another one's.
     auto *errand = new QObject(this);
     // Let go with the answer, as it may hold what waits for it.
     const auto waiting = std::make_shared<Answered>(std::move(answered));
     const auto answer = [=, this](const CardReply &reply) {
-        isWorking = false;
+        setWorking(false);
         std::exchange(*waiting, {})(reply);
     };
     const auto end = [=](const CardReply &reply) {

@@ -21,9 +21,16 @@ public:
     using Answered = std::function<void(const CardReply &)>;
     void send(const DeviceCommand &command, EncoderLink link, Answered answered, Answered late = {});
 
+    bool isWorking() const { return works; }
+
     static inline std::chrono::milliseconds patience{30000};
     static inline std::chrono::milliseconds latePatience{600000};
 
+Q_SIGNALS:
+    void workingChanged();
+
 private:
-    bool isWorking = false;
+    void setWorking(bool on);
+
+    bool works = false;
 };

@@ -1,6 +1,9 @@
 #include "hotel/doorcard/card_rules.h"
 
 #include "base/date_utils.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/common_service.h"
+#include "hotel/system/sql.h"
 #include "local/options.h"
 
 namespace {
@@ -105,6 +108,34 @@ void chooseNewCard(QList<DoorcardMakeDto> &cards, int row, const CardRules &rule
         for (auto &card : cards)
             if (card.cardType)
                 start(card, rules, now);
+}
+
+void beginWithOriginals(const QList<DoorcardMakeDto> &cards, const CardRules &rules,
+                        const Reply<QList<DoorcardMakeDto>> &done)
+{
+    QVariantList stays;
+    for (const auto &card : cards)
+        if (!card.cardType)
+            stays.append(card.id.toDouble());
+    if (!rules.isDirect || stays.isEmpty())
+        return done(cards);
+    const auto statement = sqlText(
+        u"SELECT accnt, rmno, card_type AS cardType, MAX(arr) AS arr FROM doorcard_log WHERE hotel_group_id = ? "
+        u"AND hotel_id = ? AND card_type = '1' AND accnt IN (?) GROUP BY accnt, rmno, card_type",
+        {UserManager::getHotelGroupId().toDouble(), UserManager::getHotelId().toDouble(), QVariant(stays)});
+    auto *login = UserManager::whileLoggedIn();
+    FCommonFacadeService::listBySql(statement,
+                                    {login,
+                                     [=](const QVariantList &originals) {
+                                         auto begun = cards;
+                                         for (auto &card : begun)
+                                             for (const auto &original : originals)
+                                                 if (!card.cardType && value(original, "rmno") == card.rmno &&
+                                                     value(original, "accnt").toDouble() == card.id)
+                                                     card.arr = value(original, "arr").toDateTime();
+                                         done(begun);
+                                     }},
+                                    {login, [=](const Fault &) { done(cards); }});
 }
 
 QList<DoorcardMakeDto> joinedByRoom(const QList<DoorcardMakeDto> &cards)

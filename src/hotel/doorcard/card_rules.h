@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/reply.h"
 #include "hotel/doorcard/door_card.h"
 
 // How the hotel wants its door cards, read from its settings.
@@ -29,6 +30,10 @@ struct CardRules
 void prepareCards(QList<DoorcardMakeDto> &cards, const CardRules &rules, const QDateTime &now);
 // This row has the new card of its room, or a copy.
 void chooseNewCard(QList<DoorcardMakeDto> &cards, int row, const CardRules &rules, const QDateTime &now);
+// Where the program speaks to the encoder itself, a copy begins with the card that it copies, as far as the log knows
+// it.
+void beginWithOriginals(const QList<DoorcardMakeDto> &cards, const CardRules &rules,
+                        const Reply<QList<DoorcardMakeDto>> &done);
 // Guests of one room in its first row, for cards by person.
 QList<DoorcardMakeDto> joinedByRoom(const QList<DoorcardMakeDto> &cards);
 

@@ -6,6 +6,7 @@
 #include "hotel/housekeeping/room_check.h"
 #include "hotel/housekeeping/room_check_service.h"
 #include "hotel/staff/session.h"
+#include "hotel/system/constants.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/the_alert.h"
 
@@ -13,6 +14,7 @@ using namespace DoorcardFacadeService;
 
 CardGuests::CardGuests(const QString &title, const QString &text, const QList<Way> &ways)
     : AbstractWnd(QString())
+    , nobody(new QLabel)
     , grid(new Grid({{"rmno", "room_no", 60},
                      {"name", "guest_name", 150},
                      {"arr", "arr", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
@@ -40,7 +42,9 @@ CardGuests::CardGuests(const QString &title, const QString &text, const QList<Wa
     setDefaultButton(buttons[0]);
     connect(grid, &Grid::picked, this, [this, first = ways[0]] { run(first); });
     grid->setFixedSize(Theme::size(560), Theme::size(130));
-    Column{note, grid, actions}.attachTo(content());
+    setText(nobody, "door_card_nobody");
+    nobody->hide();
+    Column{note, grid, nobody, actions}.attachTo(content());
 }
 
 void CardGuests::show(const QVariantList &guests)
@@ -48,6 +52,7 @@ void CardGuests::show(const QVariantList &guests)
     grid->setRows(guests);
     for (auto *button : buttons)
         button->setEnabled(!guests.isEmpty());
+    nobody->setVisible(guests.isEmpty());
     if (guests.isEmpty())
         return;
     grid->selectRow(0);
@@ -66,13 +71,21 @@ void CardGuests::run(const Way &way)
 
 void CardGuests::focusStart() { grid->setFocus(Qt::PopupFocusReason); }
 
-void showCardOwner(const CardOwner &owner)
+void showCardOwner(const CardOwner &owner, AbstractWnd *reader)
 {
+    const auto open = [reader = QPointer(reader)](const QLatin1String &step) {
+        return [=](const DoorcardReadMasterDto &guest) {
+            if (reader)
+                reader->close(false);
+            openStay(guest.id.toDouble(), OpenStay::Any, step);
+        };
+    };
     const auto text = LanguageUtil::getMessage(Language::text("messageUtil_alert1"), owner.rmno,
                                                DateUtils::format(owner.begin), DateUtils::format(owner.end));
     auto *wnd = new CardGuests(
         Language::text("door_card_read_title"), text,
-        {{"account_handle", [](const DoorcardReadMasterDto &guest) { openStay(guest.id.toDouble()); }},
+        {{"account_handle", open(StaticConst::MASTER_STEP6)},
+         {"door_card_open_stay", open(StaticConst::MASTER_STEP5)},
          {"door_card_check_room", [](const DoorcardReadMasterDto &guest) {
               RoomCheckReportFacadeService::addRoomCheck(
                   {RoomCheck::atDeparture(guest.rmno, guest.id.toDouble())},

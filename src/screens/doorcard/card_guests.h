@@ -4,6 +4,7 @@
 #include "ui/panels/dialog.h"
 
 class Grid;
+class QLabel;
 
 // The guests that a card may belong to, and what can be done with the chosen one; Enter does the first.
 class CardGuests : public AbstractWnd
@@ -24,9 +25,10 @@ private:
     void run(const Way &way);
     void focusStart() override;
 
+    QLabel *nobody;
     Grid *grid;
     QList<QPushButton *> buttons;
 };
 
-// Whose card it is, and the way to their stay.
-void showCardOwner(const CardOwner &owner);
+// Whose card it is, and the way to their stay, which closes the window that read the card.
+void showCardOwner(const CardOwner &owner, AbstractWnd *reader);

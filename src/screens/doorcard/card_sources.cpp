@@ -10,10 +10,10 @@ using Loaded = Reply<QList<DoorcardMakeDto>>;
 CardStay CardStay::of(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
-    return {.id = base.id,
+    return {.kind = stay.isReservation() ? Reservation : Stay,
+            .id = base.id,
             .group = base.grpAccnt,
             .linked = stay.masterLinkList.isEmpty() ? Num(0) : base.linkId,
-            .reservation = base.rsvId,
             .rmno = base.rmno,
             .name = stay.masterGuest.name,
             .arr = base.arr,
@@ -24,10 +24,12 @@ CardStay CardStay::of(const FMasterDto &stay)
 
 namespace {
 
-bool always(const CardStay &) { return true; }
-bool isLinked(const CardStay &stay) { return stay.linked.orZero() > 0; }
-bool isInGroup(const CardStay &stay) { return stay.group.orZero() > 0; }
-bool isShared(const CardStay &stay) { return stay.hasSharers; }
+bool isStay(const CardStay &stay) { return stay.kind == CardStay::Stay; }
+bool isLinked(const CardStay &stay) { return isStay(stay) && stay.linked.orZero() > 0; }
+bool isInGroup(const CardStay &stay) { return isStay(stay) && stay.group.orZero() > 0; }
+bool isShared(const CardStay &stay) { return isStay(stay) && stay.hasSharers; }
+bool isReservation(const CardStay &stay) { return stay.kind == CardStay::Reservation; }
+bool areSeveral(const CardStay &stay) { return stay.kind == CardStay::Several; }
 
 void ownRoom(const CardStay &stay, const Loaded &loaded)
 {
@@ -46,6 +48,14 @@ void ownRoom(const CardStay &stay, const Loaded &loaded)
                                             }});
 }
 
+void ownRow(const CardStay &stay, const Loaded &loaded)
+{
+    getMasterMakeCardDto(stay.id.toString(),
+                         {UserManager::whileLoggedIn(), [=](const std::optional<DoorcardMakeDto> &card) {
+                              loaded(card ? QList{*card} : QList<DoorcardMakeDto>());
+                          }});
+}
+
 void eachGuest(const CardStay &stay, const Loaded &loaded)
 {
     if (!isLinked(stay))
@@ -58,15 +68,10 @@ void eachGuest(const CardStay &stay, const Loaded &loaded)
 
 QList<CardSource> cardSources(bool isDirect)
 {
+    QList<CardSource> sources;
     if (isDirect)
-        return {
-            {"door_card_this_room", always,
-             [](const CardStay &stay, const Loaded &loaded) {
-                 getMasterMakeCardDto(stay.id.toString(),
-                                      {UserManager::whileLoggedIn(), [=](const std::optional<DoorcardMakeDto> &card) {
-                                           loaded(card ? QList{*card} : QList<DoorcardMakeDto>());
-                                       }});
-             }},
+        sources = {
+            {"door_card_this_room", isStay, ownRow},
             {"door_card_linked", isLinked,
              [](const CardStay &stay, const Loaded &loaded) {
                  getLinkedMakeCardDto({}, stay.linked.toString(), loaded);
@@ -77,13 +82,38 @@ QList<CardSource> cardSources(bool isDirect)
              true},
             {"door_card_sharers", isShared,
              [](const CardStay &stay, const Loaded &loaded) { getLiveMakeCardDto({}, stay.id.toString(), loaded); },
-             true}};
-    return {{"door_card_this_room", always, ownRoom},
+             true},
+        };
+    else
+        sources = {
+            {"door_card_this_room", isStay, ownRoom},
             {"door_card_sharers", isShared,
              [](const CardStay &stay, const Loaded &loaded) { masterIdRead(stay.id, loaded); }, true},
             {"door_card_linked", isLinked,
              [](const CardStay &stay, const Loaded &loaded) { linkDoorcardRead(stay.linked, loaded); }, true},
             {"door_card_group", isInGroup,
              [](const CardStay &stay, const Loaded &loaded) { groupDoorcardRead(stay.group, loaded); }, true},
-            {"door_card_people", always, eachGuest, true, true}};
+            {"door_card_people", isStay, eachGuest, true, true},
+        };
+    return sources +
+           QList<CardSource>{
+               {.caption = "door_card_reserved",
+                .isThere = isReservation,
+                .load =
+                    [=](const CardStay &stay, const Loaded &loaded) {
+                        isDirect ? getResrvMakeCardDto({}, stay.id.toString(), "R", loaded)
+                                 : rsvDoorcardRead(stay.id.toString(), loaded);
+                    },
+                .oneByOne = true,
+                .ofStay = false},
+               {.caption = "door_card_arrived",
+                .isThere = isReservation,
+                .load = [](const CardStay &stay,
+                           const Loaded &loaded) { getResrvMakeCardDto({}, stay.id.toString(), "I", loaded); },
+                .oneByOne = true},
+               {.caption = "door_card_chosen",
+                .isThere = areSeveral,
+                .load = [](const CardStay &stay, const Loaded &loaded) { getBatchMakeCardDto({}, stay.stays, loaded); },
+                .oneByOne = true},
+           };
 }

@@ -5,14 +5,18 @@
 
 struct FMasterDto;
 
-// Whose cards are made.
+// Whose cards are made: those of a stay, of a reservation, or of several stays.
 struct CardStay
 {
-    Num id, group, linked, reservation;
+    enum Kind { Stay, Reservation, Several };
+
+    Kind kind = Stay;
+    Num id, group, linked;
     QString rmno, name;
     QDateTime arr, dep;
     int adult = 1;
     bool hasSharers = false;
+    QStringList stays{};
 
     static CardStay of(const FMasterDto &stay);
 };

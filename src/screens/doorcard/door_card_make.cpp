@@ -20,12 +20,15 @@ namespace {
 
 const QString minutes = QStringLiteral("YYYY-MM-DD JJ:NN");
 
-GridColumn moment(const char *field, const char *title)
+// A card ends with the stay at the latest.
+GridColumn moment(const char *field, const char *title, bool isEnd = false)
 {
-    GridColumn column{field, title, 130, GridColumn::Text, minutes};
-    column.editor = [](QWidget *parent, const QVariant &) {
-        auto *field = new DateField(parent);
+    GridColumn column{field, title, 135, GridColumn::Text, minutes};
+    column.editor = [isEnd](QWidget *parent, const QVariant &row) {
+        auto *field = new DoubleDateField(parent);
         field->setFormatString(minutes);
+        if (isEnd)
+            field->selectableRange = {value(row, "arr").toDate(), value(row, "masterDep").toDate()};
         return field;
     };
     return column;
@@ -33,7 +36,7 @@ GridColumn moment(const char *field, const char *title)
 
 GridColumn nights()
 {
-    GridColumn column{{}, "check_in_nights", 60};
+    GridColumn column{{}, "check_in_nights", 65};
     column.text = [](const QVariant &row) {
         return DateUtils::dayDifference(value(row, "arr").toDateTime(), value(row, "dep").toDateTime());
     };
@@ -63,26 +66,39 @@ QPushButton *button(const char *caption, const QKeySequence &keys = {})
 // Shows while the encoder works, and keeps nobody from anything else.
 void followDesk(QLabel *state, CardDesk *desk)
 {
-    const auto show = [=] { state->setText(desk->isBusy() ? Language::text("encoder_works") : QString()); };
-    QObject::connect(desk, &CardDesk::busyChanged, state, show);
+    const auto show = [=] { state->setText(desk->encoder.isWorking() ? Language::text("encoder_works") : QString()); };
+    QObject::connect(&desk->encoder, &CardEncoder::workingChanged, state, show);
     show();
 }
 
-void askTimes(const char *title, const DoorcardMakeDto &card, const char *error,
-              const std::function<void(const DoorcardMakeDto &)> &chosen, const QList<FormField> &before = {})
+using CardChosen = std::function<void(const DoorcardMakeDto &card)>;
+
+auto demandOrder(const char *error, const CardChosen &chosen)
 {
-    auto *dialog = new FormDialog(title, card,
-                                  before + QList<FormField>{{"arr", "door_card_begin_date", new DateTimeField},
-                                                            {"dep", "door_card_end_date", new DateTimeField}},
-                                  [=](const DoorcardMakeDto &card, const FormDialog::Done &done) {
-                                      if (card.arr.isValid() && card.dep.isValid() && card.arr > card.dep) {
-                                          TheAlert::show(Language::text(error));
-                                          return;
-                                      }
-                                      done();
-                                      chosen(card);
-                                  });
-    dialog->open();
+    return [=](const DoorcardMakeDto &card, const FormDialog::Done &done) {
+        if (card.arr.isValid() && card.dep.isValid() && card.arr > card.dep) {
+            TheAlert::show(Language::text(error));
+            return;
+        }
+        done();
+        chosen(card);
+    };
+}
+
+// The field's time, moved by the button beside it.
+QPushButton *hourButton(const char *caption, DateTimeField *field, int hours)
+{
+    auto *move = button(caption);
+    QObject::connect(move, &QPushButton::clicked, field,
+                     [=] { field->setSelectedDate(field->selectedDate().addSecs(hours * 3600)); });
+    return move;
+}
+
+QString encoderOf(const CardDesk *desk)
+{
+    return desk->encoder.place ? LanguageUtil::getMessage(Language::text("door_card_encoder"), desk->encoderName,
+                                                          desk->encoder.place->host)
+                               : QString();
 }
 
 } // namespace
@@ -125,6 +141,15 @@ void DoorCardMake::make(const FMasterDto &stay, bool atOnce)
         (new DoorCardMake(CardStay::of(stay), atOnce))->open();
 }
 
+void DoorCardMake::makeAll(const QList<Num> &stays)
+{
+    CardStay several{.kind = CardStay::Several};
+    for (const auto &stay : stays)
+        several.stays.append(stay.toString());
+    if (UserManager::checkAuthAndAlert("door!make"))
+        (new DoorCardMake(several, false))->open();
+}
+
 DoorCardMake::DoorCardMake(const CardStay &stay, bool atOnce)
     : AbstractWnd("door_card_make")
     , stay(stay)
@@ -143,26 +168,19 @@ DoorCardMake::DoorCardMake(const CardStay &stay, bool atOnce)
     , handTime(button("door_card_times"))
     , depChange(new QPushButton)
     , cardRefresh(button("door_card_refresh"))
+    , invertChoice(button("door_card_invert"))
 {
     setLook(markDoorCard, "primary");
     quitBtn = markDoorCard;
     grid->setIdentity("uid");
-    grid->setFixedSize(Theme::size(820), Theme::size(210));
-    connect(tabs, &ButtonBar::changed, this, &DoorCardMake::load);
+    grid->setFixedSize(Theme::size(860), Theme::size(210));
+    connect(tabs, &ButtonBar::changed, this, &DoorCardMake::showPage);
     connect(grid, &Grid::edited, this, &DoorCardMake::edited, Qt::QueuedConnection);
-    connect(desk, &CardDesk::counted, this, &DoorCardMake::count);
-    connect(desk, &CardDesk::recounted, this, [this](Num stay, Num made) {
-        auto rows = cards();
-        for (auto &row : rows)
-            if (row.id == stay)
-                row.num = made;
-        setCards(rows);
-    });
     connect(markDoorCard, &QPushButton::clicked, this, [this] { makeCards(true); });
     connect(cardRefresh, &QPushButton::clicked, this, [this] { makeCards(false); });
     connect(readDoorCard, &QPushButton::clicked, this, [this] {
         if (!desk->isBusy())
-            desk->read({whileOpen(), showCardOwner});
+            desk->read({whileOpen(), [this](const CardOwner &owner) { showCardOwner(owner, this); }});
     });
     connect(killDoorCard, &QPushButton::clicked, this, [this] {
         if (!desk->isBusy())
@@ -173,13 +191,12 @@ DoorCardMake::DoorCardMake(const CardStay &stay, bool atOnce)
         CheckUserAuth::check("sys!noDoorcard", {card ? card->id.toString() : QString(), card ? card->name : QString()},
                              {whileOpen(), [this, card] { desk->cancelWithoutCard(card); }});
     });
-    connect(temporary1, &QPushButton::clicked, this, &DoorCardMake::makeTemporary);
+    connect(temporary1, &QPushButton::clicked, this, [] { quickdoorcardMake(); });
+    connect(invertChoice, &QPushButton::clicked, this,
+            [this] { changeShown([](DoorcardMakeDto &row) { row.selected = !row.selected; }); });
     connect(handTime, &QPushButton::clicked, this, &DoorCardMake::changeTimes);
     connect(depChange, &QPushButton::clicked, this, [this] {
-        auto rows = cards();
-        for (auto &row : rows)
-            row.dep = QDateTime(row.dep.date(), desk->rules.until);
-        setCards(rows);
+        changeShown([this](DoorcardMakeDto &row) { row.dep = QDateTime(row.dep.date(), desk->rules.until); });
     });
     auto *logMaster = button("door_card_log");
     connect(logMaster, &QPushButton::clicked, this,
@@ -187,7 +204,8 @@ DoorCardMake::DoorCardMake(const CardStay &stay, bool atOnce)
     auto *exit = button("close_label");
     connect(exit, &QPushButton::clicked, this, [this] { close(false); });
     followDesk(state, desk);
-    Column{Row{noMargin, tabs, stretch, figures}, grid, Row{noMargin, times, stretch, state, handTime, depChange},
+    Column{Row{noMargin, tabs, stretch, figures}, grid,
+           Row{noMargin, times, stretch, state, invertChoice, handTime, depChange},
            Row{noMargin, markDoorCard, cardRefresh, readDoorCard, killDoorCard, noCardCancle, temporary1, logMaster,
                stretch, exit}}
         .attachTo(content());
@@ -201,12 +219,11 @@ void DoorCardMake::opened()
 void DoorCardMake::showSources()
 {
     const auto &rules = desk->rules;
-    sources.clear();
     QStringList captions;
-    for (const auto &each : cardSources(rules.isDirect))
-        if (each.isThere(stay)) {
-            sources.append(each);
-            captions.append(each.caption);
+    for (const auto &source : cardSources(rules.isDirect))
+        if (source.isThere(stay)) {
+            pages.append({source});
+            captions.append(source.caption);
         }
     tabs->setTexts(captions);
     temporary1->setVisible(rules.temporary);
@@ -221,41 +238,62 @@ void DoorCardMake::showSources()
                    : early ? LanguageUtil::getMessage(Language::text("remark_text1"), before, later)
                            : LanguageUtil::getMessage(Language::text("remark_text2"), later));
     if (rules.isDirect)
-        times->setText(LanguageUtil::getMessage(Language::text("door_card_encoder"), desk->encoderName,
-                                                desk->encoder.place->host) +
-                       "  " + times->text());
+        times->setText(encoderOf(desk) + "  " + times->text());
 
     const bool isShared = LocalDBUtil::getSysOptionByCatalogItem("interface", "doorcard_tongzhu") == u"T";
     const auto first = isShared && !rules.isDirect ? captions.indexOf("door_card_sharers") : 0;
     tabs->setSelectedIndex(int(qMax(0, first)));
-    load(int(qMax(0, first)));
+    showPage(int(qMax(0, first)));
+    connect(desk, &CardDesk::counted, this, &DoorCardMake::count);
+    connect(desk, &CardDesk::recounted, this, [this](Num stay, Num made) {
+        changeAll([=](const CardSource &, DoorcardMakeDto &row) {
+            if (row.id == stay)
+                row.num = made;
+        });
+    });
 }
 
-void DoorCardMake::load(int index)
+void DoorCardMake::keepPage()
 {
-    source = index;
-    QList<GridColumn> columns{{"selected", "sure_take_card", 85, GridColumn::Tick},
+    if (pages[page].cards)
+        pages[page].cards = cards();
+}
+
+void DoorCardMake::showCards() { setCards(pages[page].cards.value_or(QList<DoorcardMakeDto>())); }
+
+void DoorCardMake::showPage(int index)
+{
+    if (index != page)
+        keepPage();
+    page = index;
+    const auto &source = pages[page];
+    invertChoice->setVisible(source.oneByOne);
+    QList<GridColumn> columns{{"selected", "sure_take_card", 95, GridColumn::Tick},
                               {"rmno", "room_no", 80},
-                              {"name", "guest_name", 140},
+                              {"name", "guest_name", 130},
                               moment("arr", "door_card_begin_date"),
                               nights(),
-                              moment("dep", "door_card_end_date"),
-                              {"cardType", "new_card", 80, GridColumn::Tick},
+                              moment("dep", "door_card_end_date", true),
+                              {"cardType", "new_card", 85, GridColumn::Tick},
                               {"num", "door_card_made", 60}};
-    if (sources[index].byPerson)
+    if (source.byPerson)
         columns.append(people(desk->rules.stayLimit));
     grid->setColumns(columns);
-    setCards({});
-    sources[index].load(stay, {this, latest([this](const QList<DoorcardMakeDto> &loaded) { prepare(loaded); })});
+    showCards();
+    if (!source.cards)
+        source.load(stay, {this, [=, this](const QList<DoorcardMakeDto> &loaded) { prepare(index, loaded); }});
 }
 
-void DoorCardMake::prepare(const QList<DoorcardMakeDto> &loaded)
+void DoorCardMake::prepare(int index, const QList<DoorcardMakeDto> &loaded)
 {
     auto cards = loaded;
     prepareCards(cards, desk->rules, DateUtils::serverTime());
-    setCards(cards);
-    if (std::exchange(atOnce, false))
-        makeCards(true);
+    beginWithOriginals(cards, desk->rules, {this, [=, this](const QList<DoorcardMakeDto> &cards) {
+                                                pages[index].cards = cards;
+                                                showCards();
+                                                if (std::exchange(atOnce, false))
+                                                    makeCards(true);
+                                            }});
 }
 
 QList<DoorcardMakeDto> DoorCardMake::cards() const { return grid->rows<DoorcardMakeDto>(); }
@@ -282,69 +320,113 @@ void DoorCardMake::edited(int row, const QByteArray &field)
     auto rows = cards();
     chooseNewCard(rows, row, desk->rules, DateUtils::serverTime());
     setCards(rows);
+    beginWithOriginals(rows, desk->rules,
+                       {this, latest([this](const QList<DoorcardMakeDto> &cards) { setCards(cards); })});
+}
+
+void DoorCardMake::changeShown(const std::function<void(DoorcardMakeDto &row)> &change)
+{
+    auto rows = cards();
+    std::for_each(rows.begin(), rows.end(), change);
+    setCards(rows);
+}
+
+void DoorCardMake::changeAll(const std::function<void(const CardSource &source, DoorcardMakeDto &row)> &change)
+{
+    keepPage();
+    for (auto &each : pages)
+        if (each.cards)
+            for (auto &row : *each.cards)
+                change(each, row);
+    showCards();
 }
 
 // A made card is done with, unless there is only one guest who may want another.
 void DoorCardMake::count(const DoorcardMakeDto &card, int made)
 {
-    auto rows = cards();
-    for (auto &row : rows)
-        if (row.uid == card.uid && row.id == card.id) {
-            row.num = qMax(0.0, row.num.orZero() + made);
-            if (made > 0)
-                row.cardType = false;
-            if (made == 0 || (made > 0 && sources[source].oneByOne && !desk->rules.isDirect))
-                row.selected = false;
-        }
-    setCards(rows);
+    changeAll([&](const CardSource &source, DoorcardMakeDto &row) {
+        if (row.id != card.id || row.rmno != card.rmno)
+            return;
+        row.num = qMax(0.0, row.num.orZero() + made);
+        if (made > 0)
+            row.cardType = false;
+        if (made == 0 || (made > 0 && source.oneByOne && !desk->rules.isDirect))
+            row.selected = false;
+    });
 }
 
 void DoorCardMake::makeCards(bool counts)
 {
-    if (desk->isBusy() || sources.isEmpty())
+    if (desk->isBusy() || pages.isEmpty())
         return;
-    const auto &from = sources[source];
+    const auto &from = pages[page];
     const auto rows = cards();
     const auto chosen = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
     desk->make(rows, {.ofStay = from.ofStay,
                       .oneByOne = from.oneByOne && (!desk->rules.isDirect || chosen > 1),
                       .byPerson = from.byPerson,
-                      .counts = counts});
+                      .counts = counts,
+                      .source = from.ofStay ? "1" : "4"});
 }
 
-void DoorCardMake::makeTemporary()
+void DoorCardMake::quickdoorcardMake(const QString &rmno)
 {
+    if (!UserManager::checkAuthAndAlert("door!make"))
+        return;
     const auto time = [](const char *item, QTime usual) {
         const auto time = QTime::fromString(SysOptionUtil::getSysOptionByCatalogItem("interface", item), "HH:mm");
         return time.isValid() ? time : usual;
     };
     const auto today = DateUtils::localTime().date();
     DoorcardMakeDto card;
+    card.rmno = rmno;
     card.id = card.linkId = card.rsvId = 0;
     card.name = Language::text("temporary_write_card");
     card.arr = QDateTime(today, time("change_arr_time", QTime(0, 0)));
     card.dep = QDateTime(today.addDays(1), time("change_dep_time", QTime(18, 0)));
-    askTimes("temporary_write_card", card, "effect_time_error",
-             [desk = desk](const DoorcardMakeDto &card) { desk->make({card}, {.source = "3"}); },
-             {{"rmno", "room_no", new QLineEdit, {.check = required("write_roomno")}}});
+    auto *begin = new DateTimeField, *end = new DateTimeField;
+    const auto keepOrder = [=] {
+        const auto day = begin->selectedDate().date();
+        end->ddf->selectableRange.rangeStart = day;
+        if (end->selectedDate().date() < day)
+            end->setSelectedDate(QDateTime(day.addDays(1), end->selectedDate().time()));
+    };
+    begin->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
+    end->ddf->selectableRange.rangeStart = today;
+    const auto make = [](const DoorcardMakeDto &card) {
+        auto *desk = CardDesk::desk();
+        desk->prepare({desk, [=] { desk->make({card}, {.source = "3"}); }});
+    };
+    (new FormDialog("temporary_write_card", card,
+                    {{"rmno", "room_no", new QLineEdit, {.check = required("write_roomno")}},
+                     {"arr", "door_card_begin_date", begin, {.edited = keepOrder}},
+                     {"dep", "door_card_end_date", end}},
+                    demandOrder("effect_time_error", make)))
+        ->open();
 }
 
 void DoorCardMake::changeTimes()
 {
     const auto card = selected();
-    if (!card)
+    if (!card) {
+        TheAlert::show(Language::text("door_card_select"));
         return;
-    askTimes("door_card_times_once", *card, "door_card_times_error",
-             [self = QPointer(this)](const DoorcardMakeDto &times) {
-                 if (!self)
-                     return;
-                 auto rows = self->cards();
-                 for (auto &row : rows) {
-                     row.arr = times.arr.isValid() ? times.arr : row.arr;
-                     row.dep = times.dep.isValid() ? times.dep : row.dep;
-                 }
-                 self->setCards(rows);
-             });
+    }
+    const auto take = [self = QPointer(this)](const DoorcardMakeDto &times) {
+        if (self)
+            self->changeShown([&](DoorcardMakeDto &row) {
+                row.arr = times.arr.isValid() ? times.arr : row.arr;
+                row.dep = times.dep.isValid() ? times.dep : row.dep;
+            });
+    };
+    auto *begin = new DateTimeField, *end = new DateTimeField;
+    (new FormDialog("door_card_times_once", *card,
+                    {{"arr", "door_card_begin_date", begin},
+                     {{}, nullptr, hourButton("door_card_hour_earlier", begin, -1)},
+                     {"dep", "door_card_end_date", end},
+                     {{}, nullptr, hourButton("door_card_hour_later", end, 1)}},
+                    demandOrder("door_card_times_error", take), 2))
+        ->open();
 }
 
 Popup *DoorCardReader::readCard()
@@ -356,15 +438,22 @@ Popup *DoorCardReader::readCard()
     }
     auto *desk = CardDesk::desk();
     if (!desk->isBusy())
-        desk->prepare({window, [desk] { desk->read({desk, showCardOwner}); }}, {window, [] { window->close(false); }});
+        desk->prepare({window, [] { window->read(); }}, {window, [] { window->close(false); }});
     return window;
+}
+
+void DoorCardReader::read()
+{
+    encoder->setText(encoderOf(desk));
+    encoder->setHidden(encoder->text().isEmpty());
+    desk->read({desk, [self = QPointer(this)](const CardOwner &owner) { showCardOwner(owner, self); }});
 }
 
 DoorCardReader::DoorCardReader()
     : AbstractWnd("door_card")
-    , state(new QLabel)
+    , desk(CardDesk::desk())
+    , encoder(new QLabel)
 {
-    auto *desk = CardDesk::desk();
     auto *readB = button("door_card_read", Qt::ALT | Qt::Key_R);
     auto *cancelB = button("door_card_cancel", Qt::ALT | Qt::Key_X);
     auto *logB = button("door_card_log");
@@ -372,7 +461,7 @@ DoorCardReader::DoorCardReader()
     setLook(readB, "primary");
     quitBtn = readB;
     connect(readB, &QPushButton::clicked, this, &DoorCardReader::readCard);
-    connect(cancelB, &QPushButton::clicked, this, [desk] {
+    connect(cancelB, &QPushButton::clicked, this, [this] {
         if (!desk->isBusy())
             desk->cancel({});
     });
@@ -381,7 +470,8 @@ DoorCardReader::DoorCardReader()
         (new DoorcardLogDiolog)->open();
     });
     connect(simpleClose, &QPushButton::clicked, this, [this] { close(false); });
+    auto *state = new QLabel;
     followDesk(state, desk);
     state->setMinimumWidth(Theme::size(200));
-    Column{state, Row{noMargin, readB, cancelB, logB, stretch, simpleClose}}.attachTo(content());
+    Column{encoder, state, Row{noMargin, readB, cancelB, logB, stretch, simpleClose}}.attachTo(content());
 }

@@ -15,20 +15,27 @@ class DoorCardMake : public AbstractWnd
     Q_OBJECT
 
 public:
-    // For whoever may make cards. At once: with the card of the room, without another press.
+    // For whoever may make cards: for a stay, for the rooms of a reservation, or for several stays. At once: with the
+    // card of the room, without another press.
     static void make(const FMasterDto &stay, bool atOnce = false);
+    static void makeAll(const QList<Num> &stays);
+    // A card for a room without a stay.
+    static void quickdoorcardMake(const QString &rmno = {});
 
 private:
     DoorCardMake(const CardStay &stay, bool atOnce);
     void opened() override;
     void showSources();
-    void load(int index);
-    void prepare(const QList<DoorcardMakeDto> &loaded);
+    void showPage(int index);
+    void prepare(int index, const QList<DoorcardMakeDto> &loaded);
+    void keepPage();
+    void showCards();
     void setCards(const QList<DoorcardMakeDto> &cards);
     void edited(int row, const QByteArray &field);
+    void changeShown(const std::function<void(DoorcardMakeDto &row)> &change);
+    void changeAll(const std::function<void(const CardSource &source, DoorcardMakeDto &row)> &change);
     void count(const DoorcardMakeDto &card, int made);
     void makeCards(bool counts);
-    void makeTemporary();
     void changeTimes();
     std::optional<DoorcardMakeDto> selected() const;
     QList<DoorcardMakeDto> cards() const;
@@ -36,15 +43,20 @@ private:
     const CardStay stay;
     CardDesk *const desk;
     bool atOnce;
-    QList<CardSource> sources;
-    int source = 0;
+    // Each is loaded once, and keeps what was changed in it.
+    struct Page : CardSource
+    {
+        std::optional<QList<DoorcardMakeDto>> cards{};
+    };
+    QList<Page> pages;
+    int page = 0;
     Latest latest;
 
     ButtonBar *tabs;
     Grid *grid;
     QLabel *times, *figures, *state;
     QPushButton *markDoorCard, *readDoorCard, *killDoorCard, *noCardCancle, *temporary1, *handTime, *depChange,
-        *cardRefresh;
+        *cardRefresh, *invertChoice;
 };
 
 // Only reads and cancels.
@@ -58,7 +70,10 @@ public:
 
 private:
     DoorCardReader();
-    QLabel *state;
+    void read();
+
+    CardDesk *const desk;
+    QLabel *encoder; // where it is reached directly
 };
 
 // What the desk has to ask shows as message boxes.
