@@ -64,9 +64,10 @@ double post(Call &call, QVariantMap line);
 void demandRoom(Call &call, const MasterBase &stay);
 void demandRoom(Call &call, double id);
 
-// Who will come into room %1 while a stay from ?2 to ?3 has it. A day use may end before.
+// Who will come into room %1 while a stay from ?2 to ?3 has it. Between nights the room changes hands at noon, whoever
+// stays for hours has it in these.
 inline constexpr auto whoComes = "select 1 from master_base m where m.rmno = %1 and m.sta = 'R' and iif(date(?2) = "
-                                 "date(?3), m.arr < datetime(?3) and "
+                                 "date(?3) or date(m.arr) = date(m.dep), m.arr < datetime(?3) and "
                                  "m.dep > datetime(?2), date(m.arr) < date(?3) and date(m.dep) > date(?2))";
 
 // Whoever is in a room leaves it before a stay from ?2 on begins.

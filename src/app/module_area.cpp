@@ -3,7 +3,6 @@
 #include "app/progress_view.h"
 #include "app/rights.h"
 #include "base/language.h"
-#include "base/reply.h"
 #include "hotel/stay/stay.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/shared_state.h"
@@ -94,10 +93,21 @@ void MiddleContent::openView(const QString &key, const QVariant &data)
         position = history.size() - 1;
         enter(key, data);
     };
-    if (screen->supervisedRight.isEmpty())
-        open();
+    const auto right = screen->supervisedRight;
+    askToLeave([this, right, open] {
+        if (right.isEmpty())
+            open();
+        else
+            CheckUserAuth::check(right, {}, {this, open});
+    });
+}
+
+void MiddleContent::askToLeave(std::function<void()> go)
+{
+    if (current)
+        current->leaving({this, std::move(go)});
     else
-        CheckUserAuth::check(screen->supervisedRight, {}, {this, open});
+        go();
 }
 
 void MiddleContent::leave()
@@ -135,13 +145,19 @@ void MiddleContent::go(int step)
     enter(visit.key, visit.data);
 }
 
-void MiddleContent::backward() { go(-1); }
+void MiddleContent::backward()
+{
+    askToLeave([this] { go(-1); });
+}
 
-void MiddleContent::forward() { go(1); }
+void MiddleContent::forward()
+{
+    askToLeave([this] { go(1); });
+}
 
 void MiddleContent::pop()
 {
-    backward();
+    go(-1);
     history.resize(position + 1);
     Q_EMIT moved();
 }

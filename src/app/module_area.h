@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/reply.h"
 #include "ui/panels/opened.h"
 
 #include <QStackedWidget>
@@ -21,6 +22,8 @@ public:
     virtual QVariant returnHistroyData() { return {}; }
     // Whether the short key that opened the screen starts something new in it, such as the next walk-in.
     virtual bool beginsAnew() const { return false; }
+    // The user wants to see something else: asks about what would be lost by it.
+    virtual void leaving(const Reply<> &go) { go(); }
     // Puts unfinished work into the tray; asked before the user logs out.
     virtual void park() {}
     // What a member found by short key is for here: "use" (the guest), "account" (the payment) or "list" (nothing).
@@ -66,7 +69,7 @@ public:
 
     void backward();
     void forward();
-    // Goes back and forgets the screen that was left.
+    // For a screen that closes itself: goes back and forgets it.
     void pop();
     void refresh();
     // Closes the current screen and forgets the way back.
@@ -89,6 +92,7 @@ private:
         QVariant data;
     };
 
+    void askToLeave(std::function<void()> go);
     void enter(const QString &key, const QVariant &data);
     void leave();
     void go(int step);

@@ -37,8 +37,9 @@ struct Waiting
     bool onlyAsks() const
     {
         static const QRegularExpression asks(
-            QStringLiteral("^(find|list|get|select|count|is|has)(?![a-z])|^(rateQuery|rateQueryHour|checkDirtyRooms|"
-                           "validateIdCardNo|splitName|statReserve1|transRmtype)$"));
+            QStringLiteral("^(find|list|get|select|count|is|has|query|show|sum|preview|translate|calculate|rateQuery|"
+                           "channelRateQuery)(?![a-z])|^(rateQueryp|checkDirtyRooms|validateIdCardNo|"
+                           "splitName|statReserve1|transRmtype|discounted)$"));
         return asks.match(message.operation).hasMatch();
     }
 };
@@ -118,7 +119,7 @@ void answered(const QString &id, const Http::Answer &http)
     const auto asked = waiting.value(id);
     if (!asked)
         return;
-    if (!http && !http.timedOut && asked->onlyAsks() && !std::exchange(asked->isRepeated, true))
+    if (!http && asked->onlyAsks() && !std::exchange(asked->isRepeated, true))
         return QTimer::singleShot(200, Service::dispatcher(), [id] {
             if (const auto again = waiting.value(id))
                 post(again);
@@ -318,6 +319,7 @@ void Service::stopWaiting()
     for (const auto &id : waiting.keys())
         if (const auto asked = waiting.value(id); asked && asked->masks()) {
             asked->transfer.close();
+            asked->isRepeated = true; // the user has waited long enough
             answered(id, none);
         }
 }

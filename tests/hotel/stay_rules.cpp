@@ -229,6 +229,8 @@ private Q_SLOTS:
         QTest::addRow("free") << "" << 1 << "";
         QTest::addRow("taken") << "I -20 24" << 1 << "room_taken";
         QTest::addRow("kept for tonight") << "R 6 24" << 1 << "room_kept";
+        QTest::addRow("kept for this evening") << "R 6 10" << 1 << "room_kept";
+        QTest::addRow("kept for this morning") << "R -4 -1" << 1 << "";
         QTest::addRow("free until then") << "R 6 24" << 0 << "";
         QTest::addRow("kept for later") << "R 54 78" << 2 << "";
         QTest::addRow("stays too long") << "R 54 78" << 3 << "room_kept";

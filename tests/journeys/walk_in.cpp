@@ -80,6 +80,12 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("room_rate_type")));
         journey.picture("rate");
         QVERIFY(checkedIn(journey));
+        journey.type("80");
+        journey.key("Ctrl+W"); // the money isn't in the till yet
+        const auto question = journey.text("deposit_not_taken").replace("{0}", "80.00");
+        QVERIFY(journey.shows(question));
+        journey.type("\n");
+        QVERIFY(journey.hides(question));
         QVERIFY(deposit(journey, "500.00"));
         journey.picture("deposit");
         journey.key("Alt+6");

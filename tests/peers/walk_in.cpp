@@ -163,6 +163,29 @@ private Q_SLOTS:
             1);
     }
 
+    // For some hours of the evening; who wants to stay until tomorrow needs another one.
+    void aRoomIsKeptForHoursToo()
+    {
+        const auto room = freeRoom();
+        auto guest = somebody(room, "Evening");
+        const auto noon = QDateTime(QDate::currentDate().addDays(1), QTime(12, 0));
+        hotel->store.run(
+            "insert into master_base(id, master_id, rmno, sta, arr, dep) values (99001, 99001, ?, 'R', ?, ?)",
+            {room, noon.addSecs(6 * 3600), noon.addSecs(9 * 3600)});
+        const auto isListed = [&](const QDateTime &departure) {
+            const auto rooms = freeRooms(guest.masterBase.rmtype, noon, departure);
+            return std::any_of(rooms.begin(), rooms.end(),
+                               [&](const QVariant &row) { return value(row, "code") == room; });
+        };
+        QVERIFY(isListed(noon.addSecs(5 * 3600)));
+        QVERIFY(!isListed(noon.addDays(1)));
+        guest.masterBase.arr = noon;
+        guest.masterBase.dep = noon.addDays(1);
+        QVERIFY(save(guest).isNew());
+        QVERIFY(fault && fault->kind == Fault::Business);
+        hotel->store.run("delete from master_base where id = 99001");
+    }
+
     void aRoomIsTakenOnce()
     {
         const auto room = freeRoom();

@@ -191,6 +191,29 @@ private Q_SLOTS:
         QVERIFY(fault);
         QCOMPARE(fault->faultCode, "Client.Error.DeliveryInDoubt");
         QCOMPARE(server.requests, 3);
+
+        // The method's name tells.
+        const std::pair<const char *, int> operations[] = {{"queryByCode", 2}, {"showAlerts", 2}, {"calculateRate", 2},
+                                                           {"rateQueryp", 2},  {"checkOut", 1},   {"listen", 1}};
+        for (const auto &[name, requests] : operations) {
+            cuts = 1;
+            server.requests = 0;
+            outcomeOf([name = name](const auto &done, const auto &failed) {
+                Service::send({"beds", name, {}, {}, {}, done, failed, {}});
+            });
+            QCOMPARE(server.requests, requests);
+        }
+    }
+
+    void asksOnceMoreWhenTimeIsUp()
+    {
+        LoadConfig::requestTimeout = 1;
+        const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });
+        server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
+            return server.requests == 1 ? QByteArray() : answer(head, body);
+        };
+        QVERIFY(!listBeds());
+        QCOMPARE(server.requests, 2);
     }
 
     void survivesThatIdleConnectionsClose()

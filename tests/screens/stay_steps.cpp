@@ -1,3 +1,4 @@
+#include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/rate/pricing.h"
 #include "hotel/stay/new_stay_defaults.h"
@@ -5,6 +6,7 @@
 #include "local/storage.h"
 #include "screens/checkin/rate_step.h"
 #include "screens/checkin/room_step.h"
+#include "screens/reservation/blocks_step.h"
 #include "screens/reservation/sales_step.h"
 #include "screens/stay/rate_fields.h"
 #include "ui/codes/suggest_data_input.h"
@@ -102,6 +104,40 @@ private Q_SLOTS:
         QFETCH(QString, reason);
         QVERIFY(tells(qPrintable(reason)));
         QVERIFY(!room->validate());
+    }
+
+    void aReservationIsRefusedAtItsField()
+    {
+        Pricing prices([this]() -> FMasterDto & { return *stay; });
+        RateFields fields(stay, prices, "");
+        ResrvStep1 step(stay, prices, &fields);
+        const ResrvStep3 sales(stay, &fields);
+        FMasterDto record;
+        record.masterBase.sta = StaySta::RESERVED;
+        RsvSrc block;
+        block.rsvArrDate = DateUtils::serverTime();
+        block.rsvDepDate = block.rsvArrDate.addDays(1);
+        record.rsvSrcList = {block};
+        stay.replace(record);
+        prices.load(record, 0);
+        step.setPageValues();
+        step.show();
+        QVERIFY(QTest::qWaitForWindowActive(&step));
+        const auto days = step.findChildren<DateField *>();
+        for (const auto &[index, reason] : {std::pair(0, "arrival_too_far"), {1, "nights_at_most"}}) {
+            const auto before = days[index]->selectedDate();
+            days[index]->setFocus(Qt::TabFocusReason);
+            QTest::keyClicks(QApplication::focusWidget(), "40990101");
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+            QVERIFY(tells(reason));
+            step.getPageValues();
+            QVERIFY(!step.validate());
+            QVERIFY(tells(reason));
+            days[index]->setSelectedDate(before);
+        }
+        step.hide();
+        room->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }
 
     // The booking centre keeps rate and market; the rest is the hotel's.

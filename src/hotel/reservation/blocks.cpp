@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "hotel/rate/rate_kind.h"
+#include "hotel/stay/stay_time.h"
 
 int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block)
 {
@@ -46,9 +47,6 @@ void sumBlocks(FMasterDto &reservation)
     base.rmnum = rooms;
 }
 
-// Longer ones are a slip in the year.
-static constexpr int mostNights = 999;
-
 BlockFault faultOf(const FMasterDto &reservation, int index)
 {
     const auto &base = reservation.masterBase;
@@ -57,6 +55,7 @@ BlockFault faultOf(const FMasterDto &reservation, int index)
         return {};
     const auto &rate = RateKind::ofCategory(block.ratecodeCategory);
     const auto arrival = block.rsvArrDate.date(), departure = block.rsvDepDate.date();
+    const auto slip = arrivalSlip(arrival), lateSlip = departureSlip({block.rsvArrDate, block.rsvDepDate});
     const struct
     {
         bool wrong;
@@ -65,9 +64,10 @@ BlockFault faultOf(const FMasterDto &reservation, int index)
         {!arrival.isValid(), {"arrDate", "inlive_datetime_not_null"}},
         {!departure.isValid(), {"depDate", "leave_date_not_null"}},
         {arrival < DateUtils::bizDate.value().date(), {"arrDate", "inlive_datetime_not_g_now_datetime"}},
+        {!slip.isEmpty(), {"arrDate", slip}},
         {arrival > departure || (arrival == departure && block.rsvArrDate > block.rsvDepDate),
          {"arrDate", "unlawfulness_time"}},
-        {arrival.daysTo(departure) > mostNights, {"depDate", "unlawfulness_time"}},
+        {!lateSlip.isEmpty(), {"depDate", lateSlip}},
         {block.rmtype.isEmpty(), {"rmtype", "res_house_type_not_null"}},
         {block.isNew() && block.rmnum == 0, {"rmnum", "res_house_count_not_null"}},
         {block.ratecodeCategory.isEmpty(), {"ratecodeCategory", "house_price_type_not_null"}},

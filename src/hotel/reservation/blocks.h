@@ -15,11 +15,12 @@ RsvSrc nextBlock(const RsvSrc &block);
 // Arrival, departure and the number of rooms of the whole reservation, as its blocks have them.
 void sumBlocks(FMasterDto &reservation);
 
-// What a block lacks before it can be saved: the name of the field, as the record has it, and the key of a text. Blocks
+// What a block lacks before it can be saved: the name of the field, as the record has it, and a text or its key. Blocks
 // that have all their rooms arranged lack nothing.
 struct BlockFault
 {
-    const char *field = nullptr, *text = nullptr;
+    const char *field = nullptr;
+    QString text;
 };
 BlockFault faultOf(const FMasterDto &reservation, int block);
 

@@ -11,10 +11,11 @@ QString roomFault(const QString &rmno, const RoomToopTip &room, const StayTime &
         return LanguageUtil::getMessage(Language::text(key), rmno, facts...);
     };
     const auto when = [](const QDateTime &time) { return DateUtils::format(time, "MM-DD JJ:NN"); };
-    // A day use ends before the next guest comes; a night doesn't.
+    // Between nights the room changes hands at noon; whoever stays for hours has it in these.
     const auto meets = [&](const QDateTime &arr, const QDateTime &dep) {
-        return days.nights() < 1 ? arr < days.dep && dep > days.arr
-                                 : arr.date() < days.dep.date() && dep.date() > days.arr.date();
+        return days.nights() < 1 || arr.date() == dep.date()
+                   ? arr < days.dep && dep > days.arr
+                   : arr.date() < days.dep.date() && dep.date() > days.arr.date();
     };
     if (room.roomType.isEmpty())
         return tell("room_unknown");

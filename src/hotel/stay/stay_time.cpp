@@ -1,6 +1,7 @@
 #include "hotel/stay/stay_time.h"
 
 #include "base/date_utils.h"
+#include "base/language.h"
 
 int StayTime::nights() const { return DateUtils::dayDifference(arr, dep); }
 
@@ -23,6 +24,22 @@ void StayTime::keepOrder()
 {
     if (arr.date() == dep.date() && arr.time() > dep.time())
         dep.setTime(QTime(23, 59));
+}
+
+QString arrivalSlip(const QDate &arrival)
+{
+    constexpr int yearsAhead = 10;
+    return arrival > DateUtils::serverTime().date().addYears(yearsAhead)
+               ? LanguageUtil::getMessage(Language::text("arrival_too_far"), QString::number(yearsAhead))
+               : QString();
+}
+
+QString departureSlip(const StayTime &days)
+{
+    constexpr int mostNights = 999;
+    return days.nights() > mostNights
+               ? LanguageUtil::getMessage(Language::text("nights_at_most"), QString::number(mostNights))
+               : QString();
 }
 
 bool isOpenAt(const QString &windows, const QTime &time)

@@ -25,6 +25,10 @@ struct StayTime
     void keepOrder();
 };
 
+// What can only be a slip in the year, as a text for the user; empty when it is none.
+QString arrivalSlip(const QDate &arrival);
+QString departureSlip(const StayTime &days);
+
 // Whether the hotel rents rooms by the hour then. The windows read "08:00-12:00,14:00-18:00"; what isn't a window
 // closes nothing.
 bool isOpenAt(const QString &windows, const QTime &time);

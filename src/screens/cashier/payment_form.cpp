@@ -76,7 +76,11 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
 
 Money PaymentForm::amount() const { return monTI->value(); }
 
-void PaymentForm::focusAmount() { monTI->setFocus(Qt::TabFocusReason); }
+void PaymentForm::focusAmount()
+{
+    monTI->setFocus(Qt::TabFocusReason);
+    monTI->selectAll(); // after a question it has the focus already
+}
 
 CodeTransaction PaymentForm::code() const
 {

@@ -278,6 +278,8 @@ void MasterStepContainer1::arrivalChanged()
     auto days = time();
     if (!days.arr.isValid())
         return;
+    if (const auto slip = arrivalSlip(days.arr.date()); !slip.isEmpty())
+        return void(refuseField(arrDf, slip));
     days.setArrival(days.arr, DateUtils::serverTime());
     if (byHour())
         days.setHours(dayuseHours->value());
@@ -400,12 +402,11 @@ void MasterStepContainer1::explainRoom(const QString &rmno, bool isChosen)
 
 QList<FieldCheck> MasterStepContainer1::dayChecks(const StayTime &days) const
 {
-    const auto most = QString::number(livedayNum->maximum());
-    return {{depDf, days.dep.date() >= days.arr.date(), "outhotel_no_lg_inlivetime"},
+    const auto early = arrivalSlip(days.arr.date()), late = departureSlip(days);
+    return {{arrDf, early.isEmpty(), early},
+            {depDf, days.dep.date() >= days.arr.date(), "outhotel_no_lg_inlivetime"},
             {depTime, days.dep >= days.arr, "outhotel_no_lg_inlivetime"},
-            // A slip in the year
-            {depDf, days.nights() <= livedayNum->maximum() || days.dep.date() == stay.loaded().masterBase.dep.date(),
-             LanguageUtil::getMessage(Language::text("nights_at_most"), most)}};
+            {depDf, late.isEmpty() || days.dep.date() == stay.loaded().masterBase.dep.date(), late}};
 }
 
 QList<FieldCheck> MasterStepContainer1::checks() const

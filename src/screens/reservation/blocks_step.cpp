@@ -122,6 +122,8 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     connect(arrDF, &DateTimeField::changed, this, [this] {
         auto days = this->pricing.part().days();
         const auto arrival = arrDF->selectedDate();
+        if (const auto slip = arrivalSlip(arrival.date()); !slip.isEmpty())
+            return void(refuseField(arrDF->ddf, slip));
         if (arrival.date() != days.arr.date())
             days.setArrival(arrival, DateUtils::bizDate.value());
         days.arr = arrival;
@@ -129,7 +131,10 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
         chosen();
     });
     connect(leaveDate, &DateTimeField::changed, this, [this] {
-        showTime({arrDF->selectedDate(), leaveDate->selectedDate()});
+        const StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
+        if (const auto slip = departureSlip(days); !slip.isEmpty())
+            return void(refuseField(leaveDate->ddf, slip));
+        showTime(days);
         if (leaveDate->selectedDate().date() <= arrDF->selectedDate().date())
             refuseField(leaveDate->ddf, "outhotel_no_lg_inlivetime");
         chosen();
@@ -176,8 +181,7 @@ void ResrvStep1::showValues()
     // What is stored stays, however much it is.
     const auto days = pricing.part().days();
     const int rooms = block().rmnum + arrangedRooms(*stay, block());
-    const QSignalBlocker quiet(rmnumNs), quietNights(livedayNum);
-    livedayNum->setMaximum(qMax(mostOf("allow_live_maxday", 90), days.nights()));
+    const QSignalBlocker quiet(rmnumNs);
     rmnumNs->setMaximum(qMax(mostOf("allow_live_maxhouse_num", 999), rooms));
     rmnumNs->setMinimum(qMin(rooms, qMax(block().isNew() ? 1 : 0, arrangedRooms(*stay, block()))));
     showTime(days);
@@ -194,6 +198,7 @@ void ResrvStep1::showTime(const StayTime &time)
     arrDF->setSelectedDate(time.arr);
     leaveDate->setSelectedDate(time.dep);
     leaveDate->ddf->selectableRange.rangeStart = time.arr.date();
+    livedayNum->setMaximum(qMax(mostOf("allow_live_maxday", 90), time.nights()));
     livedayNum->setValue(time.nights());
 }
 
@@ -338,7 +343,7 @@ bool ResrvStep1::refuseFaults()
                                                          {"dscReason", fields->descReasonInput}};
     for (int i = 0; i < stay->rsvSrcList.size(); ++i) {
         const auto fault = faultOf(*stay, i);
-        if (!fault.text)
+        if (!fault.field)
             continue;
         if (i != pricing.shownBlock())
             showBlock(i);

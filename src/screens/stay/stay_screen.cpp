@@ -378,24 +378,31 @@ void StayScreen::getStepValues()
 
 void StayScreen::setPageStatus() { saveBtn->setVisible(!StayDesk::isReadOnly(*stay)); }
 
-void StayScreen::close()
+void StayScreen::leaving(const Reply<> &go)
 {
-    if (StayDesk::isReadOnly(*stay))
-        return container()->pop();
-    getStepValues();
     for (const auto &page : std::as_const(pages))
         if (const auto question = page.step ? page.step->unfinished() : QString(); !question.isEmpty()) {
             steps->setSelected(page.step->stepName);
             TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
                            {whileOpen(),
-                            [this](TheAlert::Button pressed) {
+                            [this, go](TheAlert::Button pressed) {
                                 if (pressed == TheAlert::YES)
-                                    askAndLeave();
+                                    go();
+                                else
+                                    steps->focusStep(Qt::TabFocusReason);
                             }},
                            {.defaultButtonFlag = TheAlert::NO});
             return;
         }
-    askAndLeave();
+    go();
+}
+
+void StayScreen::close()
+{
+    if (StayDesk::isReadOnly(*stay))
+        return container()->pop();
+    getStepValues();
+    leaving({whileOpen(), [this] { askAndLeave(); }});
 }
 
 void StayScreen::askAndLeave()

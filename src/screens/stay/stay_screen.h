@@ -23,6 +23,7 @@ public:
     void closed() override;
     void refresh() override;
     void park() override;
+    void leaving(const Reply<> &go) override;
     // Its short key goes on to the next one.
     bool beginsAnew() const override { return !stay.shared()->isNew(); }
 

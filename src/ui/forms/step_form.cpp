@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QFocusEvent>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QStackedWidget>
@@ -143,6 +144,9 @@ void StepContainer::focusStep(Qt::FocusReason reason)
 {
     auto *field = current->focusWidget() ? current->focusWidget() : nextField(current, current);
     (field ? field : this)->setFocus(reason);
+    // As Tab does for a field that had the focus already
+    if (auto *line = qobject_cast<QLineEdit *>(field); line && reason == Qt::TabFocusReason)
+        line->selectAll();
 }
 
 // A form that is locked leads nowhere.

@@ -77,7 +77,7 @@ protected:
                 add(key);
             return true;
         }
-        return object == QApplication::focusWidget() && isFromElsewhere(object, key.text());
+        return object == QApplication::focusWidget() && isFromElsewhere(object, key);
     }
 
 private:
@@ -151,9 +151,19 @@ private:
         release();
     }
 
-    bool isFromElsewhere(QObject *field, const QString &text)
+    // A capital or a correction doesn't end a text.
+    static bool goesOn(const QKeyEvent &key)
     {
-        if (text.isEmpty() || !text[0].isPrint()) {
+        static constexpr int within[] = {Qt::Key_Shift,  Qt::Key_CapsLock, Qt::Key_Backspace,
+                                         Qt::Key_Delete, Qt::Key_Left,     Qt::Key_Right};
+        const auto text = key.text();
+        return (!text.isEmpty() && text[0].isPrint()) ||
+               std::find(std::begin(within), std::end(within), key.key()) != std::end(within);
+    }
+
+    bool isFromElsewhere(QObject *field, const QKeyEvent &key)
+    {
+        if (!goesOn(key)) {
             begun = nullptr;
             return false;
         }

@@ -1,0 +1,46 @@
+#include "ui/forms/typed_ahead.h"
+
+#include "ui/forms/layout.h"
+
+#include <QLineEdit>
+#include <QTest>
+
+class TypedAheadTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    // The program goes on to an amount while a guest's number is still being typed.
+    void aTextDoesNotGoOnInAnAmount_data()
+    {
+        QTest::addColumn<int>("key");
+        QTest::addColumn<QString>("amount");
+        QTest::addRow("digits") << int(Qt::Key_3) << "7";
+        QTest::addRow("capital") << int(Qt::Key_Shift) << "7";
+        QTest::addRow("correction") << int(Qt::Key_Backspace) << "7";
+        QTest::addRow("another text") << int(Qt::Key_Return) << "712";
+    }
+    void aTextDoesNotGoOnInAnAmount()
+    {
+        TypedAhead::start();
+        QWidget window;
+        QLineEdit number, amount("7");
+        TypedAhead::guard(&amount);
+        Column{&number, &amount}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        number.setFocus();
+        QTest::keyClick(&number, Qt::Key_Tab); // where the row before this one ended
+        number.setFocus();
+        QTest::keyClicks(&number, "P55");
+        amount.setFocus();
+        QFETCH(int, key);
+        QTest::keyClick(&amount, Qt::Key(key));
+        QTest::keyClicks(&amount, "12");
+        QTEST(amount.text(), "amount");
+        QCOMPARE(number.text(), "P55");
+    }
+};
+
+QTEST_MAIN(TypedAheadTest)
+#include "typed_ahead.moc"
