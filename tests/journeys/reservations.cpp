@@ -36,7 +36,7 @@ class ReservationsJourney : public QObject
             return false;
         journey.type("13900011122\t");
         journey.picture("booker");
-        if (!journey.goTo(journey.text("card_sale_paycode")))
+        if (!journey.goTo(journey.text("commission_code_colon")))
             return false;
         journey.picture("sales");
         journey.key("Tab");

@@ -15,11 +15,10 @@
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
-#include "ui/forms/layout.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/shortcut.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
-#include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
 namespace {
@@ -69,43 +68,10 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     for (auto *button : {addResrvBtn, delResrvBtn})
         button->setFocusPolicy(Qt::ClickFocus);
 
-    WideForm form{"arriving_colon",
-                  arrDF,
-                  "inlive_days_colon",
-                  livedayNum,
-                  br,
-                  "leaving_colon",
-                  leaveDate,
-                  "house_uptype_colon",
-                  upgradeRow,
-                  br,
-                  "room_type_colon",
-                  rmtypeInput,
-                  "resrv_rooms_colon",
-                  rmnumNs,
-                  br,
-                  "room_rate_type",
-                  fields->rateCodeCategoryInput,
-                  header(fields->partnerCaption),
-                  fields->companyInput,
-                  fields->vipnoInput,
-                  fields->promotionInput,
-                  br,
-                  "vip_name_colon",
-                  fields->showInfoBody,
-                  br,
-                  "room_rate_code_colon",
-                  fields->rateCodeInput,
-                  "house_price_colon",
-                  fields->todayprice,
-                  br,
-                  "packrate_colon",
-                  fields->packages,
-                  "preferential_reason",
-                  fields->descReasonInput,
-                  br,
-                  "daily_roomrate",
-                  fields->nightsBox};
+    WideForm form{"arriving_colon",  arrDF,       "inlive_days_colon",  livedayNum, br,
+                  "leaving_colon",   leaveDate,   "house_uptype_colon", upgradeRow, br,
+                  "room_type_colon", rmtypeInput, "resrv_rooms_colon",  rmnumNs,    br};
+    fields->rates->addTo(form.operator->(), 2);
     form->measures.maxHeaderWidth = 140;
     Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
 
@@ -335,12 +301,12 @@ bool ResrvStep1::refuseFaults()
                                                          {"depDate", leaveDate->ddf},
                                                          {"rmtype", rmtypeInput},
                                                          {"rmnum", rmnumNs},
-                                                         {"ratecodeCategory", fields->rateCodeCategoryInput},
+                                                         {"ratecodeCategory", fields->input("ratecodeCategory")},
                                                          {"company", fields->companyInput},
                                                          {"memberNo", fields->vipnoInput},
-                                                         {"ratecode", fields->rateCodeInput},
+                                                         {"ratecode", fields->input("ratecode")},
                                                          {"realRate", fields->todayprice},
-                                                         {"dscReason", fields->descReasonInput}};
+                                                         {"dscReason", fields->input("dscReason")}};
     for (int i = 0; i < stay->rsvSrcList.size(); ++i) {
         const auto fault = faultOf(*stay, i);
         if (!fault.field)
@@ -360,7 +326,7 @@ bool ResrvStep1::validate()
     const bool isLong = rbgRsvClass->selectedIndex() == 2;
     return checkFields({{livedayNum, !isLong || livedayNum->value() >= least,
                          Language::text("room_long_min_days_error") + QString::number(least)}}) &&
-           refuseFaults() && (pricing.isArranged() || checkFields(fields->rateChecks()));
+           refuseFaults() && (pricing.isArranged() || fields->rates->check());
 }
 
 void ResrvStep1::confirm(const Reply<> &allowed)

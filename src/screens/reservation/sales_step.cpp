@@ -8,38 +8,14 @@
 #include "local/language_util.h"
 #include "screens/stay/rate_fields.h"
 #include "ui/codes/suggest_data_input.h"
-#include "ui/forms/layout.h"
+#include "ui/forms/field_table.h"
 #include "ui/panels/the_alert.h"
-#include "ui/theme/label.h"
 
 ResrvStep3::ResrvStep3(ShownStay &stay, RateFields *fields)
     : StayStep(stay)
     , fields(fields)
 {
-    WideForm form{"market_colon",
-                  fields->market,
-                  "source_colon",
-                  fields->src,
-                  br,
-                  "ditch_colon",
-                  fields->channel,
-                  "res_type_colon",
-                  fields->rsvTypeTi,
-                  br,
-                  "salesman_colon",
-                  fields->salesManInput,
-                  "commission_code_colon",
-                  fields->cmscodeInput,
-                  br,
-                  "simple_m_active",
-                  fields->marketActivityInput,
-                  "card_sale_paycode",
-                  fields->codeTransactionInput,
-                  br,
-                  "agency_order_no",
-                  fields->agencyOrderNo,
-                  "web_order_no",
-                  fields->vyRsvNo};
+    auto form = fields->sales->form(2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
 }
@@ -48,7 +24,7 @@ void ResrvStep3::opened()
 {
     stay->selectedStepName = stepName;
     fields->showRecord();
-    fields->market->setFocus(Qt::TabFocusReason);
+    fields->input("market")->setFocus(Qt::TabFocusReason);
 }
 
 void ResrvStep3::getPageValues() { fields->getPageValues(); }
@@ -61,7 +37,7 @@ bool ResrvStep3::validate()
     const bool fits =
         base.market.isEmpty() || !base.crsNo.isEmpty() ||
         std::any_of(markets.begin(), markets.end(), [&](const CodeBase &market) { return market.code == base.market; });
-    return checkFields(fields->salesChecks() + QList<FieldCheck>{{fields->market, fits, "market_input_illeg"}});
+    return fields->sales->check() && checkFields({{fields->input("market"), fits, "market_input_illeg"}});
 }
 
 bool ResrvStep3::closing()
@@ -98,7 +74,7 @@ void ResrvStep3::confirmFrom(int index, const Reply<> &allowed)
              if (holds)
                  return confirmFrom(index + 1, allowed);
              StepManager::setSelected(stepName);
-             refuseField(fields->marketActivityInput, LanguageUtil::getMessage(Language::text("resrv_activity_refused"),
+             refuseField(fields->input("mktactCode"), LanguageUtil::getMessage(Language::text("resrv_activity_refused"),
                                                                                QString::number(index + 1)));
          }},
         {this, [=, this](const Fault &) {

@@ -22,7 +22,7 @@
 #include "screens/stay/daily_rates.h"
 #include "screens/stay/rate_code_select_view.h"
 #include "ui/codes/suggest_lists.h"
-#include "ui/forms/form.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/label.h"
@@ -69,42 +69,49 @@ const QList<GridColumn> nightColumns{
 } // namespace
 
 RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
-    : partnerCaption(new ElidedLabel)
+    : companyInput(new CompanyInput([&pricing]() -> const RateKind & { return pricing.kind(); }))
+    , vipnoInput(new QLineEdit)
+    , todayprice(new ResrvSuggestNumbericTextInput(nightColumns))
+    , stay(stay)
+    , pricing(pricing)
+    , right(right)
+    , partnerCaption(new ElidedLabel)
     , showInfoBody(new ElidedLabel)
     , realRateT(new ElidedLabel)
     , priceRemark(new ElidedLabel)
     , agencyOrderNo(new ElidedLabel)
     , vyRsvNo(new ElidedLabel)
-    , companyInput(new CompanyInput([&pricing]() -> const RateKind & { return pricing.kind(); }))
-    , vipnoInput(new QLineEdit)
-    , todayprice(new ResrvSuggestNumbericTextInput(nightColumns))
-    , nightsBox(new QWidget)
-    , stay(stay)
-    , pricing(pricing)
-    , right(right)
+    , promotionInput(new CodeBaseInput("promotion"))
     , editRsvRateBtn(new QPushButton)
 {
-    makeFields();
-    setText(editRsvRateBtn, "modify_label");
-    setLook(priceRemark, "muted");
+    makeRates();
+    makeSales();
     vipnoInput->setInputMethodHints(Qt::ImhLatinOnly);
-    Row{noMargin, editRsvRateBtn, {priceRemark, 1}}.attachTo(nightsBox);
 
-    for (auto &code : codes)
-        connect(code.field, &DropField::changed, this, [this, &code] {
-            code.stored() = code.shown = code.field->text();
+    const auto chosen = [this](FieldTable *table) {
+        connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {
+            if (const int block = this->pricing.shownBlock(); table == rates && block >= 0)
+                table->take(this->stay->rsvSrcList[block], name);
+            else
+                table->take(this->stay->masterBase, name);
             this->pricing.chosen();
             showEdited();
+            // Who pays comes next, before the rates that they may have.
+            QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
+            if (auto *next = partners[this->pricing.kind().partner]; next && name == "ratecodeCategory")
+                afterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
         });
-    // Who pays comes next, before the rates that they may have.
-    connect(rateCodeCategoryInput, &DropField::changed, this, [this] {
-        QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
-        if (auto *next = partners[this->pricing.kind().partner])
-            afterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
-    });
+    };
+    chosen(rates);
+    chosen(sales);
     connect(companyInput, &DropField::changed, this, [this] {
         shownCompany = companyInput->value();
         this->pricing.chooseCompany(companyInput->selectedItem());
+    });
+    connect(promotionInput, &DropField::changed, this, [this] {
+        this->stay->masterBase.promotion = promotionInput->text();
+        this->pricing.chosen();
+        showEdited();
     });
     connect(vipnoInput, &QLineEdit::editingFinished, this, [this] {
         // Such a reader types the number after the field was left.
@@ -124,10 +131,8 @@ RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
     connect(editRsvRateBtn, &QPushButton::clicked, this, &RateFields::editNights);
     // What was refused in one language isn't told in another.
     followLanguage(todayprice, [this] {
-        for (auto &code : codes)
-            acceptField(code.field);
-        for (DropField *field : std::initializer_list<DropField *>{companyInput, todayprice})
-            acceptField(field);
+        rates->acceptFields();
+        sales->acceptFields();
     });
 
     connect(&pricing, &Pricing::changed, this, &RateFields::showEdited);
@@ -141,74 +146,153 @@ RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
     connect(&pricing, &Pricing::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
 }
 
-void RateFields::makeFields()
+// Each block of a reservation has its own.
+void RateFields::makeRates()
 {
-    const auto code = [this](QString MasterBase::*stored, SuggestDataInput *field) {
-        codes.push_back({field, [this, stored]() -> QString & { return stay->masterBase.*stored; }});
-        return field;
-    };
-    // Each block of a reservation has its own.
-    const auto priced = [this](QString &(*of)(const Pricing::Part &), SuggestDataInput *field) {
-        codes.push_back({field, [this, of]() -> QString & { return of(pricing.part()); }});
-        return field;
-    };
-    const auto ratecodeOf = [](const Pricing::Part &part) -> QString & { return part.ratecode; };
+    auto *nights = new QWidget;
+    setText(editRsvRateBtn, "modify_label");
+    setLook(priceRemark, "muted");
+    Row{noMargin, editRsvRateBtn, {priceRemark, 1}}.attachTo(nights);
+    auto *category = new SuggestDataInput(SuggestCodeBase, [this] {
+        const auto &base = stay->masterBase;
+        const bool individual = base.grpAccnt.orZero() == 0 && base.rsvClass != StayClass::GROUP;
+        return MivoUtil::getRateCodeCategroy(individual, pricing.kind().flag == '7');
+    });
     const auto ratecodes = [this](const SuggestAnswer &answer) { pricing.listRatecodes(answer); };
-    rateCodeCategoryInput = priced([](const Pricing::Part &part) -> QString & { return part.ratecodeCategory; },
-                                   new SuggestDataInput(SuggestCodeBase, [this] {
-                                       const auto &base = stay->masterBase;
-                                       const bool individual =
-                                           base.grpAccnt.orZero() == 0 && base.rsvClass != StayClass::GROUP;
-                                       return MivoUtil::getRateCodeCategroy(individual, pricing.kind().flag == '7');
-                                   }));
-    rateCodeInput = priced(ratecodeOf, new SuggestDataInput(SuggestRateCode, ratecodes));
-    coderateHour = priced(ratecodeOf, new SuggestDataInput(SuggestHourRateCode, ratecodes));
-    marketActivityInput =
-        code(&MasterBase::mktactCode, new SuggestDataInput(SuggestSalesActivity, [this](const SuggestAnswer &answer) {
-            const auto &base = stay->masterBase;
-            const auto part = pricing.part();
-            const int block = pricing.shownBlock();
-            const int rooms =
-                block < 0 ? base.rmnum : stay->rsvSrcList[block].rmnum + arrangedRooms(*stay, stay->rsvSrcList[block]);
-            const auto reserved = block < 0                       ? QDateTime()
-                                  : base.createDatetime.isValid() ? base.createDatetime
-                                                                  : QDateTime::currentDateTime();
-            MarketActivityFacadeService::listMarketActivityCodeInput(
-                {}, part.arr, part.dep, "WLK", part.rmtype, base.rmno, part.ratecode, reserved, QString::number(rooms),
-                base.memberNo, base.companyId.toString(), base.agentId.toString(), base.sourceId.toString(),
-                stay->masterGuest.idNo, answer);
-        }));
-    marketActivityInput->textInput->setMaxLength(10);
-    codeTransactionInput =
-        code(&MasterBase::payCode,
-             new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(); }));
-    promotionInput = code(&MasterBase::promotion, new CodeBaseInput("promotion"));
-    descReasonInput = priced([](const Pricing::Part &part) -> QString & { return part.dscReason; },
-                             new SuggestDataInput(SuggestDescReason, serverList("descReason")));
-    packages = priced([](const Pricing::Part &part) -> QString & { return part.packages; },
-                      new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f")));
-    market = code(&MasterBase::market, new SuggestDataInput(SuggestCodeBase, [this] {
-        return MivoUtil::filterMarketCode(stay->masterBase.ratecodeCategory);
-    }));
-    src = code(&MasterBase::src, new CodeBaseInput("src_code"));
-    channel = code(&MasterBase::channel, new CodeBaseInput("channel"));
-    rsvTypeTi = code(&MasterBase::rsvType, new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")));
-    salesManInput = code(&MasterBase::salesman,
-                         new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")));
-    cmscodeInput =
-        code(&MasterBase::cmscode,
-             new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", " is_halt = 'F' AND is_nego = 'F' ")));
+    const auto byHour = [this] { return pricing.isByHour(); };
+    const auto byNight = [this] { return !pricing.isByHour(); };
+    const auto paidBy = [this](RateKind::Partner partner) {
+        return [this, partner] { return pricing.kind().partner == partner; };
+    };
+    const auto refuse = [](bool isRight, const char *reason) { return isRight ? QString() : QString(reason); };
+    const auto checkCategory = [=, this](const QVariant &code) {
+        const bool wasLong = RateKind::ofCategory(stay.loaded().masterBase.ratecodeCategory).flag == '7';
+        const bool sameLength =
+            stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 || wasLong == (pricing.kind().flag == '7');
+        return code.toString().isEmpty() ? "room_rate_type_null"
+                                         : refuse(category->isKnown() && sameLength, "choose_right_rate_type");
+    };
+    const auto checkCard = [=, this](const QVariant &number) {
+        return number.toString().isEmpty() ? "vip_no_not_null"
+                                           : refuse(number == stay->masterBase.memberNo, "list_mem_card_prompt");
+    };
+    const auto checkPrice = [=, this](const QVariant &) {
+        const double price = todayprice->value();
+        return refuse(price > 0 || (price == price && pricing.part().realRate.isSet() && !pricing.isPriceMissing()),
+                      "houseprice_input_illeg");
+    };
+    rates = new FieldTable(
+        this,
+        {{"ratecodeCategory",
+          "room_rate_type",
+          category,
+          {.check = checkCategory, .locks = {"rate"}, .shows = byNight}},
+         {"",
+          "",
+          companyInput,
+          {.check = [=, this](const QVariant &) { return refuse(companyInput->value() > 0, "treaty_un_not_null"); },
+           .locks = {"rate"},
+           .shows = paidBy(RateKind::Company),
+           .header = partnerCaption}},
+         {"",
+          "",
+          vipnoInput,
+          {.check = checkCard, .locks = {"all"}, .shows = paidBy(RateKind::Member), .beside = true}},
+         {"",
+          "",
+          promotionInput,
+          {.check = required("salespro_code_not_null"),
+           .locks = {"all"},
+           .shows = paidBy(RateKind::Promotion),
+           .beside = true}},
+         {"",
+          "vip_name_colon",
+          showInfoBody,
+          {.wide = true,
+           .shows = [this] { return pricing.kind().partner == RateKind::Member && !pricing.cardHolder().isEmpty(); }}},
+         {"ratecode",
+          "room_rate_code_colon",
+          new SuggestDataInput(SuggestRateCode, ratecodes),
+          {.check = required("room_rate_code_null"), .locks = {"rate", "card"}, .shows = byNight}},
+         {"ratecode",
+          "",
+          new SuggestDataInput(SuggestHourRateCode, ratecodes),
+          {.check = required("room_rate_code_null"), .locks = {"all"}, .shows = byHour, .beside = true}},
+         {"",
+          "house_price_colon",
+          todayprice,
+          {.check = checkPrice, .shows = [this] { return pricing.kind().price != RateKind::Free; }}},
+         {"dscReason",
+          "preferential_reason",
+          new SuggestDataInput(SuggestDescReason, serverList("descReason")),
+          {.check = required("houseprice_modify_choice_reason"),
+           .right = right,
+           .shows = [this] { return pricing.needsReason(); }}},
+         {"", "tonight_rate", realRateT},
+         {"packages",
+          "packrate_colon",
+          new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f")),
+          {.locks = {"all"}}},
+         {"", "daily_roomrate", nights, {.shows = [this] {
+              return !stay->isNew() && !stay->isDayuse() && pricing.part().days().nights() > 0;
+          }}}});
+}
+
+void RateFields::makeSales()
+{
+    const auto activities = [this](const SuggestAnswer &answer) {
+        const auto &base = stay->masterBase;
+        const auto part = pricing.part();
+        const int block = pricing.shownBlock();
+        const int rooms =
+            block < 0 ? base.rmnum : stay->rsvSrcList[block].rmnum + arrangedRooms(*stay, stay->rsvSrcList[block]);
+        const auto reserved = block < 0                       ? QDateTime()
+                              : base.createDatetime.isValid() ? base.createDatetime
+                                                              : QDateTime::currentDateTime();
+        MarketActivityFacadeService::listMarketActivityCodeInput(
+            {}, part.arr, part.dep, "WLK", part.rmtype, base.rmno, part.ratecode, reserved, QString::number(rooms),
+            base.memberNo, base.companyId.toString(), base.agentId.toString(), base.sourceId.toString(),
+            stay->masterGuest.idNo, answer);
+    };
+    auto *activity = new SuggestDataInput(SuggestSalesActivity, activities);
+    activity->textInput->setMaxLength(10);
+    auto *market = new SuggestDataInput(
+        SuggestCodeBase, [this] { return MivoUtil::filterMarketCode(stay->masterBase.ratecodeCategory); });
+    auto *salesman = new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'"));
+    auto *commission =
+        new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", " is_halt = 'F' AND is_nego = 'F' "));
+    auto *payCode = new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(); });
+    sales = new FieldTable(
+        this, {{"market", "market_colon", market, {.check = required("market_code_not_null"), .locks = {"rate"}}},
+               {"src",
+                "source_colon",
+                new CodeBaseInput("src_code"),
+                {.check = required("sourse_code_not_null"), .locks = {"rate"}}},
+               {"channel",
+                "ditch_colon",
+                new CodeBaseInput("channel"),
+                {.check = required("ditch_not_null"), .locks = {"channel"}}},
+               {"rsvType",
+                "res_type_colon",
+                new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")),
+                {.locks = {"reserved"}}},
+               {"salesman", "salesman_colon", salesman, {.locks = {"closed"}}},
+               {"mktactCode", "simple_m_active", activity, {.locks = {"activity"}}},
+               {"payCode", "card_sale_paycode", payCode, {.locks = {"closed"}}},
+               {"cmscode", "commission_code_colon", commission, {.locks = {"all"}}},
+               {"", "agency_order_no", agencyOrderNo},
+               {"", "web_order_no", vyRsvNo}});
 }
 
 void RateFields::setPageValues()
 {
-    rateCodeCategoryInput->forgetSuggestDatas();
     const std::pair<ElidedLabel *, QString> orders[] = {{agencyOrderNo, stay->masterSub.otaRsvNo},
                                                         {vyRsvNo, stay->masterSub.vyRsvNo}};
     for (const auto &[label, number] : orders) {
         label->setText(number);
         label->setVisible(!number.isEmpty());
     }
+    input("ratecodeCategory")->forgetSuggestDatas();
     vipnoInput->setText(stay->masterBase.memberNo);
     showTonight({});
     showRecord();
@@ -224,21 +308,28 @@ void RateFields::opened()
     pricing.askAgain();
 }
 
+SuggestDataInput *RateFields::input(QByteArrayView name) const
+{
+    auto *found = rates->control(name);
+    return static_cast<SuggestDataInput *>(found ? found : sales->control(name));
+}
+
 // What the record has now; a field that is typed in keeps its text until it is left.
 void RateFields::showRecord()
 {
     const auto &base = stay->masterBase;
     const auto &rate = pricing.kind();
-    const bool otherRates = std::exchange(listedFor, pricing.ratecodeKey()) != listedFor;
     const auto part = pricing.part();
-    for (auto &[field, code, shown] : codes) {
-        const auto text = field == (pricing.isByHour() ? rateCodeInput : coderateHour) ? QString() : code();
-        const bool isListed = field == rateCodeInput || field == coderateHour || field == market;
-        if (otherRates && isListed)
-            field->forgetSuggestDatas();
-        if (shown != text || (otherRates && isListed))
-            field->setText(shown = text);
-    }
+    if (const int block = pricing.shownBlock(); block < 0)
+        rates->follow(base);
+    else
+        rates->follow(stay->rsvSrcList[block]);
+    sales->follow(base);
+    if (std::exchange(listedFor, pricing.ratecodeKey()) != listedFor)
+        for (const auto &[name, code] : {std::pair("ratecode", part.ratecode), std::pair("market", base.market)}) {
+            input(name)->forgetSuggestDatas();
+            input(name)->setText(code);
+        }
     const auto company = rate.partner == RateKind::Company ? companyOf(*stay, rate) : 0;
     if (std::exchange(shownCompany, company) != company) {
         companyInput->forgetSuggestDatas();
@@ -247,6 +338,8 @@ void RateFields::showRecord()
     }
     if (std::exchange(shownCard, base.memberNo) != base.memberNo)
         vipnoInput->setText(base.memberNo);
+    if (std::exchange(shownPromotion, base.promotion) != base.promotion)
+        promotionInput->setText(base.promotion);
     if (std::exchange(shownPrice, part.realRate) != part.realRate) {
         // The hotel limits what is typed; what is agreed already stays as it is.
         if (pricing.shownBlock() >= 0)
@@ -256,21 +349,9 @@ void RateFields::showRecord()
                                     : LocalDBUtil::getSysOptionByCatalogItem("walkin", "allow_price_float").toInt()});
         todayprice->setValue(part.realRate.toDouble());
     }
-
-    const bool byHour = pricing.isByHour();
-    rateCodeCategoryInput->setVisible(!byHour);
-    rateCodeInput->setVisible(!byHour);
-    coderateHour->setVisible(byHour);
-    companyInput->setVisible(rate.partner == RateKind::Company);
-    vipnoInput->setVisible(rate.partner == RateKind::Member);
     showInfoBody->setText(pricing.cardHolder());
-    showInfoBody->setVisible(rate.partner == RateKind::Member && !pricing.cardHolder().isEmpty());
-    promotionInput->setVisible(rate.partner == RateKind::Promotion);
-    partnerCaption->setVisible(rate.partner != RateKind::Nobody);
     if (rate.partner != RateKind::Nobody)
         setCaption(partnerCaption, rate.caption);
-    todayprice->setVisible(rate.price != RateKind::Free);
-    descReasonInput->setVisible(pricing.needsReason());
     lock();
 }
 
@@ -284,27 +365,19 @@ void RateFields::showEdited()
 void RateFields::lock()
 {
     const StayLocks locks(*stay);
-    const bool mayChange = UserManager::checkAuth(right) == u"1";
-    const bool fixed = locks.rate || pricing.isArranged();
-    for (auto *field : std::initializer_list<SuggestDataInput *>{rateCodeCategoryInput, companyInput, market, src})
-        field->setEditable(!fixed);
-    // Those the booking centre leaves to the hotel.
-    for (auto *field : {coderateHour, promotionInput, cmscodeInput, packages})
-        field->setEditable(!locks.all);
-    vipnoInput->setReadOnly(locks.all);
-    rateCodeInput->setEditable(!fixed && !pricing.isRatecodeFixed());
-    marketActivityInput->setEditable(locks.all || !fixed);
-    if (pricing.shownBlock() >= 0) {
-        for (auto *field : {marketActivityInput, rsvTypeTi})
-            field->setEditable(!fixed);
-        for (auto *field : {salesManInput, codeTransactionInput})
-            field->setEditable(!locks.all);
+    const bool fixed = locks.rate || pricing.isArranged(), isReserved = pricing.shownBlock() >= 0;
+    for (auto *table : {rates, sales}) {
+        table->lock("rate", fixed);
+        table->lock("card", pricing.isRatecodeFixed());
+        // What the booking centre leaves to the hotel.
+        table->lock("all", locks.all);
+        table->lock("channel", locks.channel);
+        table->lock("activity", fixed && (isReserved || !locks.all));
+        table->lock("reserved", isReserved && fixed);
+        table->lock("closed", isReserved && locks.all);
     }
-    channel->setEditable(!locks.channel);
-    // The rates of a long stay are agreed night by night.
-    todayprice->setEditable(!fixed && mayChange && pricing.kind().flag != '7');
-    descReasonInput->setEditable(mayChange);
-    nightsBox->setVisible(!stay->isNew() && !stay->isDayuse() && pricing.part().days().nights() > 0);
+    // The rates of a long stay are agreed night by night, and can be read there.
+    todayprice->setEditable(!fixed && UserManager::checkAuth(right) == u"1" && pricing.kind().flag != '7');
     editRsvRateBtn->setEnabled(LocalDBUtil::getSysOptionByCatalogItem("reserve", "use_daily_rsv_rate") == u"T");
 }
 
@@ -315,53 +388,13 @@ void RateFields::getPageValues()
     if (!vipnoInput->isHidden() && vipnoInput->isModified() && vipnoInput->text().isEmpty())
         base.memberNo = shownCard = "";
     stay->companyDes = companyInput->isHidden() ? QString() : companyInput->translate();
-    stay->ratecodeDes = (pricing.isByHour() ? coderateHour : rateCodeInput)->translate();
+    stay->ratecodeDes = input("ratecode")->translate();
     // The fields know only what goes with the chosen category.
     stay->ratecodeCateDes =
         MivoUtil::codeBaseCodeToDescript(StaticConst::RATECODE_CATEGROY, pricing.part().ratecodeCategory);
     stay->marketDes = MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, base.market);
     stay->srcDes = MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, base.src);
     stay->channelDes = MivoUtil::codeBaseCodeToDescript(StaticConst::CHANNEL, base.channel);
-}
-
-// Nobody can mend what the booking centre keeps, or what this user may not change.
-static bool given(const ShownStay &stay, const SuggestDataInput *field)
-{
-    return field->isHidden() || !field->text().isEmpty() || (!stay.loaded().isNew() && !field->editable());
-}
-
-QList<FieldCheck> RateFields::rateChecks() const
-{
-    const auto &rate = pricing.kind();
-    const bool byHour = pricing.isByHour();
-    const bool wasLong = RateKind::ofCategory(stay.loaded().masterBase.ratecodeCategory).flag == '7';
-    const bool sameLength = stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 || wasLong == (rate.flag == '7');
-    const bool isOffered = rateCodeCategoryInput->isKnown() || !rateCodeCategoryInput->editable();
-    const double price = todayprice->value();
-    return {
-        {rateCodeCategoryInput, given(stay, rateCodeCategoryInput), "room_rate_type_null"},
-        {rateCodeCategoryInput, byHour || (isOffered && sameLength), "choose_right_rate_type"},
-        {vipnoInput, rate.partner != RateKind::Member || !vipnoInput->text().isEmpty(), "vip_no_not_null"},
-        {vipnoInput, rate.partner != RateKind::Member || vipnoInput->text() == stay->masterBase.memberNo,
-         "list_mem_card_prompt"},
-        {companyInput, rate.partner != RateKind::Company || companyInput->value() > 0 || !companyInput->editable(),
-         "treaty_un_not_null"},
-        {promotionInput, given(stay, promotionInput), "salespro_code_not_null"},
-        {rateCodeInput, given(stay, rateCodeInput), "room_rate_code_null"},
-        {coderateHour, given(stay, coderateHour), "room_rate_code_null"},
-        {todayprice,
-         rate.price == RateKind::Free || price > 0 ||
-             (price == price && pricing.part().realRate.isSet() && !pricing.isPriceMissing()),
-         "houseprice_input_illeg"},
-        {descReasonInput, given(stay, descReasonInput), "houseprice_modify_choice_reason"},
-    };
-}
-
-QList<FieldCheck> RateFields::salesChecks() const
-{
-    return {{market, given(stay, market), "market_code_not_null"},
-            {src, given(stay, src), "sourse_code_not_null"},
-            {channel, given(stay, channel), "ditch_not_null"}};
 }
 
 void RateFields::findMember()
@@ -418,6 +451,5 @@ void RateFields::showTonight(const QVariantList &rows)
 void RateFields::editNights()
 {
     const bool mayChange = !StayLocks(*stay).rate && UserManager::checkAuth(right) == u"1";
-    DailyRates::open(asStay(stay.loaded(), pricing.shownBlock()), mayChange,
-                     {this, [this] { Q_EMIT nightsEdited(); }});
+    DailyRates::open(asStay(stay.loaded(), pricing.shownBlock()), mayChange, {this, [this] { Q_EMIT nightsEdited(); }});
 }

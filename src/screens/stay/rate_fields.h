@@ -1,18 +1,18 @@
 #pragma once
 
 #include "screens/stay/shown_stay.h"
-#include "ui/forms/form.h"
 
 class CompanyInput;
 class ElidedLabel;
+class FieldTable;
 class Pricing;
 class QLineEdit;
 class QPushButton;
 class ResrvSuggestNumbericTextInput;
 class SuggestDataInput;
 
-// The fields for what a night costs, who pays for it, and where the guest comes from. The steps of a stay lay them out,
-// in one form or several; here they follow each other, by what hotel/rate/pricing.h works out.
+// The fields for what a night costs, who pays for it, and where the guest comes from. The steps of a stay lay the two
+// tables out, in one form or several; here they follow each other, by what hotel/rate/pricing.h works out.
 class RateFields : public QObject
 {
     Q_OBJECT
@@ -30,16 +30,12 @@ public:
     // What the record has now; a field that is typed in keeps its text until it is left.
     void showRecord();
 
-    QList<FieldCheck> rateChecks() const, salesChecks() const;
-
-    ElidedLabel *partnerCaption, *showInfoBody, *realRateT, *priceRemark, *agencyOrderNo, *vyRsvNo;
-    SuggestDataInput *rateCodeCategoryInput, *rateCodeInput, *coderateHour, *promotionInput;
-    CompanyInput *companyInput;
-    QLineEdit *vipnoInput;
-    ResrvSuggestNumbericTextInput *todayprice;
-    QWidget *nightsBox;
-    SuggestDataInput *descReasonInput, *packages, *market, *src, *channel, *rsvTypeTi, *salesManInput, *cmscodeInput,
-        *marketActivityInput, *codeTransactionInput;
+    FieldTable *rates, *sales;
+    // A code by its name in the record.
+    SuggestDataInput *input(QByteArrayView name) const;
+    CompanyInput *const companyInput;
+    QLineEdit *const vipnoInput;
+    ResrvSuggestNumbericTextInput *const todayprice;
 
 Q_SIGNALS:
     // The holder of this card is the guest.
@@ -48,7 +44,8 @@ Q_SIGNALS:
     void nightsEdited();
 
 private:
-    void makeFields();
+    void makeRates();
+    void makeSales();
     // The summaries, too.
     void showEdited();
     void lock();
@@ -60,17 +57,12 @@ private:
     ShownStay &stay;
     Pricing &pricing;
     const char *const right;
+    ElidedLabel *partnerCaption, *showInfoBody, *realRateT, *priceRemark, *agencyOrderNo, *vyRsvNo;
+    SuggestDataInput *promotionInput;
     QPushButton *editRsvRateBtn;
 
-    struct Code
-    {
-        SuggestDataInput *field;
-        std::function<QString &()> stored;
-        QString shown{}; // of the record
-    };
-    std::vector<Code> codes;
     double shownCompany = 0;
-    QString shownCard;
+    QString shownCard, shownPromotion;
     Money shownPrice;
     QStringList listedFor; // the rate codes
     Latest nightly;

@@ -103,24 +103,44 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
 WideForm FieldTable::form(int pairsALine) const
 {
     WideForm form{};
+    addTo(form.operator->(), pairsALine);
+    return form;
+}
+
+void FieldTable::addTo(FormLayout *form, int pairsALine) const
+{
     int inLine = 0;
-    for (const auto &row : rows) {
-        if (inLine == pairsALine || (row.rules.wide && inLine > 0)) {
+    for (auto row = rows.begin(); row != rows.end();) {
+        if (inLine == pairsALine || (row->rules.wide && inLine > 0)) {
             form->endRow();
             inLine = 0;
         }
-        auto *caption = row.caption ? LayoutItem(row.caption).widget : new QLabel;
+        inLine = row->rules.wide ? pairsALine : inLine + 1;
+        auto *caption = row->rules.header ? row->rules.header
+                        : row->caption    ? LayoutItem(row->caption).widget
+                                          : new QLabel;
         static_cast<QLabel *>(caption)->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-        form->addPair(caption, row.control, nullptr);
-        inLine = row.rules.wide ? pairsALine : inLine + 1;
+        const auto next = std::find_if(row + 1, rows.end(), [](const Row &other) { return !other.rules.beside; });
+        if (next == row + 1) {
+            form->addPair(caption, row->control, nullptr);
+        } else {
+            auto *several = new QHBoxLayout;
+            for (auto one = row; one != next; ++one)
+                several->addWidget(one->control);
+            form->addPair(caption, nullptr, several);
+        }
+        row = next;
     }
-    return form;
+    form->endRow();
 }
 
 const FieldTable::Row *FieldTable::row(QByteArrayView name) const
 {
-    const auto found = std::find_if(rows.begin(), rows.end(), [&](const Row &row) { return row.name == name; });
-    return found == rows.end() ? nullptr : &*found;
+    const Row *found = nullptr;
+    for (const auto &row : rows)
+        if (row.name == name && (!found || found->control->isHidden()))
+            found = &row;
+    return found;
 }
 
 QWidget *FieldTable::control(QByteArrayView name) const
@@ -159,15 +179,22 @@ void FieldTable::clear()
             write(row, {});
 }
 
-void FieldTable::showRow(const QVariant &record)
+void FieldTable::showRow(const QVariant &record, bool onlyChanges)
 {
     for (auto &row : rows) {
-        if (!row.name.isEmpty()) {
-            write(row, ::value(record, row.name));
-            row.shown = row.reported;
-        }
+        const bool isShown = !row.rules.shows || row.rules.shows();
+        if (row.rules.shows)
+            row.control->setVisible(isShown);
         if (row.rules.right)
             setLocked(row.control, "right", UserManager::checkAuth(row.rules.right) != u"1");
+        if (row.name.isEmpty())
+            continue;
+        const auto stored = isShown ? ::value(record, row.name) : QVariant();
+        if (onlyChanges && stored == row.stored)
+            continue;
+        row.stored = stored;
+        write(row, stored);
+        row.shown = row.reported;
     }
 }
 
@@ -175,7 +202,7 @@ bool FieldTable::takeRow(QVariant &record)
 {
     bool changed = false;
     for (auto &row : rows) {
-        if (row.name.isEmpty() || row.rules.isConfirmed)
+        if (row.name.isEmpty() || row.rules.isConfirmed || (row.rules.shows && row.control->isHidden()))
             continue;
         if (const auto now = typed(row.control); now != row.shown) {
             changed |= setValue(record, row.name, now);

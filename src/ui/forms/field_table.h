@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/record.h"
 #include "ui/forms/layout.h"
 
 #include <QVariant>
@@ -19,6 +20,9 @@ struct FieldRules
     QList<QByteArray> locks{};      // the reasons of FieldTable::lock() that hold it
     std::function<void()> edited{}; // the user gave it another value
     bool wide = false;              // has a line of the form for itself
+    std::function<bool()> shows{};  // a hidden field is neither checked nor taken
+    bool beside = false;            // shares the caption of the one before
+    QWidget *header = nullptr;      // in place of a caption that stays the same
     bool isConfirmed = false;       // by the server, which writes it then: it is shown, and never read back
 };
 
@@ -27,7 +31,9 @@ std::function<QString(const QVariant &value)> required(const char *reason);
 
 struct FormField
 {
-    QByteArray name;     // in the record: "remark", "masterGuest.name"; a field without one only shows
+    // In the record: "remark", "masterGuest.name". A field without one only shows; of two with one name the other
+    // hides.
+    QByteArray name;
     const char *caption; // none where the control says what it is
     QWidget *control;
     FieldRules rules{};
@@ -55,8 +61,9 @@ class FieldTable : public QObject
 public:
     FieldTable(QObject *owner, const QList<FormField> &fields);
 
-    // To be put into a layout once.
+    // To be put into a layout once, alone or below what a form has already.
     WideForm form(int pairsALine = 1) const;
+    void addTo(FormLayout *form, int pairsALine = 1) const;
 
     // A field that has the value already keeps its cursor.
     template <class T>
@@ -69,6 +76,21 @@ public:
     {
         auto row = QVariant::fromValue(record);
         if (takeRow(row))
+            record = row.template value<T>();
+    }
+
+    // The record has changed elsewhere. Where the new value is the old one, what is being typed stays.
+    template <class T>
+    void follow(const T &record)
+    {
+        showRow(QVariant::fromValue(record), true);
+    }
+    // This one alone, while others are still typed in.
+    template <class T>
+    void take(T &record, const QByteArray &name)
+    {
+        auto row = QVariant::fromValue(record);
+        if (setValue(row, name, value(name)))
             record = row.template value<T>();
     }
 
@@ -92,10 +114,11 @@ Q_SIGNALS:
 private:
     struct Row : FormField
     {
-        QVariant shown{};    // what the record has
+        QVariant stored{};   // what the record has
+        QVariant shown{};    // the same as the control tells it
         QVariant reported{}; // what the rules know
     };
-    void showRow(const QVariant &record);
+    void showRow(const QVariant &record, bool onlyChanges = false);
     bool takeRow(QVariant &record);
     void report(Row &row);
     void write(Row &row, const QVariant &value);

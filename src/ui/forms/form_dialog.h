@@ -53,8 +53,8 @@ public:
             ok(std::as_const(record), Done(this));
         })
     {
-        this->fields->show(record);
         layOut(pairsALine);
+        this->fields->show(record);
     }
 
     FieldTable *const fields;
