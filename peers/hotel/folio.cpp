@@ -225,7 +225,6 @@ Methods folioMethods()
          }},
         {"masterFacadeService.listAccreditTagR",
          rows("select * from accredit where accnt = ?1 and accnt_type = ?2 and tag = 'R'")},
-        {"billFacadeService.saveBillPrintLog", [](Call &) {}},
 
         // What the user took today: by card, in cash, in other ways.
         {"fAccountFacade.findCashInfo",

@@ -118,3 +118,4 @@ Methods reservationMethods();
 Methods roomMethods();
 Methods folioMethods();
 Methods settlementMethods();
+Methods billMethods();

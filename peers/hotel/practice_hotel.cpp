@@ -62,7 +62,8 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
     openBooks(*this, extraCodes);
     for (const auto &area : {loginMethods(), codeMethods(), listMethods(), messageMethods(), rightsMethods(),
                              stayMethods(), reservationMethods(), roomMethods(), folioMethods(), settlementMethods(),
-                             guestMethods(), guestServiceMethods(), memberMethods(), phoneMethods(), doorCardMethods()})
+                             guestMethods(), guestServiceMethods(), memberMethods(), phoneMethods(), doorCardMethods(),
+                             billMethods()})
         methods.insert(area);
 }
 

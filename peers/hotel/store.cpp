@@ -191,6 +191,19 @@ QVariantList Store::objects(const QString &sql, const QVariantList &values)
 
 QVariantList Store::openRows(const QString &sql) { return allRows(ask(openBooks, sql).get()); }
 
+QVariantList Store::openLists(const QString &sql)
+{
+    const auto statement = ask(openBooks, sql);
+    QVariantList rows;
+    while (next(statement.get())) {
+        QVariantList row;
+        for (int i = 0; i < sqlite3_column_count(statement.get()); ++i)
+            row << column(statement.get(), i);
+        rows << QVariant(row);
+    }
+    return rows;
+}
+
 QVariant Store::cell(const QString &sql, const QVariantList &values)
 {
     const auto statement = ask(books, sql, values);

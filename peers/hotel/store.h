@@ -25,6 +25,8 @@ public:
     QVariantList objects(const QString &sql, const QVariantList &values = {});
     // As rows() for text that a client wrote: it may read the hotel's tables and nothing else.
     QVariantList openRows(const QString &sql);
+    // The same, each row as its columns in their order.
+    QVariantList openLists(const QString &sql);
     // The first column of the first row.
     QVariant cell(const QString &sql, const QVariantList &values = {});
     void run(const QString &sql, const QVariantList &values = {});

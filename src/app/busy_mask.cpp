@@ -8,6 +8,8 @@
 
 #include <QApplication>
 #include <QTimer>
+#include <QWidget>
+#include <QWindow>
 
 namespace {
 
@@ -39,8 +41,13 @@ public:
     bool on = false;
 
 protected:
-    bool eventFilter(QObject *, QEvent *event) override
+    bool eventFilter(QObject *object, QEvent *event) override
     {
+        // A guest signs on a screen of their own.
+        const auto *widget = qobject_cast<QWidget *>(object);
+        const auto *window = qobject_cast<QWindow *>(object);
+        if ((widget && widget->window()->windowType() == Qt::Tool) || (window && window->type() == Qt::Tool))
+            return false;
         // Only the lock can be reached, and it takes the password while calls of the lost session are still out.
         if (UserManager::isLocked()) {
             keysWait.reset();

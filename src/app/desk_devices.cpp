@@ -70,6 +70,14 @@ void print(const DeviceCommand &command)
         tell(Language::text("printing"));
 }
 
+void handOverScreen()
+{
+    static QPointer<DeviceChannel> screen;
+    if (!screen)
+        screen = held(IntSocketUtil::FUZHU, [](const DeviceReply &) {});
+    screen->send(IntSocketUtil::helper("10"));
+}
+
 void signOnTablet(const Document &bill)
 {
     static QPointer<DeviceChannel> tablet;

@@ -14,6 +14,9 @@ Workplace workplace();
 // Prints, and tells how it went: print(IntSocketUtil::printBill(workplace(), bill)).
 void print(const DeviceCommand &command);
 
+// The guest's screen shows this program's window from now on.
+void handOverScreen();
+
 // The guest signs the bill on the tablet.
 void signOnTablet(const Document &bill);
 // Whether the guest has signed. Everybody may hear it.

@@ -7,6 +7,8 @@
 #include "hotel/system/event_types.h"
 #include "hotel/workstation/update_chain.h"
 #include "hotel/workstation/version_util.h"
+#include "screens/bills/bill_viewer_client.h"
+#include "screens/bills/list_bill_file.h"
 #include "screens/cashier/payment_form.h"
 #include "screens/checkin/master_client.h"
 #include "screens/doorcard/card_log.h"
@@ -48,7 +50,7 @@ const QList<Screen> &screens()
         {CLIENT_RESRV_DETAIL, make<ResrvDetailClient>},
         {CLIENT_REPORT},
         {CLIENT_REPORT_VIEWER},
-        {CLIENT_BILL_VIEWER},
+        {CLIENT_BILL_VIEWER, make<BillViewerClient>},
         {CLIENT_MESSAGE, make<MessagesClient>},
         {CLIENT_MASTER_INFO, make<DetailDataGridClient>},
         {CLIENT_CONTACT},
@@ -99,7 +101,7 @@ const QList<Screen> &screens()
         {CLIENT_DOORCARD_MAKE, make<DoorcardMakeClient>, "door!make"},
         {CLIENT_COUPON},
         {CLIENT_SCANPAY},
-        {CLIENT_LIST_BILL_FILE},
+        {CLIENT_LIST_BILL_FILE, make<ListBillFile>},
         {CLIENT_DOORCARD_LOG, make<DoorcardLogWnd>},
     };
     return table;

@@ -22,7 +22,8 @@ select id, iif(id % 2, '有快递在前台', '朋友来访，请回电'), arr, '
 
 -- Files that were uploaded, and reports that the shifts print.
 create table upload_file(id integer primary key, content blob, service_name text, service_id integer, file_type text,
-    real_name text, remark text, user_code text, create_datetime text);
+    real_name text, remark text, size integer, user_code text, create_user text, create_datetime text, modify_datetime text,
+    hotel_group_id default 2, hotel_id default 9);
 create table report_center(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, descript text,
     descript_en text, remark text default '', is_halt text default 'F');
 create table report_express_define(id integer primary key, hotel_group_id default 2, hotel_id default 9, category_code text,

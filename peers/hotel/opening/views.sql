@@ -43,3 +43,8 @@ create view card_guest as
 select m.id, m.master_id, m.rmno, g.name, m.arr, m.dep, m.rsv_id, m.link_id, m.grp_accnt, m.adult, m.rmtype, m.sta, m.rsv_class, g.vip,
     m.pay - m.charge as balance, (select coalesce(sum(l.num), 0) from doorcard_log l where l.accnt = m.id and l.rmno = m.rmno) as num
 from master_base m join master_guest g on g.id = m.id where m.rsv_id <> m.id or m.sta = 'I';
+
+-- A corrected bill, read as a folio.
+drop view if exists edited_account;
+create view edited_account as select id, hotel_group_id, hotel_id, head_id, '' as rmno, "date" as gen_date, code as ta_descript,
+    text as ta_descript_en, charge, pay from bill_edition;

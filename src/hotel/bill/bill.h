@@ -25,3 +25,15 @@ struct BillPrintLog : OperationInfo
     Q_GADGET
     FIELDS(QString, , billCode, billDataId, printCount)
 };
+
+// A bill to look at, and what is to be done with it at once.
+struct BillView : Record
+{
+    Q_GADGET
+    FIELDS(QString, , billDataId, billCode, listMetaCode, filterSql)
+    FIELD(QVariantMap, parameters)
+    FIELD(QString, laguage) // so the server's clients call it
+    FIELD(bool, immediatelyPrint, false)
+    FIELD(int, printCount, 1)
+    FIELD(bool, signNow, false)
+};

@@ -22,6 +22,11 @@ inline QVariant lastPage(int page) { return page > 0 ? QVariant(page) : QVariant
 inline constexpr BillCall<QByteArray, QString> getPdfFormat{destination, "getPdfFormat"},
     getWordFormat{destination, "getWordFormat"}, getExcelFormat{destination, "getExcelFormat"};
 
+// A check-out bill that was corrected by hand. Its lines are asked for as plain columns; the edition gets an id.
+inline constexpr Remote<QVariantList(QString statement)> listBillLines{destination, "listBillLines"};
+inline constexpr Remote<QString(QVariantMap parameters, QVariantList lines)> saveBillEdition{destination,
+                                                                                             "saveBillEdition"};
+
 // Signatures. A pad shows the bill as PDF; the signed one is kept by the server, both of its page numbers are 0.
 inline constexpr Remote<QByteArray(HotelIdTexts, QVariant dataId, QString billCode, QString list, QString condition,
                                    QVariantMap parameters, QString language)>

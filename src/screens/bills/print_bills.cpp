@@ -1,9 +1,12 @@
 #include "screens/bills/print_bills.h"
 
 #include "app/desk_devices.h"
+#include "app/module_area.h"
 #include "base/language.h"
+#include "hotel/bill/bill_pages.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"
+#include "hotel/system/constants.h"
 #include "hotel/system/sql.h"
 #include "local/key_value_store.h"
 #include "ui/codes/suggest_data_input.h"
@@ -11,6 +14,7 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
+#include "ui/report/printer_util.h"
 
 namespace {
 
@@ -35,10 +39,27 @@ QVariantMap offer(const BillScene &scene, const QVariantList &bills)
             {"language", "C"}};
 }
 
-Document document(const BillScene &scene, const QVariantMap &choice)
+BillView chosenBill(const BillScene &scene, const QVariantMap &choice)
 {
-    return {choice["billCode"].toString(), scene.billDataId, scene.listMetaCode,
-            scene.filterSql,               scene.parameters, choice["language"].toString()};
+    BillView bill;
+    bill.billDataId = scene.billDataId;
+    bill.billCode = choice["billCode"].toString();
+    bill.listMetaCode = scene.listMetaCode;
+    bill.filterSql = scene.filterSql;
+    bill.parameters = scene.parameters;
+    bill.laguage = choice["language"].toString();
+    bill.printCount = choice["copies"].toInt();
+    return bill;
+}
+
+// By the workstation's way: the viewer prints what the gateway doesn't.
+void print(BillView bill)
+{
+    bill.immediatelyPrint = PrinterUtil::isInAppPrint();
+    if (bill.immediatelyPrint)
+        BillUtil::show(bill);
+    else
+        BillUtil::print(asDocument(bill), bill.printCount);
 }
 
 void choose(const BillScene &scene, const QVariantList &bills)
@@ -49,7 +70,7 @@ void choose(const BillScene &scene, const QVariantList &bills)
     }
     const auto first = offer(scene, bills);
     if (scene.parameters.value("isAutoPrint") == QVariant("T")) {
-        BillUtil::print(document(scene, first), first["copies"].toInt());
+        print(chosenBill(scene, first));
         return;
     }
     auto *bill = new SuggestDataInput(SuggestBill, [bills] { return SuggestDatas(bills); });
@@ -58,14 +79,20 @@ void choose(const BillScene &scene, const QVariantList &bills)
                                    {"copies", "print_num", new CusNumericStepper(1)},
                                    {"language", "language", new CodeBaseInput("language")}},
                                   [scene](const QVariantMap &choice, const FormDialog::Done &done) {
-                                      const auto copies = choice["copies"].toInt();
-                                      const auto kept = QStringList{choice["billCode"].toString(),
-                                                                    QString::number(copies),
-                                                                    choice["language"].toString()};
-                                      EncryptedLocalStoreUtil::setItem(keptAs(scene), kept.join(u'|'));
-                                      BillUtil::print(document(scene, choice), copies);
+                                      const auto bill = chosenBill(scene, choice);
+                                      EncryptedLocalStoreUtil::setItem(
+                                          keptAs(scene),
+                                          QStringList{bill.billCode, QString::number(bill.printCount), bill.laguage}
+                                              .join(u'|'));
                                       done();
+                                      print(bill);
                                   });
+    dialog->addLink("preview", [scene, dialog] {
+        QVariantMap choice;
+        for (const auto *name : {"billCode", "copies", "language"})
+            choice[name] = dialog->fields->value(name);
+        BillUtil::show(chosenBill(scene, choice));
+    });
     dialog->open();
 }
 
@@ -77,6 +104,11 @@ void BillPrintWndPM::printBill(const BillScene &scene)
                                             sqlText(u"a.is_halt = 'F' AND a.scene_code = ?", {scene.sceneCode}),
                                             {UserManager::whileLoggedIn(),
                                              [scene](const QVariantList &bills) { choose(scene, bills); }});
+}
+
+void BillUtil::show(const BillView &bill)
+{
+    Views::openClient(StaticConst::CLIENT_BILL_VIEWER, QVariant::fromValue(bill));
 }
 
 void BillUtil::print(const Document &bill, int copies)

@@ -2,6 +2,8 @@
 
 #include "device/commands.h"
 
+struct BillView;
+
 // What a screen has to print, but for the kind of bill: the user chooses among those of the scene.
 struct BillScene
 {
@@ -19,4 +21,6 @@ void printBill(const BillScene &scene);
 namespace BillUtil {
 // On the printer behind the device gateway.
 void print(const Document &bill, int copies = 1);
+// To look at it first.
+void show(const BillView &bill);
 } // namespace BillUtil

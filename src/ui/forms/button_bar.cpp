@@ -90,6 +90,11 @@ int ButtonBar::selectedIndex() const
 
 void ButtonBar::setSelectedIndex(int index)
 {
+    if (auto *selected = button(selectedIndex()); selected && index < 0) {
+        selected->setAutoExclusive(false);
+        selected->setChecked(false);
+        selected->setAutoExclusive(true);
+    }
     if (auto *button = buttons.value(index)) {
         const QSignalBlocker silent(this);
         button->setChecked(true);

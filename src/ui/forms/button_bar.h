@@ -16,7 +16,7 @@ public:
     explicit ButtonBar(const QStringList &textKeys = {}, int widest = 150, QWidget *parent = nullptr);
 
     void setTexts(const QStringList &textKeys);
-    // -1 without buttons.
+    // -1 while none is selected.
     int selectedIndex() const;
     void setSelectedIndex(int index);
     QPushButton *button(int index) const { return buttons.value(index); }

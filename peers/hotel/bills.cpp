@@ -1,0 +1,257 @@
+#include "practice_hotel.h"
+
+#include "hotel/bill/bill.h"
+#include "hotel/bill/signature.h"
+#include "paper.h"
+
+namespace {
+
+QString day(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd"); }
+QString minute(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd HH:mm"); }
+QString amount(const QVariant &value) { return Money(value.toDouble()).toString(); }
+
+// What a bill is asked for.
+struct Wanted
+{
+    Call &call;
+    QString dataId, list, condition;
+    QVariantMap parameters;
+
+    // The first row of an account, or what the program sent.
+    QVariantMap stay() const
+    {
+        const auto found = call.store.objects(
+            "select m.*, g.name, g.sex, g.id_code, g.id_no, g.nation, g.mobile as phone, t.descript as type_zh, "
+            "t.descript_en as type_en, f.company_name, c.descript as card_zh, c.descript_en as card_en from master_base m "
+            "join master_guest g on g.id = m.id left join room_type t on t.code = m.rmtype left join front_desk f on "
+            "f.accnt = m.id left join code_base c on c.parent_code = 'idcode' and c.code = g.id_code where m.id = ?",
+            {dataId});
+        return found.value(0).toMap();
+    }
+    QVariantList lines() const
+    {
+        const auto from = list == "checkOutBillEdit" ? "edited_account" : "account";
+        const auto which = condition.isEmpty() ? "a.accnt = " + QString::number(dataId.toLongLong()) : condition;
+        return call.store.openRows(
+            QStringLiteral("select a.rmno, a.gen_date, a.ta_descript, a.ta_descript_en, a.charge, a.pay from %1 a "
+                           "where %2 order by a.gen_date, a.id")
+                .arg(from, which));
+    }
+    QString text(const char *name, const QVariant &otherwise = {}) const
+    {
+        const auto value = parameters.value(name);
+        return value.isValid() && !value.toString().isEmpty() ? value.toString() : otherwise.toString();
+    }
+};
+
+// Where the guest signs, with the signature once there is one.
+void signature(Paper &paper, const Wanted &wanted, int flag)
+{
+    const auto picture = wanted.call.store.cell(
+        "select content from upload_file f join guest_signature s on s.file = f.id left join master_base m on m.id = "
+        "s.stay where s.stay = ?1 and (s.flag = ?2 or (s.flag = 0 and substr(m.extra_flag, ?2 + 1, 1) = '1')) "
+        "order by s.flag desc",
+        {wanted.dataId, flag});
+    paper.signature({{"serviceId", wanted.dataId},
+                     {"serviceName", "GUEST_BASE"},
+                     {"fileType", ".png"},
+                     {"photoSign", "1"},
+                     {"baseType", "MASTER"},
+                     {"extraFlagIndex", flag}},
+                    picture.toByteArray());
+}
+
+void registrationForm(Paper &paper, const Wanted &wanted)
+{
+    const auto stay = wanted.stay();
+    paper.title("住宿登记单", "Registration Form");
+    paper.fields({{"姓名 Name", wanted.text("M_NAME", stay["name"])},
+                  {"房号 Room", wanted.text("M_RMNO", stay["rmno"])},
+                  {"性别 Sex", stay["sex"] == QVariant("2") ? "女 Female" : "男 Male"},
+                  {"国籍 Nationality", stay["nation"].toString()},
+                  {"证件 Document", stay["cardZh"].toString() + ' ' + stay["cardEn"].toString()},
+                  {"证件号 Document no.", stay["idNo"].toString()},
+                  {"电话 Phone", stay["phone"].toString()},
+                  {"公司 Company", stay["companyName"].toString()},
+                  {"到店 Arrival", minute(stay["arr"])},
+                  {"离店 Departure", minute(stay["dep"])},
+                  {"房型 Room type", stay["typeZh"].toString() + ' ' + stay["typeEn"].toString()},
+                  {"房价 Rate", amount(stay["realRate"])},
+                  {"人数 Persons", stay["adult"].toString()},
+                  {"预付 Paid in advance", amount(stay["pay"])}});
+    paper.text("贵重物品请存放于前台保险箱。退房时间为 12:00。\n"
+               "Please leave valuables in the safe at reception. Check-out time is 12:00.");
+    signature(paper, wanted, 20);
+}
+
+void reservation(Paper &paper, const Wanted &wanted)
+{
+    paper.title("预订确认单", "Reservation Confirmation");
+    paper.fields({{"预订号 Reservation no.", wanted.text("RESRV_NO")},
+                  {"姓名 Name", wanted.text("NAME")},
+                  {"电话 Phone", wanted.text("MOBILE", wanted.text("PHONE"))},
+                  {"公司 Company", wanted.text("COM")},
+                  {"到店 Arrival", wanted.text("ARR")},
+                  {"离店 Departure", wanted.text("DEP")},
+                  {"房数 Rooms", wanted.text("RMNUM")},
+                  {"销售员 Sales", wanted.text("SALESMAN")}});
+    QList<QStringList> rows;
+    for (const auto &row : wanted.call.store.objects(
+             "select s.*, t.descript, t.descript_en from rsv_src s left join room_type t on t.code = s.rmtype where "
+             "s.accnt = ? and s.rmnum > 0",
+             {wanted.dataId}))
+        rows << QStringList{value(row, "descript").toString() + ' ' + value(row, "descriptEn").toString(),
+                            value(row, "rmnum").toString(), amount(value(row, "realRate"))};
+    paper.table({{"房型 Room type", 300}, {"房数 Rooms", 90, "right"}, {"房价 Rate", 115, "right"}}, rows);
+    paper.text(wanted.text("REMARK"));
+}
+
+void guestBill(Paper &paper, const Wanted &wanted, const char *chinese, const char *english, bool isSummary)
+{
+    const auto stay = wanted.stay();
+    paper.title(chinese, english);
+    paper.fields({{"姓名 Name", wanted.text("masterName", wanted.text("GRP_NAME", stay["name"]))},
+                  {"房号 Room", wanted.text("rmno", stay["rmno"])},
+                  {"到店 Arrival", day(wanted.parameters.value("arr", stay["arr"]))},
+                  {"离店 Departure", day(wanted.parameters.value("dep", stay["dep"]))},
+                  {"公司 Company", wanted.text("companyName", stay["companyName"])},
+                  {"账号 Account", wanted.text("accnt", wanted.dataId)}});
+    Money charge = 0, pay = 0;
+    QList<QStringList> rows;
+    QMap<QString, std::pair<Money, Money>> codes;
+    for (const auto &line : wanted.lines()) {
+        const auto text = value(line, "ta_descript").toString() + ' ' + value(line, "ta_descript_en").toString();
+        const Money charged = value(line, "charge").toDouble(), paid = value(line, "pay").toDouble();
+        charge += charged;
+        pay += paid;
+        codes[text].first += charged;
+        codes[text].second += paid;
+        const auto shown = [](Money money) { return money.cents() ? money.toString() : QString(); };
+        if (!isSummary)
+            rows << QStringList{day(value(line, "gen_date")), value(line, "rmno").toString(), text, shown(charged),
+                                shown(paid)};
+    }
+    if (isSummary)
+        for (auto code = codes.begin(); code != codes.end(); ++code)
+            rows << QStringList{"", "", code.key(), code->first.toString(), code->second.toString()};
+    paper.table({{"日期 Date", 75},
+                 {"房号 Room", 60},
+                 {"项目 Description", 210},
+                 {"消费 Charge", 80, "right"},
+                 {"付款 Payment", 80, "right"}},
+                rows, {"", "", "合计 Total", charge.toString(), pay.toString()});
+    // Room and service prices include 6% value-added tax.
+    const Money tax = charge.toDouble() - charge.toDouble() / 1.06;
+    paper.fields({{"含增值税 VAT included (6%)", tax.toString()}, {"余额 Balance", (charge - pay).toString()}});
+    signature(paper, wanted, 21);
+}
+
+void receipt(Paper &paper, const Wanted &wanted, const char *chinese, const char *english)
+{
+    const auto stay = wanted.stay();
+    paper.title(chinese, english);
+    paper.fields({{"收据号 Receipt no.", wanted.text("receiptNo")},
+                  {"日期 Date", minute(wanted.parameters.value("genDate", QDateTime::currentDateTime()))},
+                  {"姓名 Name", wanted.text("masterName", stay["name"])},
+                  {"房号 Room", wanted.text("rmno", stay["rmno"])},
+                  {"金额 Amount", wanted.text("pay", amount(stay["pay"]))},
+                  {"大写 In words", wanted.text("payUpper")},
+                  {"付款方式 Payment", wanted.text("payCode")},
+                  {"收银员 Cashier", wanted.text("cashier", wanted.call.session->userCode)}});
+    paper.text("请妥善保管，退房时凭此收据结算。\nPlease keep this receipt until you check out.");
+}
+
+ReportPages lay(const Wanted &wanted, const QString &bill)
+{
+    Paper paper("湖畔练习酒店", "Lakeside Practice Hotel");
+    if (bill == "201")
+        registrationForm(paper, wanted);
+    else if (bill == "202")
+        reservation(paper, wanted);
+    else if (bill == "205" || bill == "206")
+        guestBill(paper, wanted, "宾客账单", "Guest Bill", bill == "206");
+    else if (bill == "207")
+        guestBill(paper, wanted, "团队账单", "Group Bill", false);
+    else if (bill == "208")
+        guestBill(paper, wanted, "应收账单", "Receivable Bill", false);
+    else if (bill == "209")
+        receipt(paper, wanted, "押金收据", "Deposit Receipt");
+    else if (bill == "210")
+        receipt(paper, wanted, "预付款收据", "Advance Payment Receipt");
+    else
+        throw Refusal{wanted.call.say("没有这种单据：", "There is no bill ") + bill};
+    return paper.finished();
+}
+
+ROResult getXmlFormat(Call &call, const QVariant &dataId, const QString &bill, const QString &list,
+                      const QString &condition, const QVariantMap &parameters, int first, const QVariant &last)
+{
+    auto report = lay({call, dataId.toString(), list, condition, parameters}, bill);
+    const auto end = last.isValid() && !last.isNull() ? last.toInt() : report.pageCount - 1;
+    for (int page = 0; page < report.pageCount; ++page)
+        if (page < first || page > end)
+            report.pages.remove(page);
+    ROResult answer;
+    answer.result = report.write();
+    return answer;
+}
+
+QByteArray getPdf(Call &call, const QVariant &, const QVariant &, const QVariant &dataId, const QString &bill,
+                  const QString &list, const QString &condition, const QVariantMap &parameters)
+{
+    return pdf(lay({call, dataId.toString(), list, condition, parameters}, bill));
+}
+
+void saveToHardDisk(Call &call, const QVariant &dataId, const QString &bill, const QString &list, const QString &condition,
+                    const QVariantMap &parameters)
+{
+    const auto content = pdf(lay({call, dataId.toString(), list, condition, parameters}, bill));
+    call.store.put("upload_file", {{"content", content},
+                                   {"size", content.size()},
+                                   {"serviceName", "GUEST_BASE"},
+                                   {"serviceId", dataId},
+                                   {"fileType", ".pdf"},
+                                   {"realName", bill + '-' + dataId.toString() + ".pdf"},
+                                   {"createUser", call.session->userCode},
+                                   {"createDatetime", QDateTime::currentDateTime()},
+                                   {"modifyDatetime", QDateTime::currentDateTime()},
+                                   {"hotelGroupId", groupId},
+                                   {"hotelId", hotelId}});
+}
+
+} // namespace
+
+Methods billMethods()
+{
+    return {
+        {"billFacadeService.getXmlFormat", getXmlFormat},
+        {"billFacadeService.getPdfDataWacom", getPdf},
+        {"billFacadeService.saveToHardDisk", saveToHardDisk},
+        {"billFacadeService.saveBillPrintLog", [](Call &) {}},
+        {"billFacadeService.saveOrUpdatePhotoSign",
+         [](Call &call, const QVariantMap &bill) {
+             call.store.run("insert or replace into guest_signature(stay, flag, file) values (?, ?, ?)",
+                            {bill["accnt"], bill["billType"] == QVariant("register_bill") ? 20 : 21, bill["photoSign"]});
+         }},
+        {"billFacadeService.listBillLines",
+         [](Call &call, const QString &statement) { return call.store.openLists(statement); }},
+        {"billFacadeService.saveBillEdition",
+         [](Call &call, const QVariantMap &, const QVariantList &lines) {
+             const auto head = call.store.cell("select coalesce(max(head_id), 0) + 1 from bill_edition").toString();
+             for (const auto &line : lines) {
+                 auto row = toMap(line);
+                 row.remove("id");
+                 row["headId"] = head.toInt();
+                 call.store.put("bill_edition", row);
+             }
+             return head;
+         }},
+        // The same signature serves every bill that the stay is marked for.
+        {"guestInfoFacadeService.updateGuestSignAndPic",
+         [](Call &call, const QString &, const QString &stay, const QString &, const QString &file) {
+             call.store.run("insert or replace into guest_signature(stay, flag, file) values (?, 0, ?)", {stay, file});
+         }},
+        {"guestInfoFacadeService.findMasterBaseByLiveId",
+         rows("select l.* from master_base m join master_base l on l.master_id = m.master_id where m.id = ?1")},
+    };
+}

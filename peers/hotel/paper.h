@@ -1,0 +1,44 @@
+#pragma once
+
+#include "hotel/report/report_pages.h"
+
+// A sheet of A4 that is filled from the top. What doesn't fit goes on the next page.
+class Paper
+{
+public:
+    // The hotel's name stands above each page.
+    Paper(const QString &chinese, const QString &english);
+
+    void title(const QString &chinese, const QString &english);
+    // Captions with their values, two pairs a line.
+    void fields(const QList<std::pair<QString, QString>> &pairs);
+
+    struct Column
+    {
+        QString caption;
+        double width;
+        QString align = "left";
+    };
+    void table(const QList<Column> &columns, const QList<QStringList> &rows, const QStringList &totals = {});
+    void text(const QString &lines);
+    // With the picture of the signature, once there is one.
+    void signature(const QVariantMap &parameters, const QByteArray &picture);
+
+    // With the number of each page.
+    ReportPages finished();
+
+private:
+    void begin();
+    void need(double height);
+    void write(double x, double width, const QString &text, double size = 10, bool bold = false,
+               const QString &align = "left", double height = 16);
+    void line(double above = 0);
+    void cells(const QList<Column> &columns, const QStringList &texts, bool bold);
+
+    const QString chinese, english;
+    ReportPages report;
+    double y = 0;
+};
+
+// The pages as a document, without pictures.
+QByteArray pdf(const ReportPages &report);

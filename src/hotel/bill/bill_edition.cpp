@@ -1,0 +1,59 @@
+#include "hotel/bill/bill_edition.h"
+
+#include "base/date_utils.h"
+
+namespace BillEdition {
+
+static bool isDetailed(const QString &list)
+{
+    return list == u"checkoutBill" || list == u"checkOutBillHis" || list == u"resBill";
+}
+
+QString statement(QString ofList, const QString &condition)
+{
+    if (ofList.isEmpty() || condition.isEmpty())
+        return {};
+    return ofList.section(QStringLiteral("UNION"), 0, 0).replace(QStringLiteral("1=1"), condition);
+}
+
+QVariantList lines(const QString &list, const QVariantList &rows)
+{
+    QVariantList lines;
+    for (const auto &row : rows) {
+        const auto cells = row.toList();
+        const auto cell = [&cells](int i) { return cells.value(i); };
+        lines << (isDetailed(list) ? QVariantMap{{"date", cell(1)},   {"code", cell(2)}, {"text", cell(3)},
+                                                 {"time", cell(4)},   {"charge", Money(cell(5).toDouble()).toDouble()},
+                                                 {"pay", Money(cell(6).toDouble()).toDouble()}}
+                                   : QVariantMap{{"code", cell(0)},
+                                                 {"charge", Money(cell(1).toDouble()).toDouble()},
+                                                 {"pay", Money(cell(2).toDouble()).toDouble()}});
+    }
+    for (int i = 0; i < lines.size(); ++i) {
+        auto line = lines[i].toMap();
+        line["id"] = i + 1;
+        lines[i] = line;
+    }
+    return lines;
+}
+
+QVariantMap newLine(const QString &list)
+{
+    QVariantMap line{{"charge", 0.0}, {"pay", 0.0}};
+    if (isDetailed(list) && list != u"resBill")
+        line.insert({{"date", DateUtils::serverTime()}, {"time", DateUtils::serverTime()}});
+    return line;
+}
+
+Sums sums(const QVariantList &lines)
+{
+    Sums sums;
+    for (const auto &row : lines) {
+        const auto line = row.toMap();
+        sums.charge += Money(line["charge"].toDouble());
+        sums.pay += Money(line["pay"].toDouble());
+    }
+    return sums;
+}
+
+} // namespace BillEdition

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "base/reply.h"
+#include "device/commands.h"
+#include "hotel/bill/bill.h"
+#include "hotel/report/report_pages.h"
+
+// The pages of a bill as XML. Damaged ones are a fault like any other.
+void findBillPages(const BillView &bill, const ReportPages::Window &pages, const Reply<QString> &answer);
+
+// The same bill as the devices are told of it.
+Document asDocument(const BillView &bill);

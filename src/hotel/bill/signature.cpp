@@ -1,0 +1,107 @@
+#include "hotel/bill/signature.h"
+
+#include "base/date_utils.h"
+#include "hotel/bill/bill_service.h"
+#include "hotel/guest/guest_service.h"
+#include "hotel/reservation/reservation.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/file_service.h"
+#include "local/options.h"
+
+const QString SignAnchor::GUEST_SIGN = QStringLiteral("GUEST_SIGN");
+
+namespace {
+
+const QString notSaved = QStringLiteral("签名保存未成功");
+
+const PageItem *find(const ReportPages &report)
+{
+    for (const auto &page : report.pages)
+        for (const auto &item : page)
+            if (item.hyperlinkAnchor == SignAnchor::GUEST_SIGN)
+                return &item;
+    return nullptr;
+}
+
+// As a signed bill of its kind, where the hotel keeps the signatures of forms and folios apart.
+void saveAsBill(Num picture, const SignAnchor &anchor, const Reply<QString> &stored)
+{
+    MasterBill bill;
+    bill.hotelGroupId = UserManager::getHotelGroupId();
+    bill.hotelId = UserManager::getHotelId();
+    bill.accnt = anchor["serviceId"];
+    bill.billType = anchor.extraFlagIndex() == 20   ? "register_bill"
+                    : anchor.extraFlagIndex() == 21 ? "account_bill"
+                                                    : QString();
+    bill.photoSign = picture.toString();
+    bill.createUser = bill.modifyUser = UserManager::getUserCode();
+    bill.createDatetime = bill.modifyDatetime = DateUtils::serverTime();
+    BillFacadeService::saveOrUpdatePhotoSign(
+        bill, {qApp, [stored] { stored({}); }}, {qApp, [stored](const Fault &) {
+                                                     stored(QStringLiteral(
+                                                         "记录签名单据数据失败！如果不区别登记单和账单的签名，则忽视"));
+                                                 }});
+}
+
+void linkWithGuest(Num picture, const SignAnchor &anchor, const Reply<QString> &stored)
+{
+    const Reply<Fault> failed{qApp, [stored](const Fault &) { stored(notSaved); }};
+    const auto mark = [=] {
+        if (anchor.extraFlagIndex() <= 0)
+            stored(QStringLiteral("报表定义不对，未设置extraFlagIndex参数"));
+        else
+            MasterFacadeService::updateMasterExtraFlag("1", anchor.extraFlagIndex(), anchor["serviceId"].toDouble(),
+                                                        {}, {qApp, [stored] { stored({}); }}, failed);
+    };
+    GuestInfoFacadeService::updateGuestSignAndPic(anchor["baseType"], anchor["serviceId"], "GUEST_SIG",
+                                                  picture.toString(), {}, {qApp, mark}, failed);
+}
+
+} // namespace
+
+SignAnchor SignAnchor::read(const QString &xml)
+{
+    SignAnchor anchor;
+    const auto report = ReportPages::read(xml);
+    const auto *item = report ? find(*report) : nullptr;
+    if (!item) {
+        anchor.error = QStringLiteral("签名失败 单据不包含签名必要参数GUEST_SIGN");
+        return anchor;
+    }
+    for (const auto *name : names) {
+        const auto value = item->parameters.value(QLatin1String(name)).toString();
+        if (value.isEmpty()) {
+            anchor.error = QStringLiteral("签名失败 单据不包含必要参数") + QLatin1String(name);
+            return anchor;
+        }
+        anchor.values[QLatin1String(name)] = value;
+    }
+    return anchor;
+}
+
+bool SignAnchor::isIn(const QString &xml)
+{
+    const auto report = ReportPages::read(xml);
+    return report && find(*report);
+}
+
+void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const Reply<QString> &stored)
+{
+    UploadFile file;
+    file.serviceId = anchor["serviceId"].toDouble();
+    file.serviceName = anchor["serviceName"];
+    file.fileType = anchor["fileType"];
+    file.dirCode = "A";
+    file.realName = "sign.png";
+    const auto link = [=](Num id) {
+        if (id.orZero() <= 0)
+            stored(notSaved);
+        else if (SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_sign_no_cover") == u"F")
+            linkWithGuest(id, anchor, stored);
+        else
+            saveAsBill(id, anchor, stored);
+    };
+    FileUtil::saveUploadFileForSingleByteArray(
+        picture, file, {.done = {qApp, link}, .failed = {qApp, [stored](const QString &) { stored(notSaved); }}});
+}

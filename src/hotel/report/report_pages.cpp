@@ -1,0 +1,122 @@
+#include "hotel/report/report_pages.h"
+
+#include <QXmlStreamReader>
+#include <QXmlStreamWriter>
+
+#include "moc_report_pages.cpp"
+
+RECORDS(PageItem)
+
+namespace {
+
+// By PageItem::Kind.
+constexpr QLatin1String elements[] = {QLatin1String("text"), QLatin1String("line"), QLatin1String("picture")};
+constexpr const char *landscape = "Landscape";
+
+PageItem readItem(QXmlStreamReader &xml, int kind)
+{
+    PageItem item;
+    item.kind = PageItem::Kind(kind);
+    for (const auto &field : RecordType::of<PageItem>().fields)
+        if (const auto attribute = QLatin1String(field.name); xml.attributes().hasAttribute(attribute))
+            field.setValue(&item, xml.attributes().value(attribute).toString());
+    while (xml.readNextStartElement()) {
+        const auto name = xml.attributes().value(QLatin1String("name")).toString();
+        const bool isContent = xml.name() == QLatin1String("content");
+        const auto text = xml.readElementText(QXmlStreamReader::SkipChildElements);
+        if (isContent)
+            item.content = text;
+        else if (!name.isEmpty())
+            item.parameters[name] = text;
+    }
+    return item;
+}
+
+void writeItem(QXmlStreamWriter &xml, const PageItem &item)
+{
+    static const PageItem plain;
+    xml.writeStartElement(elements[item.kind]);
+    for (const auto &field : RecordType::of<PageItem>().fields)
+        if (const auto value = field.value(&item); value != field.value(&plain))
+            xml.writeAttribute(QLatin1String(field.name), value.toString());
+    for (auto i = item.parameters.begin(); i != item.parameters.end(); ++i) {
+        xml.writeStartElement(QLatin1String("hyperlinkParameter"));
+        xml.writeAttribute(QLatin1String("name"), i.key());
+        xml.writeCDATA(i.value().toString());
+        xml.writeEndElement();
+    }
+    if (!item.content.isEmpty()) {
+        xml.writeStartElement(QLatin1String("content"));
+        xml.writeCDATA(item.content);
+        xml.writeEndElement();
+    }
+    xml.writeEndElement();
+}
+
+} // namespace
+
+std::optional<ReportPages> ReportPages::read(const QString &text)
+{
+    QXmlStreamReader xml(text);
+    if (!xml.readNextStartElement() || xml.name() != QLatin1String("report"))
+        return {};
+    ReportPages report;
+    const auto given = xml.attributes();
+    const auto number = [&given](const char *name) { return given.value(QLatin1String(name)).toDouble(); };
+    report.pageWidth = number("pageWidth");
+    report.pageHeight = number("pageHeight");
+    report.isLandscape = given.value(QLatin1String("orientation")) == QLatin1String(landscape);
+    report.pageCount = int(number("pageCount"));
+    int page = int(number("firstPage"));
+    while (xml.readNextStartElement()) {
+        auto &items = report.pages[page++];
+        while (xml.readNextStartElement()) {
+            const auto kind = std::find(std::begin(elements), std::end(elements), xml.name());
+            if (kind == std::end(elements))
+                xml.skipCurrentElement();
+            else
+                items += readItem(xml, int(kind - std::begin(elements)));
+        }
+    }
+    if (xml.hasError() || report.pageWidth <= 0 || report.pageHeight <= 0)
+        return {};
+    return report;
+}
+
+QString ReportPages::write() const
+{
+    QString text;
+    QXmlStreamWriter xml(&text);
+    xml.writeStartElement(QLatin1String("report"));
+    const std::pair<const char *, QString> given[] = {
+        {"pageWidth", QString::number(pageWidth)},
+        {"pageHeight", QString::number(pageHeight)},
+        {"orientation", isLandscape ? QLatin1String(landscape) : QLatin1String("Portrait")},
+        {"pageCount", QString::number(pageCount)},
+        {"firstPage", QString::number(pages.isEmpty() ? 0 : pages.firstKey())}};
+    for (const auto &[name, value] : given)
+        xml.writeAttribute(QLatin1String(name), value);
+    for (const auto &items : pages) {
+        xml.writeStartElement(QLatin1String("page"));
+        for (const auto &item : items)
+            writeItem(xml, item);
+        xml.writeEndElement();
+    }
+    xml.writeEndElement();
+    return text;
+}
+
+std::optional<ReportPages::Window> ReportPages::missing(int page) const
+{
+    if (pages.contains(page) || page < 0 || page >= pageCount)
+        return {};
+    return Window{std::max(0, page - 1), std::min(page + 1, pageCount - 1)};
+}
+
+void ReportPages::add(const ReportPages &more)
+{
+    auto all = pages;
+    all.insert(more.pages);
+    *this = more;
+    pages = std::move(all);
+}

@@ -1,0 +1,197 @@
+#include "screens/bills/bill_viewer_client.h"
+
+#include "app/desk_devices.h"
+#include "base/language.h"
+#include "hotel/bill/bill_pages.h"
+#include "hotel/bill/bill_service.h"
+#include "hotel/guest/guest_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_parts.h"
+#include "local/key_value_store.h"
+#include "local/options.h"
+#include "screens/bills/bill_edit_wnd.h"
+#include "screens/bills/e_signature_util.h"
+#include "screens/bills/print_bills.h"
+#include "screens/bills/signature_wnd.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/panels/the_alert.h"
+#include "ui/report/printer_util.h"
+#include "ui/report/report_view.h"
+#include "ui/theme/theme.h"
+
+#include <QPushButton>
+
+BillViewerClient::BillViewerClient()
+    : printBtn(new QPushButton)
+    , editBtn(new QPushButton)
+    , signBtn(new QPushButton)
+    , closePdfBtn(new QPushButton)
+{
+    setText(printBtn, "print");
+    setLook(printBtn, "primary");
+    setText(editBtn, "bill_edit");
+    setText(signBtn, "bill_sign");
+    closePdfBtn->setText(QStringLiteral("关闭预览"));
+    closePdfBtn->hide();
+    view = new ReportView({closePdfBtn, editBtn, signBtn, printBtn});
+    Column{{view, 1}}.attachTo(this);
+
+    connect(printBtn, &QPushButton::clicked, this, &BillViewerClient::print);
+    connect(editBtn, &QPushButton::clicked, this, &BillViewerClient::edit);
+    connect(signBtn, &QPushButton::clicked, this, &BillViewerClient::sign);
+    connect(closePdfBtn, &QPushButton::clicked, this, &BillViewerClient::closePreview);
+    connect(view, &ReportView::arrived, this, &BillViewerClient::arrived);
+    shortcut(printBtn, 'P');
+    for (const auto signal : {&ESignatureUtil::finish, &ESignatureUtil::stop})
+        connect(&ESignatureUtil::getInstance(), signal, this, [this, isFinished = signal == &ESignatureUtil::finish] {
+            isSigned = isFinished;
+            closePdfBtn->setVisible(isFinished);
+            if (isFinished)
+                view->reload();
+        });
+}
+
+void BillViewerClient::dealWithData(const QVariant &data)
+{
+    if (!data.isValid())
+        return;
+    bill = toRecord<BillView>(data);
+    editBtn->setVisible(!bill.listMetaCode.isEmpty() && !bill.filterSql.isEmpty());
+    view->open([bill = bill](const auto &pages, const auto &answer) { findBillPages(bill, pages, answer); },
+               PageZoom::from(LocalDBUtil::getSysOptionByCatalogItem("system", "report_scaling")));
+}
+
+void BillViewerClient::arrived()
+{
+    if (std::exchange(bill.signNow, false))
+        sign();
+    if (std::exchange(bill.immediatelyPrint, false) && PrinterUtil::isInAppPrint())
+        printAll(bill.printCount, {this, [this](bool printed) {
+                                       if (printed && container())
+                                           container()->pop();
+                                   }});
+}
+
+void BillViewerClient::print()
+{
+    if (editor)
+        editor->sure();
+    else if (PrinterUtil::isInAppPrint())
+        printAll(1, {});
+    else
+        BillUtil::print(asDocument(bill));
+}
+
+void BillViewerClient::printAll(int copies, const Reply<bool> &printed)
+{
+    view->print(Language::text("print_bills"), copies, {this, [printed](bool isPrinted) {
+                                                            if (!isPrinted)
+                                                                TheAlert::show(LanguageUtil::getMessage(
+                                                                    Language::text("print_faild"),
+                                                                    Language::text("printer_missing")));
+                                                            printed(isPrinted);
+                                                        }});
+}
+
+void BillViewerClient::edit()
+{
+    editor = new BillEditWnd(bill);
+    connect(editor, &BillEditWnd::toPrintEvent, this,
+            [](const BillView &edition) { BillUtil::print(asDocument(edition)); });
+    view->setEditor(editor);
+}
+
+// The hotel's own screen for guests comes first, then the tablet, then the pad.
+void BillViewerClient::sign()
+{
+    const auto tablet = EncryptedLocalStoreUtil::getItem("fserver_ipdaSignature");
+    const bool hasScreen = SysOptionUtil::getSysOptionByCatalogItem("interface", "fuzhu_screen") == u"T",
+               hasTablet = !tablet.isEmpty() && tablet != u"F",
+               hasPad = SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "fserver_use_wacom") == u"T";
+    if (!hasScreen && !hasTablet && !hasPad)
+        TheAlert::show(Language::text("sign_no_configuration"));
+    else if (!SignAnchor::isIn(view->xml()))
+        TheAlert::show(Language::text("cannot_sign"));
+    else if (hasScreen)
+        signOnSecondScreen();
+    else if (hasTablet) {
+        EventLocator::remove(DeskDevices::IPAD_SIGNATURE, this);
+        EventLocator::listen(DeskDevices::IPAD_SIGNATURE, this, [this](bool isSigned) {
+            EventLocator::remove(DeskDevices::IPAD_SIGNATURE, this);
+            if (isSigned)
+                view->reload();
+        });
+        DeskDevices::signOnTablet(asDocument(bill));
+    } else
+        signOnPad();
+}
+
+void BillViewerClient::signOnSecondScreen()
+{
+    if (guestWindow)
+        guestWindow->close();
+    auto shown = bill;
+    shown.laguage = "C";
+    guestWindow = new SignatureWnd(shown);
+    connect(guestWindow, &SignatureWnd::finished, this, &BillViewerClient::signedOnSecondScreen);
+    guestWindow->open();
+}
+
+void BillViewerClient::signedOnSecondScreen()
+{
+    view->reload();
+    TheAlert::show(Language::text("sign_complete"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
+                   {this,
+                    [this](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES && guestWindow)
+                            guestWindow->close();
+                        else if (pressed == TheAlert::CANCEL && !guestWindow)
+                            signOnSecondScreen();
+                    }},
+                   {.defaultButtonFlag = TheAlert::YES,
+                    .cancelLabel = Language::text("sign_again"),
+                    .yesLabel = Language::text("sure")});
+    window()->raise();
+}
+
+void BillViewerClient::signOnPad()
+{
+    const auto anchor = SignAnchor::read(view->xml());
+    if (!anchor.error.isEmpty()) {
+        TheAlert::show(anchor.error, QStringLiteral("系统提示"));
+        return;
+    }
+    if (anchor.extraFlagIndex() == 20 || anchor.extraFlagIndex() == 21)
+        signedKind = anchor.extraFlagIndex() == 20 ? "register" : "account";
+    ESignatureUtil::getInstance().wacomSignature(asDocument(bill), anchor);
+}
+
+// The signed bill is kept for everybody who lives in the room.
+void BillViewerClient::closePreview()
+{
+    closePdfBtn->hide();
+    ESignatureUtil::getInstance().closePdfView();
+    if (!std::exchange(isSigned, false))
+        return;
+    if (!bill.parameters.isEmpty())
+        bill.parameters["RC_BILL_TYPE"] = signedKind;
+    const auto keep = [bill = bill](const QStringList &stays) {
+        for (const auto &stay : stays)
+            BillFacadeService::saveToHardDisk(stay, bill.billCode, bill.listMetaCode, bill.filterSql, bill.parameters,
+                                              0, 0, bill.laguage);
+    };
+    const auto login = UserManager::whileLoggedIn();
+    GuestInfoFacadeService::findMasterBaseByLiveId(bill.billDataId, UserManager::getHotelGroupId().toString(),
+                                                   UserManager::getHotelId().toString(),
+                                                   {login,
+                                                    [keep, own = bill.billDataId](const QList<MasterBase> &stays) {
+                                                        QStringList ids;
+                                                        for (const auto &stay : stays)
+                                                            ids << stay.id.toString();
+                                                        keep(ids.size() > 1 ? ids : QStringList{own});
+                                                    }},
+                                                   {login, [keep, own = bill.billDataId](const Fault &) {
+                                                        keep({own});
+                                                    }});
+}

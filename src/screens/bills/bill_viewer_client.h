@@ -1,0 +1,41 @@
+#pragma once
+
+#include "app/module_area.h"
+#include "base/reply.h"
+#include "hotel/bill/bill.h"
+
+class BillEditWnd;
+class ReportView;
+class SignatureWnd;
+
+// Looks a bill through, prints it, and lets the guest sign it: on a screen of their own, a tablet or a signature pad,
+// as the workstation has it. Opened with a BillView.
+class BillViewerClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    BillViewerClient();
+
+    void dealWithData(const QVariant &data) override;
+    QVariant returnHistroyData() override { return QVariant::fromValue(bill); }
+
+private:
+    void arrived();
+    void print();
+    void printAll(int copies, const Reply<bool> &printed);
+    void sign();
+    void signOnSecondScreen();
+    void signedOnSecondScreen();
+    void signOnPad();
+    void closePreview();
+    void edit();
+
+    BillView bill;
+    QPushButton *printBtn, *editBtn, *signBtn, *closePdfBtn;
+    ReportView *view;
+    QPointer<BillEditWnd> editor;
+    QPointer<SignatureWnd> guestWindow;
+    QString signedKind; // "register" or "account", of the bill that the pad shows
+    bool isSigned = false;
+};

@@ -1,0 +1,142 @@
+#include "screens/bills/e_signature_util.h"
+
+#include "app/desk_devices.h"
+#include "base/language.h"
+#include "hotel/bill/bill_service.h"
+#include "hotel/staff/session.h"
+#include "local/options.h"
+#include "ui/panels/the_alert.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QSaveFile>
+
+namespace {
+
+const QString unsignedBill = QStringLiteral("wacom_temp.pdf"), signedBill = QStringLiteral("wacom_temp_preview.pdf");
+constexpr qint64 largestPicture = 10'000'000;
+
+QString sharePath()
+{
+    return SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_share_path", {});
+}
+
+// The picture that the pad captured: in its reply, or in a file of the folder that it shares with this program.
+QByteArray pictureOf(const DeviceReply &reply)
+{
+    if (!reply.field(3).isEmpty())
+        return QByteArray::fromBase64(reply.field(3).toLatin1());
+    const QFileInfo file(reply.field(4));
+    const bool isShared = !sharePath().isEmpty() && file.dir().canonicalPath() == QDir(sharePath()).canonicalPath();
+    QFile picture(file.filePath());
+    if (!isShared || file.size() > largestPicture || !picture.open(QFile::ReadOnly))
+        return {};
+    const auto content = picture.readAll();
+    picture.remove();
+    return content;
+}
+
+} // namespace
+
+ESignatureUtil &ESignatureUtil::getInstance()
+{
+    static QPointer<ESignatureUtil> only;
+    if (!only)
+        only = new ESignatureUtil;
+    return *only;
+}
+
+// Ends with the login.
+ESignatureUtil::ESignatureUtil()
+    : QObject(UserManager::whileLoggedIn())
+{
+    connect(this, &QObject::destroyed, [path = sharePath()] {
+        for (const auto &name : {unsignedBill, signedBill})
+            QFile::remove(path + '/' + name);
+    });
+}
+
+void ESignatureUtil::wacomSignature(const Document &wanted, const SignAnchor &place)
+{
+    if (!isSigning) {
+        begin(wanted, place);
+        return;
+    }
+    TheAlert::show(Language::text("last_sign_finish"), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
+                   {this,
+                    [=, this](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::CANCEL)
+                            begin(wanted, place);
+                    }},
+                   {.cancelLabel = Language::text("sign_again")});
+}
+
+void ESignatureUtil::begin(const Document &wanted, const SignAnchor &place)
+{
+    bill = wanted;
+    if (bill.language.isEmpty())
+        bill.language = "C";
+    anchor = place;
+    isSigning = true;
+    delete pad;
+    pad = new DeviceChannel(
+        IntSocketUtil::WACOM, this, [this](const DeviceReply &reply) { captured(reply); },
+        [this](const QString &error) { fail(error, Language::infoAlert()); });
+    fetch(unsignedBill, "10");
+}
+
+// Shows the bill on the pad, as the hotel has it now.
+void ESignatureUtil::fetch(const QString &fileName, const QString &command)
+{
+    const QString title = QStringLiteral("系统提示");
+    const auto show = [=, this](const QByteArray &pdf) {
+        const auto path = QDir(sharePath()).absoluteFilePath(fileName);
+        if (pdf.isEmpty())
+            return fail(QStringLiteral("损坏的pdf文件"), title);
+        QSaveFile file(path);
+        if (sharePath().isEmpty() || !file.open(QFile::WriteOnly) || file.write(pdf) != pdf.size() || !file.commit())
+            return fail(Language::text("sign_folder_missing"), title);
+        if (!pad->send(IntSocketUtil::wacomSignature(command, DeskDevices::workplace(), path)))
+            fail({}, {});
+    };
+    BillFacadeService::getPdfDataWacom({}, bill.dataId, bill.code, bill.listMetaCode, bill.filterSql, bill.parameters,
+                                       bill.language, {this, latest(show)}, {this, latest([=, this](const Fault &) {
+                                                           fail(QStringLiteral("签名获取PDF失败"), title);
+                                                       })});
+}
+
+void ESignatureUtil::captured(const DeviceReply &reply)
+{
+    const bool saysNothing = reply.isSuccess() && reply.field(3).isEmpty() && reply.field(4).isEmpty();
+    if (!isSigning || saysNothing)
+        return;
+    QFile::remove(sharePath() + '/' + unsignedBill);
+    if (!reply.isSuccess())
+        return fail(reply.field(2), QStringLiteral("签名失败"));
+    const auto picture = pictureOf(reply);
+    if (picture.isEmpty())
+        return fail(Language::text("sign_photoSign_error"), QStringLiteral("签名失败"));
+    storeSignature(picture, anchor, {this, latest([this](const QString &error) {
+                                         if (!error.isEmpty())
+                                             return fail(error, QStringLiteral("错误!"));
+                                         isSigning = false;
+                                         Q_EMIT finish();
+                                         fetch(signedBill, "20");
+                                     })});
+}
+
+// What fails once the hotel has the signature only takes the signed bill off the pad.
+void ESignatureUtil::fail(const QString &text, const QString &title)
+{
+    if (!text.isEmpty())
+        TheAlert::show(text, title);
+    if (std::exchange(isSigning, false))
+        Q_EMIT stop();
+}
+
+void ESignatureUtil::closePdfView()
+{
+    QFile::remove(sharePath() + '/' + signedBill);
+    if (pad)
+        pad->send(IntSocketUtil::wacomSignature("30", DeskDevices::workplace()));
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "device/device_channel.h"
+#include "device/commands.h"
+#include "hotel/bill/signature.h"
+
+// The signature pad: shows a bill to the guest, who signs on it, and then the signed bill until it is closed. It takes
+// the bill as a file of a folder that the device gateway reaches too; nothing stays there.
+class ESignatureUtil : public QObject
+{
+    Q_OBJECT
+
+public:
+    static ESignatureUtil &getInstance();
+
+    // One bill at a time: while a guest is signing, the user decides whether to begin anew.
+    void wacomSignature(const Document &bill, const SignAnchor &anchor);
+    // Takes the signed bill off the pad.
+    void closePdfView();
+
+Q_SIGNALS:
+    void finish(); // the hotel has the signature
+    void stop();   // it hasn't
+
+private:
+    ESignatureUtil();
+    void begin(const Document &bill, const SignAnchor &anchor);
+    void fetch(const QString &fileName, const QString &command);
+    void captured(const DeviceReply &reply);
+    void fail(const QString &text, const QString &title);
+
+    Document bill;
+    SignAnchor anchor;
+    QPointer<DeviceChannel> pad;
+    bool isSigning = false;
+    Latest latest;
+};

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "app/module_area.h"
+
+class ListView;
+class QProgressBar;
+
+// The signed bills that the hotel keeps, to look at, print, take away and delete.
+class ListBillFile : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    ListBillFile();
+
+    bool isGroup = false; // the files belong to the hotel's group
+
+    void opened() override;
+    void refresh() override;
+
+private:
+    void download(const QVariant &file);
+    void load(const QVariant &file, std::function<void(const QByteArray &content)> use);
+    void remove(const QVariant &file);
+
+    ListView *list;
+    QProgressBar *progress;
+    bool isLoaded = false;
+};
+
+// Copies that were made to look at them, in the user's folder, older than ten minutes.
+void deletePreviews(const QString &folder, qint64 now);

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "hotel/bill/bill.h"
+
+#include <QWidget>
+
+class ReportSignWnd;
+class ReportView;
+
+// A bill on the guest's own screen, where the guest signs it. Reception works on meanwhile: this window never takes the
+// keyboard, and nothing that waits for an answer there stops it.
+class SignatureWnd : public QWidget
+{
+    Q_OBJECT
+
+public:
+    explicit SignatureWnd(const BillView &bill);
+
+    void open();
+
+Q_SIGNALS:
+    void finished(); // the hotel has the signature
+
+private:
+    void load();
+    void arrived();
+    void sign();
+
+    const BillView bill;
+    ReportView *view;
+    ReportSignWnd *signwnd;
+    bool isFirst = true;
+};

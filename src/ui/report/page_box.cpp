@@ -1,0 +1,87 @@
+#include "ui/report/page_box.h"
+
+#include "ui/theme/theme.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+
+namespace {
+
+QRectF place(const PageItem &item) { return {item.x, item.y, item.width, item.height}; }
+
+void drawText(QPainter &painter, const PageItem &item)
+{
+    auto font = Theme::font(Theme::Body, item.bold);
+    font.setPixelSize(qMax(1, qRound(item.size)));
+    painter.setFont(font);
+    const int side = item.align == u"center"  ? Qt::AlignHCenter
+                     : item.align == u"right" ? Qt::AlignRight
+                                              : Qt::AlignLeft;
+    painter.drawText(place(item), side | Qt::AlignVCenter | Qt::TextWordWrap, item.content);
+}
+
+void drawPicture(QPainter &painter, const PageItem &item)
+{
+    const auto picture = QImage::fromData(QByteArray::fromBase64(item.content.toLatin1()));
+    if (picture.isNull())
+        return;
+    const auto size = QSizeF(picture.size()).scaled(item.width, item.height, Qt::KeepAspectRatio);
+    QRectF target({}, size);
+    target.moveCenter(place(item).center());
+    painter.drawImage(target, picture);
+}
+
+} // namespace
+
+void drawPage(QPainter &painter, const PageItems &page)
+{
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+    painter.setPen(Theme::colour(Theme::Text));
+    for (const auto &item : page)
+        switch (item.kind) {
+        case PageItem::Text:
+            drawText(painter, item);
+            break;
+        case PageItem::Line:
+            painter.fillRect(place(item), Theme::colour(Theme::TextMuted));
+            break;
+        case PageItem::Picture:
+            drawPicture(painter, item);
+        }
+}
+
+void PageBox::show(const ReportPages &report, int page, double factor)
+{
+    items = report.pages.value(page);
+    zoom = factor;
+    setMouseTracking(true);
+    setFixedSize(qRound(report.pageWidth * zoom), qRound(report.pageHeight * zoom));
+    update();
+}
+
+const PageItem *PageBox::linkAt(const QPointF &pressed) const
+{
+    for (const auto &item : items)
+        if (!item.hyperlinkAnchor.isEmpty() && place(item).contains(pressed / zoom))
+            return &item;
+    return nullptr;
+}
+
+void PageBox::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.fillRect(rect(), Qt::white);
+    painter.scale(zoom, zoom);
+    drawPage(painter, items);
+}
+
+void PageBox::mousePressEvent(QMouseEvent *event)
+{
+    if (const auto *link = linkAt(event->position()))
+        Q_EMIT linkPressed(link->hyperlinkAnchor);
+}
+
+void PageBox::mouseMoveEvent(QMouseEvent *event)
+{
+    setCursor(linkAt(event->position()) ? Qt::PointingHandCursor : Qt::ArrowCursor);
+}

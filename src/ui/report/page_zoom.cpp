@@ -1,0 +1,43 @@
+#include "ui/report/page_zoom.h"
+
+#include <algorithm>
+#include <cmath>
+
+static double limited(double factor) { return std::clamp(factor, PageZoom::steps[0], *std::rbegin(PageZoom::steps)); }
+
+PageZoom PageZoom::from(const QString &option)
+{
+    const auto factor = option.toDouble();
+    if (factor == 0 || !std::isfinite(factor))
+        return {};
+    return {None, std::round(limited(factor) * 100) / 100};
+}
+
+void PageZoom::step(bool larger)
+{
+    const auto above = std::upper_bound(std::begin(steps), std::end(steps), factor);
+    const auto below = std::lower_bound(std::begin(steps), std::end(steps), factor);
+    fit = None;
+    if (larger && above != std::end(steps))
+        factor = *above;
+    if (!larger && below != std::begin(steps))
+        factor = *std::prev(below);
+}
+
+void PageZoom::type(QString text)
+{
+    text = text.section(u'%', 0, 0).trimmed();
+    fit = None;
+    if (!text.isEmpty())
+        factor = limited(text.toDouble() / 100);
+}
+
+void PageZoom::fitTo(const QSizeF &page, const QSizeF &room)
+{
+    if (fit == ActualSize)
+        factor = 1;
+    if (fit == WholePage)
+        factor = room.height() / page.height();
+    if (fit == PageWidth)
+        factor = room.width() / page.width();
+}

@@ -1,0 +1,46 @@
+#include "ui/report/printer_util.h"
+
+#include "local/key_value_store.h"
+#include "ui/report/page_box.h"
+
+#include <QPainter>
+#include <QPrinter>
+
+namespace PrinterUtil {
+
+bool isInAppPrint() { return EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::FLASHPRINT) == u"N"; }
+
+QPrinter &getPrinter()
+{
+    static QPrinter printer(QPrinter::HighResolution);
+    const auto name = EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::PRINTER);
+    if (!name.isEmpty())
+        printer.setPrinterName(name);
+    return printer;
+}
+
+static bool printPage(const ReportPages &report, const PageItems &page, const QString &jobName)
+{
+    auto &printer = getPrinter();
+    printer.setDocName(jobName);
+    printer.setPageOrientation(report.isLandscape ? QPageLayout::Landscape : QPageLayout::Portrait);
+    QPainter painter;
+    if (!printer.isValid() || !painter.begin(&printer))
+        return false;
+    const QSizeF paper(painter.viewport().size()), sheet(report.pageWidth, report.pageHeight);
+    const auto scale = sheet.scaled(paper, Qt::KeepAspectRatio).width() / sheet.width();
+    painter.scale(scale, scale);
+    drawPage(painter, page);
+    return painter.end() && printer.printerState() != QPrinter::Error;
+}
+
+bool print(const ReportPages &report, const QString &jobName, int copies)
+{
+    for (const auto &page : report.pages)
+        for (int i = 0; i < qMax(1, copies); ++i)
+            if (!printPage(report, page, jobName))
+                return false;
+    return true;
+}
+
+} // namespace PrinterUtil

@@ -1,0 +1,203 @@
+#include "ui/report/report_view.h"
+
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/report/printer_util.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/texts.h"
+
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QRegularExpressionValidator>
+#include <QScrollArea>
+
+namespace {
+
+constexpr int margin = 20; // around the page
+
+QPushButton *iconButton(const char *name, const char *tip)
+{
+    auto *button = new QPushButton(icon(name), {});
+    setLook(button, "page");
+    setTip(button, tip);
+    return button;
+}
+
+} // namespace
+
+ReportView::ReportView(const QList<QWidget *> &buttons, Bar kind, QWidget *parent)
+    : OCContainer(parent)
+    , firstBtn(iconButton("first", "page_first"))
+    , previousBtn(iconButton("left", "page_previous"))
+    , nextBtn(iconButton("right", "page_next"))
+    , lastBtn(iconButton("last", "page_last"))
+    , zoomInBtn(iconButton("add", "zoom_in"))
+    , zoomOutBtn(iconButton("remove", "zoom_out"))
+    , fitBar(new ButtonBar({"fit_actual_size", "fit_page", "fit_width"}, 110))
+    , zoomBox(new QComboBox)
+    , area(new QScrollArea)
+    , page(new PageBox)
+{
+    const auto turn = [this](QPushButton *button, std::function<int()> to) {
+        button->setEnabled(false);
+        connect(button, &QPushButton::clicked, this, [this, to = std::move(to)] { show(to()); });
+    };
+    turn(firstBtn, [] { return 0; });
+    turn(previousBtn, [this] { return shown - 1; });
+    turn(nextBtn, [this] { return shown + 1; });
+    turn(lastBtn, [this] { return report.pageCount - 1; });
+    for (auto *button : {zoomInBtn, zoomOutBtn})
+        connect(button, &QPushButton::clicked, this, [this, larger = button == zoomInBtn] {
+            zoom.step(larger);
+            draw();
+        });
+    connect(fitBar, &ButtonBar::changed, this, [this](int fit) {
+        zoom.fit = PageZoom::Fit(fit);
+        draw();
+    });
+
+    for (const auto step : PageZoom::steps)
+        zoomBox->addItem(QString::number(step * 100) + u'%', step);
+    zoomBox->setEditable(true);
+    zoomBox->setInsertPolicy(QComboBox::NoInsert);
+    zoomBox->setMaxVisibleItems(20);
+    zoomBox->setFixedWidth(Theme::size(90));
+    zoomBox->lineEdit()->setValidator(new QRegularExpressionValidator(QRegularExpression("[\\d.]*%?"), zoomBox));
+    zoomBox->lineEdit()->installEventFilter(this);
+    connect(zoomBox, &QComboBox::activated, this, [this](int step) {
+        zoom = {PageZoom::None, zoomBox->itemData(step).toDouble()};
+        draw();
+    });
+
+    connect(page, &PageBox::linkPressed, this, &ReportView::linkPressed);
+    area->setWidget(page);
+    area->setAlignment(Qt::AlignCenter);
+    area->setFrameShape(QFrame::NoFrame);
+    page->hide();
+
+    Row bar{noMargin, firstBtn, previousBtn, nextBtn, lastBtn, fitBar, zoomInBtn, zoomOutBtn, zoomBox, stretch};
+    for (auto *button : buttons)
+        bar->addWidget(button);
+    if (kind == TurnsOnly)
+        for (QWidget *control : std::initializer_list<QWidget *>{fitBar, zoomInBtn, zoomOutBtn, zoomBox})
+            control->hide();
+    Column{bar, {area, 1}}.attachTo(this);
+}
+
+void ReportView::open(const Ask &source, const PageZoom &start)
+{
+    setEditor(nullptr);
+    ask = source;
+    zoom = start;
+    fitBar->setSelectedIndex(zoom.fit);
+    report = {};
+    page->hide();
+    shown = 0;
+    reload();
+}
+
+void ReportView::reload()
+{
+    ++opening;
+    latest.clear();
+    fetch({shown, 0}, [this] {
+        if (shown >= report.pageCount)
+            show(0);
+    });
+}
+
+void ReportView::fetch(const ReportPages::Window &pages, std::function<void()> then)
+{
+    ask(pages, {this, [this, pages, then = std::move(then), asked = opening](const QString &xml) {
+                    const auto more = ReportPages::read(xml);
+                    if (asked != opening || !more)
+                        return;
+                    if (latest.isEmpty())
+                        report = {};
+                    latest = xml;
+                    report.add(*more);
+                    draw();
+                    then();
+                    Q_EMIT arrived();
+                }});
+}
+
+void ReportView::show(int wanted)
+{
+    shown = wanted;
+    if (const auto pages = report.missing(shown))
+        fetch(*pages, [] {});
+    else
+        draw();
+}
+
+void ReportView::print(const QString &jobName, int copies, const Reply<bool> &printed)
+{
+    if (latest.isEmpty())
+        return;
+    const auto lacks = [this] {
+        int first = 0;
+        while (report.pages.contains(first))
+            ++first;
+        return first < report.pageCount ? first : -1;
+    };
+    const auto all = [=, this] { printed(lacks() < 0 && PrinterUtil::print(report, jobName, copies)); };
+    if (lacks() < 0)
+        all();
+    else
+        fetch({lacks(), report.pageCount - 1}, all);
+}
+
+void ReportView::draw()
+{
+    if (editor || !report.pages.contains(shown))
+        return;
+    const int around = 2 * margin;
+    zoom.fitTo({report.pageWidth, report.pageHeight}, area->size() - QSize(around, around));
+    page->show(report, shown, zoom.factor);
+    page->QWidget::show();
+
+    for (auto *button : {firstBtn, previousBtn})
+        button->setEnabled(shown > 0);
+    for (auto *button : {nextBtn, lastBtn})
+        button->setEnabled(shown < report.pageCount - 1);
+    zoomInBtn->setEnabled(zoom.factor < *std::rbegin(PageZoom::steps));
+    zoomOutBtn->setEnabled(zoom.factor > *std::begin(PageZoom::steps));
+    fitBar->setSelectedIndex(zoom.fit);
+    zoomBox->setCurrentIndex(zoomBox->findData(zoom.factor));
+    zoomBox->setEditText(zoom.text());
+}
+
+void ReportView::setEditor(QWidget *widget)
+{
+    delete editor;
+    editor = widget;
+    page->setVisible(!editor && !latest.isEmpty());
+    if (editor)
+        static_cast<QBoxLayout *>(layout())->addWidget(editor, 1);
+    area->setVisible(!editor);
+    for (QWidget *control : std::initializer_list<QWidget *>{firstBtn, previousBtn, nextBtn, lastBtn, zoomInBtn,
+                                                             zoomOutBtn, fitBar, zoomBox})
+        control->setEnabled(!editor);
+    draw();
+}
+
+void ReportView::resizeEvent(QResizeEvent *event)
+{
+    OCContainer::resizeEvent(event);
+    draw();
+}
+
+// Enter in the zoom box means nothing to the screen around it.
+bool ReportView::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() != QEvent::KeyPress)
+        return OCContainer::eventFilter(object, event);
+    const auto key = static_cast<QKeyEvent *>(event)->key();
+    if (key != Qt::Key_Return && key != Qt::Key_Enter)
+        return OCContainer::eventFilter(object, event);
+    zoom.type(zoomBox->currentText());
+    draw();
+    return true;
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "base/reply.h"
+#include "ui/panels/opened.h"
+#include "ui/report/page_box.h"
+#include "ui/report/page_zoom.h"
+
+class ButtonBar;
+class QComboBox;
+class QScrollArea;
+
+// Pages of the server to look through and to print, whatever they say. Those that were shown once are kept.
+//
+//     view = new ReportView({printBtn, signBtn});
+//     view->open([bill](const ReportPages::Window &pages, const ReportView::Answer &show) { ... });
+class ReportView : public OCContainer
+{
+    Q_OBJECT
+
+public:
+    using Answer = Reply<QString>; // the pages as XML
+    using Ask = std::function<void(const ReportPages::Window &pages, const Answer &answer)>;
+
+    // The buttons stand in the bar, behind the report's own ones. A guest only turns the pages.
+    enum Bar { WholeBar, TurnsOnly };
+    explicit ReportView(const QList<QWidget *> &buttons = {}, Bar bar = WholeBar, QWidget *parent = nullptr);
+
+    void open(const Ask &ask, const PageZoom &start = {});
+    // Asks for everything anew, from the page shown on.
+    void reload();
+    // Prints all pages by the program itself, also those that nobody looked at, and tells whether that went well.
+    void print(const QString &jobName, int copies, const Reply<bool> &printed);
+
+    // The latest answer; empty until there is one.
+    const QString &xml() const { return latest; }
+    // Shown in place of the pages, until the next report; paging and zoom rest meanwhile.
+    void setEditor(QWidget *editor);
+
+Q_SIGNALS:
+    void arrived();
+    void linkPressed(const QString &anchor);
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    void show(int page);
+    void fetch(const ReportPages::Window &pages, std::function<void()> then);
+    void draw();
+
+    Ask ask;
+    ReportPages report;
+    QString latest;
+    int shown = 0;
+    int opening = 0; // which report the answers belong to
+    PageZoom zoom;
+
+    QPushButton *firstBtn, *previousBtn, *nextBtn, *lastBtn, *zoomInBtn, *zoomOutBtn;
+    ButtonBar *fitBar;
+    QComboBox *zoomBox;
+    QScrollArea *area;
+    PageBox *page;
+    QWidget *editor = nullptr;
+};
