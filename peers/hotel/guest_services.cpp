@@ -38,8 +38,9 @@ void joinRooms(Call &call, const QVariant &, const QVariant &, double stay, doub
 void partRooms(Call &call, const QVariant &, const QVariant &, double, double other)
 {
     call.store.run("update master_base set link_id = 0 where master_id = ?1 or id = ?1", {other});
-    call.store.run("update master_base set link_id = 0 where link_id in (select link_id from master_base where link_id > "
-                   "0 and master_id = id group by link_id having count(*) = 1)");
+    call.store.run(
+        "update master_base set link_id = 0 where link_id in (select link_id from master_base where link_id > "
+        "0 and master_id = id group by link_id having count(*) = 1)");
 }
 
 template <class T>
@@ -54,7 +55,8 @@ QVariantList lent(Call &call, double stay)
     for (const auto &rental : call.store.find<Rental>("accnt = ? order by sta, begin_datetime desc", {stay}))
         pairs.append(QVariant(QVariantList{
             QVariant::fromValue(rental),
-            QVariant::fromValue(call.store.first<CodeRentalPlu>("code = ?", {rental.pluCode}).value_or(CodeRentalPlu()))}));
+            QVariant::fromValue(
+                call.store.first<CodeRentalPlu>("code = ?", {rental.pluCode}).value_or(CodeRentalPlu()))}));
     return pairs;
 }
 
@@ -63,13 +65,14 @@ QVariantList lent(Call &call, double stay)
 QVariantMap notesOf(Store &store, double stay)
 {
     return store
-        .objects("select (select group_concat(content, '; ') from message_locator where accnt = ?1 and sta = 'I') as "
-                 "message, (select group_concat(strftime('%m-%d %H:%M', times), ', ') from alarm_clock where accnt = ?1 "
-                 "and time_to_live > 0) as wakeup, (select group_concat(p.descript || ' ' || r.quantity, ', ') from "
-                 "rental r join code_rental_plu p on p.code = r.plu_code where r.accnt = ?1 and r.sta = 'I') as rent, "
-                 "(select group_concat(ta_code || ' ' || printf('%.2f', amount), ', ') from fixed_charge where accnt = "
-                 "?1) as fixed_charge",
-                 {stay})
+        .objects(
+            "select (select group_concat(content, '; ') from message_locator where accnt = ?1 and sta = 'I') as "
+            "message, (select group_concat(strftime('%m-%d %H:%M', times), ', ') from alarm_clock where accnt = ?1 "
+            "and time_to_live > 0) as wakeup, (select group_concat(p.descript || ' ' || r.quantity, ', ') from "
+            "rental r join code_rental_plu p on p.code = r.plu_code where r.accnt = ?1 and r.sta = 'I') as rent, "
+            "(select group_concat(ta_code || ' ' || printf('%.2f', amount), ', ') from fixed_charge where accnt = "
+            "?1) as fixed_charge",
+            {stay})
         .value(0)
         .toMap();
 }

@@ -25,8 +25,8 @@ static QByteArray sql(const char *part)
 static QByteArray beginning()
 {
     QByteArray all;
-    for (const auto *part : {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages", "bills",
-                             "services"})
+    for (const auto *part :
+         {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages", "bills", "services"})
         all += sql(part);
     return all;
 }

@@ -3,6 +3,7 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QRegularExpression>
 
 namespace {
 
@@ -54,7 +55,10 @@ HttpAnswer upload(PracticeHotel &hotel, const HttpRequest &request)
     const auto end = request.body.indexOf("\r\n" + boundary, start);
     if (boundary == "--" || start < 4 || end < start)
         return text("0");
+    static const QRegularExpression named("filename=\"([^\"]*)\"");
     QVariantMap file{{"content", request.body.mid(start, end - start)},
+                     {"realName", named.match(QString::fromUtf8(request.body.first(start))).captured(1)},
+                     {"createUser", request.query.queryItemValue("userCode")},
                      {"createDatetime", QDateTime::currentDateTime()}};
     for (const auto &[name, value] : request.query.queryItems(QUrl::FullyDecoded))
         file.insert(name, value);

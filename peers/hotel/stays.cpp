@@ -369,6 +369,8 @@ Methods stayMethods()
               "strftime('%m-%d %H:%M', m.dep) || char(10) || m.remark from master_base m join master_guest g on g.id = "
               "m.id where m.id = ?1")},
         {"masterFacadeService.updateMasterExtraFlag", setFlag},
+        {"masterFacadeService.updateMasterBaseExtraFlag",
+         change("update master_base set extra_flag = ?2 where id = ?1")},
         {"masterFacadeService.findMasterBaseByMasterBaseId",
          [](Call &call, const QString &id) { return call.store.first<MasterBase>("id = ?", {id}); }},
         {"masterGuestFacadeService.updateMasterGuestPicPhoto",

@@ -117,3 +117,9 @@ Tile *ActionBoard::tile(const QString &caption) const
             return tiles[i];
     return nullptr;
 }
+
+void ActionBoard::closeTiles()
+{
+    for (auto *tile : std::as_const(tiles))
+        tile->closeApp();
+}

@@ -22,6 +22,7 @@ class ActionBoard : public QFrame
 public:
     explicit ActionBoard(ActionList *actions, int columns = 4, QWidget *parent = nullptr);
     Tile *tile(const QString &caption) const;
+    void closeTiles();
 
 private:
     ActionList *const actions;

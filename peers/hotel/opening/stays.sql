@@ -10,6 +10,9 @@ create table master_base(id integer primary key, serial integer, hotel_group_id 
     mobile text default '', remark text default '', is_secret text default '0',
     extra_flag text default '000000000000000000000000000000', create_user text default '', create_datetime text,
     modify_user text default '', modify_datetime text, crs_no text default '', tour_no text default '', locked text default 'F');
+create index stay_in on master_base(rmno, sta);
+create index stay_with on master_base(master_id);
+create index stay_of on master_base(rsv_id);
 create table master_guest(id integer primary key, hotel_group_id default 2, hotel_id default 9, profile_type text
     default 'GUEST', profile_id integer default 0, name text, name2 text default '', name_combine text default '', sex text,
     birth text, race text default 'HA', nation text default 'CN', country text default 'CN', id_code text default '01',

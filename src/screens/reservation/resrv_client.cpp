@@ -1,6 +1,7 @@
 #include "screens/reservation/resrv_client.h"
 
 #include "app/rights.h"
+#include "app/actions.h"
 #include "app/tray.h"
 #include "base/date_utils.h"
 #include "base/language.h"
@@ -68,12 +69,19 @@ ResrvClient::ResrvClient()
     showKey(printBtn, Qt::ALT | Qt::Key_P);
     shortcut(this, Qt::ALT | Qt::Key_P, [this] { print(); });
     auto *rooms = new ResrvList(stay);
+    auto *folio = new CheckinInfo(stay);
+    shortcut(this, Qt::ALT | Qt::Key_F2, [this, rooms] {
+        if (stay->isNew())
+            return;
+        StepManager::setSelected(RESRV_STEP5);
+        rooms->openLog();
+    });
     setPages({{RESRV_STEP1, "resrv_step_rooms", '1', blocksStep, blocksSummary(stay)},
               {RESRV_STEP2, "resrv_step_guest", '2', new ResrvStep2(stay), bookerSummary(stay)},
               {RESRV_STEP3, "market_sale_3", '3', salesStep, salesSummary(stay)},
               {RESRV_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
-              {RESRV_STEP5, "resrv_step_lines", '5', rooms},
-              {RESRV_STEP7, "account_info_6", '6', new CheckinInfo(stay)}},
+              {RESRV_STEP5, "resrv_step_lines", '5', rooms, new StayLines(stay, noticeLines())},
+              {RESRV_STEP7, "account_info_6", '6', folio}},
              {detail, printBtn, closeBtn, saveBtn});
     connect(salesStep, &ResrvStep3::completed, this, [this] {
         if (stay->isNew())
@@ -107,6 +115,10 @@ ResrvClient::ResrvClient()
         FMemberFacadeService::listByMemberQueryDto({}, {}, query, {whileOpen(), take});
     });
     connect(rooms, &ResrvList::arranged, this, &ResrvClient::refresh);
+    connect(rooms, &ResrvList::feeAsked, this, [this, folio] {
+        StepManager::setSelected(RESRV_STEP7);
+        folio->actions->run("folio_post");
+    });
 }
 
 void ResrvClient::opened()

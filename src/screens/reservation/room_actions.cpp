@@ -6,6 +6,10 @@
 #include "hotel/stay/stay_service.h"
 #include "screens/bills/print_bills.h"
 #include "screens/stay/stay_save.h"
+#include "screens/stayactions/attachments.h"
+#include "screens/stayactions/remark_tile.h"
+#include "screens/stayactions/stay_records.h"
+#include "screens/stayactions/tour_plan.h"
 #include "ui/panels/fault_message.h"
 
 namespace {
@@ -143,16 +147,31 @@ const QList<Action<Rooms>> &roomActions()
     return table;
 }
 
-// What concerns the whole reservation.
-const QList<Action<Rooms>> &reservationActions()
+QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<void()> &postFee)
 {
-    static const QList<Action<Rooms>> table{
+    const auto isGroup = [](const Rooms &chosen) {
+        const auto &base = chosen.reservation->masterBase;
+        return base.rsvClass == StayClass::GROUP || base.id == base.grpAccnt;
+    };
+    const auto tile = [&shown](StayList (*list)()) {
+        return [&shown, list]() -> Tile * { return new StayListTile(shown, list()); };
+    };
+    return {
+        {.caption = "message", .icon = "message", .keys = 'M', .form = tile(guestMessages)},
+        {.caption = "remark",
+         .icon = "note",
+         .inHistory = true,
+         .form = [&shown]() -> Tile * { return new RemarkInfo(shown); }},
+        {.caption = "cyc_recieve_cost", .icon = "refresh", .keys = 'Y', .form = tile(fixedCharges)},
+        {.caption = "attachment", .icon = "copy", .inHistory = true, .form = tile(attachments)},
+        {.caption = "log", .icon = "history", .inHistory = true, .form = tile(changeLog)},
+        {.caption = "team_fee",
+         .icon = "cash",
+         .shows = isGroup,
+         .call = [postFee](const Rooms &, const Done &) { postFee(); }},
         {.caption = "grp_bill",
-         .shows =
-             [](const Rooms &chosen) {
-                 const auto &base = chosen.reservation->masterBase;
-                 return base.rsvClass == StayClass::GROUP || base.id == base.grpAccnt;
-             },
+         .icon = "print",
+         .shows = isGroup,
          .inHistory = true,
          .right = "bill!fo",
          .call =
@@ -160,7 +179,14 @@ const QList<Action<Rooms>> &reservationActions()
                  BillPrintWndPM::printBill(
                      {"GROUP_BILL", chosen.reservation->masterBase.id.toString(), groupBill(*chosen.reservation)});
              }},
+        {.caption = "tour_plan",
+         .icon = "calendar",
+         .shows = [](const Rooms &chosen) { return !chosen.reservation->masterBase.tourNo.isEmpty(); },
+         .inHistory = true,
+         .call = [](const Rooms &chosen,
+                    const Done &) { (new TourPlanWnd(chosen.reservation->masterBase.tourNo))->open(); }},
         {.caption = "resrv_cancel",
+         .icon = "close",
          .shows = [](const Rooms &chosen) { return isSta(chosen, StaySta::RESERVED); },
          .right = "resrv!fit!edit",
          .refusal = unsaved,
@@ -170,6 +196,7 @@ const QList<Action<Rooms>> &reservationActions()
                  FMasterFacadeService::cancelResrv({}, chosen.reservation->masterBase.id, {}, {}, "F", done);
              }},
         {.caption = "resrv_unlock",
+         .icon = "lock",
          .shows = [](const Rooms &chosen) { return chosen.reservation->locked == u"T"; },
          .right = "resrv!fit!edit",
          .question = "resrv_unlock_ask",
@@ -178,6 +205,7 @@ const QList<Action<Rooms>> &reservationActions()
                  MasterFacadeService::updateUnlockedById({}, chosen.reservation->masterBase.id, done);
              }},
         {.caption = "resrv_recover",
+         .icon = "undo",
          .shows = [](const Rooms &chosen) { return isSta(chosen, StaySta::CANCELLED); },
          .right = "resrv!fit!edit",
          .call =
@@ -185,5 +213,4 @@ const QList<Action<Rooms>> &reservationActions()
                  FMasterFacadeService::recoverResrv({}, chosen.reservation->masterBase.id, "F", done);
              }},
     };
-    return table;
 }

@@ -3,6 +3,8 @@
 #include "app/actions.h"
 #include "hotel/reservation/rooms.h"
 
+class ShownStay;
+
 // What can be done with the rooms of a reservation, and with the whole of it.
 const QList<Action<ChosenRooms>> &roomActions();
-const QList<Action<ChosenRooms>> &reservationActions();
+QList<Action<ChosenRooms>> reservationActions(ShownStay &shown, const std::function<void()> &postFee);

@@ -13,12 +13,14 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/tile.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 
 #include <QLabel>
 #include <QLineEdit>
+#include <QScrollArea>
 
 namespace {
 
@@ -57,7 +59,10 @@ ResrvList::ResrvList(ShownStay &stay)
                           {.field = "flag", .title = "status", .width = 90, .text = SuggestLists::roomState}}))
     , count(new QLabel)
     , actions(new Actions<ChosenRooms>(this, roomActions(), [this] { return chosen(); }))
-    , wholeActions(new Actions<ChosenRooms>(this, reservationActions(), [this] { return chosen(); }))
+    , wholeActions(new Actions<ChosenRooms>(this, reservationActions(stay, [this] { Q_EMIT feeAsked(); }),
+                                            [this] { return chosen(); }))
+    , board(new ActionBoard(wholeActions, 6))
+    , lists(new QWidget)
 {
     for (auto *list : {dgSumery, dgDetail, freeRooms})
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
@@ -67,18 +72,18 @@ ResrvList::ResrvList(ShownStay &stay)
     auto *caption = new QLabel;
     setText(caption, "resrv_free_rooms");
     setLook(caption, "muted");
-    Column{Row{allBtnBar, stretch, count},
+    Column{noMargin,
            {Row{noMargin, {dgSumery, 1}, {dgDetail, 1}, Column{noMargin, caption, {freeRooms, 1}}}, 1},
-           new ActionBar(actions, 4),
-           new ActionBar(wholeActions, 4)}
-        .attachTo(this);
+           new ActionBar(actions, 4)}
+        .attachTo(lists);
+    Column{Row{allBtnBar, stretch, count}, {lists, 1}, {scrolling(board), 1}}.attachTo(this);
 
     followLanguage(this, [this] {
         const int view = allBtnBar->selectedIndex();
         QStringList captions;
         for (const auto &text : Language::list("arr_rel_det_acc").mid(0, 2))
             captions.append(text.toString());
-        allBtnBar->setTexts(captions);
+        allBtnBar->setTexts(captions << "resrv_whole");
         allBtnBar->setSelectedIndex(view < 0 ? int(Rooms) : view);
     });
     connect(allBtnBar, &ButtonBar::changed, this, &ResrvList::showRows);
@@ -94,7 +99,7 @@ ResrvList::ResrvList(ShownStay &stay)
     for (auto *list : {actions, wholeActions})
         connect(list, &ActionList::done, this, [this] {
             // A button that is switched off hands the focus on, out of this step.
-            (dgDetail->isHidden() ? dgSumery : dgDetail)->setFocus(Qt::OtherFocusReason);
+            focusView();
             Q_EMIT arranged();
         });
 }
@@ -104,7 +109,26 @@ void ResrvList::opened()
     stay->selectedStepName = stepName;
     showRows();
     load();
-    dgDetail->setFocus(Qt::TabFocusReason);
+    focusView();
+}
+
+void ResrvList::closed()
+{
+    board->closeTiles();
+    StayStep::closed();
+}
+
+void ResrvList::openLog()
+{
+    allBtnBar->setSelectedIndex(Whole);
+    showRows();
+    board->tile("log")->openApp();
+}
+
+void ResrvList::focusView()
+{
+    QWidget *const views[] = {dgSumery, dgDetail, board->tile("message")};
+    views[allBtnBar->selectedIndex()]->setFocus(Qt::OtherFocusReason);
 }
 
 void ResrvList::setPageValues()
@@ -144,9 +168,11 @@ void ResrvList::load()
 
 void ResrvList::showRows()
 {
-    const bool blocks = allBtnBar->selectedIndex() == Blocks;
-    dgSumery->setVisible(blocks);
-    dgDetail->setVisible(!blocks);
+    const int view = allBtnBar->selectedIndex();
+    dgSumery->setVisible(view == Blocks);
+    dgDetail->setVisible(view == Rooms);
+    lists->setVisible(view != Whole);
+    board->parentWidget()->parentWidget()->setVisible(view == Whole); // with what scrolls it
     select();
 }
 

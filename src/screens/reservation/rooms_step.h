@@ -3,6 +3,7 @@
 #include "hotel/reservation/rooms.h"
 #include "screens/stay/stay_step.h"
 
+class ActionBoard;
 class ActionList;
 class ButtonBar;
 class Grid;
@@ -18,17 +19,23 @@ public:
     explicit ResrvList(ShownStay &stay);
 
     void opened() override;
+    void closed() override;
     void setPageValues() override;
+    // Who changed what
+    void openLog();
 
 Q_SIGNALS:
     // The reservation is another one now, and has to be read again.
     void arranged();
+    // A charge for the whole group
+    void feeAsked();
 
 private:
-    enum View { Blocks, Rooms };
+    enum View { Blocks, Rooms, Whole };
     void load();
     void showRows();
     void select();
+    void focusView();
     void askFreeRooms();
     void nameGuest(int row);
     ChosenRooms chosen() const;
@@ -37,6 +44,8 @@ private:
     Grid *dgSumery, *dgDetail, *freeRooms;
     QLabel *count;
     ActionList *actions, *wholeActions;
+    ActionBoard *board;
+    QWidget *lists;
     QList<ResrvListDto> rooms;
     QString freeFor; // type and days
     Latest latest, latestBlocks, latestFree;

@@ -86,5 +86,7 @@ StaySummary *salesSummary(ShownStay &stay)
          {"source_colon", [](const FMasterDto &stay) { return described(stay.masterBase.src, stay.srcDes); }},
          {"ditch_colon", [](const FMasterDto &stay) { return described(stay.masterBase.channel, stay.channelDes); }},
          {"res_type_colon", [](const FMasterDto &stay) { return stay.rsvTypeDes; }},
-         {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }}});
+         {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }},
+         {"commission_code_colon",
+          [](const FMasterDto &stay) { return described(stay.masterBase.cmscode, stay.cmsCodeDes); }}});
 }

@@ -39,13 +39,7 @@ QList<SummaryLine> otherLines()
                  return stay.masterGuest.vip != u"0" &&
                         LocalDBUtil::getSysOptionByCatalogItem("reserve", "show_vip_color") == u"T";
              }},
-            {"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }},
-            told("leave_message_colon", "message"),
-            told("wakeup_colon", "wakeup"),
-            told("rent_colon", "rent"),
-            told("cyc_recieve_cost_colon", "fixedCharge"),
-            {"packrate_colon", [](const FMasterDto &stay) { return stay.masterBase.packages; }},
-            {"e_coupons_colon", [](const FMasterDto &stay) { return coupons(stay.masterBase.extraFlag); }}};
+            {"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
 }
 
 // Also the rooms that are linked with this one; a press on one shows its stay.
@@ -53,7 +47,7 @@ class OtherSummary : public StayLines
 {
 public:
     explicit OtherSummary(ShownStay &stay)
-        : StayLines(stay, otherLines())
+        : StayLines(stay, otherLines() + noticeLines())
         , reservation(new QPushButton)
         , caption(new QLabel)
         , rooms(new QVBoxLayout)
@@ -131,3 +125,13 @@ private:
 } // namespace
 
 StaySummary *otherSummary(ShownStay &stay) { return new OtherSummary(stay); }
+
+QList<SummaryLine> noticeLines()
+{
+    return {told("leave_message_colon", "message"),
+            told("wakeup_colon", "wakeup"),
+            told("rent_colon", "rent"),
+            told("cyc_recieve_cost_colon", "fixedCharge"),
+            {"packrate_colon", [](const FMasterDto &stay) { return stay.masterBase.packages; }},
+            {"e_coupons_colon", [](const FMasterDto &stay) { return coupons(stay.masterBase.extraFlag); }}};
+}

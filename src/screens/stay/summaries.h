@@ -33,6 +33,8 @@ StaySummary *roomSummary(ShownStay &stay);
 StaySummary *guestSummary(ShownStay &stay);
 StaySummary *rateSummary(ShownStay &stay);
 StaySummary *otherSummary(ShownStay &stay);
+// What the desk is to know besides: messages, wake-up calls, rentals, fixed charges, breakfast and coupons.
+QList<SummaryLine> noticeLines();
 
 // What was taken in advance, for the stay and for the rooms linked with it. A press on the pre-authorised amount leads
 // to taking one, a press elsewhere to taking a deposit.

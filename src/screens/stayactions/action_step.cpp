@@ -25,7 +25,7 @@ void MasterStepContainer5::opened()
 
 void MasterStepContainer5::closed()
 {
-    closeTiles();
+    board->closeTiles();
     StayStep::closed();
 }
 
@@ -33,13 +33,7 @@ void MasterStepContainer5::setPageValues()
 {
     // What is typed in a form was meant for the stay before.
     if (shownFor != stay->masterBase.id)
-        closeTiles();
+        board->closeTiles();
     shownFor = stay->masterBase.id;
     actions->refresh();
-}
-
-void MasterStepContainer5::closeTiles()
-{
-    for (auto *tile : board->findChildren<Tile *>(Qt::FindDirectChildrenOnly))
-        tile->closeApp();
 }

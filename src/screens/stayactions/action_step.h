@@ -21,8 +21,6 @@ public:
     ActionList *const actions;
 
 private:
-    void closeTiles();
-
     ActionBoard *board;
     Num shownFor;
 };

@@ -1,0 +1,97 @@
+#include "screens/stayactions/attachments.h"
+
+#include "base/language.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/common_service.h"
+#include "hotel/system/row_texts.h"
+#include "hotel/system/sql.h"
+#include "ui/fields/file_choice.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
+
+#include <QAction>
+#include <QLineEdit>
+
+namespace {
+
+class FileInput : public QLineEdit
+{
+public:
+    FileInput()
+    {
+        auto *choose = addAction(icon("more"), TrailingPosition);
+        connect(choose, &QAction::triggered, this, [this] {
+            FileUtil::openSingleWndForUpload(window(), {this, [this](const QString &path) { setText(path); }});
+        });
+    }
+};
+
+void listFiles(Num stay, const Reply<QVariantList> &files)
+{
+    FCommonFacadeService::listBySql(
+        sqlText(u"select id, real_name as realName, create_user as createUser, create_datetime as createDatetime from "
+                "upload_file where service_name = 'MASTER' and service_id = ? order by id",
+                {stay.toDouble()}),
+        files);
+}
+
+// Other marks may have been set since the stay was loaded.
+void countFiles(Num stay, const Done &done)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto mark = [=](const QVariantList &files) {
+        MasterFacadeService::findMasterBaseByMasterBaseId(
+            stay.toString(), {login, [=, count = int(files.size())](const std::optional<MasterBase> &now) {
+                                  if (now)
+                                      MasterFacadeService::updateMasterBaseExtraFlag(
+                                          stay, MivoUtil::withAttachments(now->extraFlag, count), done);
+                              }});
+    };
+    listFiles(stay, {login, mark});
+}
+
+const Reply<QString> told()
+{
+    return {UserManager::whileLoggedIn(), [](const QString &why) { TheAlert::show(why); }};
+}
+
+} // namespace
+
+StayList attachments()
+{
+    return {.columns = {{"realName", "file_name", 190},
+                        {"createUser", "user", 60},
+                        {"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, "MM-DD JJ:NN"}},
+            .load = [](const FMasterDto &stay, const SuggestAnswer &rows) { listFiles(stay.masterBase.id, rows); },
+            .fields = {{"path", "file_name", new FileInput, {.check = required("attachment_not_exists")}}},
+            .fresh =
+                [](const FMasterDto &) {
+                    return QVariantMap{{"path", ""}};
+                },
+            .save =
+                [](const FMasterDto &stay, const QVariant &row, const Done &done) {
+                    UploadFile file;
+                    file.serviceName = "MASTER";
+                    file.serviceId = stay.masterBase.id;
+                    const auto count = [id = file.serviceId, done](Num) { countFiles(id, done); };
+                    FileUtil::saveUploadFileForSingle(value(row, "path").toString(), file,
+                                                      {.done = {UserManager::whileLoggedIn(), count}, .failed = told()},
+                                                      HotelIds());
+                },
+            .remove =
+                [](const FMasterDto &stay, const QVariant &row, const Done &done) {
+                    UploadFile file;
+                    file.id = value(row, "id").toDouble();
+                    FileFacadeService::deleteUploadFile(
+                        file,
+                        Done(UserManager::whileLoggedIn(), [=, id = stay.masterBase.id] { countFiles(id, done); }));
+                },
+            .changes = false,
+            .other = "download",
+            .otherCall =
+                [](const FMasterDto &, const QVariant &row, const Done &) {
+                    FileUtil::downLoadFile(Popup::applicationWindow(), value(row, "id").toString(),
+                                           value(row, "realName").toString(), {.failed = told()});
+                }};
+}

@@ -1,0 +1,42 @@
+#include "screens/stayactions/tour_plan.h"
+
+#include "app/open_stay.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/common_service.h"
+#include "hotel/system/sql.h"
+#include "ui/forms/layout.h"
+#include "ui/lists/list_view.h"
+#include "ui/theme/theme.h"
+
+TourPlanWnd::TourPlanWnd(const QString &tourNo)
+    : AbstractWnd("tour_plan")
+{
+    const auto ask = [tourNo](const ListQuery &, const Reply<Container> &show) {
+        FCommonFacadeService::listBySql(
+            sqlText(u"select m.id, m.rsv_no as rsvNo, m.rmtype, m.rmno, m.rmnum, m.arr, m.dep, g.name from master_base "
+                    "m join master_guest g on g.id = m.id where m.tour_no = ? order by m.arr, m.id",
+                    {tourNo}),
+            {UserManager::whileLoggedIn(), [show](const QVariantList &rows) {
+                 Container found;
+                 found.results = rows;
+                 found.totalRows = int(rows.size());
+                 show(found);
+             }});
+    };
+    list = new ListView({.source = ask,
+                         .columns = {{"rsvNo", "res_no", 90},
+                                     {"name", "name", 150},
+                                     {"rmtype", "room_type", 80},
+                                     {"rmno", "room_no", 70},
+                                     {"rmnum", "count", 50},
+                                     {"arr", "arriving", 100, GridColumn::Text, "YYYY-MM-DD"},
+                                     {"dep", "leaving", 100, GridColumn::Text, "YYYY-MM-DD"}}});
+    list->setFixedSize(Theme::size(680), Theme::size(320));
+    connect(list->grid, &Grid::picked, this, [this](const QVariant &row) {
+        close(false);
+        openStay(value(row, "id").toDouble());
+    });
+    Column{list}.attachTo(content());
+}
+
+void TourPlanWnd::opened() { list->search(); }
