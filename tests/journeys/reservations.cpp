@@ -82,7 +82,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("okLabel")));
         QVERIFY(journey.shows(journey.text("print_success")));
         QVERIFY(!journey.prints().isEmpty());
-        journey.key("Return");
+        QVERIFY(journey.hides(journey.text("print_success")));
 
         // Looking at it changes nothing.
         journey.key("Alt+1");

@@ -13,8 +13,7 @@
 #include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/forms/form.h"
-#include "ui/forms/layout.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/grids/record_model.h"
 #include "ui/panels/fault_message.h"
@@ -134,7 +133,6 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
     auto *article = new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeArticle(); });
     auto *quantity = new NumericTextinput;
-    quantity->setValue(1);
     auto *amount = new NumericTextinput;
     for (auto *field : {quantity, amount})
         TypedAhead::guard(field);
@@ -143,9 +141,31 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                                                              found(SuggestDatas(answer ? answer->lm : QVariantList()));
                                                          }});
     });
-    auto *reason = new QLineEdit, *remark = new QLineEdit;
-    const std::pair<int, QWidget *> rows[] = {
-        {Item, article}, {Item, quantity}, {Code, code}, {Amount, amount}, {Target, target}, {Reason, reason}, {Remark, remark}};
+    const auto entryCode = [=] {
+        return form.rows & Item ? LocalDBUtil::getCodeTransactionByCode(article->selectedItem<CodeArticle>().taCode)
+                                      .value_or(CodeTransaction())
+                                : code->selectedItem<CodeTransaction>();
+    };
+    const auto has = [&form](int row) { return [&form, row] { return bool(form.rows & row); }; };
+    const auto hasCode = [=] { return !entryCode().code.isEmpty(); };
+    const auto hasQuantity = [=] { return quantity->value() > 0; };
+    const auto account = [=] { return value(target->selectedItem(), "id").toString(); };
+    const auto hasAccount = [=] { return !account().isEmpty(); };
+    auto *fields = new FieldTable(
+        this,
+        {{"article", "folio_item", article, {.check = required("folio_article_missing", hasCode), .shows = has(Item)}},
+         {"quantity",
+          "article_num",
+          quantity,
+          {.check = required("folio_quantity_missing", hasQuantity), .shows = has(Item)}},
+         {"code", "charge_code_colon", code, {.check = required("fee_code_not_null", hasCode), .shows = has(Code)}},
+         {"amount", "money_colon", amount, {.check = required("enter_amount"), .shows = has(Amount)}},
+         {"target",
+          "folio_target",
+          target,
+          {.check = required("folio_target_missing", hasAccount), .shows = has(Target)}},
+         {"reason", "folio_reason", new QLineEdit, {.check = required("folio_reason_missing"), .shows = has(Reason)}},
+         {"remark", "remark", new QLineEdit, {.shows = has(Remark)}}});
     Money sum = 0;
     for (const auto &line : lines)
         sum += amountOf(line);
@@ -157,30 +177,19 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     auto *failure = new QLabel;
     failure->setWordWrap(true);
     failure->hide();
-    Column{what,
-           Form{"folio_item", article, br, "article_num", quantity, br, "charge_code_colon", code, br, "money_colon", amount, br, "folio_target", target, br, "folio_reason",
-                reason, br, "remark", remark},
-           failure, okCancel([=, this] {
-               const auto shown = [](QWidget *field) { return !field->isHidden(); };
-               Entry entry{code->selectedItem<CodeTransaction>(),
+    Column{what, fields->form(), failure, okCancel([=, this] {
+               if (!fields->check())
+                   return;
+               Entry entry{entryCode(),
                            article->selectedItem<CodeArticle>(),
                            quantity->value(),
                            amount->value(),
-                           value(target->selectedItem(), "id").toString(),
-                           reason->text().trimmed(),
-                           remark->text().trimmed(),
+                           account(),
+                           fields->text("reason"),
+                           fields->text("remark"),
                            begun};
-               if (shown(article)) {
-                   entry.code = LocalDBUtil::getCodeTransactionByCode(entry.article.taCode).value_or(CodeTransaction());
+               if (form.rows & Item)
                    entry.amount = entry.article.price.toDouble() * entry.quantity.toDouble();
-               }
-               if (!checkFields({{article, !shown(article) || !entry.code.code.isEmpty(), "folio_article_missing"},
-                                 {quantity, !shown(quantity) || entry.quantity > Money(0), "folio_quantity_missing"},
-                                 {code, !shown(code) || !entry.code.code.isEmpty(), "fee_code_not_null"},
-                                 {amount, !shown(amount) || entry.amount != Money(0), "enter_amount"},
-                                 {target, !shown(target) || !entry.target.isEmpty(), "folio_target_missing"},
-                                 {reason, !shown(reason) || !entry.reason.isEmpty(), "folio_reason_missing"}}))
-                   return;
                defaultButton()->setEnabled(false);
                form.send(stay, lines, entry,
                          {this,
@@ -198,7 +207,6 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
            })}
         .attachTo(content());
     what->setVisible(!lines.isEmpty());
-    for (const auto &[row, field] : rows)
-        field->setVisible(form.rows & row);
+    fields->show(QVariantMap{{"quantity", 1}});
     content()->setMinimumWidth(Theme::size(360));
 }

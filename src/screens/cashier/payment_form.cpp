@@ -12,8 +12,7 @@
 #include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
-#include "ui/forms/form.h"
-#include "ui/forms/layout.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 
@@ -21,34 +20,32 @@ PaymentForm::PaymentForm(QWidget *parent)
     : QWidget(parent)
     , codeTransactionInput(new SuggestDataInput(SuggestAdvancedPayMent))
     , monTI(new NumericTextinput)
-    , bank(new CodeBaseInput("bank"))
-    , cardNumText(new QLineEdit)
-    , authNumText(new QLineEdit)
-    , phoneCode(new QLineEdit)
-    , remarkText(new QLineEdit)
 {
     TypedAhead::guard(monTI);
-    for (auto *field : {cardNumText, phoneCode})
+    auto *cardNo = new QLineEdit, *phoneCode = new QLineEdit;
+    for (auto *field : {cardNo, phoneCode})
         field->setInputMethodHints(Qt::ImhLatinOnly);
-    WideForm{"payment_colon",
-             codeTransactionInput,
-             "money_colon",
-             monTI,
-             br,
-             "card_no_colon",
-             cardNumText,
-             "khh_colon",
-             bank,
-             br,
-             "simple_m_creditNo",
-             authNumText,
-             br,
-             "phone_code",
-             phoneCode,
-             br,
-             "remark",
-             remarkText}
-        .attachTo(this);
+    // Only payments by card name a card and a bank; a terminal reads the card itself.
+    const auto byCard = [this] {
+        return (use == Hold || code().catDept == u"T") && !PosUtil::posCodeTransaction(code().code);
+    };
+    const auto byBank = [=, this] { return use != Hold && byCard(); };
+    const auto isHeld = [=, this] { return use == Hold && byCard(); };
+    const auto byPhone = [this] { return use != Hold && ScanPayUtils::isScanPay(code().code); };
+    const auto hasWay = [this] { return !code().code.isEmpty(); };
+    const auto hasAmount = [this] { return amount() > Money(0); };
+    fields = new FieldTable(
+        this, {{"way", "payment_colon", codeTransactionInput, {.check = required("select_pay_type", hasWay)}},
+               {"amount", "money_colon", monTI, {.check = required("enter_amount", hasAmount)}},
+               {"cardNo", "card_no_colon", cardNo, {.shows = byCard}},
+               {"bank", "khh_colon", new CodeBaseInput("bank"), {.shows = byBank}},
+               {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = true, .shows = isHeld}},
+               {"phoneCode",
+                "phone_code",
+                phoneCode,
+                {.check = required("phone_code_missing"), .wide = true, .shows = byPhone}},
+               {"remark", "remark", new QLineEdit, {.wide = true}}});
+    fields->form(2).attachTo(this);
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::showWay);
 }
 
@@ -57,10 +54,7 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
     this->use = use;
     givesBack = amount < Money(0);
     begun = {};
-    monTI->setValue(std::abs(amount.cents()) / 100.);
-    bank->setText({});
-    for (auto *field : {cardNumText, authNumText, phoneCode, remarkText})
-        field->clear();
+    fields->show(QVariantMap{{"amount", std::abs(amount.cents()) / 100.}});
     auto ways = LocalDBUtil::getPayWay2({.preAuth = use == Hold, .normal = use != Hold});
     // Nothing goes back to a phone that shows a code.
     for (auto &group : ways)
@@ -89,17 +83,11 @@ CodeTransaction PaymentForm::code() const
                                                                                              : "inTa"));
 }
 
-// Only payments by card name a card and a bank; a terminal reads the card itself.
 void PaymentForm::showWay()
 {
-    const auto way = code();
-    const bool byCard = (use == Hold || way.catDept == u"T") && !PosUtil::posCodeTransaction(way.code);
-    cardNumText->setVisible(byCard);
-    bank->setVisible(byCard && use != Hold);
-    authNumText->setVisible(byCard && use == Hold);
-    phoneCode->setVisible(use != Hold && ScanPayUtils::isScanPay(way.code));
-    const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(way.code);
-    bank->setText(byCard && link ? link->bankCode : QString());
+    fields->refresh();
+    const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(code().code);
+    fields->set("bank", link ? link->bankCode : QString());
 }
 
 bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
@@ -107,15 +95,13 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
     const Deposits::Payment payment{
         .code = code(),
         .amount = amount(),
-        .cardNo = cardNumText->isHidden() ? QString() : cardNumText->text().trimmed(),
-        .authNo = authNumText->isHidden() ? QString() : authNumText->text().trimmed(),
-        .bank = bank->isHidden() ? QString() : bank->text(),
-        .remark = remarkText->text().trimmed(),
+        .cardNo = fields->text("cardNo"),
+        .authNo = fields->text("authNo"),
+        .bank = fields->text("bank"),
+        .remark = fields->text("remark"),
         .begun = begun.isValid() ? begun : std::max(DateUtils::serverTime(), lastBegun.addSecs(1)),
     };
-    if (!checkFields({{codeTransactionInput, !payment.code.code.isEmpty(), "select_pay_type"},
-                      {monTI, payment.amount > Money(0), "enter_amount"},
-                      {phoneCode, phoneCode->isHidden() || !phoneCode->text().trimmed().isEmpty(), "phone_code_missing"}}))
+    if (!fields->check())
         return false;
     begun = lastBegun = payment.begun;
     last = payment.amount;
@@ -147,8 +133,7 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
     if (PosUtil::posCodeTransaction(line.taCode))
         askTerminal(line, answers);
     else
-        Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed,
-                       phoneCode->isHidden() ? QString() : phoneCode->text().trimmed());
+        Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, fields->text("phoneCode"));
     return true;
 }
 
@@ -173,9 +158,8 @@ void PaymentForm::askTerminal(const Account &line, const Answers &answers)
 void PaymentForm::atTerminal(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<QString> &failed)
 {
     const Reply<CardFault> refused{this, [failed](const CardFault &fault) { failed(fault.text); }};
-    CardEntry::ask(
-        {this, [=](const CardEntered &entry) { CardPayments::desk()->take(payment, done, refused, entry); }},
-        {this, [failed] { failed(Language::text("card_given_up")); }});
+    CardEntry::ask({this, [=](const CardEntered &entry) { CardPayments::desk()->take(payment, done, refused, entry); }},
+                   {this, [failed] { failed(Language::text("card_given_up")); }});
 }
 
 void connectCardPayments()

@@ -5,9 +5,8 @@
 #include <QWidget>
 
 struct CardPayment;
-class CodeBaseInput;
+class FieldTable;
 class NumericTextinput;
-class QLineEdit;
 class SuggestDataInput;
 
 // How somebody pays, as a part of any form: the way, the amount, and what that way asks for. What is taken is taken
@@ -47,10 +46,9 @@ private:
     QDateTime begun, lastBegun;
     SuggestDataInput *codeTransactionInput;
     NumericTextinput *monTI;
-    CodeBaseInput *bank;
-    QLineEdit *cardNumText, *authNumText, *phoneCode, *remarkText;
+    FieldTable *fields;
 };
 
-// After a login the payments by card that the program was ended with are looked after, and the user hears what became of
-// them.
+// After a login the payments by card that the program was ended with are looked after, and the user hears what became
+// of them.
 void connectCardPayments();

@@ -164,78 +164,67 @@ void RateFields::makeRates()
     const auto paidBy = [this](RateKind::Partner partner) {
         return [this, partner] { return pricing.kind().partner == partner; };
     };
-    const auto refuse = [](bool isRight, const char *reason) { return isRight ? QString() : QString(reason); };
-    const auto checkCategory = [=, this](const QVariant &code) {
+    const auto fits = [=, this] {
         const bool wasLong = RateKind::ofCategory(stay.loaded().masterBase.ratecodeCategory).flag == '7';
-        const bool sameLength =
-            stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 || wasLong == (pricing.kind().flag == '7');
-        return code.toString().isEmpty() ? "room_rate_type_null"
-                                         : refuse(category->isKnown() && sameLength, "choose_right_rate_type");
+        return category->isKnown() &&
+               (stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 || wasLong == (pricing.kind().flag == '7'));
     };
-    const auto checkCard = [=, this](const QVariant &number) {
-        return number.toString().isEmpty() ? "vip_no_not_null"
-                                           : refuse(number == stay->masterBase.memberNo, "list_mem_card_prompt");
-    };
-    const auto checkPrice = [=, this](const QVariant &) {
+    const auto isFound = [this] { return vipnoInput->text() == stay->masterBase.memberNo; };
+    const auto hasCompany = [this] { return companyInput->value() > 0; };
+    const auto hasPrice = [this] {
         const double price = todayprice->value();
-        return refuse(price > 0 || (price == price && pricing.part().realRate.isSet() && !pricing.isPriceMissing()),
-                      "houseprice_input_illeg");
+        return price > 0 || (price == price && pricing.part().realRate.isSet() && !pricing.isPriceMissing());
     };
+    const auto hasHolder = [this] {
+        return pricing.kind().partner == RateKind::Member && !pricing.cardHolder().isEmpty();
+    };
+    const auto isPriced = [this] { return pricing.kind().price != RateKind::Free; };
+    const auto needsReason = [this] { return pricing.needsReason(); };
+    const auto hasNights = [this] { return !stay->isNew() && !stay->isDayuse() && pricing.part().days().nights() > 0; };
+    auto *ratecode = new SuggestDataInput(SuggestRateCode, ratecodes);
+    auto *hourRatecode = new SuggestDataInput(SuggestHourRateCode, ratecodes);
+    auto *reason = new SuggestDataInput(SuggestDescReason, serverList("descReason"));
+    auto *packages = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f"));
+    const auto first = [](const auto &one, const auto &other) {
+        return [=](const QVariant &value) {
+            const auto reason = one(value);
+            return reason.isEmpty() ? other(value) : reason;
+        };
+    };
+    const auto checkCategory = first(required("room_rate_type_null"), required("choose_right_rate_type", fits));
+    const auto checkCard = first(required("vip_no_not_null"), required("list_mem_card_prompt", isFound));
+    const auto byCompany = paidBy(RateKind::Company), byMember = paidBy(RateKind::Member),
+               byPromotion = paidBy(RateKind::Promotion);
+    const FieldRules forCompany{.check = required("treaty_un_not_null", hasCompany),
+                                .locks = {"rate"},
+                                .shows = byCompany,
+                                .header = partnerCaption};
+    const FieldRules forPromotion{
+        .check = required("salespro_code_not_null"), .locks = {"all"}, .shows = byPromotion, .beside = true};
+    const FieldRules forNight{.check = required("room_rate_code_null"), .locks = {"rate", "card"}, .shows = byNight};
+    const FieldRules forHours{
+        .check = required("room_rate_code_null"), .locks = {"all"}, .shows = byHour, .beside = true};
+    const FieldRules forReason{
+        .check = required("houseprice_modify_choice_reason"), .right = right, .shows = needsReason};
     rates = new FieldTable(
-        this,
-        {{"ratecodeCategory",
-          "room_rate_type",
-          category,
-          {.check = checkCategory, .locks = {"rate"}, .shows = byNight}},
-         {"",
-          "",
-          companyInput,
-          {.check = [=, this](const QVariant &) { return refuse(companyInput->value() > 0, "treaty_un_not_null"); },
-           .locks = {"rate"},
-           .shows = paidBy(RateKind::Company),
-           .header = partnerCaption}},
-         {"",
-          "",
-          vipnoInput,
-          {.check = checkCard, .locks = {"all"}, .shows = paidBy(RateKind::Member), .beside = true}},
-         {"",
-          "",
-          promotionInput,
-          {.check = required("salespro_code_not_null"),
-           .locks = {"all"},
-           .shows = paidBy(RateKind::Promotion),
-           .beside = true}},
-         {"",
-          "vip_name_colon",
-          showInfoBody,
-          {.wide = true,
-           .shows = [this] { return pricing.kind().partner == RateKind::Member && !pricing.cardHolder().isEmpty(); }}},
-         {"ratecode",
-          "room_rate_code_colon",
-          new SuggestDataInput(SuggestRateCode, ratecodes),
-          {.check = required("room_rate_code_null"), .locks = {"rate", "card"}, .shows = byNight}},
-         {"ratecode",
-          "",
-          new SuggestDataInput(SuggestHourRateCode, ratecodes),
-          {.check = required("room_rate_code_null"), .locks = {"all"}, .shows = byHour, .beside = true}},
-         {"",
-          "house_price_colon",
-          todayprice,
-          {.check = checkPrice, .shows = [this] { return pricing.kind().price != RateKind::Free; }}},
-         {"dscReason",
-          "preferential_reason",
-          new SuggestDataInput(SuggestDescReason, serverList("descReason")),
-          {.check = required("houseprice_modify_choice_reason"),
-           .right = right,
-           .shows = [this] { return pricing.needsReason(); }}},
-         {"", "tonight_rate", realRateT},
-         {"packages",
-          "packrate_colon",
-          new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f")),
-          {.locks = {"all"}}},
-         {"", "daily_roomrate", nights, {.shows = [this] {
-              return !stay->isNew() && !stay->isDayuse() && pricing.part().days().nights() > 0;
-          }}}});
+        this, {{"ratecodeCategory",
+                "room_rate_type",
+                category,
+                {.check = checkCategory, .locks = {"rate"}, .shows = byNight}},
+               {"", "", companyInput, forCompany},
+               {"", "", vipnoInput, {.check = checkCard, .locks = {"all"}, .shows = byMember, .beside = true}},
+               {"", "", promotionInput, forPromotion},
+               {"", "vip_name_colon", showInfoBody, {.wide = true, .shows = hasHolder}},
+               {"ratecode", "room_rate_code_colon", ratecode, forNight},
+               {"ratecode", "", hourRatecode, forHours},
+               {"",
+                "house_price_colon",
+                todayprice,
+                {.check = required("houseprice_input_illeg", hasPrice), .shows = isPriced}},
+               {"dscReason", "preferential_reason", reason, forReason},
+               {"", "tonight_rate", realRateT},
+               {"packages", "packrate_colon", packages, {.locks = {"all"}}},
+               {"", "daily_roomrate", nights, {.shows = hasNights}}});
 }
 
 void RateFields::makeSales()

@@ -57,6 +57,8 @@ private:
 
 constexpr auto locksProperty = "locks";
 
+bool isOut(const FormField &field) { return field.rules.shows && field.control->isHidden(); }
+
 } // namespace
 
 void setLocked(QWidget *control, const QByteArray &reason, bool locked)
@@ -84,6 +86,11 @@ std::function<QString(const QVariant &)> required(const char *reason)
         const bool missing = isNumber ? !(value.toDouble() != 0) : value.toString().isEmpty();
         return missing ? QString(reason) : QString();
     };
+}
+
+std::function<QString(const QVariant &)> required(const char *reason, std::function<bool()> isRight)
+{
+    return [=](const QVariant &) { return isRight() ? QString() : QString(reason); };
 }
 
 FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
@@ -151,8 +158,8 @@ QWidget *FieldTable::control(QByteArrayView name) const
 
 QVariant FieldTable::value(QByteArrayView name) const
 {
-    const auto *control = this->control(name);
-    return control ? typed(control) : QVariant();
+    const auto *found = row(name);
+    return found && !isOut(*found) ? typed(found->control) : QVariant();
 }
 
 void FieldTable::write(Row &row, const QVariant &value)
@@ -179,17 +186,22 @@ void FieldTable::clear()
             write(row, {});
 }
 
+void FieldTable::refresh()
+{
+    for (const auto &row : rows)
+        if (row.rules.shows)
+            row.control->setVisible(row.rules.shows());
+}
+
 void FieldTable::showRow(const QVariant &record, bool onlyChanges)
 {
+    refresh();
     for (auto &row : rows) {
-        const bool isShown = !row.rules.shows || row.rules.shows();
-        if (row.rules.shows)
-            row.control->setVisible(isShown);
         if (row.rules.right)
             setLocked(row.control, "right", UserManager::checkAuth(row.rules.right) != u"1");
         if (row.name.isEmpty())
             continue;
-        const auto stored = isShown ? ::value(record, row.name) : QVariant();
+        const auto stored = isOut(row) ? QVariant() : ::value(record, row.name);
         if (onlyChanges && stored == row.stored)
             continue;
         row.stored = stored;
@@ -202,7 +214,7 @@ bool FieldTable::takeRow(QVariant &record)
 {
     bool changed = false;
     for (auto &row : rows) {
-        if (row.name.isEmpty() || row.rules.isConfirmed || (row.rules.shows && row.control->isHidden()))
+        if (row.name.isEmpty() || row.rules.isConfirmed || isOut(row))
             continue;
         if (const auto now = typed(row.control); now != row.shown) {
             changed |= setValue(record, row.name, now);

@@ -28,6 +28,8 @@ struct FieldRules
 
 // A check for a field that can't stay empty, or zero.
 std::function<QString(const QVariant &value)> required(const char *reason);
+// The same by a rule of its own.
+std::function<QString(const QVariant &value)> required(const char *reason, std::function<bool()> isRight);
 
 struct FormField
 {
@@ -95,12 +97,14 @@ public:
     }
 
     QWidget *control(QByteArrayView name) const;
-    // As it stands in the field, without the blanks around it.
+    // As it stands in the field, without the blanks around it; nothing of a hidden one.
     QVariant value(QByteArrayView name) const;
     QString text(QByteArrayView name) const { return value(name).toString(); }
     // What follows from something else. It is taken like a user's value, but no rule runs for it.
     void set(QByteArrayView name, const QVariant &value);
     void clear();
+    // What the rules of `shows` depend on has changed.
+    void refresh();
 
     void lock(const QByteArray &reason, bool locked);
     // Refuses the first field that isn't right.
