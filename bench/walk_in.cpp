@@ -2,6 +2,7 @@
 // processor with it; and what memory a day of stays takes.
 #include "desk.h"
 
+#include "app/tray.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/room/room_service.h"
 #include "hotel/stay/stay_service.h"
@@ -53,11 +54,38 @@ int main(int argc, char **argv)
         QFile memory("/proc/self/statm");
         return memory.open(QFile::ReadOnly) ? memory.readAll().split(' ')[1].toDouble() / 256 : 0;
     };
+    // The hotel answers in order; who is faster than it would only measure the heap of questions.
+    const auto answered = [&] {
+        milliseconds([&](auto done) {
+            FMasterFacadeService::statReserve1({}, {&desk.owner, [done](const auto &) { done(); }});
+        });
+    };
     for (int opened = 1; opened <= 2000; ++opened) {
         Views::openClient(StaticConst::CLIENT_MASTER, QVariant::fromValue(stays[opened % stays.size()]));
-        QTest::qWait(1);
+        answered();
         Views::middleContent()->pop();
-        if (opened == 100 || opened == 1000 || opened == 2000)
+        if (opened == 100 || opened % 1000 == 0)
             printf("memory after %4d stays %21.1f MB\n", opened, megabytes());
+    }
+
+    // The same with walk-ins that are typed and given up.
+    int keys = 0;
+    for (int typed = 1; typed <= 600; ++typed) {
+        Views::openClient(StaticConst::CLIENT_MASTER);
+        for (const char key : QByteArray("2\t\tST\t506\tSandra Kim\t\t02\tP12345\t")) {
+            auto *field = QApplication::focusWidget();
+            if (!field || !key)
+                break;
+            if (key == '\t')
+                QTest::keyClick(field, Qt::Key_Tab);
+            else
+                QTest::keyClick(field, key);
+            ++keys;
+        }
+        answered();
+        Views::middleContent()->pop();
+        TrayManager::getInstance().removeAllTray();
+        if (typed == 60 || typed % 300 == 0)
+            printf("memory after %5d keys %21.1f MB\n", keys, megabytes());
     }
 }

@@ -188,6 +188,26 @@ private Q_SLOTS:
         QVERIFY(journey.shows("427.00"));
     }
 
+    // Nor does who saves before the hotel has looked at a document.
+    void aNumberIsLookedAtBeforeItIsSaved()
+    {
+        Journey journey("number");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(room(journey, "ST", "Std Twin"));
+        QVERIFY(guest(journey, "Late Number", "P7006666"));
+        QVERIFY(checkedIn(journey));
+        journey.key("Alt+2");
+        QVERIFY(journey.goTo(journey.text("card_no_type_colon")));
+        journey.type("01\t");
+        journey.tellHotel("slow?ms=500");
+        journey.type("110101199003071230");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("card_no_exception")));
+        QTest::qWait(1500);
+        QVERIFY(!journey.texts().contains(journey.text("comm_save_success")));
+    }
+
     // By the hour, and for a month.
     void aStayHasItsKind()
     {

@@ -418,3 +418,5 @@ bool MasterStepContainer2::validate()
     }
     return true;
 }
+
+void MasterStepContainer2::confirm(const Reply<> &allowed) { identity->whenKnown(allowed); }

@@ -27,6 +27,7 @@ public:
     void setPageValues() override;
     void getPageValues() override;
     bool validate() override;
+    void confirm(const Reply<> &allowed) override;
 
     void addGuest();
     // What the guests were read from, by number, with the photos that have come.

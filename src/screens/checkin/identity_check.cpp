@@ -11,7 +11,10 @@
 #include "screens/checkin/same_id_panel.h"
 #include "screens/stay/shown_stay.h"
 #include "ui/panels/fault_message.h"
+#include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
+
+#include <QTimer>
 
 IdentityCheck::IdentityCheck(ShownStay &stay)
     : stay(stay)
@@ -23,7 +26,7 @@ void IdentityCheck::askValidity(const FMasterDto &guest)
         !MasterUtil::hasNationalId(guest.masterGuest) ||
         LocalDBUtil::getSysOptionByCatalogItem("system", "cn_id_check") != u"T")
         return;
-    GuestInfoFacadeService::validateIdCardNo(guest.masterGuest.idNo, {this, [this, guest](const QVariantMap &holder) {
+    GuestInfoFacadeService::validateIdCardNo(guest.masterGuest.idNo, {this, [this, guest, open = asking()](const QVariantMap &holder) {
                                                                           if (!holder.isEmpty())
                                                                               return;
                                                                           unknown.insert(guest.masterGuest.idNo);
@@ -93,9 +96,11 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
                            [serial](const FMasterDto &sharer) { return sharer.serialVersionUID == serial; });
     };
     MasterIdNoLiving::check(guest.isNew() ? Num() : guest.masterBase.id, idNo, isHere,
-                            {this, [this, guest](bool goesOn, const QVariantList &stays) {
-                                 if (!goesOn)
+                            {this, [this, guest, open = asking()](bool goesOn, const QVariantList &stays) {
+                                 if (!goesOn) {
+                                     save = {};
                                      Q_EMIT declined(guest);
+                                 }
                                  const bool inHouse = std::any_of(stays.begin(), stays.end(), [](const QVariant &row) {
                                      return value(row, "sta").toString() == StaySta::IN_HOUSE;
                                  });
@@ -103,10 +108,40 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
                                      LocalDBUtil::getSysOptionByCatalogItem("walkin", "allow_same_idno_f") != u"F")
                                      return;
                                  refused.insert(guest.masterGuest.idNo);
+                                 save = {};
                                  TheAlert::show(Language::text("system_set_no_one_card_to_more_house"),
                                                 Language::infoAlert(), TheAlert::OK, nullptr,
                                                 {this, [this, guest](TheAlert::Button) { Q_EMIT declined(guest); }});
                              }});
+}
+
+std::shared_ptr<void> IdentityCheck::asking()
+{
+    auto open = asked.lock();
+    if (!open)
+        open = {this, [self = QPointer(this)](void *) {
+                    if (self)
+                        QMetaObject::invokeMethod(self, &IdentityCheck::goOn, Qt::QueuedConnection);
+                }};
+    asked = open;
+    return open;
+}
+
+void IdentityCheck::whenKnown(const Reply<> &goOn)
+{
+    if (asked.expired())
+        return goOn();
+    save = goOn;
+    QTimer::singleShot(10000, this, [this] {
+        if (!Popup::covers(static_cast<QWidget *>(parent()))) // the user's answer counts
+            std::exchange(save, {})();
+    });
+}
+
+void IdentityCheck::goOn()
+{
+    if (asked.expired())
+        std::exchange(save, {})();
 }
 
 bool IdentityCheck::isRefused(const FMasterDto &guest) const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/reply.h"
 #include "hotel/guest/known_guest.h"
 #include "hotel/stay/stay_query.h"
 
@@ -21,6 +22,8 @@ public:
     // A document that was read tells more than the hotel's records.
     void ask(const FMasterDto &guest, bool hasDocument);
     void askOtherStays(const FMasterDto &guest);
+    // For a save: goes on once it is known whether the numbers can be, or after some seconds; not when one was declined.
+    void whenKnown(const Reply<> &goOn);
 
     // Another guest in the house has the number.
     bool isRefused(const FMasterDto &guest) const;
@@ -41,7 +44,12 @@ private:
     void askProfile(const FMasterDto &guest, bool hasDocument);
     // Whether the guest had this number before.
     bool isKnown(const FMasterDto &guest) const;
+    // Held by each question that a save waits for.
+    std::shared_ptr<void> asking();
+    void goOn();
 
     ShownStay &stay;
+    std::weak_ptr<void> asked;
+    Reply<> save;
     QSet<QString> refused, unknown;
 };

@@ -128,13 +128,19 @@ void FMasterClient::save() { save(false); }
 void FMasterClient::save(bool goingOn)
 {
     getStepValues();
+    // Whoever asks again while a document or the price is being looked at saves once.
+    guestStep->confirm(
+        {whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] { saveKnown(goingOn); })});
+}
+
+void FMasterClient::saveKnown(bool goingOn)
+{
     if (!steps->validateAll())
         return;
     if (!goingOn && !stay.isChanged() && !stay->isTray) {
         TheAlert::show(Language::text("not_find_modify"));
         return;
     }
-    // Whoever asks again while the price is being looked at saves once.
     rateStep->confirm({whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] {
                            getStepValues();
                            MasterUtil::prepareData(*stay);

@@ -23,6 +23,7 @@ protected:
 private:
     // Going on from the last step that a new stay needs checks the guest in.
     void save(bool goingOn);
+    void saveKnown(bool goingOn);
     void send(bool goingOn);
     void showAlerts();
 
