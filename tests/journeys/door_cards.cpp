@@ -161,6 +161,67 @@ private Q_SLOTS:
         QCOMPARE(cards(journey, "rmno = '807'"), 0);
         QCOMPARE(cards(journey, "rmno = '307'"), 1);
     }
+
+    // A card that was found leads to its guest, through the gateway or without it.
+    void aFoundCard_data()
+    {
+        QTest::addColumn<QString>("isDirect");
+        QTest::addRow("en_US") << "T";
+        QTest::addRow("zh_CN") << "F";
+    }
+    void aFoundCard()
+    {
+        const QString language = QTest::currentDataTag();
+        QFETCH(QString, isDirect);
+        Journey journey("found-card-" + language, language);
+        set(journey, "use_new_doorcard", isDirect);
+        journey.type("zhou\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.key("Ctrl+D");
+        QVERIFY(journey.shows("Patrick O'Brien"));
+        journey.picture("read");
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("folio_post")));
+
+        // A card for a room where nobody stays.
+        journey.key("Alt+F12");
+        QVERIFY(journey.shows(figures(journey, 1, 1)));
+        QVERIFY(journey.click(journey.text("door_card_times")));
+        journey.picture("times");
+        journey.key("Esc");
+        QVERIFY(journey.tellDevice("206", "card"));
+        journey.key("Alt+T");
+        journey.type("808");
+        journey.picture("temporary");
+        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(made(journey, "temporary-made"));
+        QCOMPARE(cards(journey, "rmno = '808'"), 1);
+        QVERIFY(journey.click(journey.text("door_card_log")));
+        QVERIFY(journey.shows("C1001"));
+        journey.picture("log");
+    }
+
+    void cardsOfTheStaff()
+    {
+        Journey journey("staff-cards");
+        journey.type("zhou\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.click(journey.text("more")));
+        QVERIFY(journey.click(journey.text("menu_special_cards")));
+        QVERIFY(journey.goTo(journey.text("staff_card_port")));
+        journey.type("1\t8888\t");
+        QVERIFY(journey.click(journey.text("door_card_make")));
+        QVERIFY(made(journey, "made"));
+        QVERIFY(journey.shows(journey.text("staff_card_made").replace("{0}", "1")));
+        QCOMPARE(Store(journey.folder.filePath("hotel.db")).cell("select count(*) from doorcard_manager_log").toInt(),
+                 1);
+
+        QVERIFY(journey.click(journey.text("staff_card_setting")));
+        QVERIFY(journey.goTo(journey.text("room_no")));
+        journey.type("808\t");
+        QVERIFY(journey.shows("0808"));
+        journey.picture("setting");
+    }
 };
 
 QTEST_GUILESS_MAIN(DoorCardsJourney)

@@ -40,9 +40,10 @@ create table if not exists scan(id integer primary key, status text, user_code t
 -- A guest as cards are made for them, with the cards that they have.
 drop view if exists card_guest;
 create view card_guest as
-select m.id, m.master_id, m.rmno, g.name, m.arr, m.dep, m.rsv_id, m.link_id, m.grp_accnt, m.adult, m.rmtype, m.sta, m.rsv_class, g.vip,
-    m.pay - m.charge as balance, (select coalesce(sum(l.num), 0) from doorcard_log l where l.accnt = m.id and l.rmno = m.rmno) as num
-from master_base m join master_guest g on g.id = m.id where m.rsv_id <> m.id or m.sta = 'I';
+select *, num as card_num from (select m.id, m.master_id, m.rmno, g.name, m.arr, m.dep, m.rsv_id, m.link_id, m.grp_accnt, m.adult,
+    m.rmtype, m.sta, m.rsv_class, g.vip, m.pay - m.charge as balance,
+    (select coalesce(sum(l.num), 0) from doorcard_log l where l.accnt = m.id and l.rmno = m.rmno) as num
+    from master_base m join master_guest g on g.id = m.id where m.rsv_id <> m.id or m.sta = 'I');
 
 -- A corrected bill, read as a folio.
 drop view if exists edited_account;

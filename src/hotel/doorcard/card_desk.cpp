@@ -414,9 +414,14 @@ void CardDesk::askToRecordAgain(const std::function<void()> &again)
 
 void CardDesk::recordCancelled(const DoorcardMakeDto &card, const Next &recorded)
 {
-    doorcardCancel(card, true, {this, recorded}, {this, [=, this](const Fault &) {
-                                                      askToRecordAgain([=, this] { recordCancelled(card, recorded); });
-                                                  }});
+    const auto done = [=, this] {
+        if (card.id == 0)
+            Q_EMIT cancelledFor(card.rmno);
+        recorded();
+    };
+    doorcardCancel(card, true, {this, done}, {this, [=, this](const Fault &) {
+                                                  askToRecordAgain([=, this] { recordCancelled(card, recorded); });
+                                              }});
 }
 
 void CardDesk::findOwner(const CardReply &reply, const std::function<void(const CardOwner &)> &found,
@@ -523,7 +528,7 @@ void CardDesk::cancelDirectly(const Busy &now)
         }
         encoder.send(command("30", card), encoder.link(), [=, this](const CardReply &reply) {
             if (reply.isDone)
-                cancelled(reply, now);
+                cancelled(reply, card.rmno, now);
             else if (!reply.reason.isEmpty())
                 tell(reply.reason, "logout_card_failed");
         });
@@ -549,9 +554,9 @@ void CardDesk::cancelDirectly(const Busy &now)
     });
 }
 
-void CardDesk::cancelled(const CardReply &reply, const Busy &now)
+void CardDesk::cancelled(const CardReply &reply, const QString &room, const Busy &now)
 {
-    const CardOwner owner{.begin = reply.begin, .end = reply.end};
+    const CardOwner owner{.rmno = room, .begin = reply.begin, .end = reply.end};
     const auto unknown = [now] { tell("door_card_cancelled_unknown", "logout_card_success"); };
     if (reply.namesCard())
         return recordCancelled(registered(reply), owner, now);
@@ -597,7 +602,8 @@ void CardDesk::recordCancelled(const DoorcardBusiness &card, const CardOwner &ow
                  return owner.end.isValid() ? tell("door_card_cancelled_unknown", "logout_card_success")
                                             : tell("door_card_none_out");
              Q_EMIT recounted(row->id, row->num);
-             tell(owner.end.isValid() ? period(row->rmno, owner.begin, owner.end) : text("door_card_uncounted"),
+             tell(owner.end.isValid() ? period(owner.rmno.isEmpty() ? row->rmno : owner.rmno, owner.begin, owner.end)
+                                      : text("door_card_uncounted"),
                   "logout_card_success");
          }},
         {this, [=, this](const Fault &) { askToRecordAgain([=, this] { recordCancelled(card, owner, now); }); }});

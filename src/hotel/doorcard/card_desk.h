@@ -63,6 +63,8 @@ Q_SIGNALS:
     // The books have one more card, or one less; 0 for a row that was passed over.
     void counted(const DoorcardMakeDto &row, int cards);
     void recounted(Num stay, Num cards);
+    // Only the books know whose card of this room was cancelled.
+    void cancelledFor(const QString &rmno);
 
 private:
     using Busy = std::shared_ptr<void>;
@@ -110,7 +112,7 @@ private:
     void findOwner(const CardReply &reply, const std::function<void(const CardOwner &)> &found,
                    const std::function<void()> &unknown);
     void cancelDirectly(const Busy &now);
-    void cancelled(const CardReply &reply, const Busy &now);
+    void cancelled(const CardReply &reply, const QString &room, const Busy &now);
 
     std::weak_ptr<void> busy;
 };

@@ -15,16 +15,17 @@ using namespace DoorcardFacadeService;
 CardGuests::CardGuests(const QString &title, const QString &text, const QList<Way> &ways)
     : AbstractWnd(QString())
     , nobody(new QLabel)
-    , grid(new Grid({{"rmno", "room_no", 60},
+    , grid(new Grid({{"rmno", "room_no", 80},
                      {"name", "guest_name", 150},
-                     {"arr", "arr", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
-                     {"dep", "dep", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
-                     {"num|cardNum", "door_card_made", 60}}))
+                     {"arr", "arr", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                     {"dep", "dep", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                     {"cardNum", "door_card_made", 60}}))
 {
     setTitleText(title);
     showTitleBar(true);
     auto *note = new QLabel(text);
-    note->setHidden(text.isEmpty());
+    if (text.isEmpty())
+        note->hide();
     Row actions{stretch};
     for (const auto &way : ways) {
         auto *button = new QPushButton;
@@ -41,7 +42,7 @@ CardGuests::CardGuests(const QString &title, const QString &text, const QList<Wa
     setLook(buttons[0], "primary");
     setDefaultButton(buttons[0]);
     connect(grid, &Grid::picked, this, [this, first = ways[0]] { run(first); });
-    grid->setFixedSize(Theme::size(560), Theme::size(130));
+    grid->setFixedSize(Theme::size(600), Theme::size(130));
     setText(nobody, "door_card_nobody");
     nobody->hide();
     Column{note, grid, nobody, actions}.attachTo(content());

@@ -71,15 +71,15 @@ ListView *makeLog(const QString &stay)
     };
     return new ListView(
         {.source = ask,
-         .columns = {{"createDatetime", "door_card_log_time", 110, GridColumn::Text, time},
+         .columns = {{"createDatetime", "door_card_log_time", 122, GridColumn::Text, time},
                      what,
-                     {"rmno", "room_no", 60},
-                     {"guestName", "guest_name", 130},
+                     {"rmno", "room_no", 80},
+                     {"guestName", "guest_name", 120},
                      kind,
-                     {"arr", "door_card_begin_date", 110, GridColumn::Text, time},
-                     {"dep", "door_card_end_date", 110, GridColumn::Text, time},
-                     {"cardNo", "card_no", 80},
-                     {"createUser", "door_card_log_user", 80}},
+                     {"arr", "door_card_begin_date", 122, GridColumn::Text, time},
+                     {"dep", "door_card_end_date", 122, GridColumn::Text, time},
+                     {"cardNo", "card_no", 70},
+                     {"createUser", "door_card_log_user", 70}},
          .search = {{"door_card_log_day", day, "bizDate"},
                     {"room_no", new QLineEdit, "rmno"},
                     {"guest_name", new QLineEdit, "guestName"},
@@ -106,9 +106,10 @@ DoorcardLogDiolog::DoorcardLogDiolog(const QString &stay)
     : AbstractWnd("door_card_log")
     , list(makeLog(stay))
 {
-    list->setFixedSize(Theme::size(860), Theme::size(420));
+    list->setFixedSize(Theme::size(890), Theme::size(420));
     auto *closeBtn = new QPushButton;
     setText(closeBtn, "close_label");
+    quitBtn = list->grid;
     connect(closeBtn, &QPushButton::clicked, this, [this] { close(false); });
     Column{list, Row{stretch, closeBtn}}.attachTo(content());
 }

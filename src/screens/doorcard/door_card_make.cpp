@@ -2,6 +2,7 @@
 
 #include "app/rights.h"
 #include "base/date_utils.h"
+#include "hotel/doorcard/door_card_service.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
 #include "screens/doorcard/card_guests.h"
@@ -245,11 +246,12 @@ void DoorCardMake::showSources()
     tabs->setSelectedIndex(int(qMax(0, first)));
     showPage(int(qMax(0, first)));
     connect(desk, &CardDesk::counted, this, &DoorCardMake::count);
-    connect(desk, &CardDesk::recounted, this, [this](Num stay, Num made) {
-        changeAll([=](const CardSource &, DoorcardMakeDto &row) {
-            if (row.id == stay)
-                row.num = made;
-        });
+    connect(desk, &CardDesk::recounted, this, &DoorCardMake::recount);
+    connect(desk, &CardDesk::cancelledFor, this, [this](const QString &rmno) {
+        for (const auto &row : cards())
+            if (row.rmno == rmno)
+                DoorcardFacadeService::sumDoorcardByaccnt(row.id, rmno,
+                                                          {this, [this, id = row.id](Num made) { recount(id, made); }});
     });
 }
 
@@ -355,6 +357,14 @@ void DoorCardMake::count(const DoorcardMakeDto &card, int made)
     });
 }
 
+void DoorCardMake::recount(Num stay, Num made)
+{
+    changeAll([=](const CardSource &, DoorcardMakeDto &row) {
+        if (row.id == stay)
+            row.num = made;
+    });
+}
+
 void DoorCardMake::makeCards(bool counts)
 {
     if (desk->isBusy() || pages.isEmpty())
@@ -420,6 +430,8 @@ void DoorCardMake::changeTimes()
             });
     };
     auto *begin = new DateTimeField, *end = new DateTimeField;
+    for (auto *field : {begin, end})
+        field->setMinimumWidth(Theme::size(190));
     (new FormDialog("door_card_times_once", *card,
                     {{"arr", "door_card_begin_date", begin},
                      {{}, nullptr, hourButton("door_card_hour_earlier", begin, -1)},

@@ -35,6 +35,7 @@ private:
     void changeShown(const std::function<void(DoorcardMakeDto &row)> &change);
     void changeAll(const std::function<void(const CardSource &source, DoorcardMakeDto &row)> &change);
     void count(const DoorcardMakeDto &card, int made);
+    void recount(Num stay, Num made);
     void makeCards(bool counts);
     void changeTimes();
     std::optional<DoorcardMakeDto> selected() const;

@@ -79,6 +79,7 @@ DoorcardMakeClient::DoorcardMakeClient()
         }
     }
     actions->addStretch();
+    forms->setMaximumWidth(Theme::size(720));
     connect(kinds, &ButtonBar::changed, this, &DoorcardMakeClient::choose);
     Column{Row{noMargin, kinds, stretch, made}, forms, actions, stretch}.attachTo(this);
 }
@@ -92,6 +93,7 @@ void DoorcardMakeClient::opened()
     }
     kinds->setSelectedIndex(Manager);
     choose(Manager);
+    tables[Manager]->control("port")->setFocus();
 }
 
 void DoorcardMakeClient::choose(int index)
