@@ -54,6 +54,10 @@ struct Windows
     std::function<void(Num masterId, bool hasLink)> billHistory;
     std::function<void(const InvoiceFor &account)> invoice;
     std::function<void(const FMasterDto &stay)> offlineCredit; // of the marketplace
+
+    // Guests whom the police system has registered already. The page says where it was opened: "roomSta" is the room
+    // board, "roomItem" a screen that shows one stay with its room.
+    std::function<void(const QString &orgPage, const QString &rmno)> checkInByPolice;
 };
 
 extern Windows windows;

@@ -29,6 +29,25 @@ private Q_SLOTS:
         journey.picture("renamed");
     }
 
+    // Nor does anybody have to log in again for it.
+    void aColleaguesChangeArrivesWhileSomebodyWorks()
+    {
+        Journey journey("codes-news");
+        Store books(journey.folder.filePath("hotel.db"));
+        books.run("update sys_option set set_value = '1' where item = 'message_cycle'");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(offers(journey, "Standard Twin"));
+        journey.key("Esc"); // the list
+        journey.key("Ctrl+A");
+        journey.key("Backspace");
+        books.run("update room_type set descript_en = 'Garden Twin' where code = 'ST'");
+        QTest::qWait(5000); // it is asked for every other second
+        journey.type("s");
+        QVERIFY(journey.shows("Garden Twin"));
+        journey.picture("offered");
+    }
+
 private:
     static bool offers(Journey &journey, const QString &roomType)
     {

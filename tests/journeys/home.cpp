@@ -70,6 +70,15 @@ private Q_SLOTS:
         QVERIFY(journey.click("Emergency lists"));
         QVERIFY(journey.shows("当前在住客人清单"));
         journey.picture("lists");
+        QVERIFY(journey.click("Save and open"));
+        QVERIFY(journey.shows("File &name:"));
+        journey.picture("save");
+        journey.key("Ctrl+A");
+        const auto path = journey.folder.filePath("guests");
+        journey.type(path + '\n');
+        QTRY_VERIFY(QFile::exists(path + ".csv"));
+        QFile guests(path + ".csv");
+        QVERIFY(guests.open(QFile::ReadOnly) && guests.readAll().contains("204,"));
     }
 
     void logsInByPhone()
@@ -84,6 +93,33 @@ private Q_SLOTS:
         journey.tellHotel("scan?status=success&user_code=LIN&shift=2");
         QVERIFY(journey.shows("R10108"));
         journey.picture("in");
+    }
+
+    void linksAPhone()
+    {
+        Journey journey("staff-link");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.click(journey.text("wechat_link")));
+        journey.picture("choice");
+        QVERIFY(journey.click(journey.text("binding_wechart")));
+        journey.type("mivo\n");
+        QVERIFY(journey.shows(journey.text("scan_by_wechart")));
+        QTest::qWait(500);
+        journey.picture("link");
+        journey.tellHotel("scan?status=success");
+        QVERIFY(journey.hides(journey.text("scan_by_wechart")));
+        for (const auto *key : {"mobile_pms_login", "mobile_pms_download"}) {
+            QVERIFY(journey.click(journey.text("wechat_link")));
+            QVERIFY(journey.click(journey.text(key)));
+            if (key == QByteArrayView("mobile_pms_login"))
+                journey.type("mivo\n");
+            QVERIFY(journey.shows(journey.text("scan_by_mobile")));
+            QTest::qWait(500);
+            journey.picture(key);
+            journey.key("Esc");
+            QVERIFY(journey.hides(journey.text("scan_by_mobile")));
+        }
     }
 
     void offersToSynchroniseAgain()

@@ -69,6 +69,27 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("live_info_1")));
         journey.picture("guest");
 
+        // A member's card tells who is in the room.
+        journey.key("F6");
+        QVERIFY(journey.shows(journey.text("inCleanName") + " 28"));
+        QVERIFY(journey.click(journey.text("quick_reg_model")));
+        journey.type("802 ");
+        QVERIFY(journey.shows("SK*1"));
+        QVERIFY(journey.click(journey.text("vip_no")));
+        journey.type("13900020002\t");
+        QVERIFY(journey.shows("V80002"));
+        journey.picture("card");
+        journey.type("\n");
+        QTest::qWait(1500);
+        journey.picture("member");
+        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(journey.shows(journey.text("live_info_1")));
+        journey.picture("member-in");
+        journey.key("F6");
+        QVERIFY(journey.shows(journey.text("inCleanName") + " 29"));
+        journey.type("802 ");
+        journey.picture("member-tip");
+
         journey.key("F6");
         journey.type("801\n");
         QVERIFY(journey.shows(journey.text("live_info_1")));

@@ -23,6 +23,13 @@ void getWeatherByName(Reply<QList<Day>> done)
     Http::get(QUrl(LoadConfig::weatherURL), {qApp, read}, {.background = true});
 }
 
+void getPicture(const QString &name, Reply<QByteArray> done)
+{
+    const auto address = QUrl(LoadConfig::weatherURL).resolved(QUrl("/images/weather/a_" + QUrl::toPercentEncoding(name)));
+    Http::get(address, {qApp, [done](const Http::Answer &answer) { done(answer ? answer.body : QByteArray()); }},
+              {.background = true});
+}
+
 QList<Day> days(const QStringList &texts)
 {
     static constexpr struct

@@ -12,12 +12,13 @@ struct Day
     const char *day;     // the text of "Today" ...
     QString description; // "多云"
     QString detail;      // degrees and wind, a line each
-    QString picture;     // its name at the service, such as "a_1.gif"
+    QString picture;     // its name at the service, such as "1.gif"
 };
 
 bool isKnown();
 // Today and the two days after it; none when the service has no answer.
 void getWeatherByName(Reply<QList<Day>> done);
+void getPicture(const QString &name, Reply<QByteArray> done);
 // From the service's list of texts, where each thing has its place.
 QList<Day> days(const QStringList &texts);
 

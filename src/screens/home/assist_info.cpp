@@ -21,11 +21,13 @@ AssistInfo::AssistInfo()
 {
     setLook(times, "muted");
     Row weather{noMargin};
-    for (auto &day : td) {
-        day = new QLabel;
-        day->setFont(Theme::font(Theme::Secondary));
-        day->hide();
-        weather->addWidget(day, 1);
+    for (int i = 0; i < int(td.size()); ++i) {
+        for (auto *part : {&pictures[i], &td[i]}) {
+            *part = new QLabel;
+            (*part)->hide();
+        }
+        td[i]->setFont(Theme::font(Theme::Secondary));
+        weather->addLayout(Column{noMargin, pictures[i], td[i], stretch}, 1);
     }
     setLook(map, "link");
     setLook(contacts, "link");
@@ -66,5 +68,12 @@ void AssistInfo::showWeather(const QList<WeatherWeb::Day> &days)
                                       : Language::text(day.day) + u'\n' + day.description);
         td[i]->setToolTip(days.isEmpty() ? QString() : td[i]->text() + u'\n' + day.detail);
         td[i]->setVisible(!days.isEmpty() || i == 0);
+        pictures[i]->hide();
+        if (!day.picture.isEmpty())
+            WeatherWeb::getPicture(day.picture, {whileOpen(), [label = pictures[i]](const QByteArray &file) {
+                                                     QPixmap picture;
+                                                     label->setVisible(picture.loadFromData(file));
+                                                     label->setPixmap(picture);
+                                                 }});
     }
 }

@@ -22,7 +22,7 @@ private:
     void showWeather(const QList<WeatherWeb::Day> &days);
 
     QLabel *times;
-    std::array<QLabel *, 3> td;
+    std::array<QLabel *, 3> td, pictures;
     QPushButton *map, *contacts;
     TickJob clock;
 };

@@ -1,11 +1,14 @@
 #include "screens/home/cash_info.h"
 
 #include "app/logout.h"
+#include "app/module_area.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/report/shift_reports.h"
 #include "hotel/sales/messaging_sales_service.h"
 #include "hotel/staff/session.h"
+#include "hotel/system/constants.h"
 #include "local/language_util.h"
 #include "local/login_manager.h"
 #include "local/options.h"
@@ -41,8 +44,17 @@ QList<RegisterHotel> otherHotels()
 SwapShiftPanel::SwapShiftPanel(QWidget *button)
     : CalloutPanel("home_shift", button)
     , reserveMoneyTI(new NumericTextinput)
+    , reports(new Grid({{"descript|descriptEn", "home_shift_reports", 230}, {"num", "home_copies", 60}}))
 {
-    Column{Form{"home_float", reserveMoneyTI}, okCancel([this] { close(); })}.attachTo(content());
+    reports->setFixedSize(Theme::size(310), Theme::size(150));
+    reports->hide();
+    Column{Form{"home_float", reserveMoneyTI}, reports, okCancel([this] { close(); })}.attachTo(content());
+}
+
+void SwapShiftPanel::setReports(const QVariantList &rows)
+{
+    reports->setRows(rows);
+    reports->setHidden(rows.isEmpty());
 }
 
 SwitchHotelPanel::SwitchHotelPanel(QWidget *button)
@@ -88,6 +100,11 @@ CashInfo::CashInfo()
     setLook(btnSwitch, "link");
     setText(btnSwitch, "to_change_hotel");
 
+    auto *messages = new QPushButton;
+    setLook(messages, "link");
+    setText(messages, "msg_model");
+    connect(messages, &QPushButton::clicked, this, [] { Views::openClient(StaticConst::CLIENT_MESSAGE); });
+
     const auto line = [](const char *caption, QLabel *figure) {
         auto *name = new QLabel;
         setLook(name, "muted");
@@ -100,7 +117,7 @@ CashInfo::CashInfo()
            line("account_view_cash", label_cash),
            line("other_lable", label_other),
            Row{noMargin, cashierBtn, stretch, imgBtn},
-           Row{noMargin, btnSwitch, stretch},
+           Row{noMargin, btnSwitch, stretch, messages},
            stretch}
         .attachTo(body);
     body->setFixedWidth(Theme::size(200));
@@ -131,10 +148,19 @@ void CashInfo::init()
     cashierBtn->setVisible(LocalDBUtil::getSysOptionByCatalogItem("account", "accountCashierUse") == "T");
     btnSwitch->setVisible(!otherHotels().isEmpty());
     refresh();
+    if (hasReports)
+        return;
+    const Background background({whileOpen(), [](const Fault &) {}});
+    ShiftReports::load({whileOpen(), [this](const QVariantList &reports) {
+                            hasReports = true;
+                            callout->setReports(reports);
+                        }});
 }
 
 void CashInfo::destroy()
 {
+    hasReports = false;
+    callout->setReports({});
     body->hide();
     callout->reserveMoneyTI->setValue(0);
 }

@@ -8,14 +8,19 @@ class NumericTextinput;
 class QLabel;
 class QPushButton;
 
-// The float that a shift began with. It counts as cash until the logout.
+// What a shift hands to the next one: the float that it began with, which counts as cash until the logout, and the
+// reports.
 class SwapShiftPanel : public CalloutPanel
 {
     Q_OBJECT
 
 public:
     explicit SwapShiftPanel(QWidget *button);
+    void setReports(const QVariantList &rows);
     NumericTextinput *const reserveMoneyTI;
+
+private:
+    Grid *reports;
 };
 
 // The other hotels that this workstation knows. Choosing one logs out and goes to its login form.
@@ -59,5 +64,6 @@ private:
     SwapShiftPanel *callout;
     SwitchHotelPanel *shPanel;
     bool booksAreOpen = false;
+    bool hasReports = false;
     TickJob reload;
 };

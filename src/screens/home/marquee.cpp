@@ -64,17 +64,35 @@ void MarqueeClient::getMarqueeData()
                                              }});
 }
 
+MarqueeClient::Pass MarqueeClient::passOf(const QString &mode, int durationTime, QSize area, QSize text)
+{
+    constexpr int edge = 6, usual = 600;
+    const bool isLevel = mode.startsWith(u'h');
+    const int length = isLevel ? text.width() : text.height(), room = isLevel ? area.width() : area.height();
+    const int across = isLevel ? (area.height() - text.height()) / 2 : edge / 2;
+    const auto at = [&](int along) { return isLevel ? QPoint(along, across) : QPoint(across, along); };
+    Pass pass{at(edge - length), at(room - edge), qRound(double(durationTime) * std::max(usual, length) / usual)};
+    if (mode != u"hlr" && mode != u"vtb")
+        std::swap(pass.from, pass.to);
+    return pass;
+}
+
 void MarqueeClient::complete()
 {
-    text->setText(textOf(rows).replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;"));
-    text->adjustSize();
-    const int edge = 6, y = (height() - text->height()) / 2;
+    const bool isLevel = mode.startsWith(u'h');
+    text->setWordWrap(!isLevel);
+    text->setText(isLevel ? textOf(rows).replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;") : textOf(rows));
+    if (isLevel)
+        text->adjustSize();
+    else
+        text->resize(width() - 6, text->heightForWidth(width() - 6));
     move->stop();
     if (rows.isEmpty())
         return;
-    move->setStartValue(QPoint(width() - edge, y));
-    move->setEndValue(QPoint(edge - text->width(), y));
-    move->setDuration(25'000 * std::max(600, text->width()) / 600);
+    const auto pass = passOf(mode, durationTime, size(), text->size());
+    move->setStartValue(pass.from);
+    move->setEndValue(pass.to);
+    move->setDuration(pass.duration);
     move->start();
 }
 

@@ -16,6 +16,17 @@ public:
     // The current ones among the answer's rows.
     static QVariantList current(const QVariantList &rows, const QDateTime &now);
     static QString textOf(const QVariantList &rows);
+    // Where a text of this size begins and ends in a mode, and for how long it is on its way.
+    struct Pass
+    {
+        QPoint from, to;
+        int duration = 0;
+    };
+    static Pass passOf(const QString &mode, int durationTime, QSize area, QSize text);
+
+    // "hrl" from right to left, "hlr" from left to right, "vtb" from top to bottom, "vbt" from bottom to top.
+    QString mode = "hrl";
+    int durationTime = 25'000; // for a text of up to 600 points
 
 protected:
     void enterEvent(QEnterEvent *event) override;

@@ -5,6 +5,7 @@
 #include "hotel/housekeeping/room_check_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/system/constants.h"
 #include "local/options.h"
 #include "remote/background.h"
 #include "ui/dates/date_field.h"
@@ -27,9 +28,11 @@ namespace {
 
 constexpr struct
 {
-    const char *text;
+    const char *text, *sound;
     QRgb colour;
-} looks[] = {{"roomCheck", 0xFF3333}, {"the_room", 0x00FFFF}, {"queue_quick", 0xFFFF55}};
+} looks[] = {{"roomCheck", "sound_checkroom", 0xFF3333},
+             {"the_room", "sound_openroom", 0x00FFFF},
+             {"queue_quick", "sound_qroom", 0xFFFF55}};
 
 QString option(const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("house", item); }
 int seconds(const char *item, int usual)
@@ -55,7 +58,7 @@ GridColumn time(const char *title, QDateTime RoomCheckReportInfoDto::*field)
 
 QList<GridColumn> columns()
 {
-    auto type = computed("clazz", 100, [](const auto &request) {
+    auto type = computed("clazz", 130, [](const auto &request) {
         const auto kind = kindOf(request);
         return kind ? Language::text(looks[*kind].text) : QString();
     });
@@ -63,26 +66,28 @@ QList<GridColumn> columns()
         const auto kind = kindOf(asRequest(row));
         return kind ? swatch(QColor::fromRgb(looks[*kind].colour)) : QIcon();
     };
+    auto rental = computed("rental", 75, [](const auto &request) { return request.isRental == u"0" ? "F" : "T"; });
+    rental.icon = [](const QVariant &row) { return asRequest(row).isRental == u"0" ? QIcon() : swatch(Qt::red); };
     const auto state = [](const RoomCheckReportInfoDto &request) {
         return Language::text(isDone(request) ? "complete" : request.sta == u"1" ? "reply" : "the_report");
     };
     return {
-        {"rmno", "room_no", 70},
+        {"rmno", "room_no", 85},
         type,
         computed("status", 80, state),
-        computed("queue_wait", 80, [](const auto &request) { return waitOf(request, QDateTime::currentDateTime()); }),
+        computed("queue_wait", 105, [](const auto &request) { return waitOf(request, QDateTime::currentDateTime()); }),
         {"allName", "guest_name", 140},
-        computed("vip_gridColum", 60,
+        computed("vip_gridColum", 80,
                  [](const auto &request) {
                      return request.memberType == u"0" ? Language::text("no_vip") : request.memberType;
                  }),
-        computed("rental", 60, [](const auto &request) { return request.isRental == u"0" ? "F" : "T"; }),
+        rental,
         {"remarkAsk", "remark", 140},
-        {"createUser", "create_user", 80},
+        {"createUser", "create_user", 100},
         time("queue_asked", &RoomCheckReportInfoDto::createDatetime),
-        {"answerUser", "queue_answered_by", 80},
+        {"answerUser", "queue_answered_by", 110},
         time("queue_answered", &RoomCheckReportInfoDto::answerDatetime),
-        {"doneUser", "queue_done_by", 80},
+        {"doneUser", "queue_done_by", 90},
         time("queue_done", &RoomCheckReportInfoDto::doneDatetime)};
 }
 
@@ -142,8 +147,11 @@ RoomCheckClient::RoomCheckClient()
     bar->addStretch();
     bar->addWidget(guestClass);
     bar->addWidget(rmnoInput);
+    auto *btnShuaxin = new QPushButton(icon("refresh"), {}), *exitBtn = button("quit");
+    setTip(btnShuaxin, "refurbish");
     Column{bar,
-           Row{noMargin, btnB, btnE, btnQRoomB, stretch, depDateDf, cbjilu, cbRefresh, cbSound},
+           Row{noMargin, btnB, btnE, btnQRoomB, stretch, depDateDf, cbjilu, cbRefresh, cbSound, btnShuaxin,
+               exitBtn},
            calls,
            {dg, 1},
            taStr}
@@ -166,10 +174,9 @@ RoomCheckClient::RoomCheckClient()
         load(false);
     });
     connect(cbRefresh, &QCheckBox::toggled, this, [this](bool on) { on ? poll.start() : poll.stop(); });
-    connect(cbSound, &QCheckBox::toggled, this, [this] {
-        pause = 0;
-        call();
-    });
+    connect(cbSound, &QCheckBox::toggled, this, &RoomCheckClient::call);
+    connect(btnShuaxin, &QPushButton::clicked, this, &RoomCheckClient::refresh);
+    connect(exitBtn, &QPushButton::clicked, this, [] { Views::openClient(StaticConst::CLIENT_HOME); });
     connect(btnB, &QPushButton::clicked, this, [this] { change(&RoomCheckReportInfoDto::answered); });
     connect(btnE, &QPushButton::clicked, this, [this] { change(&RoomCheckReportInfoDto::done); });
     connect(btnQRoomB, &QPushButton::clicked, this, &RoomCheckClient::clearQuick);
@@ -188,6 +195,7 @@ void RoomCheckClient::opened()
         types[i]->setChecked(i == kinds ? showsAll : !showsAll && preset.mid(i, 1) == u"1");
     poll.setEvery(seconds("roomCheck_refresh", 20));
     pause = 0;
+    isCalling = false;
     if (cbRefresh->isChecked())
         poll.start();
     second.start();
@@ -199,6 +207,7 @@ void RoomCheckClient::closed()
 {
     poll.stop();
     second.stop();
+    sounds.stop();
 }
 
 void RoomCheckClient::load(bool quietly)
@@ -218,7 +227,7 @@ void RoomCheckClient::take(const QList<RoomCheckReportInfoDto> &requests)
     filter();
     if (!dg->selectedItem().isValid())
         dg->selectRow(0);
-    if (pause == 0)
+    if (pause == 0 && !isCalling)
         call();
 }
 
@@ -329,17 +338,24 @@ void RoomCheckClient::call()
 {
     isSilenced = isSilenced || option("check_open_close_sound") == u"T";
     const auto counts = count(all, guests(), isSilenced);
-    QStringList waiting;
+    QStringList waiting, files;
     for (const auto kind : {Arrival, Departure, Quick})
-        if (counts[kind].waiting > 0)
+        if (counts[kind].waiting > 0) {
             waiting << Language::text(looks[kind].text) + u' ' + QString::number(counts[kind].waiting);
+            files << Sounds::file(option(looks[kind].sound));
+        }
+    files.removeAll({});
     calls->setVisible(cbSound->isChecked() && !waiting.isEmpty());
-    if (calls->isHidden())
-        return;
+    isCalling = !calls->isHidden();
+    pause = 0;
+    if (!isCalling)
+        return sounds.stop();
     calls->setText(LanguageUtil::getMessage(Language::text("queue_waiting"), waiting.join(u"  ·  ")));
-    pause = seconds("sound_delay_play", 10);
     QApplication::alert(window());
-    QApplication::beep();
+    sounds.play(files, {whileOpen(), [this] {
+                            isCalling = false;
+                            pause = seconds("sound_delay_play", 10);
+                        }});
 }
 
 void RoomCheckClient::tick()

@@ -3,6 +3,7 @@
 #include "app/module_area.h"
 #include "base/reply.h"
 #include "base/timer.h"
+#include "device/sounds.h"
 #include "hotel/housekeeping/check_queue.h"
 
 class ButtonBar;
@@ -47,6 +48,8 @@ private:
     QString day;                           // that the user has chosen
     bool isSilenced = false;               // requests that somebody has answered call no more
     int pause = 0;                         // seconds until the next call
+    bool isCalling = false;
+    Sounds sounds;
     Latest queries, summaries;
     TickJob poll, second;
 

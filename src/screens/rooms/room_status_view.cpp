@@ -79,16 +79,20 @@ RoomStatusView::RoomStatusView()
     clean->setIcon(icon("cleaning"));
     setText(states, "board_states");
     states->setIcon(icon("down"));
-    auto *EditMasterFast = new QPushButton, *EditR = new QPushButton, *DoorCard = new QPushButton;
+    auto *EditMasterFast = new QPushButton, *EditR = new QPushButton, *DoorCard = new QPushButton,
+         *quickCheckInByPolice = new QPushButton;
     setText(EditMasterFast, "quick_reg_model");
     EditMasterFast->setIcon(icon("key"));
     setText(EditR, "res_model");
     EditR->setIcon(icon("calendar"));
     setText(DoorCard, "door_card");
     DoorCard->setIcon(icon("card"));
-    Row{noMargin, EditMasterFast, EditR, clean, states, DoorCard, stretch}.attachTo(actions);
+    setText(quickCheckInByPolice, "board_police_check_in");
+    quickCheckInByPolice->setIcon(icon("identity"));
+    Row{noMargin, EditMasterFast, EditR, clean, states, DoorCard, quickCheckInByPolice, stretch}.attachTo(actions);
     EditR->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
     DoorCard->setVisible(bool(windows.readDoorCard));
+    quickCheckInByPolice->setVisible(bool(windows.checkInByPolice));
 
     Column{bar, actions, changePanel, quickCheckInContainer, filterPanel, {chart, 1}}.attachTo(this);
     changePanel->hide();
@@ -132,6 +136,7 @@ RoomStatusView::RoomStatusView()
     connect(EditMasterFast, &QPushButton::clicked, this, [this] { beginQuick(true); });
     connect(EditR, &QPushButton::clicked, this, [this] { beginQuick(false); });
     connect(DoorCard, &QPushButton::clicked, this, [] { windows.readDoorCard(); });
+    connect(quickCheckInByPolice, &QPushButton::clicked, this, [] { windows.checkInByPolice("roomSta", {}); });
     connect(quickCheckInContainer, &QuickPanel::checkedIn, this, &RoomStatusView::openCheckedIn);
     connect(quickCheckInContainer, &QuickPanel::cancelled, this, &RoomStatusView::endMode);
     connect(changePanel, &ChangePanel::confirmed, this, &RoomStatusView::send);

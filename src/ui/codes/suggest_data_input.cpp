@@ -3,6 +3,7 @@
 #include "base/language.h"
 #include "hotel/system/common_service.h"
 #include "local/code_lists.h"
+#include "local/code_rows.h"
 #include "remote/background.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/form.h"
@@ -31,6 +32,11 @@ SuggestDataInput::SuggestDataInput(const CodeList &list, SuggestSource source, Q
         isTyped = true;
         settling = entered = false;
         search(text);
+    });
+    connect(CodeRows::object(), &CodeRows::changed, this, [this] {
+        isOld = true;
+        if (isDropDownOpen())
+            ask();
     });
     followLanguage(this, [this] {
         if (!items.isEmpty() && !isTyped)
@@ -143,6 +149,7 @@ void SuggestDataInput::forgetSuggestDatas()
 void SuggestDataInput::ask()
 {
     pause.stop();
+    isOld = false;
     if (source.rows)
         setSuggestDatas(source.rows());
     if (!source.ask)
@@ -192,7 +199,7 @@ void SuggestDataInput::search(const QString &text)
 void SuggestDataInput::findRows()
 {
     panel()->open(text(), isTyped);
-    if (isTyped && hasRows()) {
+    if (isTyped && hasRows() && !isOld) {
         // The question that is still out was for another text.
         if (source.byText) {
             latest.forget();

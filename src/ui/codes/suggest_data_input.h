@@ -163,6 +163,7 @@ private:
     bool isTyped = false;       // since the value was settled
     bool settling = false;      // waits for the records to tell whether the code is good
     bool entered = false;       // by Enter, which takes what is found
+    bool isOld = false;         // the hotel has changed its codes since the records came
     Value reported;
 };
 

@@ -1,0 +1,58 @@
+#include "device/sounds.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QStandardPaths>
+#include <QTimer>
+
+QString Sounds::file(const QString &name)
+{
+    const QDir folder(QDir(QCoreApplication::applicationDirPath()).canonicalPath());
+    const auto path = QFileInfo(folder.filePath(name)).canonicalFilePath();
+    return path.startsWith(folder.path() + u'/') && QFileInfo(path).isFile() ? path : QString();
+}
+
+void Sounds::play(const QStringList &files, const Reply<> &whenDone)
+{
+    stop();
+    queue = files;
+    done = whenDone;
+    next();
+}
+
+void Sounds::stop()
+{
+    queue.clear();
+    done = {};
+    if (!player)
+        return;
+    player->disconnect(this);
+    player->kill();
+    player->deleteLater();
+    player.clear();
+}
+
+void Sounds::next()
+{
+    if (player)
+        player->deleteLater();
+    player.clear();
+    if (queue.isEmpty())
+        return std::exchange(done, {})();
+    const auto sound = queue.takeFirst();
+    QString program;
+    for (const auto *name : {"pw-play", "paplay", "aplay"})
+        if (program.isEmpty() && (name != QByteArrayView("aplay") || sound.endsWith(u".wav")))
+            program = QStandardPaths::findExecutable(name);
+    if (program.isEmpty())
+        return next();
+    player = new QProcess(this);
+    connect(player, &QProcess::finished, this, &Sounds::next);
+    connect(player, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
+        if (error == QProcess::FailedToStart)
+            next();
+    });
+    // A loudspeaker that hangs keeps the others waiting no longer.
+    QTimer::singleShot(std::chrono::seconds(20), player, &QProcess::kill);
+    player->start(program, {sound});
+}
