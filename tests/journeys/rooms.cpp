@@ -110,6 +110,10 @@ private Q_SLOTS:
         journey.key("F6");
         QVERIFY(journey.shows(journey.text("dirtyName") + " 299"));
         journey.picture("board");
+        QVERIFY(journey.click(journey.text("board_overview")));
+        journey.picture("overview");
+        QVERIFY(journey.click(journey.text("board_legend")));
+        journey.picture("legend");
     }
 };
 

@@ -115,16 +115,55 @@ void ChartContainer::count()
     Q_EMIT dataChanged(counts, int(tiles.size()));
 }
 
+void ChartContainer::setOverview(bool on)
+{
+    isOverview = on;
+    arrange();
+}
+
+void ChartContainer::fit(int height)
+{
+    verticalScrollBar()->setPageStep(viewport()->height());
+    verticalScrollBar()->setRange(0, std::max(0, height - viewport()->height()));
+    viewport()->update();
+}
+
+// The largest size at which they all have room, unless nobody could read it.
+void ChartContainer::arrangeSmall()
+{
+    const int gap = 2, room = viewport()->width() - gap, least = Theme::size(16);
+    const auto count = std::count_if(tiles.begin(), tiles.end(),
+                                     [this](const Tile &tile) { return filter.passes(tile.room, tile.facts); });
+    int height = Theme::size(34), columns = 1;
+    for (;; --height) {
+        columns = std::max(1, room / (height * 2 + gap));
+        if (height <= least || (count + columns - 1) / columns * (height + gap) <= viewport()->height())
+            break;
+    }
+    const int width = room / columns - gap;
+    int place = 0;
+    for (auto &tile : tiles) {
+        tile.place = {};
+        if (!filter.passes(tile.room, tile.facts))
+            continue;
+        tile.place = {gap + place % columns * (width + gap), gap + place / columns * (height + gap), width, height};
+        ++place;
+    }
+    fit(int((count + columns - 1) / columns) * (height + gap) + gap);
+}
+
 // Tiles of one width fill each line; a floor begins a line of its own, under its name.
 void ChartContainer::arrange()
 {
+    headings.clear();
+    if (isOverview)
+        return arrangeSmall();
     const int gap = Theme::size(Theme::Gap) / 2, room = viewport()->width() - 2 * gap;
     const int height = Theme::size(look.height), least = Theme::size(look.width);
     const int columns = std::max(1, (room + gap) / std::max(1, least + gap));
     const int width = (room + gap) / columns - gap;
     const bool byFloor = look.isFloor == u"T";
     const int heading = Theme::size(Theme::Row) * 3 / 4;
-    headings.clear();
     int y = gap, column = 0;
     QString floor;
     bool begun = false;
@@ -148,10 +187,32 @@ void ChartContainer::arrange()
         begun = true;
         tile.place = {gap + column++ * (width + gap), y, width, height};
     }
-    const int whole = begun ? y + height + gap : 0;
-    verticalScrollBar()->setPageStep(viewport()->height());
-    verticalScrollBar()->setRange(0, std::max(0, whole - viewport()->height()));
-    viewport()->update();
+    fit(begun ? y + height + gap : 0);
+}
+
+void ChartContainer::paintSmall(QPainter &painter, const QRect &place, State state, const QColor &colour,
+                                const QString &text)
+{
+    const bool isLivedIn = state == OccupiedClean || state == OccupiedDirty;
+    const auto ground = isLivedIn ? colour : mixed(colour, Qt::white, 0.3);
+    painter.fillRect(place, ground);
+    if (state == OutOfOrder || state == OutOfService)
+        painter.fillRect(place, QBrush(mixed(colour, Qt::white, 0.55), state == OutOfOrder ? Qt::BDiagPattern : Qt::DiagCrossPattern));
+    if (state == VacantDirty || state == OccupiedDirty) {
+        const int size = place.height() * 2 / 5;
+        const QPoint corner = place.bottomRight() + QPoint(1, 1);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(Theme::colour(Theme::Text));
+        painter.drawPolygon(QPolygon{corner, corner - QPoint(size, 0), corner - QPoint(0, size)});
+        painter.setBrush(Qt::NoBrush);
+    }
+    if (text.isEmpty())
+        return;
+    auto font = Theme::font(Theme::Secondary, true);
+    font.setPixelSize(std::min(place.height() * 2 / 3, place.width() * 3 / 2 / std::max(5, int(text.size()))));
+    painter.setFont(font);
+    painter.setPen(Theme::textOn(ground));
+    painter.drawText(place, Qt::AlignCenter, text);
 }
 
 void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect &place, bool isCurrent) const
@@ -160,6 +221,14 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     const auto state = stateOf(room);
     const auto colour = stateColour(look, state);
     const bool isSelected = selection.contains(room.rmno);
+    if (isOverview) {
+        paintSmall(painter, place, state, colour, room.rmno);
+        if (isSelected || (isCurrent && hasFocus())) {
+            painter.setPen(QPen(Theme::colour(isSelected ? Theme::Text : Theme::Accent), Theme::size(2)));
+            painter.drawRect(place);
+        }
+        return;
+    }
     const int pad = Theme::size(6), radius = Theme::size(Theme::Radius);
 
     QPainterPath shape;
@@ -181,7 +250,7 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     number.setPixelSize(Theme::size(std::clamp(look.lLblSize.toInt(), 13, 16)));
     painter.setFont(number);
     painter.setPen(Theme::colour(Theme::Text));
-    const int first = painter.fontMetrics().height();
+    const int first = painter.fontMetrics().height(), numberWidth = painter.fontMetrics().horizontalAdvance(room.rmno);
     painter.drawText(inside, Qt::AlignLeft | Qt::AlignTop, room.rmno);
 
     // The state in letters, for who can't tell its colour.
@@ -192,7 +261,7 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     const int size = Theme::size(13);
     QRect badge(inside.right() - wide + 1, inside.y() + Theme::size(1), wide, first - Theme::size(2));
     // Beside a long number there is no room.
-    const bool isBelow = painter.fontMetrics().horizontalAdvance(room.rmno) + wide >= inside.width();
+    const bool isBelow = numberWidth + wide >= inside.width();
     if (isBelow)
         badge.setRect(badge.x(), inside.bottom() - size, wide, size + Theme::size(2));
     painter.setPen(Qt::NoPen);

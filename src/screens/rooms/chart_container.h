@@ -21,6 +21,12 @@ public:
     void setFloorNames(const QHash<QString, QString> &names);
     void setRooms(const QList<RealTimeRoomSta> &rooms);
     void setItemFilter(const RoomBoard::Filter &filter);
+    // All rooms in sight at once, as tiles that are as small as it takes.
+    void setOverview(bool on);
+    // Such a tile tells by its shape what a large one says in letters: full while somebody lives there, with a dark
+    // corner while it is dirty, hatched while it is out of use.
+    static void paintSmall(QPainter &painter, const QRect &place, RoomBoard::State state, const QColor &colour,
+                           const QString &text = {});
     // While it is on, each press picks one room more or takes it back; else the pressed one is the only one.
     void setMultiSelect(bool on);
 
@@ -72,6 +78,8 @@ private:
     };
 
     void arrange();
+    void arrangeSmall();
+    void fit(int height);
     void count();
     void press(int tile);
     void setCurrent(int tile);
@@ -92,5 +100,5 @@ private:
     QString hover;
     QString typed;
     QElapsedTimer typing;
-    bool multiSelect = false;
+    bool multiSelect = false, isOverview = false;
 };

@@ -71,8 +71,10 @@ RoomStatusView::RoomStatusView()
     setText(btnFilter, "board_filter");
     btnFilter->setIcon(icon("filter"));
     btnFilter->setCheckable(true);
-    bar->addWidget(btnFilter);
     bar->addWidget(help);
+    auto *overview = new QPushButton(icon("board"), {});
+    setText(overview, "board_overview");
+    overview->setCheckable(true);
 
     auto *clean = new QPushButton, *states = new QPushButton;
     setText(clean, "clean_house");
@@ -89,12 +91,13 @@ RoomStatusView::RoomStatusView()
     DoorCard->setIcon(icon("card"));
     setText(quickCheckInByPolice, "board_police_check_in");
     quickCheckInByPolice->setIcon(icon("identity"));
-    Row{noMargin, EditMasterFast, EditR, clean, states, DoorCard, quickCheckInByPolice, stretch}.attachTo(actions);
+    Row{noMargin, EditMasterFast, EditR, clean, states, DoorCard, quickCheckInByPolice, stretch}
+        .attachTo(actions);
     EditR->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
     DoorCard->setVisible(bool(windows.readDoorCard));
     quickCheckInByPolice->setVisible(bool(windows.checkInByPolice));
 
-    Column{bar, actions, changePanel, quickCheckInContainer, filterPanel, {chart, 1}}.attachTo(this);
+    Column{bar, Row{noMargin, {actions, 1}, stretch, overview, btnFilter}, changePanel, quickCheckInContainer, filterPanel, {chart, 1}}.attachTo(this);
     changePanel->hide();
     quickCheckInContainer->hide();
     filterPanel->hide();
@@ -111,6 +114,7 @@ RoomStatusView::RoomStatusView()
             chart->setItemFilter(itemFilter);
         }
     });
+    connect(overview, &QPushButton::toggled, chart, &ChartContainer::setOverview);
     connect(help, &QPushButton::clicked, this,
             [this, help] { (new SubListRoomHelp(look.value_or(RoomStaClass())))->open(help, true); });
     connect(clean, &QPushButton::clicked, this, [this] { begin(*RoomChanges::find("C")); });
