@@ -80,9 +80,9 @@ private Q_SLOTS:
         QVERIFY(journey.shows("V80002"));
         journey.picture("card");
         journey.type("\n");
-        QTest::qWait(1500);
+        QVERIFY(journey.shows("341.00"));
         journey.picture("member");
-        QVERIFY(journey.click(journey.text("okLabel")));
+        journey.key("Return");
         QVERIFY(journey.shows(journey.text("live_info_1")));
         journey.picture("member-in");
         journey.key("F6");

@@ -1,6 +1,7 @@
 #include "hotel/room/room_board.h"
 
 #include "base/date_utils.h"
+#include "base/language.h"
 
 namespace {
 
@@ -97,6 +98,30 @@ quint32 RoomBoard::factsOf(const Room &room)
         bit <<= 1;
     }
     return bits;
+}
+
+QVariantList RoomBoard::marks()
+{
+    // A hotel may have names of its own for them.
+    auto marks = Language::list("room_status_arr");
+    if (!marks.isEmpty())
+        return marks;
+    for (const auto &[code, name] : std::initializer_list<std::pair<const char *, const char *>>{{"grp", "团体"},
+                                                                                                 {"zd", "钟点"},
+                                                                                                 {"zdcs", "钟点超时"},
+                                                                                                 {"vip", "VIP"},
+                                                                                                 {"mem", "会员"},
+                                                                                                 {"msg", "留言"},
+                                                                                                 {"secrecy", "保密"},
+                                                                                                 {"com", "免费"},
+                                                                                                 {"long", "长包"},
+                                                                                                 {"hse", "自用"},
+                                                                                                 {"foreign", "外宾"},
+                                                                                                 {"linkRoom", "联房"},
+                                                                                                 {"limit", "超限"},
+                                                                                                 {"tmp", "临时态"}})
+        marks << QVariantMap{{"code", code}, {"descript", QString::fromUtf8(name)}};
+    return marks;
 }
 
 const QList<RoomBoard::Toggle> &RoomBoard::toggles()

@@ -24,6 +24,9 @@ const QList<Fact> &facts();
 // One bit for each fact.
 quint32 factsOf(const RealTimeRoomSta &room);
 
+// The marks that can be looked for, each with its `code` and `descript`.
+QVariantList marks();
+
 // The toggles above the board with the text before their count.
 struct Toggle
 {

@@ -25,7 +25,8 @@ void getWeatherByName(Reply<QList<Day>> done)
 
 void getPicture(const QString &name, Reply<QByteArray> done)
 {
-    const auto address = QUrl(LoadConfig::weatherURL).resolved(QUrl("/images/weather/a_" + QUrl::toPercentEncoding(name)));
+    const auto address =
+        QUrl(LoadConfig::weatherURL).resolved(QUrl("/images/weather/a_" + QUrl::toPercentEncoding(name)));
     Http::get(address, {qApp, [done](const Http::Answer &answer) { done(answer ? answer.body : QByteArray()); }},
               {.background = true});
 }

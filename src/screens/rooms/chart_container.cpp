@@ -197,7 +197,8 @@ void ChartContainer::paintSmall(QPainter &painter, const QRect &place, State sta
     const auto ground = isLivedIn ? colour : mixed(colour, Qt::white, 0.3);
     painter.fillRect(place, ground);
     if (state == OutOfOrder || state == OutOfService)
-        painter.fillRect(place, QBrush(mixed(colour, Qt::white, 0.55), state == OutOfOrder ? Qt::BDiagPattern : Qt::DiagCrossPattern));
+        painter.fillRect(place, QBrush(mixed(colour, Qt::white, 0.55),
+                                       state == OutOfOrder ? Qt::BDiagPattern : Qt::DiagCrossPattern));
     if (state == VacantDirty || state == OccupiedDirty) {
         const int size = place.height() * 2 / 5;
         const QPoint corner = place.bottomRight() + QPoint(1, 1);

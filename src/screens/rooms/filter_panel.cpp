@@ -24,7 +24,7 @@ FilterPanel::FilterPanel(Filter &filter)
              {Filter::Type, "room_type", 2},
              {Filter::Feature, "board_features", 4},
              {Filter::CardLevel, "board_card_levels", 2},
-             {Filter::Status, "board_marks", 99, Language::list("room_status_arr")}}
+             {Filter::Status, "board_marks", 99, RoomBoard::marks()}}
 {
     setLook(this, "card");
     auto *column = new QVBoxLayout(this);
@@ -63,7 +63,7 @@ FilterPanel::FilterPanel(Filter &filter)
         });
     }
     connect(Language::object(), &Language::changed, this, [this] {
-        groups.last().items = Language::list("room_status_arr");
+        groups.last().items = RoomBoard::marks();
         fillAll();
     });
 }

@@ -75,6 +75,12 @@ QuickPanel::QuickPanel()
            prices}
         .attachTo(this);
 
+    // A hotel may have names of its own for them.
+    followLanguage(rsvClassSuggest, [this] {
+        const auto names = Language::list("allday_hour_house_arr");
+        for (int i = 0; i < names.size() && rsvClassSuggest->button(i); ++i)
+            rsvClassSuggest->button(i)->setText(names[i].toString());
+    });
     connect(rsvClassSuggest, &ButtonBar::changed, this, [this] {
         restart();
         liveTime->setValue(liveTime->minimum());
@@ -285,6 +291,8 @@ void QuickPanel::takeMember(const QString &cardNo, bool isSelf)
                             member->isSelf = isSelf;
                             vipInput->setText(member->cardNo);
                             restart();
+                            if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
+                                Q_EMIT guestKnown();
                         })});
 }
 

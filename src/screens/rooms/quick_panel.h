@@ -36,6 +36,8 @@ public:
 Q_SIGNALS:
     void checkedIn(const QList<ResrvListDto> &stays);
     void cancelled();
+    // The card is done with: Enter checks in, and other rooms can be picked.
+    void guestKnown();
 
 private:
     enum GuestType { Vip, Company, Source };

@@ -150,8 +150,7 @@ RoomCheckClient::RoomCheckClient()
     auto *btnShuaxin = new QPushButton(icon("refresh"), {}), *exitBtn = button("quit");
     setTip(btnShuaxin, "refurbish");
     Column{bar,
-           Row{noMargin, btnB, btnE, btnQRoomB, stretch, depDateDf, cbjilu, cbRefresh, cbSound, btnShuaxin,
-               exitBtn},
+           Row{noMargin, btnB, btnE, btnQRoomB, stretch, depDateDf, cbjilu, cbRefresh, cbSound, btnShuaxin, exitBtn},
            calls,
            {dg, 1},
            taStr}

@@ -27,12 +27,11 @@ SubListRoomHelp::SubListRoomHelp(const RoomStaClass &look)
         QPainter painter(&small);
         ChartContainer::paintSmall(painter, small.rect(), state, ChartContainer::stateColour(look, state));
         painter.end();
-        add(small,
-            Language::text(RoomBoard::nameOf(state)) + " – " + Language::text(RoomBoard::meaningOf(state)));
+        add(small, Language::text(RoomBoard::nameOf(state)) + " – " + Language::text(RoomBoard::meaningOf(state)));
     }
     cell = (cell + 2) / 3 * 3;
     QHash<QString, QString> names{{"jArr", Language::text("will_arrive")}, {"jDep", Language::text("will_leave")}};
-    for (const auto &row : Language::list("room_status_arr"))
+    for (const auto &row : RoomBoard::marks())
         names.insert(value(row, "code").toString(), value(row, "descript").toString());
     for (const auto &fact : RoomBoard::facts())
         if (fact.icon)

@@ -91,13 +91,15 @@ RoomStatusView::RoomStatusView()
     DoorCard->setIcon(icon("card"));
     setText(quickCheckInByPolice, "board_police_check_in");
     quickCheckInByPolice->setIcon(icon("identity"));
-    Row{noMargin, EditMasterFast, EditR, clean, states, DoorCard, quickCheckInByPolice, stretch}
-        .attachTo(actions);
+    Row{noMargin, EditMasterFast, EditR, clean, states, DoorCard, quickCheckInByPolice, stretch}.attachTo(actions);
     EditR->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
     DoorCard->setVisible(bool(windows.readDoorCard));
     quickCheckInByPolice->setVisible(bool(windows.checkInByPolice));
 
-    Column{bar, Row{noMargin, {actions, 1}, stretch, overview, btnFilter}, changePanel, quickCheckInContainer, filterPanel, {chart, 1}}.attachTo(this);
+    Column{bar,         Row{noMargin, {actions, 1}, stretch, overview, btnFilter},
+           changePanel, quickCheckInContainer,
+           filterPanel, {chart, 1}}
+        .attachTo(this);
     changePanel->hide();
     quickCheckInContainer->hide();
     filterPanel->hide();
@@ -142,6 +144,7 @@ RoomStatusView::RoomStatusView()
     connect(DoorCard, &QPushButton::clicked, this, [] { windows.readDoorCard(); });
     connect(quickCheckInByPolice, &QPushButton::clicked, this, [] { windows.checkInByPolice("roomSta", {}); });
     connect(quickCheckInContainer, &QuickPanel::checkedIn, this, &RoomStatusView::openCheckedIn);
+    connect(quickCheckInContainer, &QuickPanel::guestKnown, chart, [this] { chart->setFocus(); });
     connect(quickCheckInContainer, &QuickPanel::cancelled, this, &RoomStatusView::endMode);
     connect(changePanel, &ChangePanel::confirmed, this, &RoomStatusView::send);
     connect(changePanel, &ChangePanel::cancelled, this, &RoomStatusView::endMode);
