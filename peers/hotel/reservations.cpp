@@ -57,7 +57,7 @@ double lineOf(Call &call, const ResrvListDto &row)
     const auto block = call.store.first<RsvSrc>("id = ? and rmnum > 0", {row.masterRsvSrcId.toDouble()});
     if (!block)
         throw Refusal{call.say("该预留已没有房间", "This block has no room left")};
-    auto line = *stayOf(call.store, block->accnt.toDouble());
+    auto line = *stayOf(call.store, block->accnt.toDouble(), false);
     line.rsvSrcList.clear();
     auto &base = line.masterBase;
     base.rsvId = block->accnt;

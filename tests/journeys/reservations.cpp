@@ -2,6 +2,8 @@
 
 #include "store.h"
 
+#include "store.h"
+
 // An agent on the telephone, without the mouse.
 class ReservationsJourney : public QObject
 {
@@ -118,6 +120,28 @@ private Q_SLOTS:
         journey.key("Escape"); // the list of the field
         journey.key("Escape");
         QVERIFY(journey.hides(journey.text("resrv_step_rooms")));
+    }
+
+    // Both counted on two more rooms and another number.
+    void aColleagueChangesItMeanwhile()
+    {
+        Journey journey("colleague");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.click("郭小雨"));
+        journey.type("\n");
+        QVERIFY(journey.shows("0 of 5 rooms assigned"));
+        Store elsewhere(journey.folder.filePath("hotel.db"));
+        elsewhere.run("update rsv_src set rmnum = 7 where accnt = 10108");
+        elsewhere.run("update master_base set remark = 'two vegetarians' where id = 10108");
+        journey.key("Alt+2");
+        QVERIFY(journey.goTo(journey.text("cellphone_colon")));
+        journey.type("13911112222\t");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows("two vegetarians"));
+        QVERIFY(journey.shows("13911112222"));
+        journey.key("Alt+5");
+        QVERIFY(journey.shows("0 of 7 rooms assigned"));
     }
 
     // The card brings its holder, and the rate.

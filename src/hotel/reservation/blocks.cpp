@@ -27,6 +27,13 @@ RsvSrc nextBlock(const RsvSrc &block)
     return next;
 }
 
+void takePrices(FMasterDto &reservation, const FMasterDto &other)
+{
+    for (qsizetype i = 0; i < qMin(reservation.rsvSrcList.size(), other.rsvSrcList.size()); ++i)
+        for (const auto rate : {&RsvSrc::rackRate, &RsvSrc::negoRate, &RsvSrc::realRate})
+            reservation.rsvSrcList[i].*rate = other.rsvSrcList[i].*rate;
+}
+
 void sumBlocks(FMasterDto &reservation)
 {
     auto &base = reservation.masterBase;

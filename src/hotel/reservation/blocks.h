@@ -12,6 +12,9 @@ int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block);
 // One more like this one, of another room type.
 RsvSrc nextBlock(const RsvSrc &block);
 
+// The prices of the blocks as another copy of the reservation has them.
+void takePrices(FMasterDto &reservation, const FMasterDto &other);
+
 // Arrival, departure and the number of rooms of the whole reservation, as its blocks have them.
 void sumBlocks(FMasterDto &reservation);
 

@@ -1,7 +1,7 @@
 #include "screens/reservation/resrv_client.h"
 
-#include "app/rights.h"
 #include "app/actions.h"
+#include "app/rights.h"
 #include "app/tray.h"
 #include "base/date_utils.h"
 #include "base/language.h"
@@ -35,6 +35,7 @@
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 
+#include <QKeyEvent>
 #include <QPushButton>
 
 using namespace StaticConst;
@@ -88,6 +89,13 @@ ResrvClient::ResrvClient()
             save(true);
     });
     connect(fields, &RateFields::nightsEdited, this, &ResrvClient::refresh);
+    // The price that a new reservation begins with is nobody's change.
+    connect(&pricing, &Pricing::changed, this, [this] {
+        auto typed = *stay;
+        takePrices(typed, stay.loaded());
+        if (stay->isNew() && stay.isChanged() && !StayDesk::isChanged(typed, stay.loaded()))
+            stay.learn([now = *stay](FMasterDto &reservation) { takePrices(reservation, now); });
+    });
     // Who books for a company is it until another name is typed.
     connect(fields->companyInput, &DropField::changed, this, [this, fields, before = QString()]() mutable {
         const auto text = [&](const char *name) {
@@ -135,6 +143,14 @@ void ResrvClient::setPageStatus()
     StayScreen::setPageStatus();
     detail->setVisible(!stay->isNew());
     printBtn->setVisible(!stay->isNew() && !stay->isHistory());
+}
+
+void ResrvClient::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape)
+        closeBtn->click();
+    else
+        StayScreen::keyPressEvent(event);
 }
 
 FMasterDto ResrvClient::newRecord() { return newReservation(); }

@@ -20,6 +20,8 @@ protected:
     QString firstStep() const override;
     void save() override;
     void setPageStatus() override;
+    // Esc asks about what was changed, as the close button does.
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     // Going on from the last step that a new reservation needs saves it.
