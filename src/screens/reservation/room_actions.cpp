@@ -194,7 +194,8 @@ QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<vo
          .call =
              [](const Rooms &chosen, const Done &done) {
                  FMasterFacadeService::cancelResrv({}, chosen.reservation->masterBase.id, {}, {}, "F", done);
-             }},
+             },
+         .wide = true},
         {.caption = "resrv_unlock",
          .icon = "lock",
          .shows = [](const Rooms &chosen) { return chosen.reservation->locked == u"T"; },
@@ -211,6 +212,7 @@ QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<vo
          .call =
              [](const Rooms &chosen, const Done &done) {
                  FMasterFacadeService::recoverResrv({}, chosen.reservation->masterBase.id, "F", done);
-             }},
+             },
+         .wide = true},
     };
 }

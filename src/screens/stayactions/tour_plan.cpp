@@ -24,13 +24,13 @@ TourPlanWnd::TourPlanWnd(const QString &tourNo)
              }});
     };
     list = new ListView({.source = ask,
-                         .columns = {{"rsvNo", "res_no", 90},
-                                     {"name", "name", 150},
-                                     {"rmtype", "room_type", 80},
-                                     {"rmno", "room_no", 70},
+                         .columns = {{"rsvNo", "res_no", 115},
+                                     {"name", "name", 125},
+                                     {"rmtype", "room_type", 90},
+                                     {"rmno", "room_no", 80},
                                      {"rmnum", "count", 50},
-                                     {"arr", "arriving", 100, GridColumn::Text, "YYYY-MM-DD"},
-                                     {"dep", "leaving", 100, GridColumn::Text, "YYYY-MM-DD"}}});
+                                     {"arr", "arriving", 95, GridColumn::Text, "YYYY-MM-DD"},
+                                     {"dep", "leaving", 95, GridColumn::Text, "YYYY-MM-DD"}}});
     list->setFixedSize(Theme::size(680), Theme::size(320));
     connect(list->grid, &Grid::picked, this, [this](const QVariant &row) {
         close(false);
