@@ -8,71 +8,72 @@
 #include "local/language_util.h"
 #include "local/options.h"
 #include "ui/dates/date_field.h"
-#include "ui/forms/layout.h"
+#include "ui/forms/field_table.h"
 
 #include <QLabel>
 #include <QLineEdit>
 
 ResrvStep2::ResrvStep2(ShownStay &stay)
     : StayStep(stay)
+    , resrvName(new QLineEdit)
+    , guestName(new QLineEdit)
     , arrTime(new TimeField)
     , keepTime(new TimeField)
     , keepTimeDay(new QLabel)
 {
-    const auto text = [this](auto part, auto field) {
-        texts.append({new QLineEdit, [=](FMasterDto &stay) -> QString & { return stay.*part.*field; }});
-        return texts.last().field;
-    };
-    resrvName = text(&FMasterDto::masterBase, &MasterBase::rsvMan);
-    guestName = text(&FMasterDto::masterGuest, &MasterGuest::name);
-    mobileTi = text(&FMasterDto::masterGuest, &MasterGuest::mobile);
-    phoneTi = text(&FMasterDto::masterGuest, &MasterGuest::phone);
-    groupCodeTi = text(&FMasterDto::masterBase, &MasterBase::groupCode);
-    groupManagerTi = text(&FMasterDto::masterBase, &MasterBase::groupManager);
-    remark = text(&FMasterDto::masterBase, &MasterBase::remark);
-    for (auto *number : {mobileTi, phoneTi})
+    auto *mobile = new QLineEdit, *phone = new QLineEdit;
+    for (auto *number : {mobile, phone})
         number->setInputMethodHints(Qt::ImhLatinOnly);
-
-    WideForm form{"res_p_colon",
-                  resrvName,
-                  "name_colon",
-                  guestName,
-                  br,
-                  "cellphone_colon",
-                  mobileTi,
-                  "phone_colon",
-                  phoneTi,
-                  br,
-                  "arr_time_gridColumn",
-                  arrTime,
-                  "resrv_hold_until_colon",
-                  Row{noMargin, {keepTime, 1}, keepTimeDay},
-                  br,
-                  "resrv_group_code_colon",
-                  groupCodeTi,
-                  "resrv_group_manager_colon",
-                  groupManagerTi,
-                  br,
-                  "remark",
-                  remark};
+    const auto hasBooker = [this] { return !resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty(); };
+    const auto isKept = [this] {
+        const auto arrival = arrTime->selectedDate(), end = keepTime->selectedDate();
+        return !end.isValid() || !arrival.isValid() || arrival.time() <= end.time() ||
+               this->stay->masterBase.cutoffDate > this->stay->masterBase.arr;
+    };
+    const auto checkMobile = [](const QVariant &number) -> QString {
+        const auto text = number.toString();
+        if (text.isEmpty())
+            return LocalDBUtil::getSysOptionByCatalogItem("reserve", "mobile_mode_f") == u"T" ? "cellphone_not_null"
+                                                                                              : "";
+        return LanguageUtil::isChinese() && !StringUtils::isMobileNO(text) ? "edit_vip_mobile_error" : "";
+    };
+    const FieldRules fixed{.locks = {"fixed"}};
+    const FieldRules ofGroup{.locks = {"fixed"},
+                             .shows = [this] { return this->stay->masterBase.rsvClass == StayClass::GROUP; }};
+    fields = new FieldTable(
+        this,
+        {{"masterBase.rsvMan",
+          "res_p_colon",
+          resrvName,
+          {.check = required("res_person_not_null", hasBooker),
+           .locks = {"fixed"},
+           .edited = [this] { bookerLeft(); }}},
+         {"masterGuest.name",
+          "name_colon",
+          guestName,
+          {.check = required("name_not_null"), .locks = {"fixed"}, .edited = [this] { splitName(); }}},
+         {"masterGuest.mobile", "cellphone_colon", mobile, {.check = checkMobile, .locks = {"fixed"}}},
+         {"masterGuest.phone", "phone_colon", phone, fixed},
+         {"", "arr_time_gridColumn", arrTime, {.locks = {"arrival"}}},
+         {"", "resrv_hold_until_colon", keepTime, {.check = required("arrKeepError", isKept), .locks = {"fixed"}}},
+         {"", "", keepTimeDay, {.beside = true}},
+         {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, ofGroup},
+         {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, ofGroup},
+         {"masterBase.remark", "remark", new QLineEdit, {.locks = {"all"}}}});
+    auto form = fields->form(2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
-
-    connect(resrvName, &QLineEdit::editingFinished, this, &ResrvStep2::bookerLeft);
-    connect(guestName, &QLineEdit::editingFinished, this, &ResrvStep2::splitName);
     // A member's card brings the guest.
     connect(&stay, &ShownStay::changed, this, [this] {
-        for (const auto &[field, stored] : std::as_const(texts))
-            if (!openFlag() && field->text() != stored(*this->stay))
-                field->setText(stored(*this->stay));
+        if (!openFlag())
+            fields->follow(*this->stay);
     });
 }
 
 void ResrvStep2::setPageValues()
 {
     latest.forget();
-    for (const auto &[field, stored] : std::as_const(texts))
-        field->setText(stored(*stay));
+    fields->show(*stay);
     const auto &base = stay->masterBase;
     arrTime->setSelectedDate(base.arr);
     keepTime->setSelectedDate(base.cutoffDate);
@@ -85,14 +86,10 @@ void ResrvStep2::opened()
 {
     stay->selectedStepName = stepName;
     const StayLocks locks(*stay);
-    const bool fixed = locks.all || stay->isTaobaoface();
-    for (const auto &[field, stored] : std::as_const(texts))
-        field->setReadOnly(field == remark ? locks.all : fixed);
-    const bool isGroup = stay->masterBase.rsvClass == StayClass::GROUP;
-    groupCodeTi->setVisible(isGroup);
-    groupManagerTi->setVisible(isGroup);
-    arrTime->setEnabled(!locks.arrival);
-    keepTime->setEnabled(!fixed);
+    fields->lock("fixed", locks.all || stay->isTaobaoface());
+    fields->lock("all", locks.all);
+    fields->lock("arrival", locks.arrival);
+    fields->follow(*stay);                          // it may be a group now
     arrTime->setSelectedDate(stay->masterBase.arr); // the first block may begin on another day now
     resrvName->setFocus(Qt::TabFocusReason);
     resrvName->selectAll();
@@ -100,8 +97,7 @@ void ResrvStep2::opened()
 
 void ResrvStep2::getPageValues()
 {
-    for (const auto &[field, stored] : std::as_const(texts))
-        stored(*stay) = field->text();
+    fields->take(*stay);
     auto &base = stay->masterBase;
     // The day is that of the first block.
     const auto keep = [](QDateTime &stored, const QDateTime &shown, QDate day) {
@@ -135,18 +131,4 @@ void ResrvStep2::splitName()
                                     })});
 }
 
-bool ResrvStep2::validate()
-{
-    const auto mobile = mobileTi->text();
-    const bool needsMobile = LocalDBUtil::getSysOptionByCatalogItem("reserve", "mobile_mode_f") == u"T";
-    const auto time = [](const TimeField *field) { return field->selectedDate().time(); };
-    const bool isKept = !keepTime->selectedDate().isValid() || !arrTime->selectedDate().isValid() ||
-                        time(arrTime) <= time(keepTime) || stay->masterBase.cutoffDate > stay->masterBase.arr;
-    return checkFields(
-        {{resrvName, !resrvName->text().isEmpty() || !stay->masterGuest.name2.isEmpty(), "res_person_not_null"},
-         {guestName, !guestName->text().isEmpty(), "name_not_null"},
-         {mobileTi, !needsMobile || !mobile.isEmpty(), "cellphone_not_null"},
-         {mobileTi, mobile.isEmpty() || !LanguageUtil::isChinese() || StringUtils::isMobileNO(mobile),
-          "edit_vip_mobile_error"},
-         {keepTime, isKept, "arrKeepError"}});
-}
+bool ResrvStep2::validate() { return fields->check(); }

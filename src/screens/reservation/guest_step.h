@@ -2,6 +2,7 @@
 
 #include "screens/stay/stay_step.h"
 
+class FieldTable;
 class QLabel;
 class QLineEdit;
 class TimeField;
@@ -20,18 +21,12 @@ public:
     bool validate() override;
 
 private:
-    struct Text
-    {
-        QLineEdit *field;
-        std::function<QString &(FMasterDto &)> stored;
-    };
-
     void bookerLeft();
     void splitName();
 
-    QLineEdit *resrvName, *guestName, *mobileTi, *phoneTi, *groupCodeTi, *groupManagerTi, *remark;
+    FieldTable *fields;
+    QLineEdit *resrvName, *guestName;
     TimeField *arrTime, *keepTime;
     QLabel *keepTimeDay;
-    QList<Text> texts;
     Latest latest;
 };
