@@ -218,6 +218,8 @@ Methods folioMethods()
              for (const auto &sign : signs)
                  call.store.run("insert into card_slip(sign, close_id) values (?, ?)", {sign, closeId});
          }},
+        {"fyFacadeService.updateCancelAccount", change("insert into card_undone values (?1)")},
+        {"fyFacadeService.updateCancelAccredit", change("insert into card_undone values (?1)")},
         {"fyFacadeService.updateMisposConfig",
          [](Call &call, const QStringList &, const QStringList &signs, double line) {
              for (const auto &sign : signs)

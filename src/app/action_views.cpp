@@ -26,7 +26,7 @@ protected:
         initStyleOption(&option);
         if (width() < sizeHint().width())
             option.text = fontMetrics().elidedText(
-                text(), Qt::ElideRight, width() - (icon().isNull() ? 0 : iconSize().width()) - Theme::size(24));
+                text(), Qt::ElideRight, width() - (icon().isNull() ? 0 : iconSize().width()) - Theme::size(30));
         painter.drawControl(QStyle::CE_PushButton, option);
     }
 };

@@ -118,7 +118,7 @@ private Q_SLOTS:
         journey.picture("gone");
     }
 
-    // What a card holds since check-in pays first, the same card the rest; the minibar is charged by article.
+    // A phone pays a part; then what a card holds since check-in, and the same card the rest.
     void whatTheCardHoldsPaysFirst()
     {
         Journey journey("held");
@@ -143,6 +143,9 @@ private Q_SLOTS:
         QVERIFY(bill(journey));
         QVERIFY(journey.shows("216.00"));
         journey.key("Shift+Tab");
+        journey.type("9200\t50\n280000000000000001\n"); // a scanner ends with Enter
+        QVERIFY(journey.shows("166.00"));
+        journey.key("Shift+Tab");
         journey.type("9100\t\n\n");
         QVERIFY(journey.shows(journey.text("card_held_first")));
         journey.picture("card");
@@ -150,7 +153,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("card_as_usual")));
         journey.key("Return");
         QVERIFY(journey.hides(journey.text("card_held_first")));
-        QVERIFY(journey.shows("66.00"));
+        QVERIFY(journey.shows("16.00"));
         QVERIFY(journey.shows(journey.text("card_as_usual")));
         journey.key("Return");
         QVERIFY(journey.hides(journey.text("settle_owed")));

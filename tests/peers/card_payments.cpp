@@ -167,6 +167,19 @@ private Q_SLOTS:
         QCOMPARE(CardPayments::desk()->waiting(), 1);
     }
 
+    // A payment is given back once, also when the hotel hears of it late.
+    void whatWasPaidIsTakenBackOnce()
+    {
+        trouble("updateCancelAccount");
+        const auto back = CardPayment::undoing(
+            QVariantMap{{"id", "5"}, {"type", "A"}, {"taCode", "9100"}, {"money", "20.00"}, {"creditNo", "700001"}});
+        const int before = CardPayments::desk()->waiting();
+        QVERIFY(!take(back));
+        QTRY_COMPARE_WITH_TIMEOUT(CardPayments::desk()->waiting(), before, 20000);
+        QCOMPARE(devices->received.filter("consumeCancel").size(), 1);
+        QCOMPARE(cell("select group_concat(id) from card_undone"), "5");
+    }
+
     // The terminal did its work without the program: by its number it is posted once.
     void whatTheTerminalKnowsIsFound()
     {

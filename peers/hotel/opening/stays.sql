@@ -156,7 +156,12 @@ create trigger account_changed after update of charge, pay on account begin upda
 -- Who left with which settlement, and how it was before.
 create table departure(close_id integer, accnt integer, sta text, dep text);
 
+-- A marketplace guarantees for one guest.
+insert into master_sub(id, web_class) select id, 'TAOBAO_FACE' from master_base where sta = 'I' and master_id = id and
+    link_id = 0 and rsv_class = 'F' order by dep desc, id limit 1;
+
 create table card_slip(sign text, close_id integer, line integer);
+create table card_undone(id text);
 
 -- Users whose books are open.
 create table open_cashier(user_code text primary key);

@@ -143,6 +143,28 @@ CardPayment CardPayment::holding(const Accredit &amount)
     return payment;
 }
 
+CardPayment CardPayment::undoing(const QVariant &transaction)
+{
+    const auto text = [&](const char *field) { return value(transaction, field).toString(); };
+    CardPayment payment;
+    payment.operation = text("type") == u"C" ? "creditCardAuthorizationFinishCancel" : "consumeCancel";
+    payment.taCode = text("taCode");
+    payment.undone = text("id");
+    payment.st = PosSt();
+    auto &st = *payment.st;
+    st.amount = st.money = text("money");
+    st.referNo = text("creditNo"); // the security code on the card isn't kept
+    st.cardNo = text("cardno");
+    st.validDate = text("validDate");
+    st.name = text("name");
+    st.idno = text("idno");
+    st.authNo = text("authNo");
+    st.channel = text("channel");
+    st.cdate = text("cdate");
+    st.dealDate = text("dealDate");
+    return payment;
+}
+
 CardPayments *CardPayments::desk()
 {
     static QPointer<CardPayments> desk;
@@ -246,12 +268,18 @@ void CardPayments::operate(CardPayment payment, bool again, const Caller &caller
         finish(payment, {Language::text("card_no_terminal"), "XX"}, caller);
 }
 
-// First what became of a held amount, then the payment.
+// First what was taken back or held, then the payment.
 void CardPayments::book(const CardPayment &payment, bool again, const Caller &caller)
 {
+    const Unheard background;
+    if (!payment.undone.isEmpty()) {
+        const auto &mark = payment.operation == u"consumeCancel" ? FyFacadeService::updateCancelAccount
+                                                                 : FyFacadeService::updateCancelAccredit;
+        return mark(payment.undone, {this, [=, this] { finish(payment, {}, caller); }},
+                    {this, [=, this](const Fault &fault) { tellLater(payment, fault, caller); }});
+    }
     if (!payment.hold || payment.holdTold)
         return post(payment, again, caller);
-    const Unheard background;
     const Reply<> told{this, [=, this] {
                            auto next = payment;
                            next.holdTold = true;
@@ -315,8 +343,10 @@ void CardPayments::finish(const CardPayment &payment, const CardFault &why, cons
     Kept::forget(owner(), payment.st->creditNo);
     if (waiting() > 0 && !later.isActive())
         later.start(retryAfter);
-    if (!caller.done)
-        Q_EMIT settled(payment.line.value_or(Account()), succeeded);
+    if (!caller.done && payment.line)
+        Q_EMIT settled(*payment.line, succeeded);
+    else if (!caller.done)
+        return;
     else if (succeeded)
         caller.done(payment);
     else

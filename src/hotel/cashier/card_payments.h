@@ -20,14 +20,17 @@ struct CardPayment : Record
     FIELD(bool, isSale)   // the caller posts it with what was sold, and calls sold()
     FIELD(bool, charged)  // the terminal has said so
     FIELD(bool, holdTold) // and the hotel knows what became of the held amount
+    FIELD(QString, undone) // a transaction of an earlier settlement that is taken back
 
     // A line with a negative payment gives the amount back.
     static CardPayment of(const Account &line);
     // As much of a held amount as the line says. Where it was held without a terminal, that of the line's code takes it.
     static CardPayment from(const Accredit &hold, Account line);
     static CardPayment holding(const Accredit &amount);
+    // Takes back what a card paid, as a row of CardReversal has it.
+    static CardPayment undoing(const QVariant &transaction);
 
-    Num accnt() const { return line ? line->accnt : hold->accnt; }
+    Num accnt() const { return line ? line->accnt : hold ? hold->accnt : Num(); }
 };
 
 struct CardFault

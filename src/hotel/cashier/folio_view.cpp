@@ -29,7 +29,7 @@ bool FolioView::mayReverse() const
 
 Money FolioView::owed() const
 {
-    auto owed = stay.masterBase.charge - stay.masterBase.pay;
+    auto owed = balance.value_or(stay.masterBase.charge - stay.masterBase.pay);
     for (const auto &sharer : stay.masterLiveList)
         owed = owed + sharer.masterBase.charge - sharer.masterBase.pay;
     return owed;

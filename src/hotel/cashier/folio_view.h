@@ -12,6 +12,7 @@ struct FolioView
     QList<AccountTransRmDto> chosen{};
     bool hasSettlements = false;
     bool history = false;
+    std::optional<Money> balance{}; // more recent than the stay
 
     // Somebody can still post here.
     bool isOpen() const;

@@ -29,6 +29,14 @@ void giveNumber(Num line, const QString &taCode)
         AccountFacadeService::updateAccountTano(line);
 }
 
+// Where an amount is held: on a bank card, a member's card or a phone.
+int kindOf(const QString &taCode)
+{
+    const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
+    const auto posting = code ? code->catPosting : QString();
+    return posting == u"RCV" ? 1 : posting == u"KYK" ? 4 : ScanPayUtils::isAlipayPayCode(taCode) ? 5 : 0;
+}
+
 using Found = Reply<std::optional<Num>>;
 
 void findLine(const Account &line, const Found &found, const Reply<Fault> &failed)
@@ -168,7 +176,7 @@ void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<F
 void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed)
 {
     const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
-        AccreditFacadeService::saveAccredit(0, amount, UserManager::getUserCode(), amount.accnt,
+        AccreditFacadeService::saveAccredit(kindOf(amount.taCode), amount, UserManager::getUserCode(), amount.accnt,
                                             {UserManager::whileLoggedIn(), [=] { done({}); }}, failed);
     };
     payment(amount, amount.amount, amount.expiryDate, send)({UserManager::whileLoggedIn(), [=](Num) { held(); }},

@@ -64,7 +64,9 @@ void askForRentals(const View &view, bool linked, const Done &goOn)
                                                               else
                                                                   goOn();
                                                           }},
-                                                         {.defaultButtonFlag = TheAlert::YES});
+                                                         // They leave all the same.
+                                                         {.defaultButtonFlag = TheAlert::YES,
+                                                          .cancelLabel = Language::text("noLabel")});
                                       }},
                                      anyway);
 }
@@ -85,10 +87,10 @@ void askBefore(const QList<View::Room> &rooms, const Done &goOn)
 }
 
 // The remark of the stay is shown to who settles it, where the hotel wants it.
-void beforeSettling(const View &view, bool linked, const Done &goOn)
+void beforeSettling(const View &view, bool linked, const Done &goOn, bool allLeave = true)
 {
     const Done returned(login(), [=] { askBefore(view.rooms(linked), goOn); });
-    const Done remarked(login(), [=] { askForRentals(view, linked, returned); });
+    const Done remarked(login(), [=] { askForRentals(view, linked && allLeave, returned); });
     const auto &remark = view.stay.masterBase.remark;
     if (!isOption("isShowRemark", QLatin1String("T")) || remark.isEmpty())
         return remarked();
@@ -309,7 +311,7 @@ void giveCredit(const View &view, const Done &)
 void showNights(const View &view, const Done &done)
 {
     const auto *right = view.stay.isReservation() ? "resrv!ratechange" : "recept!chgrate";
-    DailyRates::open(view.stay, !view.history && UserManager::checkAuth(right) == u"1", done);
+    DailyRates::open(view.stay, UserManager::checkAuth(right) == u"1", done);
 }
 
 bool isLinked(const View &view) { return !view.stay.masterLinkList.isEmpty(); }
@@ -353,7 +355,7 @@ const QList<Action<FolioView>> &accountActions()
          .shows = isLinked,
          .works = settling(true),
          .right = right,
-         .first = [](const View &view, const Done &goOn) { beforeSettling(view, true, goOn); },
+         .first = [](const View &view, const Done &goOn) { beforeSettling(view, true, goOn, false); },
          .call = settles("settle_rooms", true, true)},
         {.caption = "settle_lines", .keys = 'K', .works = hasChosen, .right = "act!partout", .call = settleLines},
         {.caption = "scan_pay",
@@ -445,8 +447,12 @@ const QList<Action<FolioView>> &accountActions()
          .call = addRoomCharge},
         {.caption = "daily_roomrate",
          .keys = 'Y',
-         .works = [](const View &view) { return isStored(view) && view.stay.masterBase.rsvClass == StayClass::ORDINARY; },
-         .inHistory = true,
+         .works =
+             [](const View &view) {
+                 const auto &base = view.stay.masterBase; // nights are before them
+                 return isStored(view) && base.rsvClass == StayClass::ORDINARY &&
+                        (base.sta == StaySta::IN_HOUSE || base.sta == StaySta::RESERVED);
+             },
          .call = showNights},
         {.caption = "folio_slip",
          .works =

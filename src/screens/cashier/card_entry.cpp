@@ -24,7 +24,7 @@ void CardEntry::ask(const Reply<CardEntered> &chosen, const Reply<> &givenUp)
          }},
         {.defaultButtonFlag = TheAlert::OK,
          .okLabel = Language::text("card_as_usual"),
-         .cancelLabel = Language::text("cancelLabel"),
+         .cancelLabel = Language::text("quit"),
          .yesLabel = Language::text("card_find"),
          .noLabel = Language::text("card_by_hand")});
 }

@@ -43,6 +43,15 @@ QVariantList guests()
 
 } // namespace
 
+void CheckOutAccreditOnlineWnd::take(const Bill &bill, const Reply<QList<CardPayment>> &taken,
+                                     const Reply<QString> &failed)
+{
+    if (bill.line.pay == Money(0))
+        taken({});
+    else if (!bill.line.taCode.isEmpty())
+        (new CheckOutAccreditOnlineWnd(bill, taken, failed))->AbstractWnd::open();
+}
+
 CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Reply<QList<CardPayment>> &taken,
                                                      const Reply<QString> &failed)
     : AbstractWnd("bank_credit_card_pay")
@@ -115,8 +124,11 @@ void CheckOutAccreditOnlineWnd::showHeld(const QVariantList &rows)
     held.clear();
     Money sum = 0;
     for (const auto &row : rows) {
-        held.append(toRecord<Accredit>(row));
-        sum += held.last().amount;
+        const auto amount = toRecord<Accredit>(row);
+        if (amount.rest() <= Money(0))
+            continue;
+        held.append(amount);
+        sum += amount.amount;
     }
     dg->setRows(held);
     authAmountLB->setText(sum.toString());
@@ -170,7 +182,7 @@ void CheckOutAccreditOnlineWnd::operate(const CardPayment &asked, std::optional<
                                   }};
     const Reply<CardFault> refused{this, [this](const CardFault &fault) { refuse(fault); }};
     CardEntry::ask({this, [=](const CardEntered &entry) { CardPayments::desk()->take(payment, done, refused, entry); }},
-                   {this, [this] { isWorking = false; }});
+                   {this, [this] { refuse({Language::text("card_given_up"), "XX"}); }});
 }
 
 void CheckOutAccreditOnlineWnd::payOffline()

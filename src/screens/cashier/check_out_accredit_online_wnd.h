@@ -23,12 +23,13 @@ public:
         bool isSale = false; // see CardPayment
     };
     // Hears once of all that was taken, mostly one payment; or why nothing was, which is empty where the user knows.
-    CheckOutAccreditOnlineWnd(const Bill &bill, const Reply<QList<CardPayment>> &taken, const Reply<QString> &failed);
+    static void take(const Bill &bill, const Reply<QList<CardPayment>> &taken, const Reply<QString> &failed);
 
     // What a card pays of the amount that is due.
     static Money part(const Accredit &held, Money due) { return std::min(held.rest(), due); }
 
 private:
+    CheckOutAccreditOnlineWnd(const Bill &bill, const Reply<QList<CardPayment>> &taken, const Reply<QString> &failed);
     void closeRequested() override;
     void showHeld(const QVariantList &rows);
     void showDue();

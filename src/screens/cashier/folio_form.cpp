@@ -33,6 +33,9 @@ constexpr CodeList SuggestAccount{.key = "id",
                                   .found = true,
                                   .hidesCode = true};
 
+constexpr CodeList SuggestArticle{
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80}}}};
+
 struct Entry
 {
     CodeTransaction code;
@@ -131,7 +134,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     auto *what = new QLabel;
     auto *code =
         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
-    auto *article = new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeArticle(); });
+    auto *article = new SuggestDataInput(SuggestArticle, [] { return LocalDBUtil::getCodeArticle(); });
     auto *quantity = new NumericTextinput;
     auto *amount = new NumericTextinput;
     for (auto *field : {quantity, amount})

@@ -20,9 +20,10 @@ PaymentForm::PaymentForm(QWidget *parent)
     : QWidget(parent)
     , codeTransactionInput(new SuggestDataInput(SuggestAdvancedPayMent))
     , monTI(new NumericTextinput)
+    , phoneCode(new QLineEdit)
 {
     TypedAhead::guard(monTI);
-    auto *cardNo = new QLineEdit, *phoneCode = new QLineEdit;
+    auto *cardNo = new QLineEdit;
     for (auto *field : {cardNo, phoneCode})
         field->setInputMethodHints(Qt::ImhLatinOnly);
     // Only payments by card name a card and a bank; a terminal reads the card itself.
@@ -32,6 +33,7 @@ PaymentForm::PaymentForm(QWidget *parent)
     const auto byBank = [=, this] { return use != Hold && byCard(); };
     const auto isHeld = [=, this] { return use == Hold && byCard(); };
     const auto byPhone = [this] { return use != Hold && ScanPayUtils::isScanPay(code().code); };
+    const auto hasRemark = [=] { return !byPhone() || ScanPayUtils::isScanPayRemarkEditable(); };
     const auto hasWay = [this] { return !code().code.isEmpty(); };
     const auto hasAmount = [this] { return amount() > Money(0); };
     fields = new FieldTable(
@@ -40,11 +42,12 @@ PaymentForm::PaymentForm(QWidget *parent)
                {"cardNo", "card_no_colon", cardNo, {.shows = byCard}},
                {"bank", "khh_colon", new CodeBaseInput("bank"), {.shows = byBank}},
                {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = true, .shows = isHeld}},
+               {"remark", "remark", new QLineEdit, {.wide = true, .shows = hasRemark}},
+               // Last, as a scanner ends with Enter.
                {"phoneCode",
                 "phone_code",
                 phoneCode,
-                {.check = required("phone_code_missing"), .wide = true, .shows = byPhone}},
-               {"remark", "remark", new QLineEdit, {.wide = true}}});
+                {.check = required("phone_code_missing"), .wide = true, .shows = byPhone}}});
     fields->form(2).attachTo(this);
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::showWay);
 }
@@ -72,8 +75,11 @@ Money PaymentForm::amount() const { return monTI->value(); }
 
 void PaymentForm::focusAmount()
 {
-    monTI->setFocus(Qt::TabFocusReason);
-    monTI->selectAll(); // after a question it has the focus already
+    QLineEdit *field = monTI;
+    if (!phoneCode->isHidden())
+        field = phoneCode;
+    field->setFocus(Qt::TabFocusReason);
+    field->selectAll(); // after a question it has the focus already
 }
 
 CodeTransaction PaymentForm::code() const
@@ -151,7 +157,7 @@ void PaymentForm::askTerminal(const Account &line, const Answers &answers)
                                               answers.taken(lines);
                                           }};
     if (line.pay > Money(0))
-        return (new CheckOutAccreditOnlineWnd({.line = line, .heldFirst = use == Settlement}, taken, failed))->open();
+        return CheckOutAccreditOnlineWnd::take({.line = line, .heldFirst = use == Settlement}, taken, failed);
     atTerminal(CardPayment::of(line), {this, [taken](const CardPayment &payment) { taken({payment}); }}, failed);
 }
 

@@ -7,6 +7,7 @@
 struct CardPayment;
 class FieldTable;
 class NumericTextinput;
+class QLineEdit;
 class SuggestDataInput;
 
 // How somebody pays, as a part of any form: the way, the amount, and what that way asks for. What is taken is taken
@@ -46,6 +47,7 @@ private:
     QDateTime begun, lastBegun;
     SuggestDataInput *codeTransactionInput;
     NumericTextinput *monTI;
+    QLineEdit *phoneCode;
     FieldTable *fields;
 };
 

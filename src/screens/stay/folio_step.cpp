@@ -138,7 +138,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         sums->addWidget(totals.emplaceBack(new QLabel));
     }
     setLook(totals.last(), "title");
-    Column{Row{curRmBtnBar, allBtnBar, typeBtnBar, stretch}, {list, 1}, sums, new ActionBar(actions, 6)}.attachTo(this);
+    Column{Row{curRmBtnBar, allBtnBar, typeBtnBar, stretch}, {list, 1}, sums, new ActionBar(actions, 5)}.attachTo(this);
 
     followLanguage(this, [this] {
         const std::pair<ButtonBar *, const char *> bars[] = {{allBtnBar, "arr_all_eff"},
@@ -160,6 +160,8 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         openRoom(row);
         return false;
     };
+    connect(&stay, &ShownStay::replaced, this, [this] { balance.reset(); });
+    connect(&stay, &ShownStay::balanceKnown, this, [this](Money known) { balance = known; });
     connect(actions, &ActionList::done, this, [this](const QString &action) {
         if (action == u"folio_back")
             StepContainer::of(this)->setSelected(this->stay->isReservation() ? QStringLiteral("s5")
@@ -385,7 +387,8 @@ FolioView CheckinInfo::view() const
             allBtnBar->selectedIndex() == 1,
             chosen,
             hasSettlements,
-            stay->isHistory()};
+            stay->isHistory(),
+            balance};
 }
 
 void CheckinInfo::askSettlements()

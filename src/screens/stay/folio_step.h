@@ -55,5 +55,6 @@ private:
     int shownColumns = -1;
     QList<AccountTransRmDto> chosen;
     bool hasSettlements = false;
+    std::optional<Money> balance; // more recent than the record
     QList<Num> reselected; // after lines were posted
 };
