@@ -156,6 +156,33 @@ private Q_SLOTS:
         QCOMPARE(recorded(card.rmno), 1);
     }
 
+    void notForWhoLeft()
+    {
+        desk->rules.onlyInHouse = true;
+        auto card = guest(roomInHouse(0));
+        card.id = hotel->store.cell("select id from master_base where sta = 'O' limit 1").toDouble();
+        desk->make({card}, {});
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(told, QStringList(title("write_card_error")));
+        QVERIFY(devices->received.isEmpty());
+    }
+
+    void aCopyBeginsWithItsOriginal()
+    {
+        desk->rules.isDirect = true;
+        desk->encoder.place = {"127.0.0.1", devices->serverPort()};
+        auto card = guest(roomInHouse(0));
+        card.arr = QDateTime(QDate(2024, 5, 1), QTime(13, 30));
+        desk->make({card}, {});
+        QTRY_VERIFY(!desk->isBusy());
+        const auto begin = std::exchange(card.arr, card.dep);
+        card.cardType = false;
+        QList<DoorcardMakeDto> copies;
+        beginWithOriginals({card}, desk->rules, {this, [&](const QList<DoorcardMakeDto> &begun) { copies = begun; }});
+        QTRY_COMPARE(copies.size(), 1);
+        QCOMPARE(copies[0].arr, begin);
+    }
+
     void cardsAreReadAndCancelled_data()
     {
         QTest::addColumn<bool>("direct");

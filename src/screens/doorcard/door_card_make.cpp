@@ -144,7 +144,8 @@ void DoorCardMake::make(const FMasterDto &stay, bool atOnce)
 
 void DoorCardMake::makeAll(const QList<Num> &stays)
 {
-    CardStay several{.kind = CardStay::Several};
+    CardStay several;
+    several.kind = CardStay::Several;
     for (const auto &stay : stays)
         several.stays.append(stay.toString());
     if (UserManager::checkAuthAndAlert("door!make"))
@@ -261,7 +262,13 @@ void DoorCardMake::keepPage()
         pages[page].cards = cards();
 }
 
-void DoorCardMake::showCards() { setCards(pages[page].cards.value_or(QList<DoorcardMakeDto>())); }
+void DoorCardMake::showCards()
+{
+    const auto &loaded = pages[page].cards;
+    setCards(loaded.value_or(QList<DoorcardMakeDto>()));
+    if (loaded && loaded->isEmpty())
+        figures->setText(Language::text("list_nothing_found"));
+}
 
 void DoorCardMake::showPage(int index)
 {
@@ -431,7 +438,7 @@ void DoorCardMake::changeTimes()
     };
     auto *begin = new DateTimeField, *end = new DateTimeField;
     for (auto *field : {begin, end})
-        field->setMinimumWidth(Theme::size(190));
+        field->setMinimumWidth(Theme::size(220));
     (new FormDialog("door_card_times_once", *card,
                     {{"arr", "door_card_begin_date", begin},
                      {{}, nullptr, hourButton("door_card_hour_earlier", begin, -1)},
