@@ -256,7 +256,7 @@ void LoginForm::doLoginClick(bool training)
         return;
     triedOtherLine = false;
     lastFailure.clear();
-    UpdateChain::getInstance().checkOwed();
+    asksAboutUpdate = true;
     asked = training;
     goOn();
 }
@@ -282,9 +282,12 @@ void LoginForm::goOn()
 {
     if (!asked)
         return;
-    const auto &updates = UpdateChain::getInstance();
+    auto &updates = UpdateChain::getInstance();
     const bool resting = updates.phase() == UpdateChain::Resting;
-    if (hasLine && updates.owesUpdate() && resting) {
+    if (hasLine && updates.owesUpdate() && resting && std::exchange(asksAboutUpdate, false)) {
+        // What was declined before is offered once more.
+        QTimer::singleShot(0, &updates, &UpdateChain::checkOwed);
+    } else if (hasLine && updates.owesUpdate() && resting) {
         asked.reset();
         reset(BasicLanguage::text("update_owed"));
     } else if (hasLine && updates.mayLogIn()) {

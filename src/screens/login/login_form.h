@@ -47,11 +47,12 @@ private:
     void reportToPhone(const char *outcome);
 
     std::optional<RegisterHotel> hotel;
-    RegisterHotel updatedFor;    // the hotel and line that the last updates were looked up for
-    bool hasLine = false;        // no test of the lines is out
-    bool triedOtherLine = false; // since the user asked for the login
-    std::optional<bool> asked{}; // a login that waits, and whether it is for training
-    bool shiftIsGuessed = false; // the hotel's hours aren't known yet, and the user chose none
+    RegisterHotel updatedFor;     // the hotel and line that the last updates were looked up for
+    bool hasLine = false;         // no test of the lines is out
+    bool triedOtherLine = false;  // since the user asked for the login
+    std::optional<bool> asked{};  // a login that waits, and whether it is for training
+    bool asksAboutUpdate = false; // before it refuses
+    bool shiftIsGuessed = false;  // the hotel's hours aren't known yet, and the user chose none
     QString lastFailure;
     std::optional<QRCodeRSDto> scanned; // by the phone, in place of a password
     Busy busy;
