@@ -437,14 +437,12 @@ void DoorCardMake::changeTimes()
             });
     };
     auto *begin = new DateTimeField, *end = new DateTimeField;
-    for (auto *field : {begin, end})
-        field->setMinimumWidth(Theme::size(220));
     (new FormDialog("door_card_times_once", *card,
                     {{"arr", "door_card_begin_date", begin},
                      {{}, nullptr, hourButton("door_card_hour_earlier", begin, -1)},
                      {"dep", "door_card_end_date", end},
                      {{}, nullptr, hourButton("door_card_hour_later", end, 1)}},
-                    demandOrder("door_card_times_error", take), 2))
+                    demandOrder("door_card_times_error", take)))
         ->open();
 }
 
