@@ -32,7 +32,8 @@ select id, code, descript, descript_en descriptEn, rmclass, quantity, rate from 
 select code, descript, descript_en descriptEn from code_rsv_type a where is_halt = 'F' and #CONDITION#
 
 -- list_ratecode_f
-select id, code, descript, descript_en descriptEn, category, market, src, packages, cms_code from code_ratecode a
+select id, code, descript, descript_en descriptEn, category, market, src, packages, cms_code, parent_code parentCode, is_dayuse isDayuse
+from code_ratecode a
 where is_halt = 'F' and #CONDITION#
 
 -- list_ratecode_detail_f

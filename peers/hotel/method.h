@@ -116,6 +116,7 @@ Methods rightsMethods();
 Methods stayMethods();
 Methods reservationMethods();
 Methods roomMethods();
+Methods rateMethods();
 Methods folioMethods();
 Methods settlementMethods();
 Methods billMethods();

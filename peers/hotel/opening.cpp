@@ -1,6 +1,8 @@
 #include "opening.h"
 
 #include "hotel/folio/folio.h"
+#include "hotel/rate/rate.h"
+#include "hotel/rate/rate_adjustment.h"
 #include "hotel/staff/user.h"
 #include "hotel/stay/stay.h"
 #include "hotel/system/hotel.h"
@@ -94,7 +96,8 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
     auto &store = hotel.store;
     const bool fresh = store.rows("select 1 from sqlite_master where name = 'hotel'").isEmpty();
     const auto tables = codeTables() + types<HotelGroup, Hotel, App, WorkStation, User, UserDept, UserRole, UserAuth,
-                                             UserAuthTemp, UserRatePrivilege>();
+                                             UserAuthTemp, UserRatePrivilege, RoomDayuseDefine,
+                                             CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub>();
     store.runAll("begin");
     for (const auto *table : tables)
         store.prepare(*table);

@@ -63,7 +63,7 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
     for (const auto &area : {loginMethods(), codeMethods(), listMethods(), messageMethods(), rightsMethods(),
                              stayMethods(), reservationMethods(), roomMethods(), folioMethods(), settlementMethods(),
                              guestMethods(), guestServiceMethods(), memberMethods(), phoneMethods(), doorCardMethods(),
-                             billMethods()})
+                             billMethods(), rateMethods()})
         methods.insert(area);
 }
 

@@ -62,8 +62,8 @@ QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, 
 {
     return call.store.objects(
         "select c.id, c.code, c.descript, c.descript_en, c.category, c.packages, c.src, c.market, c.cms_code as "
-        "\"cms_code\" from code_ratecode c where is_halt = 'F' and is_dayuse = 'F' and ?1 between date_begin and "
-        "date_end "
+        "\"cms_code\" from code_ratecode c where is_halt = 'F' and is_dayuse = 'F' and date(?1) between "
+        "date(date_begin) and date(date_end) "
         "and (c.category <> 'C' or coalesce(?2, '') = '' or c.code = (select code1 from company_type where company_id "
         "= "
         "?2)) order by list_order, id",
@@ -209,8 +209,6 @@ Methods roomMethods()
               "where "
               "parent_code = 'ratecode_categroy' order by list_order, id limit 1 offset max(?3, 0)) "
               "group by r.rmtype order by min(r.id)")},
-        {"fRoomFacadeService.checkRateCodeExpireDate", rows("select * from code_ratecode, today where is_halt = 'F' "
-                                                            "and date_end between day and date(day, '+30 days')")},
 
         // For a stay: what can be sold, at which price, and where.
         {"fRoomFacadeService.rateQuery", rateQuery},
@@ -244,8 +242,6 @@ Methods roomMethods()
          }},
         {"fRoomFacadeService.transRmtype", cell("select descript from room_type where code = ?3")},
 
-        {"superRatecodeFacadeService.findCodeRatecode", row("select * from code_ratecode where code = ?1")},
-
         {"roomCheckReportFacadeService.findRoomCheckReportInfoDtoBySql", findRoomChecks},
         {"roomCheckReportFacadeService.addRoomCheck", keepRoomChecks},
         {"roomCheckReportFacadeService.updateRoomCheck", keepRoomChecks},
@@ -266,7 +262,5 @@ Methods roomMethods()
                  {value(query, "rmtypes")});
          }},
         {"fRoomFacadeService.findHourRateCode", rows("select * from day_use where rmtype = ?3")},
-        {"fRoomFacadeService.findRoomDayuseDefineByRmtypeAndRateCode",
-         row("select *, rmtype as rm_type from day_use where rmtype = ?3 and code = ?4")},
     };
 }

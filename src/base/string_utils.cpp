@@ -227,6 +227,15 @@ double similarity(const QString &a, const QString &b)
     return longer ? 100 * (1 - editDistance(a, b) / double(longer)) : 100;
 }
 
+std::optional<quint32> colour(QString text)
+{
+    if (text.startsWith(u'#'))
+        text.replace(0, 1, "0x");
+    bool known = false;
+    const auto rgb = text.toUInt(&known, 0);
+    return known ? std::optional(rgb & 0xFFFFFF) : std::nullopt;
+}
+
 bool isNumeric(const QString &text)
 {
     return text.contains(Pattern(QStringLiteral("^[-+]?\\d*\\.?\\d+(?:[eE][-+]?\\d+)?$")));

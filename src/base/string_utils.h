@@ -2,6 +2,7 @@
 
 #include <QRegularExpression>
 #include <QStringList>
+#include <optional>
 
 // A missing text is a null QString. White space is blank, tab, line feed, form feed and carriage return.
 namespace StringUtils {
@@ -60,6 +61,9 @@ int countOf(const QString &text, const QString &part, bool caseSensitive = true)
 int wordCount(const QString &text);
 int editDistance(const QString &a, const QString &b);
 double similarity(const QString &a, const QString &b); // in percent
+
+// A colour as 0xRRGGBB. It is written "0x5E9A3A", "#5E9A3A" or as a number; nothing for other text.
+std::optional<quint32> colour(QString text);
 
 // Tests of typed text; an empty one passes none.
 bool isNumeric(const QString &text);

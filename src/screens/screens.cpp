@@ -25,6 +25,7 @@
 #include "screens/login/user_windows.h"
 #include "screens/member/list_member_query_wnd.h"
 #include "screens/messages/messages_client.h"
+#include "screens/rates/room_price_client.h"
 #include "screens/reservation/detail_client.h"
 #include "screens/reservation/resrv_client.h"
 #include "screens/rooms/room_check_client.h"
@@ -56,7 +57,7 @@ const QList<Screen> &screens()
         {CLIENT_CONTACT},
         {CLIENT_NIGHT_AUDIT},
         {CLIENT_FRONT_QUERY},
-        {CLIENT_ROOM_PRICE},
+        {CLIENT_ROOM_PRICE, make<RoomPriceClient>},
         {CLIENT_CMS},
         {CLIENT_CMS_CODE},
         {CLIENT_AUTH},

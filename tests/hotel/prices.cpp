@@ -1,5 +1,6 @@
 #include "hotel/rate/price_chart.h"
 #include "hotel/rate/price_setting.h"
+#include "hotel/rate/price_sheet.h"
 #include "hotel/rate/rate_adjustment.h"
 #include "hotel/system/sync_status.h"
 
@@ -60,6 +61,44 @@ private Q_SLOTS:
         QCOMPARE(prices.wrongDate(ratecode), WeekdayPrices::Begin);
         QCOMPARE(firstWeekday(day(1), 4), day(7));
         QCOMPARE(firstWeekday(day(1), 5), day(1));
+    }
+
+    // Typed by day, saved by weekday: all weekends of a season are one request, and so are room types with equal
+    // prices.
+    void aSheetIsSavedInFewRequests()
+    {
+        const QDate friday(2024, 3, 1);
+        PriceSheet sheet(friday, 28, {"DBL", "TWN", "SUI"});
+        CodeRatecodeDetail before;
+        before.rmtype = "TWN";
+        before.date = day(2);
+        before.rate1 = 400;
+        sheet.load({before});
+        for (int i = 0; i < 28; ++i)
+            if (i % 7 < 2) // Friday and Saturday
+                for (int rmtype = 0; rmtype < 2; ++rmtype)
+                    sheet.set(i, rmtype, 388);
+        sheet.set(1, 1, 400); // costs that already
+        sheet.set(12, 2, 999);
+        const auto written = [&] {
+            QStringList all;
+            for (const auto &request : sheet.requests({})) {
+                QString days;
+                for (const auto &detail : request.sDetails)
+                    days += ' ' + detail.week + '=' + detail.rate1;
+                all += request.rmtypes + ' ' + request.dateBegin.toString("MMdd-") + request.dateEnd.toString("MMdd") +
+                       days;
+            }
+            return all;
+        };
+        QCOMPARE(written(), QStringList({"DBL 0301-0323 5=388.00 6=388.00", "TWN 0301-0308 5=388.00",
+                                         "TWN 0309-0323 5=388.00 6=388.00", "SUI 0313-0313 3=999.00"}));
+        for (const auto &request : sheet.requests({}))
+            sheet.saved(request);
+        QVERIFY(!sheet.isChanged());
+        QCOMPARE(sheet.price(0, 0), Money(388));
+        QCOMPARE(sheet.price(1, 1), Money(400));
+        QVERIFY(!sheet.price(2, 0).isSet());
     }
 
     void adjustmentsAreShownShort()

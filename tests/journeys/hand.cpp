@@ -28,13 +28,16 @@ QStringList textsOf(const QWidget *widget)
     QStringList texts;
     if (const auto *header = qobject_cast<const QHeaderView *>(widget)) {
         for (int i = 0; header->model() && i < header->count(); ++i)
-            texts << header->model()->headerData(i, header->orientation()).toString();
+            if (!header->isSectionHidden(i))
+                texts << header->model()->headerData(i, header->orientation()).toString();
         return texts;
     }
     if (const auto *view = qobject_cast<const QAbstractItemView *>(widget); view && view->model())
         for (int row = 0; row < std::min(view->model()->rowCount(view->rootIndex()), 100); ++row)
             for (int column = 0; column < view->model()->columnCount(view->rootIndex()); ++column)
-                texts << view->model()->index(row, column, view->rootIndex()).data().toString();
+                if (const auto *table = qobject_cast<const QTableView *>(view);
+                    !table || !table->isColumnHidden(column))
+                    texts << view->model()->index(row, column, view->rootIndex()).data().toString();
     return texts;
 }
 
@@ -127,8 +130,17 @@ QJsonValue carryOut(const QString &what, const QString &argument)
                     click(view->viewport(), view->visualRect(hits.first()).center());
                 return !hits.isEmpty();
             }
-        if (widget)
+        if (auto *header = qobject_cast<QHeaderView *>(widget)) {
+            int section = 0;
+            while (header->isSectionHidden(section) ||
+                   header->model()->headerData(section, header->orientation()).toString() != argument)
+                ++section;
+            const int middle = header->sectionViewportPosition(section) + header->sectionSize(section) / 2;
+            click(header->viewport(), header->orientation() == Qt::Horizontal ? QPoint(middle, header->height() / 2)
+                                                                              : QPoint(header->width() / 2, middle));
+        } else if (widget) {
             click(widget, widget->rect().center());
+        }
         return widget != nullptr;
     }
     if (!window)

@@ -38,16 +38,36 @@ insert into code_ratecode(code, category, descript, descript_en, market, src, pa
 ('MEMBB', 'M', '会员价含双早', 'Member Rate with Breakfasts', 'MEM', 'WEB', 'BF2', 0.95),
 ('PROMO', 'P', '湖畔特惠', 'Lakeside Special', 'WLK', 'WEB', '', 0.75), ('LONG', 'L', '长包价', 'Long-stay Rate', 'LON', 'SAL', '', 0.6),
 ('FREE', 'O', '免费房', 'Complimentary', 'FRE', 'SAL', '', 0), ('DAY', 'T', '钟点房', 'Day Use', 'DAY', 'WI', '', 0.35);
-update code_ratecode set is_dayuse = 'T' where category = 'T';
+update code_ratecode set is_dayuse = iif(category = 'T', 'T', 'F'), list_order = id * 10;
 update code_ratecode set date_begin = (select datetime(biz_date, '-1 year') from business_day),
     date_end = (select datetime(biz_date, '+2 years') from business_day);
+
+-- What somebody set in place of that.
+create table set_price(code text, rmtype text, date text, rate1 numeric);
+create index set_price_day on set_price(code, rmtype, date);
 
 create view code_ratecode_detail as
 with recursive day(date) as (select datetime(biz_date, '-60 days') from business_day union all
     select datetime(date, '+1 day') from day where date < (select datetime(biz_date, '+400 days') from business_day))
 select c.hotel_group_id, c.hotel_id, c.code, c.category, t.code as rmtype, day.date,
-    round(t.rate * c.share * iif(strftime('%w', day.date) in ('5', '6'), 1.1, 1)) as rate1, c.market, c.src, c.packages
-from code_ratecode c, room_type t, day;
+    coalesce(p.rate1, round(t.rate * c.share * iif(strftime('%w', day.date) in ('5', '6'), 1.1, 1))) as rate1,
+    iif(p.rate1 is null, '', '0x2B69D2') as rate_color, c.market, c.src, c.packages
+from code_ratecode c, room_type t, day left join set_price p on p.code = c.code and p.rmtype = t.code and p.date = day.date
+where p.rate1 is not null or c.share is not null;
+
+-- Hour rooms: four hours for the rate code's share of the price, then a fifth of it for each hour more.
+insert into room_dayuse_define(rate_code, rm_type, base_hour, base_rate, unit_hour, unit_rate, max_hour, open_time, is_halt)
+select c.code, t.code, 4, round(t.rate * c.share), 1, round(t.rate * c.share / 5), 8, '00:00-23:59', 'F'
+from code_ratecode c, room_type t where c.is_dayuse = 'T';
+
+-- The group has these rate codes, too, and manages the members' ones.
+create table group_ratecode as select 'AGENT' as code union select 'MEMB' union select 'MEMBB';
+update code_ratecode set is_group = 'T' where code in ('MEMB', 'MEMBB');
+
+insert into code_ratecode_detail_adjust(name, hotel_range, ratecodes, rmtypes, begin_date, end_date, w5, w5_value, w6, w6_value,
+    is_group, is_audit, create_user, create_datetime)
+select '集团暑期', '', 'MEMB,MEMBB', 'SK,ST', datetime(biz_date, '+20 days'), datetime(biz_date, '+50 days'), 'x', '0.90', 'x', '0.90',
+    'T', 'F', 'GROUP', biz_date from business_day;
 
 insert into code_package(code, descript, descript_en, ta_code, amount, is_halt) values
 ('BF1', '单早', 'One Breakfast', '2000', '38', 'F'), ('BF2', '双早', 'Two Breakfasts', '2000', '76', 'F'),

@@ -27,12 +27,13 @@ from (select r.*, m.id as accnt, iif(m.id is null, 'V', 'O') as occ_sta, t.descr
     from room_no r join room_type t on t.code = r.rmtype
         left join master_base m on m.rmno = r.code and m.sta = 'I' and m.master_id = m.id);
 
--- Hour rooms: four hours for the rate code's share of the price, then a fifth of it for each hour more.
+-- What a room type costs by the hour.
 drop view if exists day_use;
-create view day_use as select c.code, c.code as rate_code, t.code as rmtype, t.descript, t.descript_en, 4 as base_hour,
-    round(t.rate * c.share) as base_rate, 1 as unit_hour, round(t.rate * c.share / 5) as unit_rate, 8 as max_hour,
-    '00:00-23:59' as open_time, c.src, c.market, t.quantity as sellable, 'F' as is_halt
-from code_ratecode c, room_type t where c.is_dayuse = 'T' and c.is_halt = 'F';
+create view day_use as select c.code, c.code as rate_code, t.code as rmtype, t.code as rm_type, t.descript, t.descript_en, d.id,
+    d.hotel_group_id, d.hotel_id, d.base_hour, d.base_rate, d.unit_hour, d.unit_rate, d.max_hour, d.open_time, d.list_order, c.src,
+    c.market, t.quantity as sellable, d.is_halt
+from room_dayuse_define d join code_ratecode c on c.code = d.rate_code join room_type t on t.code = d.rm_type
+where c.is_dayuse = 'T' and c.is_halt = 'F' and d.is_halt <> 'T';
 
 -- What became of the codes that phones scan.
 create table if not exists scan(id integer primary key, status text, user_code text, shift text);

@@ -29,7 +29,8 @@ inline constexpr Remote<void(CodeRatecodeDetailDtoS, QString one)> saveOrUpdateC
     destination, "saveOrUpdateCodeRatecodeDetail"};
 inline constexpr Remote<void(QString rmtype, Num rate, QString one, HotelIds)> updateRackRateCodeDetail{
     destination, "updateRackRateCodeDetail"};
-inline constexpr Remote<QVariant(QString codes, QDateTime begin, QDateTime end, QString rmtypes, int, Num, Num)>
+inline constexpr Remote<QList<CodeRatecodeDetail>(QString codes, QDateTime begin, QDateTime end, QString rmtypes, int,
+                                                  Num, Num)>
     findByCodeAndDateAndRmtypes{destination, "findByCodeAndDateAndRmtypes"}; // usually 1 and no numbers
 inline constexpr Remote<QVariant(RateQueryDto, Num, Num)> rateQueryp{destination, "rateQueryp"};
 inline constexpr Remote<QVariantList(HotelIds, bool kind, QDateTime begin, QDateTime end)> listPriceChart{

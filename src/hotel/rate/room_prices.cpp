@@ -2,15 +2,33 @@
 
 #include "base/record.h"
 
+#include <QSet>
+
 QString RpListVo::price() const
 {
-    return value(data, value(data, "isDayuse").toString() == u"T" ? "dayuseRate" : "rate1").toString();
+    const auto price = value(data, value(data, "isDayuse").toString() == u"T" ? "dayuseRate" : "rate1");
+    return price.isNull() ? QString() : Num(price.toDouble()).toString();
 }
 
 QString RpListVo::priceColor() const { return value(data, "rateColor").toString(); }
 double RpListVo::listOrder() const { return value(data, "listOrder").toDouble(); }
 QString RpListVo::code() const { return value(data, "code").toString(); }
 QString RpListVo::category() const { return value(data, "category").toString(); }
+
+QList<PriceColumn> priceColumns(const QList<RoomPriceVO> &lines)
+{
+    QList<PriceColumn> columns;
+    QSet<QString> known;
+    for (const auto &line : lines)
+        for (const auto &price : line.prices)
+            if (const auto code = price.code(); !known.contains(code)) {
+                known.insert(code);
+                columns += {code, price.listOrder(), price.category()};
+            }
+    std::stable_sort(columns.begin(), columns.end(),
+                     [](const PriceColumn &a, const PriceColumn &b) { return a.listOrder < b.listOrder; });
+    return columns;
+}
 
 QList<RoomPriceVO> DataUtil::analyticRoomPriceData(const QVariantList &rows)
 {

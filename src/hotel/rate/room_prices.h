@@ -21,6 +21,16 @@ struct RoomPriceVO
     QMap<QString, RpListVo> prices;
 };
 
+// A rate code's column of the calendar.
+struct PriceColumn
+{
+    QString code;
+    double listOrder;
+    QString category;
+};
+// One for each rate code, in the hotel's order.
+QList<PriceColumn> priceColumns(const QList<RoomPriceVO> &lines);
+
 namespace DataUtil {
 // In the order in which the room types come first.
 QList<RoomPriceVO> analyticRoomPriceData(const QVariantList &rows);

@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/language.h"
+#include "base/string_utils.h"
 
 namespace {
 
@@ -136,12 +137,7 @@ const QList<RoomBoard::Toggle> &RoomBoard::toggles()
 
 std::optional<quint32> RoomBoard::colourOf(const RoomStaClass &look, State state)
 {
-    auto text = look.*states[state].colour;
-    if (text.startsWith(u'#'))
-        text.replace(0, 1, "0x");
-    bool known = false;
-    const auto rgb = text.toUInt(&known, 0);
-    return known ? std::optional(rgb & 0xFFFFFF) : std::nullopt;
+    return StringUtils::colour(look.*states[state].colour);
 }
 
 bool RoomBoard::Filter::has(const QString &category) const

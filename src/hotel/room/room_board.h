@@ -34,8 +34,7 @@ struct Toggle
 };
 const QList<Toggle> &toggles();
 
-// The hotel's colour of a state as 0xRRGGBB. It is written "0x5E9A3A", "#5E9A3A" or as a number; nothing for other
-// text.
+// The hotel's colour of a state as 0xRRGGBB, where it has one.
 std::optional<quint32> colourOf(const RoomStaClass &look, State state);
 
 // What the user narrows the board by.

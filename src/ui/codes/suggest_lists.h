@@ -21,8 +21,7 @@ inline constexpr CodeList::Column code{"code", "code", 90}, descript{"descript|d
 // Codes with a description in two languages: most of them.
 inline constexpr CodeList SuggestCodeDescript{}, SuggestCodeBase{}, SuggestRsvType{}, SuggestCmsCode{},
     SuggestDescReason{};
-inline constexpr CodeList SuggestMultCodeDescript{.multiple = true};
-inline constexpr CodeList SuggestMultRoomType{.descript = "descript", .multiple = true};
+inline constexpr CodeList SuggestMultCodeDescript{.multiple = true}, SuggestMultRoomType{.multiple = true};
 // Room types with the rooms that are free on all nights of a stay
 inline constexpr CodeList SuggestSellable{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"sellable", "sellable", 80}, {"rate", "price", 80}}}};

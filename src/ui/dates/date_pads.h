@@ -104,12 +104,12 @@ class RangeDatePad : public DayPad
 public:
     explicit RangeDatePad(QWidget *parent = nullptr);
     void setWindow(QDate start, int days);
+    QDate startDate() const { return start; }
     QDate endDate() const { return start.addDays(days - 1); }
 
 protected:
     QList<DayCell> makeCells() const override { return windowCells(start, days, selected); }
 
-private:
     QDate start = QDate::currentDate();
     int days = 90;
 };

@@ -24,6 +24,7 @@ void DayGrid::setCells(const QList<DayCell> &cells)
 {
     const bool resized = cells.size() != shown.size();
     shown = cells;
+    hasPrices = std::any_of(shown.begin(), shown.end(), [](const DayCell &cell) { return !cell.price.isEmpty(); });
     if (resized)
         updateGeometry();
     update();
@@ -31,10 +32,8 @@ void DayGrid::setCells(const QList<DayCell> &cells)
 
 QSize DayGrid::sizeHint() const
 {
-    const bool prices =
-        std::any_of(shown.begin(), shown.end(), [](const DayCell &cell) { return !cell.price.isEmpty(); });
     const int rows = (int(shown.size()) + columns - 1) / columns + !heads.isEmpty();
-    return {columns * Theme::size(prices ? 56 : 34), rows * Theme::size(prices ? 40 : 26)};
+    return {columns * Theme::size(hasPrices ? 56 : 34), rows * Theme::size(hasPrices ? 40 : 26)};
 }
 
 QRect DayGrid::cellRect(int cell) const
@@ -86,20 +85,20 @@ void DayGrid::paintEvent(QPaintEvent *)
                                        : QBrush(Qt::NoBrush));
         painter.drawRoundedRect(face, radius, radius);
 
-        painter.setFont(Theme::font(cell.price.isEmpty() ? Theme::Body : Theme::Secondary, cell.bold));
+        painter.setFont(Theme::font(hasPrices ? Theme::Secondary : Theme::Body, cell.bold));
         painter.setPen(Theme::colour(cell.selected                   ? Theme::OnAccent
                                      : !cell.enabled || !isEnabled() ? Theme::TextDisabled
                                      : cell.bold && !cell.today      ? Theme::Accent
                                                                      : Theme::Text));
-        if (cell.price.isEmpty()) {
+        if (!hasPrices) {
             painter.drawText(face, Qt::AlignCenter, cell.text);
             continue;
         }
         const QRectF upper(face.topLeft(), QSizeF(face.width(), face.height() / 2));
         painter.drawText(upper, Qt::AlignCenter, cell.text);
         painter.setFont(Theme::font(Theme::Secondary));
-        if (!cell.selected && cell.enabled && cell.priceColour.isValid())
-            painter.setPen(cell.priceColour);
+        if (!cell.selected && cell.enabled && isEnabled())
+            painter.setPen(cell.priceColour.isValid() ? cell.priceColour : Theme::colour(Theme::Text));
         painter.drawText(upper.translated(0, upper.height()), Qt::AlignCenter, cell.price);
     }
 }

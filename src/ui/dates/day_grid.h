@@ -52,5 +52,6 @@ private:
     const int columns;
     QStringList heads;
     QList<DayCell> shown;
+    bool hasPrices = false;
     int hovered = -1;
 };

@@ -1,0 +1,71 @@
+// How long the prices of a year take to open and to scroll, for sixty room types.
+#include "remote/amf.h"
+#include "screens/rates/sheet_table.h"
+#include "ui/theme/theme.h"
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QScrollBar>
+#include <cstdio>
+
+namespace {
+
+constexpr int rmtypes = 60, days = 370;
+
+double milliseconds(const std::function<void()> &work)
+{
+    QElapsedTimer timer;
+    timer.start();
+    work();
+    QApplication::processEvents();
+    return double(timer.nsecsElapsed()) / 1e6;
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    QApplication app(argc, argv);
+    Theme::apply(app);
+    const QDate first(2024, 5, 1);
+    QStringList codes;
+    QList<CodeRatecodeDetail> prices;
+    for (int rmtype = 0; rmtype < rmtypes; ++rmtype) {
+        codes += QStringLiteral("T%1").arg(rmtype);
+        for (int day = 0; day < days; ++day) {
+            prices.emplaceBack();
+            prices.last().code = "RACK";
+            prices.last().rmtype = codes.last();
+            prices.last().date = first.addDays(day).startOfDay();
+            prices.last().rate1 = 300 + rmtype + day % 7;
+        }
+    }
+    const auto answer = amf::encode(QVariant::fromValue(prices), amf::Writer::Collections);
+
+    SheetTable table;
+    table.resize(1240, 700);
+    std::printf("open %d prices   %6.1f ms\n", rmtypes * days, milliseconds([&] {
+                    PriceSheet sheet(first, days, codes);
+                    QList<CodeRatecodeDetail> read;
+                    amf::Reader(answer).read(QMetaType::fromType<QList<CodeRatecodeDetail>>(), &read);
+                    sheet.load(read);
+                    table.sheet->setSheet(sheet);
+                    table.show();
+                    table.repaint();
+                }));
+    double all = 0, slowest = 0;
+    constexpr int steps = 300;
+    for (int step = 0; step < steps; ++step) {
+        const double frame = milliseconds([&] {
+            table.verticalScrollBar()->setValue(step * 37);
+            table.horizontalScrollBar()->setValue(step % 40 * 60);
+            table.repaint();
+        });
+        all += frame;
+        slowest = std::max(slowest, frame);
+    }
+    std::printf("scroll, a frame     %6.1f ms, slowest %.1f ms\n", all / steps, slowest);
+    table.setCurrentIndex(table.sheet->index(0, 0));
+    table.selectColumn(0);
+    std::printf("copy down a year    %6.1f ms\n", milliseconds([&] { table.copyDown(); }));
+}

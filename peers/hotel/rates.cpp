@@ -1,0 +1,200 @@
+#include "practice_hotel.h"
+
+#include "hotel/rate/rate.h"
+#include "hotel/rate/rate_adjustment.h"
+
+namespace {
+
+// Each night of a period that is a weekday, 0 for Sunday.
+constexpr auto nights = "with recursive night(date) as (select datetime(date(?1)) union all select datetime(date, '+1 "
+                        "day') from night where date < datetime(date(?2))) ";
+
+// Sets what a new price is for the weekday: an expression over the price now, which may be null.
+void setPrices(Call &call, const QDateTime &begin, const QDateTime &end, int weekday, const QString &codes,
+               const QString &rmtypes, const QString &price)
+{
+    call.store.run(
+        "create temp table new_price as " + QString(nights) +
+            QStringLiteral("select c.code, t.code as rmtype, night.date, round(%1, 2) as rate1 from night, "
+                           "code_ratecode c, room_type t left join code_ratecode_detail d on d.code = c.code "
+                           "and d.rmtype = t.code and d.date = night.date where strftime('%w', night.date) "
+                           "= ?3 and find_in_set(c.code, ?4) and (?5 = '' or find_in_set(t.code, ?5))")
+                .arg(price),
+        {begin, end, QString::number(weekday), codes, rmtypes});
+    call.store.runAll("delete from set_price where exists (select 1 from new_price n where n.code = set_price.code and "
+                      "n.rmtype = set_price.rmtype and n.date = set_price.date and n.rate1 is not null);"
+                      "insert into set_price select * from new_price where rate1 is not null; drop table new_price");
+}
+
+// A price is a number that the client wrote as text.
+QString number(const QString &text) { return QString::number(text.toDouble(), 'f', 2); }
+
+void saveOrUpdateCodeRatecodeDetail(Call &call, const CodeRatecodeDetailDtoS &prices, const QString &)
+{
+    for (const auto &day : prices.sDetails)
+        setPrices(call, prices.dateBegin, prices.dateEnd, day.week.toInt(), prices.ratecode, prices.rmtypes,
+                  number(day.rate1));
+}
+
+void saveOrUpdateCodeRatecode(Call &call, CodeRatecode ratecode)
+{
+    const auto known = call.store.cell("select id from code_ratecode where code = ?", {ratecode.code});
+    if (ratecode.isNew() && !known.isNull())
+        throw Refusal{call.say("房价码已存在", "This rate code exists already")};
+    if (ratecode.isNew()) {
+        ratecode.hotelGroupId = groupId;
+        ratecode.hotelId = hotelId;
+        ratecode.createUser = call.session->userCode;
+        ratecode.createDatetime = QDateTime::currentDateTime();
+    }
+    ratecode.modifyUser = call.session->userCode;
+    ratecode.modifyDatetime = QDateTime::currentDateTime();
+    call.store.save(ratecode);
+    call.store.run("delete from translate_table where catalog = 'rate_code' and code = ?", {ratecode.code});
+    call.store.run("insert into translate_table(hotel_group_id, hotel_id, catalog, code, descript, descript_en, "
+                   "is_halt) values (?, ?, 'rate_code', ?, ?, ?, 'F')",
+                   {groupId, hotelId, ratecode.code, ratecode.descript, ratecode.descriptEn});
+}
+
+void deleteCodeRatecode(Call &call, const CodeRatecode &ratecode)
+{
+    if (!call.store.rows("select 1 from master_base where ratecode = ? and sta in ('I', 'R')", {ratecode.code})
+             .isEmpty())
+        throw Refusal{call.say("有客人正在使用该房价码", "Guests have this rate code")};
+    call.store.run("delete from code_ratecode where code = ?", {ratecode.code});
+    call.store.run("delete from set_price where code = ?", {ratecode.code});
+}
+
+// Once somebody has passed it, an adjustment changes the prices.
+void keepAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, const QVariantList &periods)
+{
+    adjustment.modifyUser = call.session->userCode;
+    adjustment.modifyDatetime = QDateTime::currentDateTime();
+    if (adjustment.isNew()) {
+        adjustment.hotelGroupId = groupId;
+        adjustment.hotelId = hotelId;
+        adjustment.createUser = adjustment.modifyUser;
+        adjustment.createDatetime = adjustment.modifyDatetime;
+    }
+    call.store.save(adjustment);
+    call.store.run("delete from code_ratecode_detail_adjust_sub where adjust_id = ?", {adjustment.id.toString()});
+    QList<std::pair<QDateTime, QDateTime>> times{{adjustment.beginDate, adjustment.endDate}};
+    for (const auto &row : periods) {
+        auto period = toRecord<CodeRatecodeDetailAdjustSub>(row);
+        period.id = {};
+        period.adjustId = adjustment.id.toString();
+        call.store.save(period);
+        times << std::pair(period.beginDate, period.endDate);
+    }
+    if (adjustment.isAudit != u'T')
+        return;
+    const auto row = toMap(QVariant::fromValue(adjustment));
+    static const QHash<QString, QString> changes{
+        {"+", "d.rate1 + %1"}, {"-", "max(0, d.rate1 - %1)"}, {"x", "d.rate1 * %1"}, {"set", "%1"}};
+    for (const auto &[begin, end] : times)
+        for (int day = 0; day < 7; ++day)
+            if (const auto weekday = 'w' + QString::number(day); changes.contains(row[weekday].toString()))
+                setPrices(
+                    call, begin, end, day, adjustment.ratecodes, adjustment.rmtypes,
+                    changes[row[weekday].toString()].arg(u'(' + number(row[weekday + "Value"].toString()) + u')'));
+}
+
+// What is paid on average on each day, by room type or beside the rack rate, and the rooms that are left.
+QVariantList listPriceChart(Call &call, const QVariant &, const QVariant &, bool byRoomType, const QDateTime &begin,
+                            const QDateTime &end)
+{
+    QMap<QString, QVariantMap> days;
+    const auto rows = call.store.rows(
+        QStringLiteral(
+            "select date(d.date) as day, %1 as series, round(avg(d.rate1), 2) as price, sum(distinct t.quantity) - "
+            "(select coalesce(sum(m.rmnum), 0) from master_base m where m.sta in ('I', 'R') and (%1 <> t.code or "
+            "m.rmtype = t.code) and date(m.arr) <= date(d.date) and date(m.dep) > date(d.date)) as rooms from "
+            "code_ratecode_detail d join room_type t on t.code = d.rmtype where d.rate1 > 0 and d.date between "
+            "datetime(date(?1)) and ?2 and ?3 = ?3 group by d.date, series union all select date(date), ?4, "
+            "round(avg(rate1), 2), null from code_ratecode_detail where not ?5 and code = 'RACK' and date between "
+            "datetime(date(?1)) and ?2 group by date")
+            .arg(byRoomType ? "t.code" : "?3"),
+        {begin, end, call.say("综合均价", "All rates"), call.say("门市价", "Rack rate"), byRoomType});
+    for (const auto &row : rows) {
+        const auto series = value(row, "series").toString();
+        auto &day = days[value(row, "day").toString()];
+        day["date"] = value(row, "day");
+        day[series] = value(row, "price");
+        if (!value(row, "rooms").isNull())
+            day[series + "Rem"] = value(row, "rooms");
+    }
+    QVariantList answer;
+    for (const auto &day : std::as_const(days))
+        answer << day;
+    return answer;
+}
+
+} // namespace
+
+Methods rateMethods()
+{
+    return {
+        // A line for each rate code and room type, with or without a price that day.
+        {"fRoomFacadeService.listRatecodeDetailByFixedDay",
+         rows("select t.code as rmtype, t.descript as rmtype_descript, t.descript_en as rmtype_descript_en, c.code, "
+              "d.rate1, d.rate_color, u.base_rate as dayuse_rate, c.is_dayuse, c.list_order, c.category from "
+              "code_ratecode c join room_type t left join code_ratecode_detail d on d.code = c.code and d.rmtype = "
+              "t.code and d.date = datetime(date(?3)) left join day_use u on u.code = c.code and u.rmtype = t.code "
+              "where date(c.date_end) >= date(?3) and (?4 or c.is_halt <> 'T') order by t.list_order, t.id, "
+              "c.list_order, c.id")},
+        {"fRoomFacadeService.listRatecodeDetailByCodeAndRmtype",
+         rows("select date, rate1, rate_color from code_ratecode_detail where code = ?3 and rmtype = ?4 and date "
+              "between datetime(date(?5)) and ?6 order by date")},
+        {"fRoomFacadeService.findCodeRatecodeByCodeAndDate", row("select * from code_ratecode where code = ?1")},
+        {"fRoomFacadeService.checkRateCodeExpireDate",
+         rows("select c.code, t.code as rmtype, c.date_end as date from code_ratecode c, room_type t, today where "
+              "c.is_halt = 'F' and c.date_end between day and date(day, '+30 days') order by c.date_end, c.code, "
+              "t.id")},
+
+        // Those of hotel 0 are the group's.
+        {"superRatecodeFacadeService.findCodeRatecode",
+         row("select * from code_ratecode where code = ?1 and (?3 <> 0 or code in (select code from group_ratecode))")},
+        {"superRatecodeFacadeService.saveOrUpdateCodeRatecode", saveOrUpdateCodeRatecode},
+        {"superRatecodeFacadeService.deleteCodeRatecode", deleteCodeRatecode},
+        {"superRatecodeFacadeService.updateControllerCodeRateCode",
+         [](Call &call, const CodeRatecode &ratecode, int) {
+             call.store.run("update code_ratecode set is_group = 'T' where code = ?", {ratecode.code});
+         }},
+        {"superRatecodeFacadeService.saveOrUpdateCodeRatecodeDetail", saveOrUpdateCodeRatecodeDetail},
+        {"superRatecodeFacadeService.findByCodeAndDateAndRmtypes",
+         rows("select code, rmtype, date, rate1 from code_ratecode_detail where code = ?1 and date between "
+              "datetime(date(?2)) and ?3 and (coalesce(?4, '') = '' or find_in_set(rmtype, ?4)) order by date")},
+        {"superRatecodeFacadeService.listPriceChart", listPriceChart},
+
+        {"superRatecodeFacadeService.saveRatecodeAdjustAndSub", keepAdjustment},
+        {"superRatecodeFacadeService.updateRatecodeAdjustAndSub", keepAdjustment},
+        {"superRatecodeFacadeService.listRatecodeAdjustUnAudit",
+         rows("select a.*, h.descript as hotel_descript from code_ratecode_detail_adjust a left join hotel h on h.id = "
+              "a.hotel_id where coalesce(?2, '') in ('', a.is_audit) order by a.id desc")},
+        {"superRatecodeFacadeService.listCodeRatecodeDetailAdjustSub",
+         rows("select * from code_ratecode_detail_adjust_sub where adjust_id = cast(cast(?1 as integer) as text)")},
+        // The group decides about its own.
+        {"superRatecodeFacadeService.checkRuleHotel",
+         [](Call &, const CodeRatecodeDetailAdjust &adjustment) { return adjustment.isGroup != u'T'; }},
+
+        {"fRoomFacadeService.findRoomDayuseDefineByRmtypeAndRateCode",
+         row("select * from room_dayuse_define where rm_type = ?3 and rate_code = ?4")},
+        {"fRoomFacadeService.deleteRoomDayUseDefineByRmtypeAndRateCode",
+         change("delete from room_dayuse_define where rate_code = ?3 and coalesce(?4, '') in ('', rm_type)")},
+        {"superRoomDayuseDefineFacadeService.saveRoomDayUseDefineList",
+         [](Call &call, const QStringList &rmtypes, RoomDayuseDefine definition) {
+             for (const auto &rmtype : rmtypes) {
+                 call.store.run("delete from room_dayuse_define where rate_code = ? and rm_type = ?",
+                                {definition.rateCode, rmtype});
+                 definition.id = {};
+                 definition.rmType = rmtype;
+                 call.store.save(definition);
+             }
+         }},
+        {"superRoomDayuseDefineFacadeService.updateRoomDayuserDefine",
+         [](Call &call, RoomDayuseDefine definition) { call.store.save(definition); }},
+
+        {"superSystemFacadeService.findSyncStatus",
+         [](Call &call) { return call.say("1,1,已同步", "1,1,Up to date"); }},
+    };
+}

@@ -1,0 +1,104 @@
+#include "hotel/rate/price_sheet.h"
+
+#include "hotel/rate/price_setting.h"
+
+namespace {
+
+int weekdayOf(QDate day) { return day.dayOfWeek() % 7; }
+
+} // namespace
+
+PriceSheet::PriceSheet(QDate first, int days, const QStringList &rmtypes)
+    : first(first)
+    , dayCount(days)
+    , types(rmtypes)
+    , stored(size_t(days) * size_t(rmtypes.size()))
+    , typed(stored)
+{}
+
+void PriceSheet::load(const QList<CodeRatecodeDetail> &prices)
+{
+    QHash<QString, int> places;
+    for (int i = 0; i < types.size(); ++i)
+        places.insert(types[i], i);
+    for (const auto &price : prices) {
+        const auto day = first.daysTo(price.date.date());
+        if (const int rmtype = places.value(price.rmtype, -1); rmtype >= 0 && day >= 0 && day < dayCount)
+            stored[place(int(day), rmtype)] = price.rate1;
+    }
+}
+
+Money PriceSheet::price(int day, int rmtype) const
+{
+    const auto at = place(day, rmtype);
+    return typed[at].isSet() ? typed[at] : stored[at];
+}
+
+void PriceSheet::set(int day, int rmtype, Money price)
+{
+    const auto at = place(day, rmtype);
+    changes -= typed[at].isSet();
+    typed[at] = price == stored[at] ? Money() : price;
+    changes += typed[at].isSet();
+}
+
+// A request prices weekdays from one day to another. It goes on over days of other weekdays that keep their prices, so
+// that all weekends of a season are one.
+QList<CodeRatecodeDetailDtoS> PriceSheet::requests(const CodeRatecode &ratecode) const
+{
+    QList<WeekdayPrices> runs;
+    for (int rmtype = 0; rmtype < types.size(); ++rmtype) {
+        WeekdayPrices run;
+        std::array<bool, 7> kept{};
+        const auto finish = [&] {
+            if (!run.begin.isValid())
+                return;
+            const auto same = std::find_if(runs.begin(), runs.end(), [&](const WeekdayPrices &other) {
+                return other.begin == run.begin && other.end == run.end && other.prices == run.prices;
+            });
+            if (same == runs.end()) {
+                run.rmtypes = types[rmtype];
+                runs += run;
+            } else {
+                same->rmtypes += u',' + types[rmtype];
+            }
+            run = {};
+            kept = {};
+        };
+        for (int day = 0; day < dayCount; ++day) {
+            const auto weekday = size_t(weekdayOf(date(day)));
+            const auto price = typed[place(day, rmtype)].toString();
+            const auto &before = run.prices[weekday];
+            if (before.isEmpty() ? !price.isEmpty() && kept[weekday] : before != price)
+                finish();
+            kept[weekday] |= price.isEmpty() && run.begin.isValid();
+            if (price.isEmpty())
+                continue;
+            if (!run.begin.isValid())
+                run.begin = date(day).startOfDay();
+            run.end = date(day).startOfDay();
+            run.prices[weekday] = price;
+        }
+        finish();
+    }
+    QList<CodeRatecodeDetailDtoS> requests;
+    for (const auto &run : std::as_const(runs))
+        requests += run.request(ratecode);
+    return requests;
+}
+
+void PriceSheet::saved(const CodeRatecodeDetailDtoS &request)
+{
+    const auto rmtypes = request.rmtypes.split(u',');
+    for (const auto &detail : request.sDetails)
+        for (int day = 0; day < dayCount; ++day)
+            if (date(day) >= request.dateBegin.date() && date(day) <= request.dateEnd.date() &&
+                weekdayOf(date(day)) == detail.week.toInt())
+                for (const auto &code : rmtypes) {
+                    const int rmtype = int(types.indexOf(code));
+                    const Money price = detail.rate1.toDouble();
+                    if (typed[place(day, rmtype)] == price)
+                        set(day, rmtype, {});
+                    stored[place(day, rmtype)] = price;
+                }
+}

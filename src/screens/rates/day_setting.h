@@ -1,0 +1,26 @@
+#pragma once
+
+#include "screens/rates/rate_view.h"
+
+class QLabel;
+class SheetTable;
+
+// The prices of a rate code by day, entered as in a spreadsheet.
+class DaySetting : public RateView
+{
+    Q_OBJECT
+
+public:
+    explicit DaySetting(ChosenRate &chosen);
+    void prepare(const QStringList &rmtypes);
+    bool holdsWork() const override;
+
+private:
+    void save();
+    void send(QList<CodeRatecodeDetailDtoS> requests);
+
+    ChosenRate &chosen;
+    Latest latest;
+    SheetTable *table;
+    QLabel *unsaved;
+};

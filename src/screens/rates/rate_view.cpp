@@ -1,0 +1,11 @@
+#include "screens/rates/rate_view.h"
+
+#include "ui/panels/fault_message.h"
+
+void RateView::showPriceFault(const Fault &fault)
+{
+    if (fault.faultDetail.indexOf(QLatin1String("rurudeder/messagebroker/amf")) > 0)
+        TheAlert::show(Language::text("group_not_access"), Language::text("alert_error"));
+    else
+        MivoUtil::showFaultMessage(fault);
+}

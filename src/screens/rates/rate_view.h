@@ -1,0 +1,25 @@
+#pragma once
+
+#include "hotel/rate/chosen_rate.h"
+#include "ui/panels/opened.h"
+
+// One of the views beside the prices of the day, with its buttons below.
+class RateView : public OCGroup
+{
+    Q_OBJECT
+
+public:
+    using OCGroup::OCGroup;
+
+    // Something was typed here that isn't saved.
+    virtual bool holdsWork() const { return false; }
+
+    // Prices may have to reach the group's server.
+    static void showPriceFault(const Fault &fault);
+
+Q_SIGNALS:
+    // The user is done here.
+    void left();
+    // The hotel has other rate codes or prices now.
+    void saved();
+};

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "screens/rates/rate_view.h"
+
+class ActionList;
+class ElidedLabel;
+class FieldTable;
+
+// What a rate code is: its name, when it is valid, and what a stay takes over from it. It is read until somebody adds
+// or changes one.
+class RatecodeForm : public RateView
+{
+    Q_OBJECT
+
+public:
+    explicit RatecodeForm(ChosenRate &chosen);
+
+    // The chosen rate code, or nothing until its answer is there.
+    void read();
+    // Cancel leaves the view, when it was opened for this.
+    void add(bool leavesAfter);
+    bool holdsWork() const override { return isTyped; }
+
+private:
+    enum Mode { Reading, Adding, Changing };
+    void edit(Mode mode);
+    void fill(const CodeRatecode &ratecode);
+    void askGroup();
+    void cancel();
+    void save();
+
+    ChosenRate &chosen;
+    const int rateCodeMaxDay; // so many days from today a rate code may be valid
+    Mode mode = Reading;
+    bool isNewAdd = false;
+    bool isTyped = false;
+    bool isGroups = false; // the group has a rate code of this name
+    CodeRatecode draft;    // with what was typed and refused
+    Latest latestGroup;
+
+    FieldTable *fields;
+    ElidedLabel *createDate, *updateDate;
+    QLabel *isX, *groupNote;
+    ActionList *actions;
+};

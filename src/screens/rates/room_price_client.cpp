@@ -1,0 +1,300 @@
+#include "screens/rates/room_price_client.h"
+
+#include "app/action_views.h"
+#include "app/rights.h"
+#include "base/date_utils.h"
+#include "hotel/room/room_service.h"
+#include "screens/rates/adjust_audit.h"
+#include "screens/rates/adjust_entry.h"
+#include "screens/rates/day_setting.h"
+#include "screens/rates/hour_setting.h"
+#include "screens/rates/price_grid.h"
+#include "screens/rates/rate_chart.h"
+#include "screens/rates/ratecode_form.h"
+#include "screens/rates/ratecode_query_wnd.h"
+#include "screens/rates/sync_light.h"
+#include "screens/rates/weekday_setting.h"
+#include "ui/dates/rp_date_pad.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/label.h"
+
+#include <QCheckBox>
+#include <QMouseEvent>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QStackedWidget>
+#include <QToolButton>
+
+namespace {
+
+// What stands in a view's title before its name.
+enum About { Nothing, Ratecode, RoomOfRatecode };
+constexpr std::pair<const char *, About> titles[] = {{"house_price_pre", RoomOfRatecode},
+                                                     {"house_price_define", RoomOfRatecode},
+                                                     {"house_price_define", Ratecode},
+                                                     {"house_price_define", RoomOfRatecode},
+                                                     {"house_code_difine", Nothing},
+                                                     {"house_price_adjust", Nothing},
+                                                     {"trend_chart", Nothing},
+                                                     {"house_price_adjust_audit", Nothing}};
+
+QToolButton *toolButton(const char *picture, const char *tip)
+{
+    auto *button = new QToolButton;
+    button->setIcon(icon(picture));
+    setTip(button, tip);
+    return button;
+}
+
+} // namespace
+
+RoomPriceClient::RoomPriceClient()
+    : ratecodePanel(new QFrame)
+    , prices(new PriceModel(this))
+    , headerDataGrid(new CusDataGrid(prices, CusDataGrid::RoomTypes))
+    , dataGrid(new CusDataGrid(prices, CusDataGrid::Prices))
+    , haltChk(new QCheckBox)
+    , callout(new RatecodeQueryWnd(this))
+    , title(new ElidedLabel)
+    , zoom(toolButton("board", "magnify_shrink_rate"))
+    , views(new QStackedWidget)
+    , rpdp(new RPDatePad)
+{
+    setRefreshEnable(true);
+    setText(haltChk, "include_halt");
+    setLook(title, "title");
+    setLook(ratecodePanel, "card");
+    headerDataGrid->setFixedWidth(Theme::size(152));
+    headerDataGrid->scrollWith(dataGrid);
+    zoom->setCheckable(true);
+
+    auto *find = toolButton("search", "rates_find");
+    connect(find, &QToolButton::clicked, this, &RoomPriceClient::askRatecodes);
+    // The room types end where the prices do, above their scroll bar.
+    auto *besideBar = new QWidget;
+    besideBar->setFixedHeight(Theme::size(Theme::ScrollBar));
+    connect(dataGrid->horizontalScrollBar(), &QScrollBar::rangeChanged, besideBar,
+            [besideBar](int, int most) { besideBar->setVisible(most > 0); });
+    Column roomTypes{noMargin, headerDataGrid, besideBar};
+    roomTypes->setSpacing(0);
+    Row grids{noMargin, roomTypes, {dataGrid, 1}};
+    grids->setSpacing(0);
+    Column{Row{noMargin, haltChk, stretch, find},
+           {grids, 1},
+           Row{noMargin, new SyncLightContent("rates_codes", "ratecode"), new SyncLightContent("price", "ratedetail")}}
+        .attachTo(ratecodePanel);
+
+    struct Looked
+    {
+        bool canBePriced, isByHour;
+    };
+    const auto open = [this](View view) { return [this, view](const Looked &, const Done &) { show(view); }; };
+    actions = new Actions<Looked>(this,
+                                  {
+                                      {.caption = "house_price_set",
+                                       .icon = "rate",
+                                       .works = &Looked::canBePriced,
+                                       .right = "ratecode!detail!edit",
+                                       .call = [this](const Looked &, const Done &) { setPrices(); }},
+                                      {.caption = "rates_by_day",
+                                       .icon = "list",
+                                       .works = [](const Looked &now) { return now.canBePriced && !now.isByHour; },
+                                       .right = "ratecode!detail!edit",
+                                       .call =
+                                           [this](const Looked &, const Done &) {
+                                               byDay->prepare(prices->roomTypes());
+                                               show(ByDay);
+                                               zoom->setChecked(true);
+                                           }},
+                                      {.caption = "house_price_adjust",
+                                       .icon = "edit",
+                                       .call =
+                                           [this](const Looked &now, const Done &) {
+                                               show(Adjustment);
+                                               adjustment->prepare(now.isByHour ? QString() : chosen.roomType());
+                                           }},
+                                      {.caption = "trend_chart", .icon = "chart", .call = open(Chart)},
+                                      {.caption = "house_price_adjust_audit", .icon = "done", .call = open(Audit)},
+                                  },
+                                  [this] {
+                                      return Looked{chosen.canBePriced(), chosen.isByHour()};
+                                  });
+
+    auto *back = new QPushButton, *save = new QPushButton;
+    setText(back, "back_label");
+    setText(save, "save");
+    setLook(save, "primary");
+    calendarBar = new ActionBar(actions);
+    previewBar = new QWidget;
+    Row{noMargin, back, save, stretch}.attachTo(previewBar);
+    previewBar->setFocusProxy(save);
+    previewBar->hide();
+
+    auto *calendar = new QWidget;
+    Column{noMargin, {scrolling(rpdp), 1}, calendarBar, previewBar}.attachTo(calendar);
+    views->addWidget(calendar);
+    for (auto *view : std::initializer_list<RateView *>{
+             byWeekday = new WeekdaySetting(chosen), byDay = new DaySetting(chosen), byHour = new HourSetting(chosen),
+          definition = new RatecodeForm(chosen), adjustment = new EditRatecodeAdjustWnd, new ListRatecodeChart,
+          new ListRatecodeAdjustAudit}) {
+        views->addWidget(view);
+        connect(view, &RateView::saved, this, &RoomPriceClient::load);
+        connect(view, &RateView::left, this, [this] { leaveThen([this] { show(std::exchange(preView, Calendar)); }); });
+    }
+    connect(adjustment, &EditRatecodeAdjustWnd::sent, this,
+            [this] { remark(calendarBar, Language::text("rates_adjust_sent")); });
+    connect(byWeekday, &WeekdaySetting::previewed, this, &RoomPriceClient::preview);
+    connect(back, &QPushButton::clicked, this, [this] { preview({}); });
+    connect(save, &QPushButton::clicked, byWeekday, &WeekdaySetting::save);
+
+    auto *rightPanel = new QFrame;
+    setLook(rightPanel, "card");
+    Column{Row{noMargin, {title, 1}, zoom}, {views, 1}}.attachTo(rightPanel);
+    for (auto *panel : {ratecodePanel, static_cast<QWidget *>(rightPanel)})
+        panel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // no view moves the prices
+    Row{{ratecodePanel, 2}, {rightPanel, 3}}.attachTo(this);
+
+    dataGrid->viewport()->installEventFilter(this);
+    ratecodePanel->installEventFilter(this);
+    connect(haltChk, &QCheckBox::toggled, this, &RoomPriceClient::refresh);
+    connect(zoom, &QToolButton::toggled, ratecodePanel, &QWidget::setHidden);
+    connect(dataGrid, &CusDataGrid::cellPicked, this, &RoomPriceClient::pickCell);
+    connect(dataGrid, &CusDataGrid::headPicked, this, &RoomPriceClient::pickHead);
+    connect(headerDataGrid, &CusDataGrid::headPicked, this, &RoomPriceClient::add);
+    for (auto *grid : {headerDataGrid, dataGrid})
+        connect(grid, &CusDataGrid::pressed, this, [this] { preview({}); });
+    connect(&chosen, &ChosenRate::changed, this, &RoomPriceClient::showTitle);
+    connect(&chosen, &ChosenRate::changed, actions, &ActionList::refresh);
+    connect(&chosen, &ChosenRate::pricesChanged, this, [this] { rpdp->addPriceToDatePad(chosen.prices()); });
+    connect(&chosen, &ChosenRate::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
+    followLanguage(this, [this] { showTitle(); });
+}
+
+void RoomPriceClient::opened()
+{
+    if (loadedDay != DateUtils::serverTime().date())
+        load();
+}
+
+void RoomPriceClient::refresh()
+{
+    leaveThen([this] { load(); });
+}
+
+void RoomPriceClient::leaveThen(const std::function<void()> &goOn)
+{
+    const auto *view = qobject_cast<RateView *>(views->currentWidget());
+    if (view && view->holdsWork())
+        TheAlert::ask(Language::text("rates_leave_question"), {this, goOn});
+    else
+        goOn();
+}
+
+// Whatever was chosen may be another one now.
+void RoomPriceClient::load()
+{
+    loadedDay = DateUtils::serverTime().date();
+    rpdp->setWindow(loadedDay, 90);
+    chosen.forget();
+    fill({});
+    show(Calendar);
+    FRoomFacadeService::listRatecodeDetailByFixedDay(
+        {Num(), Num()}, DateUtils::serverTime(), haltChk->isChecked(), {this, latest([this](const QVariantList &rows) {
+                                                                            currentListData = rows;
+                                                                            fill(rows);
+                                                                        })},
+        {this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+}
+
+void RoomPriceClient::fill(const QVariantList &rows)
+{
+    prices->setLines(DataUtil::analyticRoomPriceData(rows));
+    dataGrid->selectFirst();
+}
+
+void RoomPriceClient::askRatecodes()
+{
+    const auto filter = [this](const QStringList &codes) {
+        auto rows = currentListData;
+        rows.removeIf([&](const QVariant &row) { return !codes.contains(value(row, "code").toString()); });
+        if (!codes.isEmpty())
+            fill(rows);
+    };
+    callout->open(ratecodePanel, {this, filter}, false);
+}
+
+void RoomPriceClient::pickCell(const QModelIndex &cell)
+{
+    leaveThen([this, cell = QPersistentModelIndex(cell)] {
+        if (!cell.isValid())
+            return;
+        chosen.choose(prices->ratecode(cell.column()), prices->line(cell.row()), rpdp->lastDay());
+        show(Calendar);
+    });
+}
+
+// A head stands for its rate code.
+void RoomPriceClient::pickHead(int column)
+{
+    leaveThen([this, ratecode = prices->ratecode(column)] {
+        chosen.choose(ratecode);
+        show(Definition);
+        definition->read();
+    });
+}
+
+void RoomPriceClient::add()
+{
+    if (!UserManager::checkAuthAndAlert("ratecode!add"))
+        return;
+    leaveThen([this] {
+        preView = View(views->currentIndex());
+        show(Definition);
+        definition->add(true);
+    });
+}
+
+void RoomPriceClient::setPrices()
+{
+    chosen.isByHour() ? byHour->prepare() : byWeekday->prepare();
+    show(chosen.isByHour() ? ByHour : ByWeekday);
+}
+
+// The calendar with prices that aren't saved yet; without them back to where they were typed.
+void RoomPriceClient::preview(const std::optional<WeekdayPrices> &newPrices)
+{
+    if (!newPrices && previewBar->isHidden())
+        return;
+    rpdp->addPriceToDatePad(
+        newPrices ? newPrices->preview(chosen.prices(), rpdp->startDate().startOfDay(), rpdp->actualDays())
+                  : chosen.prices());
+    show(newPrices ? Calendar : ByWeekday);
+    calendarBar->setVisible(!newPrices);
+    previewBar->setVisible(bool(newPrices));
+    if (newPrices)
+        previewBar->focusProxy()->setFocus();
+}
+
+void RoomPriceClient::show(View view)
+{
+    zoom->setChecked(false);
+    calendarBar->show();
+    previewBar->hide();
+    views->setCurrentIndex(view);
+    showTitle();
+}
+
+void RoomPriceClient::showTitle()
+{
+    const auto &[text, about] = titles[views->currentIndex()];
+    title->setText((about == Nothing ? QString() : chosen.title(about == RoomOfRatecode)) + Language::text(text));
+}
+
+bool RoomPriceClient::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() == QEvent::MouseButtonDblClick)
+        askRatecodes();
+    return HistroyClient::eventFilter(object, event);
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "app/module_area.h"
+#include "hotel/rate/chosen_rate.h"
+
+class ActionList;
+class CusDataGrid;
+class DaySetting;
+class EditRatecodeAdjustWnd;
+class HourSetting;
+class PriceModel;
+class QCheckBox;
+class QLabel;
+class QStackedWidget;
+class QToolButton;
+class RPDatePad;
+class RatecodeForm;
+class RatecodeQueryWnd;
+class WeekdaySetting;
+
+// What a night costs: the prices of the day on the left, and beside them one of six views of the rate code that is
+// chosen there.
+class RoomPriceClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    RoomPriceClient();
+    void opened() override;
+    void refresh() override;
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    enum View { Calendar, ByWeekday, ByDay, ByHour, Definition, Adjustment, Chart, Audit };
+    void load();
+    void show(View view);
+    void showTitle();
+    void fill(const QVariantList &rows);
+    void askRatecodes();
+    void pickCell(const QModelIndex &cell);
+    void pickHead(int column);
+    void add();
+    void setPrices();
+    void preview(const std::optional<WeekdayPrices> &prices);
+    // Goes on once nothing is lost by it.
+    void leaveThen(const std::function<void()> &goOn);
+
+    ChosenRate chosen;
+    QVariantList currentListData; // the prices of the day
+    QDate loadedDay;
+    Latest latest;
+
+    QWidget *ratecodePanel;
+    PriceModel *prices;
+    CusDataGrid *headerDataGrid, *dataGrid;
+    QCheckBox *haltChk;
+    RatecodeQueryWnd *callout;
+
+    QLabel *title;
+    QToolButton *zoom;
+    QStackedWidget *views;
+    RPDatePad *rpdp;
+    QWidget *calendarBar, *previewBar;
+    ActionList *actions;
+    View preView = Calendar; // before a new rate code was begun
+
+    WeekdaySetting *byWeekday;
+    DaySetting *byDay;
+    HourSetting *byHour;
+    RatecodeForm *definition;
+    EditRatecodeAdjustWnd *adjustment;
+};

@@ -1,0 +1,140 @@
+#include "journey.h"
+
+#include "store.h"
+
+// What a night costs: a revenue manager changes it, and reception sells at it.
+class RatesJourney : public QObject
+{
+    Q_OBJECT
+
+    static bool open(Journey &journey)
+    {
+        journey.type("zhou\tmivo\n");
+        return journey.shows("R10108") && journey.click(journey.text("more")) &&
+               journey.shows(journey.text("door_card_log")) && journey.click(journey.text("house_price_set_model")) &&
+               journey.shows("RACKB");
+    }
+    // Shows one rate code alone, with its first room type.
+    static bool choose(Journey &journey, const QString &ratecode)
+    {
+        if (!journey.click(journey.text("rates_find")) || !journey.goTo(journey.text("rates_codes")))
+            return false;
+        journey.type(ratecode + '\t');
+        return journey.click(journey.text("okLabel")) && journey.hides("RACKB");
+    }
+
+private Q_SLOTS:
+    void everyViewCanBeRead_data()
+    {
+        QTest::addColumn<QString>("language");
+        for (const auto *language : {"zh_CN", "en_US"})
+            QTest::addRow("%s", language) << language;
+    }
+    void everyViewCanBeRead()
+    {
+        QFETCH(QString, language);
+        Journey journey("rates-" + language, language);
+        QVERIFY(open(journey));
+        QTest::qWait(1500);
+        journey.picture("calendar");
+        for (const auto *view :
+             {"house_price_set", "rates_by_day", "house_price_adjust", "trend_chart", "house_price_adjust_audit"}) {
+            QVERIFY(journey.click(journey.text(view)));
+            QTest::qWait(700);
+            if (view == QLatin1String("trend_chart")) {
+                journey.click(journey.text("search_label"));
+                QTest::qWait(700);
+            }
+            journey.picture(view);
+            QVERIFY(journey.click(journey.text("cancelLabel")));
+        }
+        QVERIFY(journey.click("RACK"));
+        QTest::qWait(700);
+        journey.picture("definition");
+    }
+
+    // A rate code for weekends costs more on the days of a fair, once somebody has approved it.
+    void aFairMakesWeekendsDearer()
+    {
+        Journey journey("fair");
+        QVERIFY(open(journey));
+        QVERIFY(journey.click("+"));
+        QVERIFY(journey.goTo(journey.text("code")));
+        journey.type("weekend\tR\t\t周末价\tWeekend Rate\tWLK\tWI\t");
+        journey.picture("code");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows("WEEKEND"));
+
+        // Every weekday at the price of the first, and today another one.
+        QVERIFY(choose(journey, "WEEKEND"));
+        QVERIFY(journey.click(journey.text("house_price_set")));
+        QVERIFY(journey.goTo(journey.text("end_date")));
+        journey.type("\t\t300\t");
+        journey.key("Space");
+        journey.picture("weekdays");
+        QVERIFY(journey.click(journey.text("preview")));
+        QVERIFY(journey.shows(journey.text("back_label")));
+        journey.picture("preview");
+        QVERIFY(journey.click(journey.text("save")));
+        QVERIFY(journey.shows("RACKB"));
+        QVERIFY(choose(journey, "WEEKEND"));
+        QVERIFY(journey.click(journey.text("rates_by_day")));
+        QVERIFY(journey.shows("300"));
+        journey.type("320\n");
+        QVERIFY(journey.shows(journey.text("rates_unsaved")));
+        journey.picture("day");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows("RACKB"));
+
+        QVERIFY(journey.click(journey.text("house_price_adjust")));
+        QVERIFY(journey.goTo(journey.text("rates_name")));
+        journey.type("Trade fair\tWEEKEND\t");
+        QVERIFY(journey.goTo(journey.text("rates_room_types")));
+        journey.type("SK\t\t\t+\t50\t");
+        journey.key("Space");
+        journey.picture("adjustment");
+        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(journey.shows(journey.text("rates_adjust_sent")));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto price = [&] {
+            return hotel
+                .cell(
+                    "select rate1 from code_ratecode_detail, business_day where code = 'WEEKEND' and rmtype = 'SK' and "
+                    "date = biz_date")
+                .toInt();
+        };
+        QCOMPARE(price(), 320);
+        QVERIFY(journey.click(journey.text("house_price_adjust_audit")));
+        QVERIFY(journey.click("Trade fair"));
+        journey.picture("audit");
+        QVERIFY(journey.click(journey.text("rates_pass")));
+        QVERIFY(journey.shows("370"));
+        QCOMPARE(price(), 370);
+
+        journey.key("Ctrl+W");
+        QVERIFY(journey.goTo(journey.text("room_type_colon")));
+        journey.type("SK\t");
+        QVERIFY(journey.shows("Std King"));
+        journey.key("Down");
+        journey.type("\n");
+        QVERIFY(journey.goTo(journey.text("name_colon")));
+        journey.type("Fay Fairfield\t");
+        QVERIFY(journey.goTo(journey.text("card_no_type_colon")));
+        journey.type("02\tP7770001\t");
+        QVERIFY(journey.goTo(journey.text("room_rate_code_colon")));
+        journey.type("WEEKEND\t");
+        QVERIFY(journey.shows("370.00"));
+        journey.picture("walk-in");
+        QVERIFY(journey.goTo(journey.text("commission_code_colon")));
+        journey.key("Tab");
+        QVERIFY(journey.shows(journey.text("deposit_take")));
+        QCOMPARE(hotel
+                     .cell("select real_rate from master_base m join master_guest g on g.id = m.id where g.name = "
+                           "'Fay Fairfield'")
+                     .toInt(),
+                 370);
+    }
+};
+
+QTEST_GUILESS_MAIN(RatesJourney)
+#include "rates.moc"
