@@ -25,6 +25,7 @@
 #include "screens/login/user_windows.h"
 #include "screens/member/list_member_query_wnd.h"
 #include "screens/messages/messages_client.h"
+#include "screens/rates/rate_code_expire_wnd.h"
 #include "screens/rates/room_price_client.h"
 #include "screens/reservation/detail_client.h"
 #include "screens/reservation/resrv_client.h"
@@ -140,6 +141,7 @@ void connectWindows()
     windows.findMember = [](const QString &, const auto &picked) { return ListMemberQueryWnd::open({}, picked); };
     windows.rebuildReports = nullptr;
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &StaySave::resume);
+    EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &RateCodeExpireWnd::checkRateCodeExpireDate);
     windows.holdsUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); };
     connectCardPayments();
     connectCardDesk();

@@ -34,7 +34,14 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("rates-" + language, language);
-        QVERIFY(open(journey));
+        // Who logs in hears of prices that end soon.
+        Store(journey.folder.filePath("hotel.db"))
+            .run("update code_ratecode set date_end = datetime('now', '+9 days') where code = 'PROMO'");
+        journey.type("zhou\tmivo\n");
+        QVERIFY(journey.click("PROMO"));
+        journey.picture("expiry");
+        journey.key("Return");
+        QVERIFY(journey.shows("RACKB"));
         QTest::qWait(1500);
         journey.picture("calendar");
         for (const auto *view :

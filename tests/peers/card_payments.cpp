@@ -40,11 +40,12 @@ class CardPaymentsTest : public QObject
     bool take(const CardPayment &payment, const CardEntered &entry = {})
     {
         std::optional<bool> taken;
-        CardPayments::desk()->take(payment, {this,
-                                             [&](const CardPayment &done) {
-                                                 last = done;
-                                                 taken = true;
-                                             }},
+        CardPayments::desk()->take(payment,
+                                   {this,
+                                    [&](const CardPayment &done) {
+                                        last = done;
+                                        taken = true;
+                                    }},
                                    {this,
                                     [&](const CardFault &why) {
                                         said = why.text;
@@ -62,13 +63,6 @@ class CardPaymentsTest : public QObject
         return hotel->store.cell("select pay from master_base where id = ?", {guest.toDouble()}).toDouble();
     }
     int charged() const { return int(devices->received.filter("consumeLow").size()); }
-    void trouble(const QString &call)
-    {
-        bool done = false;
-        Http::postForm(QUrl(hotel->address() + "practice/trouble?kind=fail&call=" + call), {},
-                       {this, [&](const Http::Answer &) { done = true; }});
-        QTRY_VERIFY(done);
-    }
 
 private Q_SLOTS:
     void initTestCase()
@@ -120,7 +114,7 @@ private Q_SLOTS:
 
     void whatTheHotelRefusesArrivesLater()
     {
-        trouble("saveAccount");
+        trouble(*hotel, "saveAccount");
         QVERIFY(!take(70));
         QSignalSpy settled(CardPayments::desk(), &CardPayments::settled);
         QVERIFY(settled.wait(20000));
@@ -147,7 +141,7 @@ private Q_SLOTS:
         QCOMPARE(cell("select ta_code from account"), "9120");
         QCOMPARE(paid(), 300.);
 
-        trouble("updateAccreditCloseId");
+        trouble(*hotel, "updateAccreditCloseId");
         CardPayments::desk()->closed({guest}, 77);
         QTRY_COMPARE_WITH_TIMEOUT(cell("select close_id from accredit where auth_no <> ''"), "77", 20000);
         const auto slip = "select count(*) from card_slip where close_id = 77 and sign = '" + last.st->signId + '\'';

@@ -39,13 +39,6 @@ class DoorCardsTest : public QObject
     {
         return hotel->store.cell("select coalesce(sum(num), 0) from doorcard_log where rmno = ?", {room}).toInt();
     }
-    void trouble(const QString &call)
-    {
-        bool done = false;
-        Http::postForm(QUrl(hotel->address() + "practice/trouble?kind=fail&call=" + call), {},
-                       {this, [&](const Http::Answer &) { done = true; }});
-        QTRY_VERIFY(done);
-    }
     QString title(const char *key) const { return Language::text(QLatin1String(key)); }
 
 private Q_SLOTS:
@@ -149,7 +142,7 @@ private Q_SLOTS:
     void aRecordIsSentAgain()
     {
         const auto card = guest(roomInHouse(0));
-        trouble("singalDoorcardMake");
+        trouble(*hotel, "singalDoorcardMake");
         desk->make({card}, {});
         QTRY_VERIFY(!desk->isBusy());
         QTRY_COMPARE(told, QStringList({title("write_card_fail"), title("write_card_success")}));

@@ -4,6 +4,7 @@
 
 #include "hotel/staff/login_util.h"
 #include "local/storage.h"
+#include "remote/http.h"
 #include "remote/remote_conn.h"
 
 #include <QDir>
@@ -23,4 +24,14 @@ inline std::unique_ptr<PracticeHotel> openHotel(const QString &folder)
     LoginUtil::startLogin({"LIN", "mivo", "PRACTICE"}, {&owner, [&](const UserDto &) { inside = true; }},
                           {&owner, [](const LoginUtil::Failure &failure) { qWarning() << failure.text; }});
     return QTest::qWaitFor([&] { return inside; }, 5000) ? std::move(hotel) : nullptr;
+}
+
+// The next call of that name goes wrong: "fail", "stall" and more, as practice_hotel.h has them.
+inline void trouble(const PracticeHotel &hotel, const QString &call, const QString &kind = "fail")
+{
+    bool done = false;
+    const QObject owner;
+    Http::postForm(QUrl(hotel.address() + "practice/trouble?kind=" + kind + "&call=" + call), {},
+                   {&owner, [&](const Http::Answer &) { done = true; }});
+    QTRY_VERIFY(done);
 }

@@ -7,8 +7,6 @@
 #include "hotel/system/common_service.h"
 #include "local/sync.h"
 
-#include <QNetworkAccessManager>
-#include <QNetworkReply>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
@@ -24,13 +22,6 @@ class PricingTest : public QObject
     MasterBase &base = stay.masterBase;
     std::unique_ptr<Pricing> pricing;
 
-    void trouble(const QString &call, const QString &kind = "fail")
-    {
-        QNetworkAccessManager network;
-        auto *reply = network.post(
-            QNetworkRequest(hotel->address() + "practice/trouble?call=" + call + "&kind=" + kind), QByteArray());
-        QTRY_VERIFY(reply->isFinished());
-    }
     // The price of a rate code for a room type; a tenth more on some nights.
     Money price(const QString &ratecode, const QString &rmtype, const QDateTime &day)
     {
@@ -136,7 +127,7 @@ private Q_SLOTS:
 
     void aPriceThatIsMissingIsAskedForAgain()
     {
-        trouble("findRateCodeDetailByCodeRmtypeDate");
+        trouble(*hotel, "findRateCodeDetailByCodeRmtypeDate");
         QSignalSpy failed(pricing.get(), &Pricing::failed);
         base.rmtype = "SU";
         pricing->chosen();
@@ -174,7 +165,7 @@ private Q_SLOTS:
     // One look-up that fails leaves the others.
     void aCardKeepsWhatIsKnownOfIt()
     {
-        trouble("findCardExtraByTypeAndLevelByCardId");
+        trouble(*hotel, "findCardExtraByTypeAndLevelByCardId");
         QSignalSpy failed(pricing.get(), &Pricing::failed);
         const auto ratecode = base.ratecode;
         pricing->chooseCard("V80002", true);

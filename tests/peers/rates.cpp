@@ -1,10 +1,12 @@
 #include "open_hotel.h"
 
 #include "hotel/member/member_service.h"
+#include "hotel/rate/chosen_rate.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/stay/stay_text.h"
 
+#include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -68,6 +70,28 @@ private Q_SLOTS:
         QCOMPARE(saved.masterBase.remark, QString("late"));
         QCOMPARE(saved.rsvSrcList.size(), 1);
         QCOMPARE(saved.rsvSrcList[0].rmnum, 5);
+    }
+
+    // Until its own answer is there, nothing can be done to the one before.
+    void anotherChoiceForgetsTheOneBefore()
+    {
+        ChosenRate chosen;
+        QSignalSpy failed(&chosen, &ChosenRate::failed);
+        const auto code = [&] { return chosen.ratecode() ? chosen.ratecode()->code : QString(); };
+        chosen.choose("RACK", {"SU", {}, {}, {}}, hotel->businessDate().date().addDays(6));
+        QTRY_COMPARE(code(), "RACK");
+        QTRY_COMPARE(chosen.prices().size(), 7);
+        chosen.choose("CORP");
+        QVERIFY(!chosen.canBePriced());
+        chosen.choose("DAY");
+        QTRY_COMPARE(code(), "DAY");
+        QVERIFY(chosen.isByHour());
+        QTest::qWait(100);
+        QCOMPARE(code(), "DAY");
+        trouble(*hotel, "findCodeRatecodeByCodeAndDate");
+        chosen.choose("GROUP");
+        QTRY_COMPARE(failed.size(), 1);
+        QCOMPARE(code(), QString());
     }
 
     void aNightHasItsOwnPrice()

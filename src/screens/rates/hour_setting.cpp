@@ -58,10 +58,13 @@ void HourSetting::prepare()
         fields->show(definition);
     };
     RoomDayuseDefine fresh;
+    fresh.baseHour = fresh.baseRate = fresh.unitHour = fresh.unitRate = fresh.maxHour = 0;
     fresh.rmType = chosen.roomType();
     fresh.rateCode = chosen.code();
     fresh.isHalt = "F";
     show(fresh);
+    for (const auto *field : {"baseHour", "baseRate", "unitHour", "unitRate", "maxHour"})
+        static_cast<QLineEdit *>(fields->control(field))->clear();
     FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
         {}, chosen.roomType(), chosen.code(), {this, latest([=](const std::optional<RoomDayuseDefine> &found) {
                                                    if (found)

@@ -33,7 +33,9 @@ QVariant PriceModel::data(const QModelIndex &index, int role) const
                : index.column() == 1 ? LanguageUtil::localName(line.roomDesc, line.roomDescEn)
                                      : price.price();
     if (role == Qt::TextAlignmentRole)
-        return int(Qt::AlignVCenter | (index.column() < roomColumns ? Qt::AlignLeft : Qt::AlignRight));
+        return int(Qt::AlignVCenter | (index.column() >= roomColumns           ? Qt::AlignRight
+                                       : StringUtils::isNumeric(line.roomType) ? Qt::AlignHCenter
+                                                                               : Qt::AlignLeft));
     if (role == Qt::ForegroundRole && index.column() >= roomColumns)
         if (const auto rgb = StringUtils::colour(price.priceColor()))
             return QColor::fromRgb(*rgb);

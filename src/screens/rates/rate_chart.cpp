@@ -102,8 +102,14 @@ void LineChart::paintEvent(QPaintEvent *)
     for (qsizetype row = 0; row < chart.rows.size(); row += every)
         painter.drawText(QRectF(x(row) - room / 2., area.bottom() + Theme::size(6), room, metrics.height()),
                          Qt::AlignCenter, label(row));
-    if (pointed >= 0)
+    if (pointed >= 0) {
+        const QRectF day(x(pointed) - room / 2., area.bottom() + Theme::size(4), room,
+                         metrics.height() + Theme::size(4));
         painter.fillRect(QRectF(x(pointed), area.top(), 1, area.height()), Theme::colour(Theme::Accent));
+        painter.fillRect(day, Theme::colour(Theme::Accent));
+        painter.setPen(Theme::colour(Theme::OnAccent));
+        painter.drawText(day, Qt::AlignCenter, label(pointed));
+    }
 
     for (qsizetype i = 0; i < chart.series.size(); ++i) {
         const auto &series = chart.series[i];

@@ -91,36 +91,37 @@ RoomPriceClient::RoomPriceClient()
         bool canBePriced, isByHour;
     };
     const auto open = [this](View view) { return [this, view](const Looked &, const Done &) { show(view); }; };
-    actions = new Actions<Looked>(this,
-                                  {
-                                      {.caption = "house_price_set",
-                                       .icon = "rate",
-                                       .works = &Looked::canBePriced,
-                                       .right = "ratecode!detail!edit",
-                                       .call = [this](const Looked &, const Done &) { setPrices(); }},
-                                      {.caption = "rates_by_day",
-                                       .icon = "list",
-                                       .works = [](const Looked &now) { return now.canBePriced && !now.isByHour; },
-                                       .right = "ratecode!detail!edit",
-                                       .call =
-                                           [this](const Looked &, const Done &) {
-                                               byDay->prepare(prices->roomTypes());
-                                               show(ByDay);
-                                               zoom->setChecked(true);
-                                           }},
-                                      {.caption = "house_price_adjust",
-                                       .icon = "edit",
-                                       .call =
-                                           [this](const Looked &now, const Done &) {
-                                               show(Adjustment);
-                                               adjustment->prepare(now.isByHour ? QString() : chosen.roomType());
-                                           }},
-                                      {.caption = "trend_chart", .icon = "chart", .call = open(Chart)},
-                                      {.caption = "house_price_adjust_audit", .icon = "done", .call = open(Audit)},
-                                  },
-                                  [this] {
-                                      return Looked{chosen.canBePriced(), chosen.isByHour()};
-                                  });
+    actions = new Actions<Looked>(
+        this,
+        {
+            {.caption = "house_price_set",
+             .icon = "rate",
+             .works = &Looked::canBePriced,
+             .right = "ratecode!detail!edit",
+             .call = [this](const Looked &, const Done &) { setPrices(); }},
+            {.caption = "rates_by_day",
+             .icon = "list",
+             .works = [](const Looked &now) { return now.canBePriced && !now.isByHour; },
+             .right = "ratecode!detail!edit",
+             .call =
+                 [this](const Looked &, const Done &) {
+                     byDay->prepare(prices->roomTypes());
+                     show(ByDay);
+                     zoom->setChecked(true);
+                 }},
+            {.caption = "house_price_adjust",
+             .icon = "edit",
+             .call =
+                 [this](const Looked &, const Done &) {
+                     show(Adjustment);
+                     adjustment->prepare(chosen.ratecode() && !chosen.isByHour() ? chosen.roomType() : QString());
+                 }},
+            {.caption = "trend_chart", .icon = "chart", .call = open(Chart)},
+            {.caption = "house_price_adjust_audit", .icon = "done", .call = open(Audit)},
+        },
+        [this] {
+            return Looked{chosen.canBePriced(), chosen.isByHour()};
+        });
 
     auto *back = new QPushButton, *save = new QPushButton;
     setText(back, "back_label");
@@ -175,7 +176,7 @@ RoomPriceClient::RoomPriceClient()
 void RoomPriceClient::opened()
 {
     if (loadedDay != DateUtils::serverTime().date())
-        load();
+        refresh();
 }
 
 void RoomPriceClient::refresh()

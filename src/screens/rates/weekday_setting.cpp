@@ -62,7 +62,8 @@ void WeekdaySetting::preview()
         return;
     const auto prices = typed();
     const auto wrong = prices.wrongDate(*chosen.ratecode());
-    const auto reason = DateUtils::less(prices.end, prices.begin)
+    const auto reason = !prices.begin.isValid() || !prices.end.isValid() ? QStringLiteral("rates_date_missing")
+                        : DateUtils::less(prices.end, prices.begin)
                             ? QStringLiteral("eff_ju_invalid")
                             : LanguageUtil::getMessage(Language::text("rates_valid"),
                                                        DateUtils::formatDate(chosen.ratecode()->dateBegin),

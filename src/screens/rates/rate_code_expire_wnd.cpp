@@ -1,0 +1,57 @@
+#include "screens/rates/rate_code_expire_wnd.h"
+
+#include "app/module_area.h"
+#include "app/rights.h"
+#include "hotel/room/room_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/constants.h"
+#include "ui/grids/grid.h"
+
+namespace {
+
+const QString title = QStringLiteral("the_following_prices_will_be_expired_please_reset");
+
+}
+
+void RateCodeExpireWnd::checkRateCodeExpireDate()
+{
+    FRoomFacadeService::checkRateCodeExpireDate({}, {UserManager::whileLoggedIn(), [](const QVariantList &prices) {
+                                                         static QPointer<RateCodeExpireWnd> notice;
+                                                         if (prices.isEmpty())
+                                                             return;
+                                                         if (!notice)
+                                                             notice = new RateCodeExpireWnd;
+                                                         notice->dg->setRows(prices);
+                                                         notice->open(nullptr, true);
+                                                     }});
+}
+
+RateCodeExpireWnd::RateCodeExpireWnd()
+    : CalloutPanel(title)
+    , dg(new Grid({{"code", "rate_code_gridColumn_vy_" + title, 110},
+                   {"rmtype", "rmtype_gridColumn_vy_" + title, 110},
+                   {"date", "lose_efficacy_time1_headerText_vy_" + title, 130, GridColumn::Text, "YYYY-MM-DD"}}))
+{
+    content()->setFixedSize(Theme::size(380), Theme::size(220));
+    Column{noMargin, dg}.attachTo(content());
+    showCloseButton(true);
+    for (auto *part : {dg->viewport(), dg->horizontalHeader()->viewport()})
+        part->installEventFilter(this);
+    connect(dg, &Grid::picked, this, &RateCodeExpireWnd::setPrices);
+}
+
+bool RateCodeExpireWnd::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() != QEvent::MouseButtonDblClick)
+        return CalloutPanel::eventFilter(object, event);
+    setPrices();
+    return true;
+}
+
+void RateCodeExpireWnd::setPrices()
+{
+    if (!UserManager::checkAuthAndAlert("ratecode!query"))
+        return;
+    close();
+    Views::openClient(StaticConst::CLIENT_ROOM_PRICE);
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "ui/panels/callout_panel.h"
+
+class Grid;
+
+// Names the prices that end soon, after each login. A double click goes where new ones are set.
+class RateCodeExpireWnd : public CalloutPanel
+{
+    Q_OBJECT
+
+public:
+    static void checkRateCodeExpireDate();
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    RateCodeExpireWnd();
+    void setPrices();
+
+    Grid *const dg;
+};

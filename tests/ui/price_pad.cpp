@@ -1,0 +1,41 @@
+#include "ui/dates/rp_date_pad.h"
+#include "ui/theme/theme.h"
+
+#include <QTest>
+
+class PricePadTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void wholeWeeksHaveTheirPrices()
+    {
+        RPDatePad pad;
+        const auto *grid = pad.findChild<DayGrid *>();
+        const auto cell = [&](int month, int day) {
+            for (const auto &cell : grid->cells())
+                if (cell.date == QDate(2024, month, day))
+                    return cell;
+            return DayCell();
+        };
+        const auto text = [](int month, int day, const QString &price, bool isPreview = false) {
+            return RPVo{QDateTime(QDate(2024, month, day), QTime(13, 0)), price, isPreview, "0x0000FF"};
+        };
+        pad.setWindow(QDate(2024, 1, 3), 90); // a Wednesday, to a Monday
+        pad.addPriceToDatePad({text(1, 2, "1"), text(1, 3, "2"), text(1, 3, "3"), text(4, 6, "4", true)});
+        QCOMPARE(pad.actualDays(), 95);
+        QCOMPARE(grid->cells().size(), 98);
+        QVERIFY(!cell(1, 2).enabled && cell(1, 2).price.isEmpty());
+        QCOMPARE(cell(1, 3).price, "3");
+        QCOMPARE(cell(1, 3).priceColour, QColor(Qt::blue));
+        QCOMPARE(cell(4, 6).price, "4");
+        QCOMPARE(cell(4, 6).priceColour, Theme::colour(Theme::Error));
+        pad.setWindow(QDate(2024, 1, 7), 7); // Sunday to Saturday
+        QCOMPARE(pad.actualDays(), 7);
+        pad.setWindow(QDate(2024, 1, 3), 1);
+        QCOMPARE(cell(1, 3).price, "3");
+    }
+};
+
+QTEST_MAIN(PricePadTest)
+#include "price_pad.moc"
