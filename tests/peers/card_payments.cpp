@@ -164,7 +164,7 @@ private Q_SLOTS:
     // A payment is given back once, also when the hotel hears of it late.
     void whatWasPaidIsTakenBackOnce()
     {
-        trouble("updateCancelAccount");
+        trouble(*hotel, "updateCancelAccount");
         const auto back = CardPayment::undoing(
             QVariantMap{{"id", "5"}, {"type", "A"}, {"taCode", "9100"}, {"money", "20.00"}, {"creditNo", "700001"}});
         const int before = CardPayments::desk()->waiting();
