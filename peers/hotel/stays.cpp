@@ -77,11 +77,8 @@ double keep(Call &call, FMasterDto stay, Num main)
     call.store.run("update master_base set master_id = ?2, (charge, pay) = (select round(total(charge), 2), "
                    "round(total(pay), 2) from account where accnt = ?1) where id = ?1",
                    {id.toDouble(), main.toDouble()});
-    for (auto sharer : stay.masterLiveList) {
-        if (sharer.isNew())
-            sharer.masterBase.sta = base.sta;
+    for (const auto &sharer : stay.masterLiveList)
         keep(call, sharer, id);
-    }
     return id.toDouble();
 }
 

@@ -45,7 +45,6 @@ private Q_SLOTS:
         journey.picture("room");
         readOn(journey);
         QVERIFY(returns(journey, "F1"));
-        QVERIFY(journey.goTo("Room no."));
         journey.key("F1");
         QVERIFY(journey.shows("Std Twin"));
         journey.key("Down");

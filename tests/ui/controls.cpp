@@ -165,6 +165,8 @@ private Q_SLOTS:
         QCOMPARE(tile.Mode(), int(TileWithList::LIST_MODE));
         QCOMPARE(tile.buttons(), "BAMD");
         QVERIFY(tile.datagrid->hasFocus() && !tile.name->isEnabled());
+        Language::setLocale("en_US"); // its files came anew
+        QVERIFY(tile.appOpened());
         tile.addBtn->click();
         QTRY_COMPARE(tile.name->text(), "");
         QVERIFY(!tile.datagrid->isEnabled() && tile.name->hasFocus());

@@ -62,6 +62,8 @@ private Q_SLOTS:
         field->setText("1");
         field->selectAll();
         TheAlert::show("text");
+        TheAlert::show("more");
+        press(Qt::Key_Return);
         press(Qt::Key_Return);
         QTest::keyClicks(QApplication::focusWidget(), "2");
         QCOMPARE(field->text(), "2");

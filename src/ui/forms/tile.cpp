@@ -63,7 +63,11 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
 
     Column{noMargin, {face, 1}, {form, 1}}.attachTo(this);
     setFocusProxy(face);
-    connect(Language::object(), &Language::changed, this, &Tile::closeApp);
+    // New texts in the same language change captions alone.
+    connect(Language::object(), &Language::changed, this, [this, shown = Language::locale()]() mutable {
+        if (std::exchange(shown, Language::locale()) != shown)
+            closeApp();
+    });
 }
 
 void Tile::setFace(const QString &textKey, const QIcon &image, const QKeySequence &keys)

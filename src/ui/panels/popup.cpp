@@ -78,7 +78,7 @@ public:
     Popup *above(const QWidget *widget) const
     {
         for (auto panel = panels.crbegin(); panel != panels.crend(); ++panel) {
-            if ((*panel)->contains(widget))
+            if ((*panel)->contains(widget) || widget == (*panel)->shade)
                 return nullptr;
             if ((*panel)->mode == Popup::Modal && (*panel)->window() == widget->window())
                 return *panel;
@@ -208,13 +208,13 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     dragged = false;
     focusBefore = window ? window->focusWidget() : nullptr;
     PopupStack::get().selections[this] = Selection::of(focusBefore);
+    shown = true;
+    PopupStack::get().add(this);
     if (mode == Modal && window) {
         shade = new Shade(window);
         shade->show();
         shade->setFocus(Qt::PopupFocusReason); // the field below keeps its selection, whatever the panel does
     }
-    shown = true;
-    PopupStack::get().add(this);
     raise();
     show();
     fit();
