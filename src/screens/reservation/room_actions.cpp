@@ -5,6 +5,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "screens/bills/print_bills.h"
+#include "screens/stay/deposit_move.h"
 #include "screens/stay/stay_save.h"
 #include "screens/stayactions/attachments.h"
 #include "screens/stayactions/remark_tile.h"
@@ -124,8 +125,15 @@ const QList<Action<Rooms>> &roomActions()
          .works = [](const Rooms &chosen) { return !chosen.ready().isEmpty(); },
          .right = "recept!fit!ci",
          .refusal = unsaved,
-         .call = [](const Rooms &chosen,
-                    const Done &done) { StaySave::checkIn(chosen.reservation->masterBase.id, chosen.ready(), done); }},
+         .call =
+             [](const Rooms &chosen, const Done &done) {
+                 StaySave::checkIn(chosen.reservation->masterBase.id, chosen.ready(),
+                                   {UserManager::whileLoggedIn(), [done](const std::optional<FMasterDto> &reservation) {
+                                        done();
+                                        if (reservation)
+                                            offerDeposit(*reservation, "vad_if_together", done);
+                                    }});
+             }},
         {.caption = "resrv_cancel_rooms",
          .works = [](const Rooms &chosen) { return !chosen.in(StaySta::RESERVED).isEmpty(); },
          .right = "resrv!fit!edit",

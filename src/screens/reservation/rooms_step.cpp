@@ -61,9 +61,9 @@ ResrvList::ResrvList(ShownStay &stay)
     , actions(new Actions<ChosenRooms>(this, roomActions(), [this] { return chosen(); }))
     , wholeActions(new Actions<ChosenRooms>(this, reservationActions(stay, [this] { Q_EMIT feeAsked(); }),
                                             [this] { return chosen(); }))
-    , board(new ActionBoard(wholeActions, 6))
     , lists(new QWidget)
 {
+    board = new ActionBoard(wholeActions, 6); // asks at once what is chosen
     for (auto *list : {dgSumery, dgDetail, freeRooms})
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     freeRooms->setIdentity("code");
