@@ -391,7 +391,7 @@ void StayScreen::leaving(const Reply<> &go)
                                 else
                                     steps->focusStep(Qt::TabFocusReason);
                             }},
-                           {.defaultButtonFlag = TheAlert::NO});
+                           {.defaultButtonFlag = TheAlert::NO, .isRisky = true});
             return;
         }
     go();
