@@ -76,6 +76,35 @@ QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
     return rooms;
 }
 
+// Each room of a reservation with its sums, and its lines only when they are asked for.
+QVariantList listResrvAllAccount(Call &call, double reservation, bool openLines)
+{
+    auto rooms = call.store.objects("select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
+                                    "count(iif(a.arrange_code < '9', 1, null)) "
+                                    "as charge_num, count(iif(a.arrange_code >= '9', 1, null)) as pay_num "
+                                    "from master_base m left join account "
+                                    "a on a.accnt = m.id and (not ?2 or coalesce(a.close_flag, '') = '') "
+                                    "where m.rsv_id = ?1 group by m.rmno",
+                                    {reservation, openLines});
+    for (auto &room : rooms) {
+        auto row = room.toMap();
+        row["children"] = QVariantList{QVariantMap{{"id", "Loading"}}};
+        room = row;
+    }
+    return rooms;
+}
+
+QVariantList listResrvRmnoAccount(Call &call, double reservation, const QString &rmno, bool openLines)
+{
+    QVariantList lines;
+    for (const auto &line : call.store.find<Account>(
+             "accnt in (select id from master_base where rsv_id = ?1 and rmno = ?2) and (not ?3 or "
+             "coalesce(close_flag, '') = '') order by gen_date, id",
+             {reservation, rmno, openLines}))
+        lines.append(QVariantMap{{"id", line.id.toDouble()}, {"account", QVariant::fromValue(line)}});
+    return lines;
+}
+
 // A day's room or half of it, for one room or for all that are linked.
 QString addRoomCharge(Call &call, const QVariantMap &request)
 {
@@ -147,33 +176,12 @@ Methods folioMethods()
          [](Call &call, double stay, bool thisRoom, bool openLines) {
              return listAccountByAccntWithPage(call, stay, thisRoom, openLines, 0, 0).results;
          }},
-        // Each room of a reservation with its sums, and its lines only when they are asked for.
-        {"fAccountFacade.listResrvAllAccount",
-         [](Call &call, double reservation, bool openLines) {
-             auto rooms = call.store.objects("select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
-                                             "count(iif(a.arrange_code < '9', 1, null)) "
-                                             "as charge_num, count(iif(a.arrange_code >= '9', 1, null)) as pay_num "
-                                             "from master_base m left join account "
-                                             "a on a.accnt = m.id and (not ?2 or coalesce(a.close_flag, '') = '') "
-                                             "where m.rsv_id = ?1 group by m.rmno",
-                                             {reservation, openLines});
-             for (auto &room : rooms) {
-                 auto row = room.toMap();
-                 row["children"] = QVariantList{QVariantMap{{"id", "Loading"}}};
-                 room = row;
-             }
-             return rooms;
-         }},
-        {"fAccountFacade.listResrvRmnoAccount",
-         [](Call &call, double reservation, const QString &rmno, bool openLines) {
-             QVariantList lines;
-             for (const auto &line : call.store.find<Account>(
-                      "accnt in (select id from master_base where rsv_id = ?1 and rmno = ?2) and (not ?3 or "
-                      "coalesce(close_flag, '') = '') order by gen_date, id",
-                      {reservation, rmno, openLines}))
-                 lines.append(QVariantMap{{"id", line.id.toDouble()}, {"account", QVariant::fromValue(line)}});
-             return lines;
-         }},
+        // What was filed away stands in the same books.
+        {"fAccountFacade.listAccountHistoryByAccntWithPage", listAccountByAccntWithPage},
+        {"fAccountFacade.listResrvAllAccount", listResrvAllAccount},
+        {"fAccountFacade.listResrvAllAccountHistory", listResrvAllAccount},
+        {"fAccountFacade.listResrvRmnoAccount", listResrvRmnoAccount},
+        {"fAccountFacade.listResrvRmnoAccountHistory", listResrvRmnoAccount},
         // The accounts of the linked rooms, twice: to list, and to charge.
         {"fAccountFacade.listGroupAccnts", cell("select group_concat(l.id) || '|' || group_concat(l.id) from "
                                                 "master_base m join master_base l on l.id = m.id or "
