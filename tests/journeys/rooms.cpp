@@ -25,6 +25,9 @@ private Q_SLOTS:
         journey.picture("board");
         QVERIFY(journey.click(journey.text("board_filter")));
         journey.picture("filter");
+        const QString level = language == "en_US" ? "Gold" : "金卡";
+        QVERIFY(journey.click(level));
+        journey.picture("card-level");
         QVERIFY(journey.click(journey.text("board_filter")));
 
         QVERIFY(journey.click(journey.text("clean_house")));
