@@ -1,4 +1,6 @@
 #include "hotel/stay/front_desk.h"
+#include "base/record.h"
+#include "hotel/report/shift_reports.h"
 #include "hotel/stay/day_use.h"
 #include "hotel/system/weather.h"
 
@@ -95,6 +97,17 @@ private Q_SLOTS:
         QCOMPARE(minutes, QList<int>({10, 11, -1, 1, 0}));
         QCOMPARE(DayUseShow::due(rows, now, "abc").size(), 4);
         QCOMPARE(DayUseShow::due(rows, now, "0").size(), 2);
+    }
+
+    void shiftsHandReportsOverByWhatTheyAreAbout()
+    {
+        QVariantList rows;
+        for (const auto *category : {"EXP_CARD", "", "EXP_RM", "EXP_DAY", "EXP_AR", "EXP_DAY"})
+            rows << QVariantMap{{"num", rows.size()}, {"category_code", category}};
+        QList<int> order;
+        for (const auto &row : ShiftReports::inOrder(rows))
+            order << value(row, "num").toInt();
+        QCOMPARE(order, QList<int>({3, 5, 4, 2, 0}));
     }
 
     void readsTheForecast()

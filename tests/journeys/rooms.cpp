@@ -16,6 +16,14 @@ private Q_SLOTS:
     void fromDirtyToOccupied()
     {
         QFETCH(QString, language);
+        // In place of a loudspeaker.
+        const QTemporaryDir ears;
+        QFile player(ears.filePath("pw-play"));
+        QVERIFY(player.open(QFile::WriteOnly));
+        player.write("#!/bin/sh\nbasename $1 >> " + ears.filePath("heard").toUtf8() + '\n');
+        player.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+        player.close();
+        qputenv("PATH", ears.path().toUtf8() + ":/usr/bin:/bin");
         Journey journey("rooms-" + language, language);
         journey.type("zhou\tmivo\n");
         QVERIFY(journey.shows("R10108"));
@@ -56,6 +64,10 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("check_rooms")));
         QVERIFY(journey.shows(journey.text("queue_accept")));
         journey.picture("queue");
+        QFile heard(ears.filePath("heard"));
+        QTRY_VERIFY(heard.size() >= 42);
+        QVERIFY(heard.open(QFile::ReadOnly));
+        QVERIFY(heard.readAll().startsWith("check_in.wav\ncheck_out.wav\nquick_room.wav\n"));
         QVERIFY(journey.click(journey.text("queue_accept")));
         QVERIFY(journey.shows("ZHOU"));
         QVERIFY(journey.click(journey.text("queue_finish")));

@@ -1,0 +1,51 @@
+#include "screens/home/marquee.h"
+
+#include "base/language.h"
+
+#include <QTest>
+
+class MarqueeTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void initTestCase() { Language::setLocale("zh_CN"); }
+
+    void showsWhatHoldsNow()
+    {
+        const auto now = QDateTime::fromSecsSinceEpoch(1000);
+        const auto row = [](const char *header, int from, int length, const char *body) {
+            return QVariantMap{
+                {"header", header}, {"timestamp", from * 1000}, {"timeToLive", length * 1000}, {"body", body}};
+        };
+        const QVariantList rows{row("MARQUEE", 1000, 5, " A\n"), row("a MARQUEE b", 900, 100, "B"),
+                                row("MARQUEE", 900, 99, "over"), row("MARQUEE", 1001, 9, "to come"),
+                                row("note", 900, 500, "for people")};
+        const auto current = MarqueeClient::current(rows, now);
+        QCOMPARE(MarqueeClient::textOf(current), "消息1: A<br>消息2: B<br>");
+        QCOMPARE(MarqueeClient::textOf(current.first(1)), " A\n");
+    }
+
+    void passes_data()
+    {
+        QTest::addColumn<QSize>("text");
+        QTest::addColumn<QPoint>("from");
+        QTest::addColumn<QPoint>("to");
+        QTest::addColumn<int>("duration");
+        QTest::addRow("hrl") << QSize(300, 20) << QPoint(994, 3) << QPoint(-294, 3) << 25'000;
+        QTest::addRow("hlr") << QSize(1200, 20) << QPoint(-1194, 3) << QPoint(994, 3) << 50'000;
+        QTest::addRow("vtb") << QSize(994, 60) << QPoint(3, -54) << QPoint(3, 20) << 25'000;
+        QTest::addRow("vbt") << QSize(994, 900) << QPoint(3, 20) << QPoint(3, -894) << 37'500;
+    }
+    void passes()
+    {
+        QFETCH(QSize, text);
+        const auto pass = MarqueeClient::passOf(QTest::currentDataTag(), 25'000, {1000, 26}, text);
+        QTEST(pass.from, "from");
+        QTEST(pass.to, "to");
+        QTEST(pass.duration, "duration");
+    }
+};
+
+QTEST_MAIN(MarqueeTest)
+#include "marquee.moc"
