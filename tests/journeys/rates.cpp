@@ -20,7 +20,9 @@ class RatesJourney : public QObject
         if (!journey.click(journey.text("rates_find")) || !journey.goTo(journey.text("rates_codes")))
             return false;
         journey.type(ratecode + '\t');
-        return journey.click(journey.text("okLabel")) && journey.hides("RACKB");
+        // Nothing can be done to it before the hotel has answered.
+        const auto isChosen = [&] { return !journey.texts().filter(QStringLiteral("【") + ratecode).isEmpty(); };
+        return journey.click(journey.text("okLabel")) && QTest::qWaitFor(isChosen, 30000);
     }
 
 private Q_SLOTS:
@@ -42,22 +44,27 @@ private Q_SLOTS:
         journey.picture("expiry");
         journey.key("Return");
         QVERIFY(journey.shows("RACKB"));
-        QTest::qWait(1500);
         journey.picture("calendar");
-        for (const auto *view :
-             {"house_price_set", "rates_by_day", "house_price_adjust", "trend_chart", "house_price_adjust_audit"}) {
+        for (const auto &[view, shown] : {std::pair("house_price_set", "preview"),
+                                          {"rates_by_day", "rates_copy_down"},
+                                          {"rates_adjust", "rates_room_types"},
+                                          {"trend_chart", "house_type_average"},
+                                          {"rates_audit", "rates_refuse"}}) {
             QVERIFY(journey.click(journey.text(view)));
-            QTest::qWait(700);
-            if (view == QLatin1String("trend_chart")) {
-                journey.click(journey.text("search_label"));
-                QTest::qWait(700);
-            }
+            QVERIFY(journey.shows(journey.text(shown)));
+            if (QLatin1String(view) == "trend_chart")
+                QVERIFY(journey.click(journey.text("search_label")));
+            QTest::qWait(500); // until the answer is drawn
             journey.picture(view);
             QVERIFY(journey.click(journey.text("cancelLabel")));
         }
-        QVERIFY(journey.click("RACK"));
-        QTest::qWait(700);
+        QVERIFY(choose(journey, "MEMB") && journey.click("MEMB"));
+        QVERIFY(journey.shows(journey.text("rates_group_manages")));
         journey.picture("definition");
+        QVERIFY(choose(journey, "DAY"));
+        QVERIFY(journey.click(journey.text("house_price_set")));
+        QVERIFY(journey.shows("00:00-23:59"));
+        journey.picture("hours");
     }
 
     // A rate code for weekends costs more on the days of a fair, once somebody has approved it.
@@ -93,7 +100,7 @@ private Q_SLOTS:
         journey.key("Alt+S");
         QVERIFY(journey.shows("RACKB"));
 
-        QVERIFY(journey.click(journey.text("house_price_adjust")));
+        QVERIFY(journey.click(journey.text("rates_adjust")));
         QVERIFY(journey.goTo(journey.text("rates_name")));
         journey.type("Trade fair\tWEEKEND\t");
         QVERIFY(journey.goTo(journey.text("rates_room_types")));
@@ -111,7 +118,7 @@ private Q_SLOTS:
                 .toInt();
         };
         QCOMPARE(price(), 320);
-        QVERIFY(journey.click(journey.text("house_price_adjust_audit")));
+        QVERIFY(journey.click(journey.text("rates_audit")));
         QVERIFY(journey.click("Trade fair"));
         journey.picture("audit");
         QVERIFY(journey.click(journey.text("rates_pass")));

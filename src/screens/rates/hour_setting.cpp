@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr const char *amounts[] = {"baseHour", "baseRate", "unitHour", "unitRate", "maxHour"};
+
 // Unlike zero, an amount that is missing is refused.
 FormField amount(const char *field, const char *caption, const char *missing)
 {
@@ -36,7 +38,7 @@ HourSetting::HourSetting(ChosenRate &chosen)
                   amount("unitHour", "rates_unit_hours", "input_cmp_time_ju"),
                   amount("maxHour", "most_hour_ju_colon", "input_most_time_ju"),
                   {"openTime", "opened_hour_ju_colon", new QLineEdit, {.check = required("input_opened_time_ju")}},
-                  {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
+                  {"listOrder", "rates_order", orderField()},
                   {"isHalt", nullptr, new CheckBoxX("stop_use")},
               });
     setPlaceholder(fields->control("openTime"), "rates_open_example");
@@ -63,12 +65,13 @@ void HourSetting::prepare()
     fresh.rateCode = chosen.code();
     fresh.isHalt = "F";
     show(fresh);
-    for (const auto *field : {"baseHour", "baseRate", "unitHour", "unitRate", "maxHour"})
-        static_cast<QLineEdit *>(fields->control(field))->clear();
+    fields->control("baseHour")->setFocus();
     FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
         {}, chosen.roomType(), chosen.code(), {this, latest([=](const std::optional<RoomDayuseDefine> &found) {
                                                    if (found)
-                                                       show(*found);
+                                                       return show(*found);
+                                                   for (const auto *field : amounts)
+                                                       static_cast<QLineEdit *>(fields->control(field))->clear();
                                                })});
 }
 

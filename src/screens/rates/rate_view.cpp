@@ -1,5 +1,6 @@
 #include "screens/rates/rate_view.h"
 
+#include "ui/fields/amount_inputs.h"
 #include "ui/panels/fault_message.h"
 
 void RateView::showPriceFault(const Fault &fault)
@@ -8,4 +9,11 @@ void RateView::showPriceFault(const Fault &fault)
         TheAlert::show(Language::text("group_not_access"), Language::text("alert_error"));
     else
         MivoUtil::showFaultMessage(fault);
+}
+
+QWidget *RateView::orderField()
+{
+    auto *field = new NumericTextinput({.intFigure = 6, .floatFigure = 0, .isMoney = false});
+    field->setText("0");
+    return field;
 }

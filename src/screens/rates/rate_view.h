@@ -17,6 +17,10 @@ public:
     // Prices may have to reach the group's server.
     static void showPriceFault(const Fault &fault);
 
+protected:
+    // For the place in the hotel's lists.
+    static QWidget *orderField();
+
 Q_SIGNALS:
     // The user is done here.
     void left();

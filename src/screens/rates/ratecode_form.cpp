@@ -12,7 +12,6 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/check_box.h"
-#include "ui/fields/inputs.h"
 #include "ui/forms/field_table.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/label.h"
@@ -98,7 +97,7 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
                    {.locks = always,
                     .edited = [=] { dateEnd->selectableRange.rangeStart = dateBegin->selectedDate().date(); }}},
                   {"dateEnd", "end_date", dateEnd, {.locks = always}},
-                  {"listOrder", "rates_order", new CusNumericStepper(0, 9999), {.locks = always}},
+                  {"listOrder", "rates_order", orderField(), {.locks = always}},
                   {"isHalt", nullptr, isHalt, {.locks = {"read", "waits"}}},
                   {"isNego", nullptr, new CheckBoxX("rates_negotiated"), {.locks = always}},
                   {"isDayuse", nullptr, new CheckBoxX("hourroom"), {.locks = always}},

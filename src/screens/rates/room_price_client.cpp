@@ -83,7 +83,8 @@ RoomPriceClient::RoomPriceClient()
     grids->setSpacing(0);
     Column{Row{noMargin, haltChk, stretch, find},
            {grids, 1},
-           Row{noMargin, new SyncLightContent("rates_codes", "ratecode"), new SyncLightContent("price", "ratedetail")}}
+           new SyncLightContent("rates_codes", "ratecode"),
+           new SyncLightContent("price", "ratedetail")}
         .attachTo(ratecodePanel);
 
     struct Looked
@@ -95,12 +96,10 @@ RoomPriceClient::RoomPriceClient()
         this,
         {
             {.caption = "house_price_set",
-             .icon = "rate",
              .works = &Looked::canBePriced,
              .right = "ratecode!detail!edit",
              .call = [this](const Looked &, const Done &) { setPrices(); }},
             {.caption = "rates_by_day",
-             .icon = "list",
              .works = [](const Looked &now) { return now.canBePriced && !now.isByHour; },
              .right = "ratecode!detail!edit",
              .call =
@@ -109,15 +108,14 @@ RoomPriceClient::RoomPriceClient()
                      show(ByDay);
                      zoom->setChecked(true);
                  }},
-            {.caption = "house_price_adjust",
-             .icon = "edit",
+            {.caption = "rates_adjust",
              .call =
                  [this](const Looked &, const Done &) {
                      show(Adjustment);
                      adjustment->prepare(chosen.ratecode() && !chosen.isByHour() ? chosen.roomType() : QString());
                  }},
-            {.caption = "trend_chart", .icon = "chart", .call = open(Chart)},
-            {.caption = "house_price_adjust_audit", .icon = "done", .call = open(Audit)},
+            {.caption = "trend_chart", .call = open(Chart)},
+            {.caption = "rates_audit", .call = open(Audit)},
         },
         [this] {
             return Looked{chosen.canBePriced(), chosen.isByHour()};
@@ -133,6 +131,7 @@ RoomPriceClient::RoomPriceClient()
     previewBar->setFocusProxy(save);
     previewBar->hide();
 
+    rpdp->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
     auto *calendar = new QWidget;
     Column{noMargin, {scrolling(rpdp), 1}, calendarBar, previewBar}.attachTo(calendar);
     views->addWidget(calendar);
@@ -153,8 +152,8 @@ RoomPriceClient::RoomPriceClient()
     auto *rightPanel = new QFrame;
     setLook(rightPanel, "card");
     Column{Row{noMargin, {title, 1}, zoom}, {views, 1}}.attachTo(rightPanel);
-    for (auto *panel : {ratecodePanel, static_cast<QWidget *>(rightPanel)})
-        panel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // no view moves the prices
+    for (auto *part : std::initializer_list<QWidget *>{ratecodePanel, rightPanel, views})
+        part->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // no view moves the prices
     Row{{ratecodePanel, 2}, {rightPanel, 3}}.attachTo(this);
 
     dataGrid->viewport()->installEventFilter(this);

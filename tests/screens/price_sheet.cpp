@@ -1,0 +1,112 @@
+#include "screens/rates/sheet_table.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QTest>
+
+// Prices are entered as in a spreadsheet.
+class PriceSheetTest : public QObject
+{
+    Q_OBJECT
+
+    SheetTable table;
+
+    QString price(int day, int rmtype) const { return table.sheet->index(day, rmtype).data().toString(); }
+    int changes() const
+    {
+        const auto &sheet = table.sheet->sheet();
+        int count = 0;
+        for (int day = 0; day < sheet.days(); ++day)
+            for (int rmtype = 0; rmtype < sheet.rmtypes().size(); ++rmtype)
+                count += sheet.isChanged(day, rmtype);
+        return count;
+    }
+    // The keys go to wherever the focus is, as a person's do.
+    static void type(const QString &text)
+    {
+        for (const auto letter : text)
+            QTest::keyClick(QApplication::focusWidget(), letter.toLatin1());
+    }
+    static void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {})
+    {
+        QTest::keyClick(QApplication::focusWidget(), key, modifiers);
+        QApplication::processEvents();
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        table.resize(600, 400);
+        table.show();
+        QVERIFY(QTest::qWaitForWindowActive(&table));
+    }
+    // From Wednesday, 3 January
+    void init()
+    {
+        PriceSheet sheet(QDate(2024, 1, 3), 40, {"DBL", "TWN"});
+        QList<CodeRatecodeDetail> prices(40);
+        for (int i = 0; i < 40; ++i) {
+            prices[i].rmtype = "DBL";
+            prices[i].date = sheet.date(i).startOfDay();
+            prices[i].rate1 = 300;
+        }
+        sheet.load(prices);
+        table.sheet->setSheet(sheet);
+        table.setCurrentIndex(table.sheet->index(0, 0));
+        table.setFocus();
+    }
+
+    void daysAreTypedOneAfterTheOther()
+    {
+        type("310");
+        press(Qt::Key_Return);
+        type("320.5");
+        press(Qt::Key_Down);
+        type("-1"); // no price
+        press(Qt::Key_Return);
+        press(Qt::Key_Up);
+        type("300"); // as it was
+        press(Qt::Key_Return);
+        QCOMPARE(price(0, 0) + ' ' + price(1, 0) + ' ' + price(2, 0), "310 320.5 300");
+        QCOMPARE(changes(), 2);
+        table.setCurrentIndex(table.sheet->index(0, 0));
+        press(Qt::Key_Delete);
+        QCOMPARE(price(0, 0), "300");
+        QCOMPARE(changes(), 1);
+    }
+
+    void aWeekOrAMonthIsOneEntry()
+    {
+        table.setCurrentIndex(table.sheet->index(5, 0)); // Monday the 8th
+        table.selectWeek();
+        type("350");
+        press(Qt::Key_Return);
+        QCOMPARE(changes(), 7);
+        QCOMPARE(price(3, 0) + price(4, 0) + price(10, 0) + price(11, 0), "300350350300");
+        table.selectMonth();
+        type("360");
+        press(Qt::Key_Return);
+        QCOMPARE(changes(), 29); // to the end of January
+        QCOMPARE(price(28, 0) + price(29, 0), "360300");
+    }
+
+    void pricesAreCopied()
+    {
+        table.setCurrentIndex(table.sheet->index(0, 1));
+        type("400");
+        press(Qt::Key_Return);
+        table.copyDown(); // takes the one above
+        QCOMPARE(price(1, 1) + price(2, 1), "400");
+        press(Qt::Key_Down, Qt::ShiftModifier);
+        press(Qt::Key_Down, Qt::ShiftModifier);
+        table.copyDown();
+        QCOMPARE(price(3, 1) + price(4, 1), "400");
+        QApplication::clipboard()->setText("1\t2\nnone\t3\n");
+        table.setCurrentIndex(table.sheet->index(10, 0));
+        press(Qt::Key_V, Qt::ControlModifier);
+        QCOMPARE(price(10, 0) + price(10, 1) + price(11, 0) + price(11, 1), "123003");
+    }
+};
+
+QTEST_MAIN(PriceSheetTest)
+#include "price_sheet.moc"
