@@ -268,7 +268,7 @@ void Pricing::chooseCompany(const QVariant &profile)
     if (block < 0 || type == rate.profile)
         take(base.src, text("src"));
     if (value(profile, "isGroupCompany").toBool()) {
-        const Unheard quiet;
+        const Background quiet({this, [this](const Fault &fault) { Q_EMIT failed(fault); }});
         CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
     }
     // Another kind of company has no rates of this category; only a reservation takes an agent's for those of

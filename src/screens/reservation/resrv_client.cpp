@@ -247,8 +247,9 @@ void ResrvClient::tellFreeNights(const FMasterDto &answer)
             {}, "list_rsvrate_f", sqlText(u"a.rsv_src_id = ?", {block.id.toDouble()}),
             {UserManager::whileLoggedIn(), [told, rmtype = block.rmtype](const QVariantList &nights) {
                  if (const auto night = freeNight(nights, DateUtils::bizDate); night.isValid())
-                     told->text += rmtype + ' ' + DateUtils::format(night, DateUtils::MM_DD) +
-                                   Language::text("day_house_price_is_0") + '\n';
+                     told->text += Language::text("rmtype_gridColumn") + rmtype + ' ' +
+                                   DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_house_price_is_0") +
+                                   '\n';
                  if (--told->open == 0 && !told->text.isEmpty())
                      TheAlert::show(told->text.trimmed(), Language::infoAlert());
              }});
