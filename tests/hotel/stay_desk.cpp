@@ -191,7 +191,7 @@ private Q_SLOTS:
         const auto nights = addedNights(day(3, 12), day(5, 18), 388, {friday});
         QCOMPARE(nights.size(), 2);
         QCOMPARE(nights[0].rsvDate, day(3));
-        QCOMPARE(nights[0].realRate, "388");
+        QCOMPARE(nights[0].realRate, "388.00");
         QCOMPARE(nights[1].realRate, "427.5");
         QVERIFY(addedNights(day(3, 12), day(3, 18), 388).isEmpty());
     }

@@ -72,6 +72,37 @@ private Q_SLOTS:
         journey.type("lin\tmivo\n");
         QVERIFY(journey.shows(rings));
     }
+
+    // Two nights more at the price of before, then two more at those of the rate code.
+    void aGuestStaysLonger_data() { aGuestMovesAndIsWoken_data(); }
+    void aGuestStaysLonger()
+    {
+        QFETCH(QString, language);
+        Journey journey("longer-" + language, language);
+        const auto say = [&](const char *key) { return journey.text(key); };
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(find(journey, "Lindq"));
+        for (const bool byCode : {false, true}) {
+            journey.key("Alt+1");
+            QVERIFY(journey.goTo(say("inlive_days_colon")));
+            journey.key("Ctrl+A");
+            journey.type(byCode ? "6" : "4");
+            journey.key("Alt+S");
+            QVERIFY(journey.shows(say("stay_longer_until")));
+            if (byCode)
+                QVERIFY(journey.click(say("stay_longer_code_rates")));
+            journey.picture(byCode ? "by-code" : "one-rate");
+            QVERIFY(journey.click(say("okLabel")));
+            QVERIFY(journey.hides(say("stay_longer_until")));
+        }
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QTRY_COMPARE(hotel
+                         .cell("select group_concat(r.real_rate, ' ') from rsv_rate r join master_base m on m.id = "
+                               "r.master_id where m.rmno = '205' and m.sta = 'I' and type = 'RMFEE'")
+                         .toString(),
+                     "291 320 291.00 291.00 291 291");
+    }
 };
 
 QTEST_GUILESS_MAIN(GuestStays)

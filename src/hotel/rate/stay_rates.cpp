@@ -55,7 +55,7 @@ QList<RsvRate> addedNights(const QDateTime &oldDeparture, const QDateTime &newDe
                                         [&](const CodeRatecodeDetail &price) { return price.date.date() == day; });
         RsvRate night;
         night.rsvDate = day.startOfDay();
-        night.realRate = Num((price == prices.end() ? rate : price->rate1).toDouble()).toString();
+        night.realRate = price == prices.end() ? rate.toString() : Num(price->rate1.toDouble()).toString();
         nights.append(night);
     }
     return nights;

@@ -553,6 +553,13 @@ QList<StayDesk::LinkedRoom> StayDesk::linkedRooms(const FMasterDto &stay)
     return rooms;
 }
 
+void StayDesk::leaveTogether(FMasterDto &stay, const FMasterDto &loaded)
+{
+    for (auto &sharer : stay.masterLiveList)
+        if (sharer.masterBase.dep.date() == loaded.masterBase.dep.date())
+            sharer.masterBase.dep = stay.masterBase.dep;
+}
+
 StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterDto &saved, const QString &categoryFlag,
                                         QDate today)
 {

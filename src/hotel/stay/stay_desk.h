@@ -43,6 +43,9 @@ struct LinkedRoom
 };
 QList<LinkedRoom> linkedRooms(const FMasterDto &stay);
 
+// Who was to leave with the room's guest still does when that is on another day.
+void leaveTogether(FMasterDto &stay, const FMasterDto &loaded);
+
 // What a save leaves to do.
 struct FollowUps
 {

@@ -4,7 +4,6 @@
 #include "base/date_utils.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/message/message_service.h"
-#include "hotel/rate/stay_rates.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_service.h"
@@ -18,6 +17,7 @@
 #include "screens/checkin/room_step.h"
 #include "screens/stay/deposit_step.h"
 #include "screens/stay/folio_step.h"
+#include "screens/stay/stay_live_view.h"
 #include "screens/stay/stay_save.h"
 #include "screens/stay/summaries.h"
 #include "screens/stayactions/action_step.h"
@@ -152,10 +152,25 @@ void FMasterClient::send(bool goingOn)
 {
     const auto &before = stay.loaded();
     const auto &base = stay->masterBase;
-    const auto oldDeparture = before.masterBase.dep;
-    const bool extended =
-        !stay->isNew() && base.rsvClass != StayClass::HOUSE_ACCOUNT && base.dep.date() > oldDeparture.date();
-    stay->stayRsvRate = extended ? addedNights(oldDeparture, base.dep, base.realRate) : QList<RsvRate>();
+    const auto leaves = before.masterBase.dep;
+    if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT || base.dep.date() <= leaves.date()) {
+        if (!stay->isNew() && base.dep != leaves)
+            StayDesk::leaveTogether(*stay, before);
+        return send(goingOn, {});
+    }
+    (new StayLiveView(before, *stay))->open(nullptr, {whileOpen(), [this, goingOn](const StayExtension &longer) {
+                                                          stay->masterBase.dep = longer.dep;
+                                                          if (longer.sharersToo)
+                                                              StayDesk::leaveTogether(*stay, stay.loaded());
+                                                          send(goingOn, longer.nights);
+                                                      }});
+}
+
+void FMasterClient::send(bool goingOn, const QList<RsvRate> &addedNights)
+{
+    const auto &before = stay.loaded();
+    // What was refused or cancelled doesn't travel with the next save.
+    stay->stayRsvRate = addedNights;
     if (stay->isNew()) {
         stay->masterBase.isSecret = "0";
         savesByItself = false;

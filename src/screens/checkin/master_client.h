@@ -24,7 +24,9 @@ private:
     // Going on from the last step that a new stay needs checks the guest in.
     void save(bool goingOn);
     void saveKnown(bool goingOn);
+    // Who stays longer than before is asked about the added nights.
     void send(bool goingOn);
+    void send(bool goingOn, const QList<RsvRate> &addedNights);
     void showAlerts();
 
     MasterStepContainer2 *guestStep;

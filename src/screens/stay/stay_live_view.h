@@ -1,0 +1,52 @@
+#pragma once
+
+#include "hotel/rate/rate.h"
+#include "hotel/stay/stay.h"
+#include "remote/fault.h"
+#include "ui/panels/callout_panel.h"
+
+class ButtonBar;
+class CDateInput;
+class NumericTextinput;
+class QCheckBox;
+class QLabel;
+
+// What the user confirmed of a later departure.
+struct StayExtension
+{
+    QDateTime dep;
+    QList<RsvRate> nights; // that are added
+    bool sharersToo = true;
+};
+
+// A guest stays longer: until when, and what each added night costs.
+class StayLiveView : public ResultPanel<StayExtension>
+{
+    Q_OBJECT
+
+public:
+    // As the stay was, and as it was typed.
+    StayLiveView(const FMasterDto &before, const FMasterDto &now);
+
+protected:
+    void focusStart() override;
+
+private:
+    bool byRatecode() const;
+    QList<RsvRate> nights() const;
+    // Goes on with the prices of the rate code.
+    void withPrices(const std::function<void()> &goOn, const Reply<Fault> &failed = {});
+    void showSum();
+    void showNights();
+    void confirm();
+    void allow(const std::function<void()> &allowed);
+
+    const FMasterDto before, now;
+    NumericTextinput *rate;
+    CDateInput *newDep;
+    ButtonBar *rule;
+    QLabel *sum;
+    QCheckBox *sharers;
+    std::optional<QList<CodeRatecodeDetail>> prices; // up to the chosen day
+    Latest latest;
+};
