@@ -43,6 +43,14 @@ void partRooms(Call &call, const QVariant &, const QVariant &, double, double ot
         "0 and master_id = id group by link_id having count(*) = 1)");
 }
 
+// By the hour from now on, or by nights again.
+void changeClass(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
+{
+    demandRoom(call, stay.masterBase);
+    const auto id = keep(call, stay);
+    priceNights(call, id, true);
+}
+
 template <class T>
 void keepRow(Call &call, T row)
 {
@@ -83,6 +91,12 @@ Methods guestServiceMethods()
         {"fMasterFacadeService.changeRoom", changeRoom},
         {"fMasterFacadeService.updateAddMasterLink", joinRooms},
         {"fMasterFacadeService.updateDeleteMasterLink", partRooms},
+        {"fMasterFacadeService.updateDayUseToNormal", changeClass},
+        {"fMasterFacadeService.updateNormalToDayUse", changeClass},
+        // Points pay for the night to come.
+        {"fMasterFacadeService.exchangeNightsPoint",
+         change("update rsv_rate set real_rate = '0' where master_id = ?3 and type = 'RMFEE' and rsv_date = (select "
+                "biz_date from business_day)")},
         {"fMasterFacadeService.inGroup",
          [](Call &call, const QVariant &, const QVariant &, double group, const FMasterDto &stay) {
              call.store.run("update master_base set grp_accnt = ? where master_id = ?",
@@ -108,6 +122,18 @@ Methods guestServiceMethods()
              return answer;
          }},
 
+        {"couponFacadeService.findCouponDetailByMerMemberId",
+         [](Call &call, const QVariant &, const QString &card) {
+             Container answer;
+             answer.results = call.store.objects("select * from coupon where card_id = ? and used is null", {card});
+             answer.totalRows = int(answer.results.size());
+             return answer;
+         }},
+        {"couponFacadeService.saveCouponUse",
+         [](Call &call, const QVariant &, const QVariant &, const QStringList &coupons) {
+             for (const auto &number : coupons)
+                 call.store.run("update coupon set used = now() where coupon_no = ?", {number});
+         }},
         {"messageLocatorFacadeService.saveOrUpdateMsgLoc", keepRow<MessageLocator>},
         {"messageLocatorFacadeService.deleteMsgLoc", change("delete from message_locator where id = ?1")},
         {"fAlarmClockFacadeService.saveNormalMessage",

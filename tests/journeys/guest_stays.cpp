@@ -103,6 +103,45 @@ private Q_SLOTS:
                          .toString(),
                      "291 320 291.00 291.00 291 291");
     }
+
+    // What stands open at the desk while a party is in the house.
+    void roomsAreLinked_data() { aGuestMovesAndIsWoken_data(); }
+    void roomsAreLinked()
+    {
+        QFETCH(QString, language);
+        Journey journey("linked-" + language, language);
+        const auto say = [&](const char *key) { return journey.text(key); };
+        journey.type("zhou\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(find(journey, "Lindq"));
+        journey.key("Alt+L");
+        QVERIFY(journey.goTo(say("room_link_with")));
+        journey.type("201\t");
+        journey.picture("link");
+        journey.key("Return");
+        QVERIFY(journey.shows(say("delete_label")));
+        journey.picture("links");
+        journey.key("Escape");
+        journey.picture("board");
+        journey.key("Alt+N");
+        QVERIFY(journey.shows(say("leaving_colon")));
+        journey.picture("change");
+        journey.key("Escape");
+        for (const auto *key : {"Alt+U", "Alt+D", "Alt+R", "Alt+K", "Alt+Y", "Alt+C"}) {
+            journey.key(key);
+            QVERIFY(journey.shows(say("cancelLabel")));
+            journey.picture(key);
+            QVERIFY(journey.click(say("cancelLabel")));
+        }
+        journey.key("Alt+F2");
+        QVERIFY(journey.shows(say("log_before")));
+        journey.picture("log");
+        journey.key("Escape");
+        // Both folios, as one.
+        journey.key("Alt+6");
+        QVERIFY(journey.shows("201"));
+        journey.picture("folio");
+    }
 };
 
 QTEST_GUILESS_MAIN(GuestStays)

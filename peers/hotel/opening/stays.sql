@@ -5,7 +5,7 @@ create table master_base(id integer primary key, serial integer, hotel_group_id 
     rmno text default '', rmnum integer default 1, arr text, dep text, cutoff_date text, adult integer default 1,
     children integer default 0, rack_rate numeric default 0, nego_rate numeric default 0, real_rate numeric default 0,
     ratecode text, ratecode_category text, market text, src text, channel text, packages text default '',
-    rsv_type text default '', member_no text default '', promotion text default '', company_id integer default 0, agent_id integer default 0, source_id integer default 0,
+    rsv_type text default '', member_no text default '', inner_card_id integer, promotion text default '', company_id integer default 0, agent_id integer default 0, source_id integer default 0,
     charge numeric default 0, pay numeric default 0, credit numeric default 0, rsv_no text default '', rsv_man text default '',
     mobile text default '', remark text default '', is_secret text default '0',
     extra_flag text default '000000000000000000000000000000', create_user text default '', create_datetime text,

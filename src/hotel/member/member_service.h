@@ -25,3 +25,15 @@ inline constexpr Remote<QString(QString innerCardNo, QString item, QString isSel
 inline constexpr Remote<QVariantList(Num group, QVariantList cardNos, QString accountType)>
     isExistMemberOpenByMemberIds{destination, "isExistMemberOpenByMemberIds"};
 } // namespace CardFacadeService
+
+// Coupons of members; their rows have no type.
+namespace CouponFacadeService {
+inline constexpr auto destination = "couponFacadeService";
+// By a member (1) or card (2), those that count (0) or did (1). Pages count from 1.
+inline constexpr Remote<Container(Num group, QString owner, int kind, int history, QString sta, QString code,
+                                  QString page, QString size)>
+    findCouponDetailByMerMemberId{destination, "findCouponDetailByMerMemberId"};
+inline constexpr Remote<void(HotelIds, QStringList coupons, QString code, QString cardNo, QString rmtype,
+                             QString ratecode, QDateTime day, QString remark, QString, QString, QString how)>
+    saveCouponUse{destination, "saveCouponUse"}; // "BACKUSE"
+} // namespace CouponFacadeService

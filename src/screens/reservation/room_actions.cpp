@@ -4,11 +4,12 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
+#include "screens/stay/for_each_stay.h"
 #include "screens/bills/print_bills.h"
 #include "screens/stay/deposit_move.h"
 #include "screens/stay/stay_save.h"
 #include "screens/stayactions/attachments.h"
-#include "screens/stayactions/remark_tile.h"
+#include "screens/stayactions/stay_form.h"
 #include "screens/stayactions/stay_records.h"
 #include "screens/stayactions/tour_plan.h"
 #include "ui/panels/fault_message.h"
@@ -16,33 +17,6 @@
 namespace {
 
 using Rooms = ChosenRooms;
-
-// One call for each, and what went wrong told once.
-void forEach(const QStringList &ids, const std::function<void(Num id, const Done &, const Reply<Fault> &)> &call,
-             const Done &done)
-{
-    struct Left
-    {
-        qsizetype open;
-        QStringList faults;
-    };
-    const auto left = std::make_shared<Left>(Left{ids.size(), {}});
-    auto *login = UserManager::whileLoggedIn();
-    const auto answered = [left, done] {
-        if (--left->open > 0)
-            return;
-        if (!left->faults.isEmpty())
-            TheAlert::show(left->faults.join(u'\n'), Language::infoAlert());
-        done();
-    };
-    for (const auto &id : ids)
-        call(id.toDouble(), Done(login, answered), {login, [left, answered](const Fault &fault) {
-                                                        const auto text = faultText(fault);
-                                                        if (!left->faults.contains(text))
-                                                            left->faults.append(text);
-                                                        answered();
-                                                    }});
-}
 
 QStringList idsOf(const QList<ResrvListDto> &rooms)
 {
@@ -69,7 +43,7 @@ void cancelRooms(const Rooms &chosen, const Done &done)
     const auto cancelNamed = [ids = idsOf(chosen.in(StaySta::RESERVED)), done] {
         if (ids.isEmpty())
             return done();
-        forEach(
+        forEachStay(
             ids,
             [](Num id, const Done &one, const Reply<Fault> &failed) {
                 FMasterFacadeService::cancelResrvDetailSingle({}, id, {}, {}, one, failed);
@@ -169,7 +143,7 @@ QList<Action<Rooms>> reservationActions(ShownStay &shown, const std::function<vo
         {.caption = "remark",
          .icon = "note",
          .inHistory = true,
-         .form = [&shown]() -> Tile * { return new RemarkInfo(shown); }},
+         .form = [&shown]() -> Tile * { return remarkForm(shown); }},
         {.caption = "cyc_recieve_cost", .icon = "refresh", .keys = 'Y', .form = tile(fixedCharges)},
         {.caption = "attachment", .icon = "copy", .inHistory = true, .form = tile(attachments)},
         {.caption = "log", .icon = "history", .inHistory = true, .form = tile(changeLog)},

@@ -6,6 +6,7 @@
 #include "hotel/guest/guest_registration.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
 #include "local/options.h"
@@ -13,11 +14,20 @@
 #include "screens/doorcard/door_card_make.h"
 #include "screens/stay/deposit_move.h"
 #include "screens/stay/stay_save.h"
-#include "screens/stayactions/remark_tile.h"
+#include "screens/stayactions/attachments.h"
+#include "screens/stayactions/day_use_tile.h"
+#include "screens/stayactions/linked_change.h"
 #include "screens/stayactions/room_change_tile.h"
+#include "screens/stayactions/stay_form.h"
 #include "screens/stayactions/stay_records.h"
+#include "screens/stayactions/tour_plan.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_inputs.h"
 #include "ui/forms/step_form.h"
 #include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
+
+#include <QLabel>
 
 namespace {
 
@@ -116,6 +126,74 @@ auto listTile(ShownStay &shown, StayList (*list)())
     return [&shown, list]() -> Tile * { return new StayListTile(shown, list()); };
 }
 
+// Groups that are reserved or in the house.
+void listGroups(const SuggestAnswer &answer)
+{
+    MasterQueryDto query;
+    query.rsvClass = StayClass::GROUP;
+    FMasterFacadeService::listReserve1({}, query, 1, 0, StayLists::kindOf(StayLists::Reservations), {},
+                                       {login(), [answer](const Container &groups) {
+                                            QVariantList rows;
+                                            for (const auto &group : groups.results)
+                                                rows << QVariantMap{{"id", value(group, "accnt")},
+                                                                    {"descript", value(group, "username")},
+                                                                    {"arr", value(group, "arr")},
+                                                                    {"dep", value(group, "dep")}};
+                                            answer(rows);
+                                        }});
+}
+
+Tile *groupEntry(ShownStay &shown)
+{
+    return new StayForm(
+        shown,
+        {{"group", "group", new SuggestDataInput(SuggestGroupAccnt, listGroups), {.check = required("group_missing")}}},
+        [](const FMasterDto &) { return QVariant(QVariantMap{{"group", ""}}); },
+        [&shown](const QVariant &filled, const Done &done) {
+            FMasterFacadeService::inGroup({}, value(filled, "group").toDouble(), shown.loaded(),
+                                          {&shown, [&shown, done](const QVariant &) {
+                                               shown.reload();
+                                               done();
+                                           }});
+        });
+}
+
+// The points of the member's card pay the nights.
+Tile *memberPoints(ShownStay &shown)
+{
+    auto *card = new QLabel;
+    return new StayForm(
+        shown, {{"card", "vip_no_colon", card}},
+        [card](const FMasterDto &stay) {
+            QStringList cards{stay.masterBase.memberNo};
+            for (const auto &sharer : stay.masterLiveList)
+                cards << sharer.masterBase.memberNo;
+            cards.removeAll({});
+            card->setText(cards.join(u'，'));
+            return QVariant(QVariantMap());
+        },
+        [&shown](const QVariant &, const Done &done) {
+            TheAlert::ask(Language::text("points_pay_nights"), {&shown, [&shown, done] {
+                                                                     FMasterFacadeService::exchangeNightsPoint(
+                                                                         {}, shown->masterBase.id,
+                                                                         {&shown, [&shown, done](const QVariant &) {
+                                                                              shown.reload();
+                                                                              done();
+                                                                          }});
+                                                                 }});
+        });
+}
+
+bool hasMember(const Stay &at)
+{
+    const auto isMember = [](const FMasterDto &guest) {
+        const auto &card = guest.masterBase.memberNo;
+        return !card.trimmed().isEmpty() && card != u"null";
+    };
+    const auto &sharers = at.stay.masterLiveList;
+    return isMember(at.stay) || std::any_of(sharers.begin(), sharers.end(), isMember);
+}
+
 } // namespace
 
 StayAtHand StayAtHand::of(const FMasterDto &stay)
@@ -176,7 +254,31 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .icon = "note",
          .works = isSta("RISTO"),
          .inHistory = true,
-         .form = [&shown]() -> Tile * { return new RemarkInfo(shown); }},
+         .form = [&shown]() -> Tile * { return remarkForm(shown); }},
+        {.caption = "join_house",
+         .icon = "network",
+         .works = [](const Stay &at) { return at.isSta(u"RIST") && !isInGroup(at); },
+         .right = "rmlink!q",
+         .refusal = whenCredit("credit_stay_not_linked"),
+         .form = listTile(shown, linkedRooms)},
+        {.caption = "linked_change",
+         .icon = "edit",
+         .keys = 'N',
+         .shows =
+             [](const Stay &at) {
+                 return at.isSta(u"IR") && !at.stay.isNew() && !at.stay.isReservation() &&
+                        !at.stay.masterLinkList.isEmpty();
+             },
+         .works = isGuest("IR"),
+         .right = "resrv!modify!bat",
+         .grantable = true,
+         .call =
+             [&shown](const Stay &at, const Done &done) {
+                 BatchModifyMasterView::open(BatchModifyDto::ofParty(at.stay), {&shown, [&shown, done] {
+                                                                                     shown.reload();
+                                                                                     done();
+                                                                                 }});
+             }},
         {.caption = "door_card",
          .icon = "key",
          .works = isGuest("RISTO"),
@@ -189,12 +291,55 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .keys = 'Y',
          .works = isGuest("RI"),
          .form = listTile(shown, fixedCharges)},
+        {.caption = "attachment",
+         .icon = "picture",
+         .keys = 'U',
+         .inHistory = true,
+         .form = listTile(shown, attachments)},
+        {.caption = "e_coupons",
+         .icon = "gift",
+         .keys = 'Q',
+         .shows =
+             [](const Stay &at) {
+                 return at.isSta(u"IR") && at.memberMode != u"QORSIEBEL" && at.memberMode != u"KORB";
+             },
+         .inHistory = true,
+         .form = listTile(shown, coupons)},
+        {.caption = "list_mem_point_label",
+         .icon = "member",
+         .shows = hasMember,
+         .inHistory = true,
+         .form = [&shown] { return memberPoints(shown); }},
+        {.caption = "stay_day_use",
+         .icon = "clock",
+         .keys = 'D',
+         .works = isSta("RI"),
+         .form = [&shown]() -> Tile * { return new DayUseToNormalTile(shown); }},
+        {.caption = "part_time",
+         .icon = "clock",
+         .shows =
+             [](const Stay &at) { return at.stay.isDayuse() && at.stay.valueMap.value("memberParttime") == "T"; },
+         .inHistory = true,
+         .form = [&shown]() -> Tile * {
+             return recordForm(shown, {{"masterBase.dep", "leaving_colon", new DateTimeField}});
+         }},
+        {.caption = "tour_plan",
+         .icon = "luggage",
+         .shows = [](const Stay &at) { return !at.stay.masterBase.tourNo.trimmed().isEmpty(); },
+         .inHistory = true,
+         .call = [](const Stay &at, const Done &) { (new TourPlanWnd(at.stay.masterBase.tourNo))->open(); }},
         {.caption = "invoice",
          .icon = "print",
          .shows = [](const Stay &) { return Views::hasClient(StaticConst::CLIENT_INVOICE); },
          .inHistory = true,
          .call = [](const Stay &at,
                     const Done &) { Views::openClient(StaticConst::CLIENT_INVOICE, QVariant::fromValue(at.stay)); }},
+        {.caption = "in_group",
+         .icon = "group",
+         .shows = [](const Stay &at) { return !isInGroup(at) && !at.isSta(u"XNO") && !at.stay.isDayuse(); },
+         .works = [](const Stay &at) { return !isInGroup(at) && !at.isSta(u"XN") && !isCredit(at); },
+         .right = "recept!fit!mem",
+         .form = [&shown] { return groupEntry(shown); }},
         {.caption = "out_group",
          .icon = "group",
          .shows = isInGroup,

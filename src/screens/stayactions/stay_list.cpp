@@ -67,6 +67,8 @@ void StayListTile::reset()
 Done StayListTile::changed()
 {
     return {this, [this] {
+                if (list.isInRecord)
+                    return stay.reload({this, [this](const FMasterDto &) { refresh(); }});
                 refresh();
                 if (list.changed)
                     list.changed();

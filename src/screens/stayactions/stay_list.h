@@ -25,6 +25,7 @@ struct StayList
     const char *other = nullptr;
     Change otherCall{};
     std::function<void()> changed{};
+    bool isInRecord = false; // the stay itself changes with the list
 };
 
 // Opens with a new row to be typed in, beside the others.

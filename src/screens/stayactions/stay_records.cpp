@@ -7,6 +7,7 @@
 #include "hotel/housekeeping/rental_service.h"
 #include "hotel/housekeeping/room_check.h"
 #include "hotel/housekeeping/room_check_service.h"
+#include "hotel/member/member_service.h"
 #include "hotel/message/message_centre.h"
 #include "hotel/message/message_service.h"
 #include "hotel/staff/session.h"
@@ -36,8 +37,8 @@ T made()
     return row;
 }
 
-template <class T>
-StayList::Change change(void (*call)(const FMasterDto &stay, const T &row, const Done &done))
+template <class T, class Call>
+StayList::Change change(Call call)
 {
     return [call](const FMasterDto &stay, const QVariant &row, const Done &done) {
         call(stay, toRecord<T>(row), done);
@@ -269,6 +270,58 @@ StayList roomChecks()
                 RoomCheckReportFacadeService::addRoomCheck({check}, done);
             }),
             .changes = false};
+}
+
+// The rooms of a party, whose folios can be seen and settled as one.
+StayList linkedRooms()
+{
+    static constexpr CodeList inHouse{
+        .key = "rmno",
+        .descript = "name",
+        .match = {"name"},
+        .columns = {{{"rmno", "room_no", 70}, {"name", "guest_name", 150}, {"sta", "status", 50}}}};
+    auto *room = new SuggestDataInput(inHouse, serverList("list_master_cur_f", "a.master_id = a.id and a.rmno <> ''"));
+    return {.columns = {{"masterBase.rmno", "room_no", 75},
+                        {"masterGuest.name", "guest_name", 120},
+                        {"masterBase.sta", "status", 60},
+                        {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, dayAndTime}},
+            .load = [](const FMasterDto &stay, const SuggestAnswer &rows) { rows(stay.masterLinkList); },
+            .fields = {{"rmno", "room_link_with", room, {.check = required("house_no_not_null")}}},
+            .fresh = [](const FMasterDto &) { return QVariant(QVariantMap{{"rmno", ""}}); },
+            .save =
+                [room](const FMasterDto &stay, const QVariant &, const Done &done) {
+                    FMasterFacadeService::updateAddMasterLink(
+                        {}, stay.masterBase.id, value(room->selectedItem(), "accnt").toDouble(), done);
+                },
+            .remove = change<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other, const Done &done) {
+                FMasterFacadeService::updateDeleteMasterLink({}, stay.masterBase.id, other.masterBase.id, done);
+            }),
+            .changes = false,
+            .isInRecord = true};
+}
+
+// The coupons of the member's card. One that is used no longer counts.
+StayList coupons()
+{
+    return {.columns = {{"couponCode", "code", 70},
+                        {"couponName", "coupon", 150},
+                        {"couponNo", "couponno", 110},
+                        {"eDate", "board_out_until", 80, GridColumn::Text, "YYYY-MM-DD"}},
+            .load =
+                [](const FMasterDto &stay, const SuggestAnswer &rows) {
+                    if (stay.masterBase.innerCardId.orZero() <= 0)
+                        return rows(QVariantList());
+                    CouponFacadeService::findCouponDetailByMerMemberId(
+                        UserManager::getHotelGroupId(), stay.masterBase.innerCardId.toString(), 2, 0, {}, {}, "1", "50",
+                        {UserManager::whileLoggedIn(), [rows](const Container &answer) { rows(answer.results); }});
+                },
+            .other = "coupon_use",
+            .otherCall = [](const FMasterDto &stay, const QVariant &coupon, const Done &done) {
+                const auto &base = stay.masterBase;
+                CouponFacadeService::saveCouponUse({}, {value(coupon, "couponNo").toString()},
+                                                   value(coupon, "couponCode").toString(), base.memberNo, base.rmtype,
+                                                   base.ratecode, DateUtils::bizDate, {}, {}, {}, "BACKUSE", done);
+            }};
 }
 
 StayList changeLog()

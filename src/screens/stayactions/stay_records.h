@@ -8,4 +8,6 @@ StayList wakeUpCalls();
 StayList rentals();
 StayList fixedCharges();
 StayList roomChecks();
+StayList linkedRooms();
+StayList coupons();
 StayList changeLog();

@@ -43,6 +43,7 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
     , form(new OCContainer)
     , body(new QWidget)
     , bar(new QWidget)
+    , title(new QLabel)
 {
     setLook(face, "tile");
     setFace(textKey, image, keys);
@@ -57,7 +58,8 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
     connect(cancel, &QPushButton::clicked, this, [this] { guarded([this] { doCancel(); }); });
     connect(ok, &QPushButton::clicked, this, [this] { guarded([this] { doOk(); }); });
     setLook(form, "card");
-    Column{{body, 1}, bar}.attachTo(form);
+    setLook(title, "title");
+    Column{title, {body, 1}, bar}.attachTo(form);
     setControls({cancel, ok}, ok);
     form->hide();
 
@@ -73,6 +75,8 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
 void Tile::setFace(const QString &textKey, const QIcon &image, const QKeySequence &keys)
 {
     setText(face, textKey);
+    ::setText(title, textKey);
+    title->setHidden(textKey.isEmpty());
     face->setIcon(image);
     face->setToolButtonStyle(image.isNull()      ? Qt::ToolButtonTextOnly
                              : textKey.isEmpty() ? Qt::ToolButtonIconOnly
@@ -102,6 +106,7 @@ void Tile::setControls(const QList<QWidget *> &controls, QPushButton *standard)
     row.attachTo(bar);
     bar->setHidden(controls.isEmpty());
     form->setDefaultButton(standard);
+    this->standard = standard;
 }
 
 void Tile::press()
@@ -127,6 +132,9 @@ void Tile::openApp()
     raise();
     updateGeometry();
     tabInLayoutOrder(form);
+    // Who typed the last field and goes on wants it done.
+    if (auto *first = standard ? nextField(bar, bar) : nullptr; first && first != standard)
+        QWidget::setTabOrder(standard, first);
     // The focus of the face went anywhere, unless opened() chooses a field.
     const auto *strayed = window()->focusWidget();
     guarded([this] { opened(); });

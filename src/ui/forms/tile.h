@@ -62,6 +62,8 @@ private:
     QToolButton *face;
     OCContainer *form;
     QWidget *body, *bar;
+    QLabel *title; // over the form, where the face can't be seen
+    QPushButton *standard = nullptr;
 };
 
 // Tiles in rows. An open one covers the others.

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "app/actions.h"
+#include "base/value.h"
+#include "remote/fault.h"
+
+// One call for each stay, and what went wrong told once.
+void forEachStay(const QStringList &ids, const std::function<void(Num id, const Done &, const Reply<Fault> &)> &call,
+                 const Done &done);

@@ -1,0 +1,59 @@
+#include "screens/stayactions/stay_form.h"
+
+#include "hotel/stay/stay_desk.h"
+#include "ui/panels/fault_message.h"
+
+StayForm::StayForm(ShownStay &stay, const QList<FormField> &fields, Fresh fresh, Save save)
+    : stay(stay)
+    , fields(new FieldTable(this, fields))
+    , fresh(std::move(fresh))
+    , save(std::move(save))
+{
+    Column{this->fields->form(), stretch}.attachTo(content());
+}
+
+void StayForm::opened()
+{
+    fields->lock("readOnly", StayDesk::isReadOnly(*stay));
+    fields->show(fresh(*stay));
+}
+
+void StayForm::doOk()
+{
+    if (StayDesk::isReadOnly(*stay))
+        return closeApp();
+    if (!fields->check())
+        return;
+    auto filled = fresh(*stay);
+    fields->take(filled);
+    save(filled, {this, [this] { closeApp(); }});
+}
+
+StayForm *recordForm(ShownStay &stay, const QList<FormField> &fields)
+{
+    auto own = fields;
+    for (auto &field : own)
+        field.rules.locks.append("readOnly");
+    return new StayForm(
+        stay, own, [](const FMasterDto &stay) { return QVariant::fromValue(stay); },
+        [&stay, fields](const QVariant &filled, const Done &done) {
+            auto row = QVariant::fromValue(stay.loaded());
+            for (const auto &field : fields)
+                setValue(row, field.name, value(filled, field.name));
+            const auto changed = toRecord<FMasterDto>(row);
+            if (!StayDesk::isChanged(changed, stay.loaded()))
+                return done();
+            StayDesk::save(changed, stay.loaded(),
+                           {&stay,
+                            [&stay, done](const FMasterDto &now) {
+                                stay.follow(now);
+                                done();
+                            }},
+                           {&stay, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+        });
+}
+
+StayForm *remarkForm(ShownStay &stay)
+{
+    return recordForm(stay, {{"masterBase.remark", nullptr, new TextAreaCanEnter}});
+}

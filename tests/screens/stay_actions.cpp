@@ -1,0 +1,110 @@
+#include "screens/stayactions/stay_actions.h"
+
+#include "hotel/stay/linked_stays.h"
+
+#include <QTest>
+
+// What can be done with a stay, by how far it has come.
+class StayActionsTest : public QObject
+{
+    Q_OBJECT
+
+    static FMasterDto stay(const QString &sta)
+    {
+        FMasterDto stay;
+        stay.masterBase.id = stay.masterBase.masterId = 7;
+        stay.masterBase.sta = sta;
+        stay.masterBase.rsvClass = StayClass::ORDINARY;
+        return stay;
+    }
+    static FMasterDto guest(double id, double room, const QString &name, const QString &sta = "I")
+    {
+        auto guest = stay(sta);
+        guest.masterBase.id = id;
+        guest.masterBase.masterId = room;
+        guest.masterGuest.name = name;
+        return guest;
+    }
+
+private Q_SLOTS:
+    void eachStayHasItsActions_data()
+    {
+        QTest::addColumn<QString>("sta");
+        QTest::addColumn<QString>("change"); // of the record: "FIELD=VALUE"
+        QTest::addColumn<QString>("there");
+        QTest::addColumn<QString>("missing");
+        QTest::newRow("reserved") << "R"
+                                  << ""
+                                  << "in_live message remark door_card resrv_cancel in_group"
+                                  << "change_house_title wakeup cancel_inlive re_in_live renew_res";
+        QTest::newRow("in house") << "I"
+                                  << ""
+                                  << "change_house_title wakeup message cyc_recieve_cost cancel_inlive e_coupons"
+                                  << "in_live resrv_cancel renew_res out_group linked_change part_time";
+        QTest::newRow("reserved before") << "I"
+                                         << "masterBase.rsvId=5"
+                                         << "renew_res"
+                                         << "";
+        QTest::newRow("departed") << "O"
+                                  << ""
+                                  << "re_in_live remark door_card"
+                                  << "message wakeup in_group cyc_recieve_cost join_house";
+        QTest::newRow("cancelled") << "X"
+                                   << ""
+                                   << "account log"
+                                   << "re_in_live remark in_group door_card join_house";
+        QTest::newRow("history") << "O"
+                                 << "msType=history"
+                                 << "account remark log things_rental"
+                                 << "re_in_live door_card join_house message change_house_title";
+        QTest::newRow("house account") << "I"
+                                       << "masterBase.rsvClass=H"
+                                       << "remark"
+                                       << "message wakeup door_card cyc_recieve_cost";
+        QTest::newRow("group") << "I"
+                               << "masterBase.grpAccnt=9"
+                               << "out_group"
+                               << "in_group join_house";
+        QTest::newRow("credit stay") << "R"
+                                     << "masterSub.webClass=TAOBAO_FACE"
+                                     << "in_live"
+                                     << "resrv_cancel in_group";
+        QTest::newRow("member") << "I"
+                                << "masterBase.memberNo=V1"
+                                << "list_mem_point_label"
+                                << "";
+    }
+    void eachStayHasItsActions()
+    {
+        QFETCH(QString, sta);
+        QFETCH(QString, change);
+        auto row = QVariant::fromValue(stay(sta));
+        const auto text = change.section(u'=', 1);
+        if (!change.isEmpty())
+            setValue(row, change.section(u'=', 0, 0).toLatin1(), text.toInt() > 0 ? QVariant(text.toDouble()) : text);
+        ShownStay shown;
+        const auto record = toRecord<FMasterDto>(row);
+        const auto actions = usable(stayActions(shown), {record, record.isHistory()});
+        QFETCH(QString, there);
+        for (const auto &action : there.split(u' ', Qt::SkipEmptyParts))
+            QVERIFY2(actions.contains(action), qPrintable(action));
+        QFETCH(QString, missing);
+        for (const auto &action : missing.split(u' ', Qt::SkipEmptyParts))
+            QVERIFY2(!actions.contains(action), qPrintable(action));
+    }
+
+    // Each room is one row with all its guests; who can't be changed is left out.
+    void aPartyIsChangedByRoom()
+    {
+        auto main = guest(7, 7, "Ann");
+        main.masterLiveList = {guest(8, 7, "Bo")};
+        main.masterLinkList = {guest(20, 20, "Cy"), guest(21, 20, "Di"), guest(30, 30, "Eve", "O")};
+        QStringList names;
+        for (const auto &row : BatchModifyDto::ofParty(main))
+            names << row.name;
+        QCOMPARE(names, QStringList({"Ann/Bo", "Cy/Di"}));
+    }
+};
+
+QTEST_MAIN(StayActionsTest)
+#include "stay_actions.moc"
