@@ -57,6 +57,20 @@ QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVa
         {arrival, departure});
 }
 
+// Two weeks of each room type. What may be sold beyond the rooms isn't counted where the least is asked for.
+QVariantList findRoomUseOcc(Call &call, const QVariant &query)
+{
+    return call.store.objects(
+        "with recursive d(day, n) as (select date(?1), 1 union all select date(day, '+1 day'), n + 1 from d where n < "
+        "14), use as (select t.code as rmtype, t.descript, t.descript_en, d.day as date, (select count(*) from room_no "
+        "r where r.rmtype = t.code) as total, (select coalesce(sum(rmnum), 0) from master_base m where m.rmtype = "
+        "t.code and m.sta in ('I', 'R') and date(m.arr) <= d.day and date(m.dep) > d.day) as sold, (select count(*) "
+        "from room_no r where r.rmtype = t.code and r.room_sta in ('O', 'S')) as blocked, t.over_quan as over from "
+        "room_type t, d where t.is_halt = 'F') select *, total - sold - blocked + iif(?2 = 'T', 0, over) as free from "
+        "use order by rmtype, date",
+        {value(query, "startDate"), value(query, "isMinSal")});
+}
+
 // The rate codes that hold on the day of arrival; of the companies' own ones those of the company that asks.
 QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
 {
@@ -221,6 +235,8 @@ Methods roomMethods()
               "= ?4 "
               "order by date")},
         {"fRoomFacadeService.listByRoomQueryDto", listByRoomQueryDto},
+        {"fRoomFacadeService.findRoomUseOccByRoomOccQueryDto", findRoomUseOcc},
+        {"fMasterFacadeService.rebuildResource", [](Call &) {}},
         {"fRoomFacadeService.checkDirtyRooms", cell("select code from room_no where code = ?3 and room_sta = 'D'")},
         {"fRoomFacadeService.updateRoomSta", change("update room_no set room_sta = ?2 where find_in_set(code, ?1)")},
         {"fRoomFacadeService.updateRoomStaHouseKeeping",

@@ -9,6 +9,7 @@
 #include "hotel/workstation/version_util.h"
 #include "screens/bills/bill_viewer_client.h"
 #include "screens/bills/list_bill_file.h"
+#include "screens/availability/room_info_client.h"
 #include "screens/cashier/payment_form.h"
 #include "screens/checkin/master_client.h"
 #include "screens/doorcard/card_log.h"
@@ -46,7 +47,7 @@ const QList<Screen> &screens()
         {CLIENT_MASTER_DETAIL},
         {CLIENT_PAY},
         {CLIENT_ROOM, make<RoomClient>},
-        {CLIENT_ROOM_INFO},
+        {CLIENT_ROOM_INFO, make<RoomInfoClient>},
         {CLIENT_RESRV, make<ResrvClient>},
         {CLIENT_SIMPLE_RESRV},
         {CLIENT_RESRV_DETAIL, make<ResrvDetailClient>},

@@ -4,6 +4,8 @@
 #include "hotel/stay/stay_query.h"
 #include "remote/remote.h"
 
+struct MasterGuest;
+
 namespace FMemberFacadeService {
 inline constexpr auto destination = "memberFacadeService";
 // The ids of the hotel stay empty.
@@ -21,6 +23,8 @@ inline constexpr Remote<QString(Num group, Num innerCardNo, QString item, QStrin
     findCardExtraByTypeAndLevelByCardId{destination, "findCardExtraByTypeAndLevelByCardId"};
 inline constexpr Remote<QString(QString innerCardNo, QString item, QString isSelf)> getExtraItemByCardId{
     destination, "getExtraItemByCardId"};
+// Asks the outside member system of the hotel's group for a card.
+inline constexpr Remote<void(MasterGuest)> vqApplySliverCard{destination, "vqApplySliverCard"};
 // Yes or no for each card: it is linked to an account of the type, such as "WEIXIN".
 inline constexpr Remote<QVariantList(Num group, QVariantList cardNos, QString accountType)>
     isExistMemberOpenByMemberIds{destination, "isExistMemberOpenByMemberIds"};

@@ -1,13 +1,18 @@
+#include "app/module_area.h"
 #include "base/language.h"
 #include "hotel/guest/guest_registration.h"
+#include "hotel/guest/guest_profile.h"
+#include "hotel/guest/guest_service.h"
 #include "hotel/guest/known_guest.h"
 #include "hotel/member/member_service.h"
 #include "hotel/stay/stay_locks.h"
+#include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
 #include "screens/checkin/guest_form.h"
 #include "screens/checkin/guest_step.h"
 #include "screens/checkin/member_card_reader.h"
 #include "screens/member/list_member_query_wnd.h"
+#include "ui/panels/the_alert.h"
 
 #include <QLineEdit>
 
@@ -84,4 +89,36 @@ void MasterStepContainer2::cardRead(const MemberWithCardDto &read)
     member.rateCode = card.ratecode;
     member.name = read.memberInfoDto.memberBase.name;
     EventLocator::dispatchEvent(EventTypes::VIP_WALKIN, member, true);
+}
+
+void MasterStepContainer2::cardMade(const FMasterDto &asked, const QString &cardNo)
+{
+    if (!cardNo.isEmpty())
+        takeCard(asked, "self", QVariantMap{{"card_no", cardNo}});
+}
+
+void MasterStepContainer2::applyForCard()
+{
+    getPageValues();
+    const auto person = guest().masterGuest;
+    const auto *missing = person.mobile.isEmpty() ? "vqcard_member_mobile"
+                          : person.idNo.isEmpty() ? "vqcard_member_idno"
+                                                  : nullptr;
+    if (missing)
+        return void(refuseField(form->control(person.mobile.isEmpty() ? "mobile" : "idNo"), missing));
+    TheAlert::ask(LanguageUtil::getMessage(Language::text("vqcard_member_message"), person.name, person.mobile),
+                  {this, [this, person] {
+                       CardFacadeService::vqApplySliverCard(
+                           person, {this, [] { TheAlert::show(Language::text("vqcard_member_success")); }});
+                   }});
+}
+
+void MasterStepContainer2::openProfile()
+{
+    GuestInfoFacadeService::findDtoById(guest().masterGuest.profileId, {},
+                                        {whileOpen(), [](const std::optional<GuestInfoDto> &profile) {
+                                             if (profile)
+                                                 Views::openClient(StaticConst::CLIENT_GUEST_DETAIL,
+                                                                   QVariant::fromValue(*profile));
+                                         }});
 }

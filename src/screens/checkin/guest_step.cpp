@@ -1,5 +1,6 @@
 #include "screens/checkin/guest_step.h"
 
+#include "app/module_area.h"
 #include "app/rights.h"
 #include "base/language.h"
 #include "hotel/guest/guest_registration.h"
@@ -34,6 +35,8 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     , btnbar(new ButtonBar({}, 60))
     , addBtn(new QPushButton(icon("add"), {}))
     , subBtn(new QPushButton(icon("delete"), {}))
+    , btn_addvip(new QPushButton(icon("member"), {}))
+    , btn_guest_file(new QPushButton(icon("guest"), {}))
     , warnBtn(new DocumentScanner)
     , memReadCard(new MemberCardReader)
     , identity(new IdentityCheck(stay))
@@ -44,7 +47,11 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     setText(addBtn, "add_one_house");
     showKey(addBtn, Qt::ALT | Qt::Key_A);
     setTip(subBtn, "delete_label");
-    Column{Row{btnbar, addBtn, subBtn, stretch, form->moreBtn, memReadCard, warnBtn}, form, stretch}.attachTo(this);
+    setTip(btn_addvip, "dev_vip");
+    setTip(btn_guest_file, "guest_file_model");
+    connect(btn_addvip, &QPushButton::clicked, this, &MasterStepContainer2::applyForCard);
+    connect(btn_guest_file, &QPushButton::clicked, this, &MasterStepContainer2::openProfile);
+    Column{Row{btnbar, addBtn, subBtn, stretch, form->moreBtn, btn_guest_file, btn_addvip, memReadCard, warnBtn}, form, stretch}.attachTo(this);
 
     connect(btnbar, &ButtonBar::changed, this, [this](int index) {
         getPageValues();
@@ -148,6 +155,8 @@ void MasterStepContainer2::show(int index)
     btnbar->setSelectedIndex(index);
     form->show(guest());
     oldIdNo = guest().masterGuest.idNo;
+    btn_guest_file->setVisible(guest().masterGuest.profileId.orZero() > 0 &&
+                               Views::hasClient(StaticConst::CLIENT_GUEST_DETAIL));
 }
 
 void MasterStepContainer2::getPageValues() { form->take(guest()); }
@@ -202,6 +211,18 @@ void MasterStepContainer2::opened()
         getPageValues();
         takeCard(guest(), action, card);
     });
+    EventLocator::listen(EventTypes::REGISTSUCCESS, whileOpen(), [this](const QVariantMap &made) {
+        getPageValues();
+        cardMade(guest(), value(made["CardBase"], "cardNo").toString());
+    });
+    EventLocator::listen(EventTypes::VIP_NO_CHANGE_WECHAT, whileOpen(), [this](const QString &cardNo, Num id) {
+        getPageValues();
+        const auto *linked = id.isSet() ? StayDesk::guestOf(*stay, id) : &*stay;
+        if (linked)
+            cardMade(*linked, cardNo);
+    });
+    const auto mode = LocalDBUtil::getSysOptionByCatalogItem("member", "interface_mod");
+    btn_addvip->setVisible(mode == u"SHVQ" || mode == u"SIEBEL");
     nameinput->setFocus(Qt::TabFocusReason);
 }
 

@@ -65,13 +65,17 @@ private:
     void takeCard(const FMasterDto &asked, const QString &action, const QVariant &card);
     void takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, bool hasDocument = false);
     void cardRead(const MemberWithCardDto &read);
+    // A card was made or linked for one of the guests elsewhere.
+    void cardMade(const FMasterDto &asked, const QString &cardNo);
+    void applyForCard();
+    void openProfile();
 
     void takeLanguage();
 
     SuggestDataInput *nameinput;
     GuestForm *form;
     ButtonBar *btnbar;
-    QPushButton *addBtn, *subBtn;
+    QPushButton *addBtn, *subBtn, *btn_addvip, *btn_guest_file;
     DocumentScanner *warnBtn;
     MemberCardReader *memReadCard;
     IdentityCheck *identity;

@@ -61,16 +61,18 @@ FMasterClient::FMasterClient()
             guestStep->addGuest();
     });
     shortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->setSelected(StaticConst::MASTER_STEP6); });
+    const auto act = [this, actionStep](const char *action) {
+        steps->setSelected(StaticConst::MASTER_STEP5);
+        if (actionStep->openFlag()) // a new stay has none yet
+            actionStep->actions->run(QString::fromLatin1(action));
+    };
     for (const auto &[key, action] : {std::pair{Qt::Key_I, "in_live"},
                                       {Qt::Key_L, "join_house"},
                                       {Qt::Key_C, "remark"},
                                       {Qt::Key_F2, "log"},
                                       {Qt::Key_F12, "door_card"}})
-        shortcut(this, Qt::ALT | key, [this, actionStep, action = QString::fromLatin1(action)] {
-            steps->setSelected(StaticConst::MASTER_STEP5);
-            if (actionStep->openFlag()) // a new stay has none yet
-                actionStep->actions->run(action);
-        });
+        shortcut(this, Qt::ALT | key, [act, action = action] { act(action); });
+    connect(&stay, &ShownStay::linksAsked, this, [act] { act("join_house"); });
     shortcut(this, Qt::ALT | Qt::Key_E, [this, folio] {
         steps->setSelected(StaticConst::MASTER_STEP6);
         if (folio->openFlag()) // a new stay has none yet

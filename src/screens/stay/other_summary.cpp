@@ -10,7 +10,6 @@
 #include "ui/theme/theme.h"
 
 #include <QGridLayout>
-#include <QLabel>
 #include <QPushButton>
 
 namespace {
@@ -49,12 +48,14 @@ public:
     explicit OtherSummary(ShownStay &stay)
         : StayLines(stay, otherLines() + noticeLines())
         , reservation(new QPushButton)
-        , caption(new QLabel)
+        , caption(new QPushButton)
         , rooms(new QVBoxLayout)
     {
-        setLook(caption, "muted");
-        setLook(reservation, "link");
-        reservation->setFocusPolicy(Qt::NoFocus);
+        for (auto *button : {reservation, caption}) {
+            setLook(button, "link");
+            button->setFocusPolicy(Qt::NoFocus);
+        }
+        connect(caption, &QPushButton::clicked, &stay, &ShownStay::linksAsked);
         connect(reservation, &QPushButton::clicked, this, [this] {
             if (const auto id = this->stay->masterBase.rsvId; id.orZero() > 0)
                 open(id);
@@ -65,7 +66,7 @@ public:
         auto *table = static_cast<QGridLayout *>(content()->layout());
         table->addWidget(reservation, table->rowCount(), 0, 1, 2, Qt::AlignLeft);
         const int row = table->rowCount();
-        table->addWidget(caption, row, 0, 1, 2);
+        table->addWidget(caption, row, 0, 1, 2, Qt::AlignLeft);
         table->addLayout(rooms, row + 1, 0, 1, 2);
         connect(&stay, &ShownStay::replaced, this, &OtherSummary::showRooms);
         followLanguage(this, [this] { showRooms(); });
@@ -116,8 +117,7 @@ private:
                                                })});
     }
 
-    QPushButton *reservation;
-    QLabel *caption;
+    QPushButton *reservation, *caption;
     QVBoxLayout *rooms;
     Latest latest;
 };

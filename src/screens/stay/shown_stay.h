@@ -48,6 +48,9 @@ Q_SIGNALS:
     // The user wants to take a deposit, or to hold an amount on a card.
     void depositAsked(bool inAuth);
 
+    // The user wants to link rooms with this one, or to part them.
+    void linksAsked();
+
     void roomChosen();
 
 private:

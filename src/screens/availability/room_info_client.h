@@ -1,0 +1,29 @@
+#pragma once
+
+#include "app/module_area.h"
+
+class DateField;
+class Grid;
+class QCheckBox;
+class QPushButton;
+
+// The rooms that can be sold, by type and day.
+class RoomInfoClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    RoomInfoClient();
+    void opened() override;
+    void refresh() override;
+
+private:
+    void choose(const QDate &start);
+    void rebuild();
+
+    DateField *startDate;
+    QPushButton *back;
+    QCheckBox *minSal;
+    Grid *rooms;
+    Latest latest;
+};
