@@ -7,6 +7,7 @@
 #include "hotel/room/room_service.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
+#include "local/code_texts.h"
 #include "local/options.h"
 #include "screens/stay/company_input.h"
 #include "screens/stay/rate_fields.h"
@@ -153,6 +154,9 @@ void ResrvStep1::showValues()
     showTime(days);
     rmnumNs->setValue(rooms);
     rmtypeInput->setText(block().rmtype);
+    // Types that are sold out aren't in its list.
+    if (rmtypeInput->translate().isEmpty())
+        rmtypeInput->textInput->setTranslate(MivoUtil::translateToLocalLanguage("room_type", block().rmtype));
     upRmtypeInput->setText(block().upRmtype);
     upgradeRow->setVisible(!block().upRmtype.isEmpty());
     lock();
