@@ -44,10 +44,10 @@ int main(int argc, char **argv)
     Actions<FolioView> actions(&owner, accountActions(), [&] { return folio; });
     constexpr int rounds = 100;
     show("actions and sums of 2000 lines", milliseconds([&](auto done) {
-             for (int i = 0; i < rounds; ++i) {
-                 FolioTotals::of(folio.chosen);
-                 actions.refresh();
-             }
-             done();
-         }) / rounds);
+                                               for (int i = 0; i < rounds; ++i) {
+                                                   FolioTotals::of(folio.chosen);
+                                                   actions.refresh();
+                                               }
+                                               done();
+                                           }) / rounds);
 }

@@ -160,6 +160,7 @@ void marketplaceCheckOut(Call &call, const QVariant &, const QVariant &, double 
         throw Refusal{call.say("账目已变动，请刷新后再试", "The bill has changed meanwhile")};
     if (balance != 0)
         post(call, {{"accnt", stay},
+                    {"rmno", call.store.cell("select rmno from master_base where id = ?", {stay})},
                     {"taCode", "9500"},
                     {"taDescript", "转应收账"},
                     {"taDescriptEn", "To Receivables"},

@@ -130,6 +130,15 @@ private Q_SLOTS:
         journey.picture("article");
         journey.type("\n\n");
         QVERIFY(journey.shows("16.00 (1)"));
+        // A phone pays the whole, not the line that was just posted.
+        journey.key("Alt+Q");
+        QVERIFY(journey.shows(journey.text("yesLabel")));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("phone_code")));
+        QVERIFY(journey.shows("216.00"));
+        journey.picture("phone");
+        journey.key("Escape");
+        QVERIFY(journey.hides(journey.text("phone_code")));
         journey.key("Alt+4");
         QVERIFY(journey.click(journey.text("pre_auth")));
         QVERIFY(journey.goTo(journey.text("money_colon")));

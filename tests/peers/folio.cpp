@@ -149,7 +149,8 @@ private Q_SLOTS:
         paid.pay = 100;
         paid.genDate = QDateTime::currentDateTime();
         const auto scan = [&](const char *phone) {
-            return ask(AccountFacadeService::scanAndCharge, paid, phone, groupId, hotelId, "ALIPAY", "", "", "", "", "");
+            return ask(AccountFacadeService::scanAndCharge, paid, phone, groupId, hotelId, "ALIPAY", "", "", "", "",
+                       "");
         };
         QVERIFY(!(scan("280000000000000013") > 0) && !refusal.isEmpty());
         QVERIFY(scan("280000000000000001") > 0);

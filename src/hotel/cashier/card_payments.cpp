@@ -189,12 +189,10 @@ void CardPayments::take(const CardPayment &asked, const Reply<CardPayment> &done
         return failed({Language::text("card_terminal_busy"), "XX"});
     for (const auto &open : kept())
         if (open.accnt() == asked.accnt() && !awaited.contains(open.st->creditNo)) {
-            const Reply<CardPayment> arrived{this, [=](const CardPayment &earlier) {
-                                                 failed({LanguageUtil::getMessage(Language::text("deposit_arrived"),
-                                                                                  earlier.st->amount),
-                                                         {},
-                                                         true});
-                                             }};
+            const Reply<CardPayment> arrived{
+                this, [=](const CardPayment &earlier) {
+                    failed({LanguageUtil::getMessage(Language::text("deposit_arrived"), earlier.st->amount), {}, true});
+                }};
             const Reply<CardFault> gone{this, [=, this](const CardFault &why) {
                                             // Never charged: the way is free.
                                             why.isOpen ? failed(why) : take(asked, done, failed, entry);
@@ -203,9 +201,9 @@ void CardPayments::take(const CardPayment &asked, const Reply<CardPayment> &done
         }
     auto payment = asked;
     auto &trace = payment.st->creditNo;
-    trace = entry.way == CardEntered::AskAgain
-                ? entry.st.creditNo
-                : QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") + UserManager::getWorkStationId().toString();
+    trace = entry.way == CardEntered::AskAgain ? entry.st.creditNo
+                                               : QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") +
+                                                     UserManager::getWorkStationId().toString();
     if (entry.way != CardEntered::ByHand)
         return operate(payment, entry.way == CardEntered::AskAgain, {done, failed});
     auto entered = entry.st;
@@ -300,9 +298,8 @@ void CardPayments::tellLater(const CardPayment &payment, const Fault &fault, con
     if (const auto sent = Underway::of(Underway::subjectOf(fault)); sent && !sent->mayArrive())
         sent->forget();
     later.start(retryAfter);
-    caller.failed({LanguageUtil::getMessage(Language::text("card_not_posted"), payment.st->amount, faultText(fault)),
-                   {},
-                   true});
+    caller.failed(
+        {LanguageUtil::getMessage(Language::text("card_not_posted"), payment.st->amount, faultText(fault)), {}, true});
 }
 
 void CardPayments::post(const CardPayment &payment, bool again, const Caller &caller)
@@ -397,9 +394,7 @@ void CardPayments::tellClosed()
         const Num closeId = slips["closeId"].toDouble();
         if (closeId.orZero() <= 0)
             continue;
-        const auto listed = [&](const char *field) {
-            return slips[field].toString().split(u',', Qt::SkipEmptyParts);
-        };
+        const auto listed = [&](const char *field) { return slips[field].toString().split(u',', Qt::SkipEmptyParts); };
         const Reply<Fault> failed{this, [this](const Fault &) { later.start(retryAfter); }};
         const Reply<> done{this, [key] { Kept::forget(slipOwner(), key); }};
         const Reply<> next{this, [=, signs = listed("sign")] {

@@ -15,16 +15,17 @@ struct CardPayment : Record
     FIELD(QString, operation) // see IPosMisService
     FIELD(QString, taCode)    // the payment code whose terminal works
     PART(PosSt, st)
-    PART(Account, line)   // the payment; none while an amount is only held
-    PART(Accredit, hold)  // what the card holds, or held until it was paid from there
-    FIELD(bool, isSale)   // the caller posts it with what was sold, and calls sold()
-    FIELD(bool, charged)  // the terminal has said so
-    FIELD(bool, holdTold) // and the hotel knows what became of the held amount
+    PART(Account, line)    // the payment; none while an amount is only held
+    PART(Accredit, hold)   // what the card holds, or held until it was paid from there
+    FIELD(bool, isSale)    // the caller posts it with what was sold, and calls sold()
+    FIELD(bool, charged)   // the terminal has said so
+    FIELD(bool, holdTold)  // and the hotel knows what became of the held amount
     FIELD(QString, undone) // a transaction of an earlier settlement that is taken back
 
     // A line with a negative payment gives the amount back.
     static CardPayment of(const Account &line);
-    // As much of a held amount as the line says. Where it was held without a terminal, that of the line's code takes it.
+    // As much of a held amount as the line says. Where it was held without a terminal, that of the line's code takes
+    // it.
     static CardPayment from(const Accredit &hold, Account line);
     static CardPayment holding(const Accredit &amount);
     // Takes back what a card paid, as a row of CardReversal has it.
@@ -57,8 +58,8 @@ class CardPayments : public QObject
 public:
     static CardPayments *desk();
 
-    // The answer's line has its id. While it isn't known what became of an earlier payment of the account, that is found
-    // out first, and nothing else is charged.
+    // The answer's line has its id. While it isn't known what became of an earlier payment of the account, that is
+    // found out first, and nothing else is charged.
     void take(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<CardFault> &failed,
               const CardEntered &entry = {});
     // What is still open, after a login and again later.

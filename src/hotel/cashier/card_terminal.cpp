@@ -54,8 +54,9 @@ private:
         if (reply.field(2) != trace)
             return; // of an earlier operation
         result.creditNo = trace;
-        QString *const fields[] = {&result.amount,    &result.cardNo,  &result.validDate, &result.name,  &result.transDate,
-                                   &result.transTime, &result.referNo, &result.authNo,    &result.signId};
+        QString *const fields[] = {&result.amount,  &result.cardNo,    &result.validDate,
+                                   &result.name,    &result.transDate, &result.transTime,
+                                   &result.referNo, &result.authNo,    &result.signId};
         for (int i = 0; auto *field : fields)
             *field = reply.field(3 + i++);
         finish(Done, result, {});

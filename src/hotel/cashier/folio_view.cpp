@@ -15,8 +15,7 @@ bool FolioView::isOpen() const
 
 bool FolioView::settlesHere() const
 {
-    return !isMarketplace() ||
-           LocalDBUtil::getSysOptionByCatalogItem("account", "taoBaoFaceCheckOutMode") != u"F";
+    return !isMarketplace() || LocalDBUtil::getSysOptionByCatalogItem("account", "taoBaoFaceCheckOutMode") != u"F";
 }
 
 bool FolioView::isMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }
@@ -53,7 +52,7 @@ QString FolioView::invoiceCondition() const
     for (const auto &other : stay.masterLinkList)
         accounts.append("a.accnt=" + sqlLiteral(other.masterBase.id.toString()));
     accounts.append("a.accnt=" + sqlLiteral(stay.masterBase.id.toString()));
-    return sqlText(u"a.hotel_group_id=? and a.hotel_id=? and (",
-                   {QVariant::fromValue(UserManager::getHotelGroupId()), QVariant::fromValue(UserManager::getHotelId())}) +
+    return sqlText(u"a.hotel_group_id=? and a.hotel_id=? and (", {QVariant::fromValue(UserManager::getHotelGroupId()),
+                                                                  QVariant::fromValue(UserManager::getHotelId())}) +
            accounts.join(" or ") + ')';
 }

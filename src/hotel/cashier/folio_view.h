@@ -13,6 +13,7 @@ struct FolioView
     bool hasSettlements = false;
     bool history = false;
     std::optional<Money> balance{}; // more recent than the stay
+    bool isNews = false;            // the chosen lines were just posted, nobody picked them
 
     // Somebody can still post here.
     bool isOpen() const;

@@ -55,8 +55,8 @@ void findLine(const Account &line, const Found &found, const Reply<Fault> &faile
 void findScan(const Account &line, const Found &found, const Reply<Fault> &failed)
 {
     AccountFacadeService::getLastScan(
-        {}, line.accnt,
-        {UserManager::whileLoggedIn(), [=](const QVariant &) { findLine(line, found, failed); }}, failed);
+        {}, line.accnt, {UserManager::whileLoggedIn(), [=](const QVariant &) { findLine(line, found, failed); }},
+        failed);
 }
 
 void findHold(const Accredit &amount, const Found &found, const Reply<Fault> &failed)

@@ -106,8 +106,7 @@ inline constexpr Remote<Num(Account, QString phoneCode, Num, Num, QString channe
                             QString)>
     scanAndCharge{destination, "scanAndCharge"};
 inline constexpr Remote<QVariant(Account, QString, Num, Num, QString, QString, QString, QString, QString, QString)>
-    saveScanAccount{destination, "saveScanAccount"},
-    saveScanAccountStepTwo{destination, "saveScanAccountStepTwo"};
+    saveScanAccount{destination, "saveScanAccount"}, saveScanAccountStepTwo{destination, "saveScanAccountStepTwo"};
 inline constexpr Remote<QVariant(QString, Num, Num, QString)> getScanSta{destination, "getScanSta"};
 inline constexpr Remote<QVariant(Num, Num, Num, Num, ScanPayParamDto)> savereturnCharge{destination,
                                                                                         "savereturnCharge"};
@@ -128,8 +127,8 @@ namespace FAccountSubFacadeService {
 inline constexpr Remote<QString(AccountDto)> addRoomCharge{destination, "addRoomCharge"};
 // What addRoomCharge would post, a room a row: "rmno", "name", and the amounts "wholeDay" and "halfDay".
 inline constexpr Remote<QVariantList(AccountDto)> preAddRoomCharge{destination, "preAddRoomCharge"};
-inline constexpr Remote<QVariant(AccountDto)> getDayUseArr{destination, "getDayUseArr"}, updateTeamPay{destination, "updateTeamPay"},
-    updateMasterBaseOtoS{destination, "updateMasterBaseOtoS"};
+inline constexpr Remote<QVariant(AccountDto)> getDayUseArr{destination, "getDayUseArr"},
+    updateTeamPay{destination, "updateTeamPay"}, updateMasterBaseOtoS{destination, "updateMasterBaseOtoS"};
 inline constexpr Remote<QVariant(Num, Num, Num, QDateTime)> hasAddRoomCharge{destination, "hasAddRoomCharge"};
 inline constexpr Remote<QVariant(AccountDto, QString, Num)> addRoomChargeAndsuspend{destination,
                                                                                     "addRoomChargeAndsuspend"};

@@ -49,26 +49,25 @@ void askForRentals(const View &view, bool linked, const Done &goOn)
 {
     const auto out = Rental::outWith(view.stay.masterBase.id);
     const Reply<Fault> anyway{login(), [goOn](const Fault &) { goOn(); }};
-    RentalFacadeService::countRental(linked, out,
-                                     {login(),
-                                      [=](Num count) {
-                                          if (count.orZero() < 1)
-                                              return goOn();
-                                          TheAlert::show(Language::text("return_leave_item"), Language::infoAlert(),
-                                                         TheAlert::YES | TheAlert::CANCEL, nullptr,
-                                                         {login(),
-                                                          [=](TheAlert::Button pressed) {
-                                                              if (pressed == TheAlert::YES)
-                                                                  RentalFacadeService::returnRentals(linked, out, goOn,
-                                                                                                     anyway);
-                                                              else
-                                                                  goOn();
-                                                          }},
-                                                         // They leave all the same.
-                                                         {.defaultButtonFlag = TheAlert::YES,
-                                                          .cancelLabel = Language::text("noLabel")});
-                                      }},
-                                     anyway);
+    RentalFacadeService::countRental(
+        linked, out,
+        {login(),
+         [=](Num count) {
+             if (count.orZero() < 1)
+                 return goOn();
+             TheAlert::show(Language::text("return_leave_item"), Language::infoAlert(),
+                            TheAlert::YES | TheAlert::CANCEL, nullptr,
+                            {login(),
+                             [=](TheAlert::Button pressed) {
+                                 if (pressed == TheAlert::YES)
+                                     RentalFacadeService::returnRentals(linked, out, goOn, anyway);
+                                 else
+                                     goOn();
+                             }},
+                            // They leave all the same.
+                            {.defaultButtonFlag = TheAlert::YES, .cancelLabel = Language::text("noLabel")});
+         }},
+        anyway);
 }
 
 // What should be asked at the desk before somebody leaves.
@@ -142,12 +141,16 @@ void settleLines(const View &view, const Done &done)
     settle({"settle_lines", view.stay, roomsOf(view, false), linesOf(view)}, done);
 }
 
+bool isPart(const View &view) { return !view.chosen.isEmpty() && !view.isNews; }
+
 // The chosen lines, or all that is owed, from a guest's phone.
 void settleByPhone(const View &view, const Done &done)
 {
     const auto codes = ScanPayUtils::getScanPayCodes();
     const bool linked = !view.thisRoom || view.stay.isReservation();
-    settle({"scan_pay", view.stay, roomsOf(view, linked), linesOf(view), false, codes.value(0)}, done);
+    settle({"scan_pay", view.stay, roomsOf(view, linked), isPart(view) ? linesOf(view) : QList<Num>(), false,
+            codes.value(0)},
+           done);
 }
 
 // What the marketplace guarantees it pays, and the guests leave.
@@ -361,9 +364,9 @@ const QList<Action<FolioView>> &accountActions()
         {.caption = "scan_pay",
          .keys = 'Q',
          .works = [](const View &view) { return view.isOpen() && view.openLines; },
-         .right = [](const View &view) { return view.chosen.isEmpty() ? right(view) : "act!partout"; },
+         .right = [](const View &view) { return isPart(view) ? "act!partout" : right(view); },
          .first = [](const View &view,
-                     const Done &goOn) { view.chosen.isEmpty() ? beforeSettling(view, !view.thisRoom, goOn) : goOn(); },
+                     const Done &goOn) { isPart(view) ? goOn() : beforeSettling(view, !view.thisRoom, goOn); },
          .call = settleByPhone},
         {.caption = "marketplace_settle",
          .shows = isMarketplace,

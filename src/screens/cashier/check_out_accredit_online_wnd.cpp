@@ -182,7 +182,9 @@ void CheckOutAccreditOnlineWnd::operate(const CardPayment &asked, std::optional<
                                   }};
     const Reply<CardFault> refused{this, [this](const CardFault &fault) { refuse(fault); }};
     CardEntry::ask({this, [=](const CardEntered &entry) { CardPayments::desk()->take(payment, done, refused, entry); }},
-                   {this, [this] { refuse({Language::text("card_given_up"), "XX"}); }});
+                   {this, [this] {
+                        refuse({Language::text("card_given_up"), "XX"});
+                    }});
 }
 
 void CheckOutAccreditOnlineWnd::payOffline()
@@ -202,7 +204,9 @@ void CheckOutAccreditOnlineWnd::payOffline()
                         payment.line->id = line;
                         arrived(payment);
                     }},
-                   {this, [this](const Fault &fault) { refuse({faultText(fault), {}, true}); }});
+                   {this, [this](const Fault &fault) {
+                        refuse({faultText(fault), {}, true});
+                    }});
 }
 
 void CheckOutAccreditOnlineWnd::arrived(const CardPayment &payment)

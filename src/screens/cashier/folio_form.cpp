@@ -33,8 +33,7 @@ constexpr CodeList SuggestAccount{.key = "id",
                                   .found = true,
                                   .hidesCode = true};
 
-constexpr CodeList SuggestArticle{
-    .columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80}}}};
+constexpr CodeList SuggestArticle{.columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80}}}};
 
 struct Entry
 {

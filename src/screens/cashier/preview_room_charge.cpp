@@ -11,17 +11,19 @@
 
 void PreviewRoomCharge::open(const AccountDto &request, const Reply<AccountDto> &chosen)
 {
-    FAccountSubFacadeService::preAddRoomCharge(request, {UserManager::whileLoggedIn(), [=](const QVariantList &rooms) {
-                                                             (new PreviewRoomCharge(request, rooms))
-                                                                 ->ResultPanel::open(nullptr, chosen);
-                                                         }});
+    FAccountSubFacadeService::preAddRoomCharge(
+        request, {UserManager::whileLoggedIn(), [=](const QVariantList &rooms) {
+                      (new PreviewRoomCharge(request, rooms))->ResultPanel::open(nullptr, chosen);
+                  }});
 }
 
 PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantList &rooms)
     : ResultPanel("folio_room_charge")
 {
-    auto *list = new Grid(
-        {{"rmno", "room_no", 80}, {"name", "name", 170}, {"wholeDay", "promt_day", 100}, {"halfDay", "promt_half_day", 100}});
+    auto *list = new Grid({{"rmno", "room_no", 80},
+                           {"name", "name", 170},
+                           {"wholeDay", "promt_day", 100},
+                           {"halfDay", "promt_half_day", 100}});
     list->setIdentity("rmno");
     list->setRows(rooms);
     list->setMinimumSize(Theme::size(480), Theme::size(160));
@@ -30,7 +32,8 @@ PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantLi
     setText(cancel, "cancelLabel");
     connect(cancel, &QPushButton::clicked, this, [this] { close(false); });
     buttons->addWidget(cancel);
-    for (const auto &[caption, field, days] : {std::tuple{"promt_half_day", "halfDay", 0}, {"promt_day", "wholeDay", 1}}) {
+    for (const auto &[caption, field, days] :
+         {std::tuple{"promt_half_day", "halfDay", 0}, {"promt_day", "wholeDay", 1}}) {
         Money sum = 0;
         for (const auto &room : rooms)
             sum += Money(value(room, field).toDouble());

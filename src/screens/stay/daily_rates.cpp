@@ -38,8 +38,11 @@ void DailyRates::open(const FMasterDto &stay, bool mayChange, const Reply<> &cha
     const bool isLong = RateKind::ofCategory(base.ratecodeCategory).flag == '7';
     FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode,
                                       {UserManager::whileLoggedIn(), [=](const QList<RsvRate> &rows) {
-                                           auto *panel = isLong ? new EditRsvRateForLBF(stay, rows, mayChange)
-                                                                : new ResrvEditRsvRateCalloutPanel(stay, rows, mayChange);
+                                           if (ahead(DailyRates::nightsOf(rows)).isEmpty())
+                                               return void(TheAlert::show(Language::text("nights_none")));
+                                           auto *panel = isLong
+                                                             ? new EditRsvRateForLBF(stay, rows, mayChange)
+                                                             : new ResrvEditRsvRateCalloutPanel(stay, rows, mayChange);
                                            panel->open(nullptr, true, changed);
                                        }});
 }

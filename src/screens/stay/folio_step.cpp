@@ -173,7 +173,10 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         pages->restart();
     });
     connect(typeBtnBar, &ButtonBar::changed, this, &CheckinInfo::showRows);
-    connect(list, &Grid::rowsSelected, this, &CheckinInfo::select);
+    connect(list, &Grid::rowsSelected, this, [this] {
+        isNews = false;
+        select();
+    });
     connect(list, &Grid::picked, this, [this](const QVariant &row) {
         if (grouping() == Lines && list->selectedItems().size() == 1)
             AccountRemarkWnd::open(toRecord<AccountTransRmDto>(row), this->stay->isHistory());
@@ -315,6 +318,7 @@ void CheckinInfo::showRows()
         selectAgain();
     }
     select();
+    isNews = isNews || !reselected.isEmpty();
 }
 
 // The lines that were just posted or changed.
@@ -388,7 +392,8 @@ FolioView CheckinInfo::view() const
             chosen,
             hasSettlements,
             stay->isHistory(),
-            balance};
+            balance,
+            isNews};
 }
 
 void CheckinInfo::askSettlements()

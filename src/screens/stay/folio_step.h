@@ -56,5 +56,6 @@ private:
     QList<AccountTransRmDto> chosen;
     bool hasSettlements = false;
     std::optional<Money> balance; // more recent than the record
+    bool isNews = false;          // nobody chose the lines that are selected
     QList<Num> reselected; // after lines were posted
 };
