@@ -72,6 +72,10 @@ private Q_SLOTS:
     {
         Journey journey("fair");
         QVERIFY(open(journey));
+        // Begun by mistake, then in earnest
+        QVERIFY(journey.click("+"));
+        QVERIFY(journey.click(journey.text("cancelLabel")));
+        QVERIFY(journey.shows(journey.text("rates_by_day")));
         QVERIFY(journey.click("+"));
         QVERIFY(journey.goTo(journey.text("code")));
         journey.type("weekend\tR\t\t周末价\tWeekend Rate\tWLK\tWI\t");

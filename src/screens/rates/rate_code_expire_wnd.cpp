@@ -6,6 +6,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/system/constants.h"
 #include "ui/grids/grid.h"
+#include "ui/panels/fault_message.h"
 
 namespace {
 
@@ -15,6 +16,7 @@ const QString title = QStringLiteral("the_following_prices_will_be_expired_pleas
 
 void RateCodeExpireWnd::checkRateCodeExpireDate()
 {
+    const LookUp background(UserManager::whileLoggedIn());
     FRoomFacadeService::checkRateCodeExpireDate({}, {UserManager::whileLoggedIn(), [](const QVariantList &prices) {
                                                          static QPointer<RateCodeExpireWnd> notice;
                                                          if (prices.isEmpty())
@@ -34,6 +36,7 @@ RateCodeExpireWnd::RateCodeExpireWnd()
 {
     content()->setFixedSize(Theme::size(380), Theme::size(220));
     Column{noMargin, dg}.attachTo(content());
+    dg->setFocusPolicy(Qt::ClickFocus); // whoever types on already only closes it
     showCloseButton(true);
     for (auto *part : {dg->viewport(), dg->horizontalHeader()->viewport()})
         part->installEventFilter(this);

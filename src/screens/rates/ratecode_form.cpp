@@ -204,6 +204,7 @@ void RatecodeForm::edit(Mode newMode)
     mode = newMode;
     fields->lock("read", mode == Reading);
     fields->lock("fixed", mode != Adding);
+    groupNote->setVisible(mode != Adding);
     actions->refresh();
     if (mode != Reading)
         fields->control(mode == Adding ? "code" : "descript")->setFocus(Qt::OtherFocusReason);

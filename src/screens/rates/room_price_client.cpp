@@ -141,7 +141,10 @@ RoomPriceClient::RoomPriceClient()
           new ListRatecodeAdjustAudit}) {
         views->addWidget(view);
         connect(view, &RateView::saved, this, &RoomPriceClient::load);
-        connect(view, &RateView::left, this, [this] { leaveThen([this] { show(std::exchange(preView, Calendar)); }); });
+        connect(view, &RateView::left, this, [this, view] {
+            // A new rate code that wasn't begun after all leads back to where "+" was pressed.
+            leaveThen([this, next = view == definition ? preView : Calendar] { show(next); });
+        });
     }
     connect(adjustment, &EditRatecodeAdjustWnd::sent, this,
             [this] { remark(calendarBar, Language::text("rates_adjust_sent")); });
