@@ -108,7 +108,6 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
     setLook(isX, "warning");
     setLook(groupNote, "muted");
 
-    const auto reload = [this] { Q_EMIT saved(); };
     actions = new Actions<Looked>(
         this,
         {
@@ -165,7 +164,7 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
         [this] {
             return Looked{this->chosen.ratecode(), mode != Reading, isGroups};
         });
-    connect(actions, &ActionList::done, this, reload);
+    connect(actions, &ActionList::done, this, &RateView::saved);
     connect(&chosen, &ChosenRate::changed, this, [this] {
         if (openFlag() && mode == Reading)
             read();
