@@ -92,6 +92,6 @@ StayList attachments()
             .otherCall =
                 [](const FMasterDto &, const QVariant &row, const Done &) {
                     FileUtil::downLoadFile(Popup::applicationWindow(), value(row, "id").toString(),
-                                           value(row, "realName").toString(), {.failed = told()});
+                                           value(row, "realName").toString(), {.done = {}, .failed = told()});
                 }};
 }
