@@ -16,9 +16,11 @@ class ServerDiesJourney : public QObject
             journey.type("\n");
     }
     // The hotel's computer is back, and knows nobody any more: the next question asks for the password.
-    bool returns(Journey &journey, const QString &asking)
+    bool returns(Journey &journey, const QString &asking, const QString &trouble = {})
     {
         journey.startHotel();
+        if (!trouble.isEmpty())
+            journey.tellHotel(trouble);
         journey.key(asking);
         if (!journey.shows("Enter your password to unlock."))
             return false;
@@ -44,7 +46,10 @@ private Q_SLOTS:
         QVERIFY(journey.shows(unreachable));
         journey.picture("room");
         readOn(journey);
-        QVERIFY(returns(journey, "F1"));
+        // It doesn't get to say what the night costs.
+        const QString noPrice = "trouble?call=findRateCodeDetailByCodeRmtypeDate&kind=stall&times=9";
+        QVERIFY(returns(journey, "F1", noPrice));
+        QVERIFY(journey.goTo("Room no."));
         journey.key("F1");
         QVERIFY(journey.shows("Std Twin"));
         journey.key("Down");
