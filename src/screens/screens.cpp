@@ -10,6 +10,7 @@
 #include "screens/bills/bill_viewer_client.h"
 #include "screens/bills/list_bill_file.h"
 #include "screens/availability/room_info_client.h"
+#include "screens/bills/stay_bills.h"
 #include "screens/cashier/payment_form.h"
 #include "screens/checkin/master_client.h"
 #include "screens/doorcard/card_log.h"
@@ -144,6 +145,8 @@ void connectWindows()
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &StaySave::resume);
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &RateCodeExpireWnd::checkRateCodeExpireDate);
     windows.holdsUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); };
+    windows.printAccount = printAccount;
+    windows.billHistory = printBillHistory;
     connectCardPayments();
     connectCardDesk();
     windows.readDoorCard = DoorCardReader::readCard;

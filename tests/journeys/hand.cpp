@@ -98,6 +98,25 @@ QString captionOfFocus()
     return caption;
 }
 
+// A wave across what a guest signs on.
+bool sign()
+{
+    for (auto *widget : visibleWidgets())
+        if (widget->inherits("SignatureField")) {
+            auto *window = widget->window()->windowHandle();
+            const auto place = [widget](int step) {
+                const auto x = widget->width() * (step + 2) / 24, y = widget->height() * (step % 4 < 2 ? 2 : 4) / 6;
+                return widget->mapTo(widget->window(), QPoint(x, y));
+            };
+            QTest::mousePress(window, Qt::LeftButton, {}, place(0));
+            for (int step = 1; step < 20; ++step)
+                QTest::mouseMove(window, place(step));
+            QTest::mouseRelease(window, Qt::LeftButton, {}, place(19));
+            return true;
+        }
+    return false;
+}
+
 // "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "field", "texts", "picture" FILE
 QJsonValue carryOut(const QString &what, const QString &argument)
 {
@@ -118,6 +137,15 @@ QJsonValue carryOut(const QString &what, const QString &argument)
         return QApplication::topLevelWidgets().isEmpty()
                    ? false
                    : window && QWidget::find(window->winId())->grab().save(argument);
+    if (what == "sign")
+        return sign();
+    // The screen that is turned to the guest.
+    if (what == "guestPicture") {
+        for (auto *widget : QApplication::topLevelWidgets())
+            if (widget->isVisible() && widget->windowType() == Qt::Tool)
+                return widget->grab().save(argument);
+        return false;
+    }
     if (what == "click") {
         auto *widget = find(argument);
         if (widget)

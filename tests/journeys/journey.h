@@ -154,6 +154,12 @@ public:
         QDir().mkpath(built + "/pictures");
         order("picture", QStringLiteral("%1/pictures/%2-%3.png").arg(built, name, step));
     }
+    void guestPicture(const QString &step)
+    {
+        order("guestPicture", QStringLiteral("%1/pictures/%2-%3.png").arg(built, name, step));
+    }
+    // The guest writes on the place for the signature.
+    bool sign() { return order("sign").toBool(); }
     bool isRunning() const { return program.state() == QProcess::Running; }
 
     QTemporaryDir folder;

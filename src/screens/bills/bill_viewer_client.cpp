@@ -153,6 +153,7 @@ void BillViewerClient::signedOnSecondScreen()
                     .cancelLabel = Language::text("sign_again"),
                     .yesLabel = Language::text("sure")});
     window()->raise();
+    window()->activateWindow();
 }
 
 void BillViewerClient::signOnPad()

@@ -74,6 +74,8 @@ void choose(const BillScene &scene, const QVariantList &bills)
         return;
     }
     auto *bill = new SuggestDataInput(SuggestBill, [bills] { return SuggestDatas(bills); });
+    bill->showWhenFocusIn = bills.size() > 1;
+    bill->setMinimumWidth(Theme::size(260));
     auto *dialog = new FormDialog("bills_print_choise", first,
                                   {{"billCode", "bill_define", bill, {.check = required("bill_define")}},
                                    {"copies", "print_num", new CusNumericStepper(1)},

@@ -30,6 +30,7 @@ public:
     void confirm(const Reply<> &allowed) override;
 
     void addGuest();
+    const FMasterDto &shownGuest() { return guest(); }
     // What the guests were read from, by number, with the photos that have come.
     QHash<QString, ScannedGuest> documents(const FMasterDto &stay) const;
     // The stay is saved: the documents of its guests are where they belong.

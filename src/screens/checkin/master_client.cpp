@@ -12,6 +12,7 @@
 #include "hotel/system/event_types.h"
 #include "hotel/system/shared_state.h"
 #include "local/options.h"
+#include "screens/bills/stay_bills.h"
 #include "screens/checkin/guest_step.h"
 #include "screens/checkin/rate_step.h"
 #include "screens/checkin/room_step.h"
@@ -30,10 +31,17 @@
 
 FMasterClient::FMasterClient()
     : StayScreen({StaticConst::CLIENT_MASTER, false, StaticVar::masterClientData})
+    , printBtn(new QPushButton)
     , guestStep(new MasterStepContainer2(stay))
     , pricing([this]() -> FMasterDto & { return *stay; })
     , rateStep(new MasterStepContainer3(stay, pricing))
 {
+    setText(printBtn, "print_label");
+    showKey(printBtn, Qt::ALT | Qt::Key_P);
+    const auto print = [this] { printRegistration(guestStep->shownGuest()); };
+    connect(printBtn, &QPushButton::clicked, this, print);
+    shortcut(this, Qt::ALT | Qt::Key_P, print);
+
     // Before the steps show the record.
     connect(&stay, &ShownStay::replaced, this, [this] { pricing.load(stay.loaded()); });
     auto *folio = new CheckinInfo(stay);
@@ -45,7 +53,7 @@ FMasterClient::FMasterClient()
          {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
          {StaticConst::MASTER_STEP5, "other_info_5", '5', actionStep, otherSummary(stay)},
          {StaticConst::MASTER_STEP6, "account_info_6", '6', folio}},
-        {closeBtn, saveBtn});
+        {printBtn, closeBtn, saveBtn});
     connect(rateStep, &MasterStepContainer3::completed, this, [this] {
         if (!stay->isNew())
             return;
@@ -78,6 +86,12 @@ FMasterClient::FMasterClient()
         if (folio->openFlag()) // a new stay has none yet
             folio->actions->run("folio_post");
     });
+}
+
+void FMasterClient::setPageStatus()
+{
+    StayScreen::setPageStatus();
+    printBtn->setVisible(!stay->isNew());
 }
 
 void FMasterClient::opened()

@@ -19,6 +19,7 @@ protected:
     FMasterDto newRecord() override;
     QString firstStep() const override;
     void save() override;
+    void setPageStatus() override;
 
 private:
     // Going on from the last step that a new stay needs checks the guest in.
@@ -29,6 +30,7 @@ private:
     void send(bool goingOn, const QList<RsvRate> &addedNights);
     void showAlerts();
 
+    QPushButton *printBtn;
     MasterStepContainer2 *guestStep;
     Pricing pricing;
     MasterStepContainer3 *rateStep;

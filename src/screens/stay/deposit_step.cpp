@@ -3,6 +3,7 @@
 #include "app/rights.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
+#include "screens/bills/stay_bills.h"
 #include "screens/cashier/payment_form.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
@@ -122,6 +123,8 @@ void AdvanceReceipt::taken(const QList<Num> &lines)
 {
     const auto text = LanguageUtil::getMessage(Language::text(inAuth() ? "preauth_taken" : "deposit_taken"),
                                                payment->taken().toString());
+    if (!inAuth() && !lines.isEmpty())
+        printDepositReceipt(stay->masterBase.id, lines.last());
     clear();
     Q_EMIT stay.told(text);
     EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);

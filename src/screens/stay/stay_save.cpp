@@ -16,7 +16,7 @@
 #include "hotel/system/sql.h"
 #include "local/options.h"
 #include "remote/background.h"
-#include "screens/bills/print_bills.h"
+#include "screens/bills/stay_bills.h"
 #include "screens/checkin/same_id_panel.h"
 #include "screens/doorcard/door_card_make.h"
 #include "ui/panels/fault_message.h"
@@ -26,22 +26,6 @@ namespace {
 bool isOn(const char *catalog, const char *item)
 {
     return LocalDBUtil::getSysOptionByCatalogItem(catalog, item) == u"T";
-}
-
-// Who may not print the form that the hotel wants doesn't receive the guest either.
-bool printRegistration(const FMasterDto &stay)
-{
-    if (!isOn("walkin", "print_master_auto"))
-        return true;
-    if (UserManager::checkAuth("bill!fo") != u"1") {
-        TheAlert::show(Language::text("now_user_no_limit"));
-        return false;
-    }
-    const auto &base = stay.masterBase;
-    BillPrintWndPM::printBill({"RECEPT",
-                               base.id.toString(),
-                               {{"M_NAME", stay.masterGuest.name}, {"M_RMNO", base.rmno}, {"isAutoPrint", "T"}}});
-    return true;
 }
 
 } // namespace
@@ -157,7 +141,7 @@ void StaySave::follow(const FMasterDto &answer)
              }});
     if (todo.checkedIn) {
         MasterIdNoLiving::checkStaByIdNo(answer.masterGuest.idNo);
-        if (printRegistration(answer) && !isOneOfMany)
+        if ((!isOn("walkin", "print_master_auto") || printRegistration(answer, true)) && !isOneOfMany)
             greet(answer, todo.birthday);
     }
 }

@@ -62,7 +62,7 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Bar kind, QWidget *paren
     zoomBox->setEditable(true);
     zoomBox->setInsertPolicy(QComboBox::NoInsert);
     zoomBox->setMaxVisibleItems(20);
-    zoomBox->setFixedWidth(Theme::size(90));
+    zoomBox->setFixedWidth(Theme::size(100));
     zoomBox->lineEdit()->setValidator(new QRegularExpressionValidator(QRegularExpression("[\\d.]*%?"), zoomBox));
     zoomBox->lineEdit()->installEventFilter(this);
     connect(zoomBox, &QComboBox::activated, this, [this](int step) {
@@ -167,6 +167,7 @@ void ReportView::draw()
     fitBar->setSelectedIndex(zoom.fit);
     zoomBox->setCurrentIndex(zoomBox->findData(zoom.factor));
     zoomBox->setEditText(zoom.text());
+    zoomBox->lineEdit()->setCursorPosition(0);
 }
 
 void ReportView::setEditor(QWidget *widget)

@@ -1,0 +1,154 @@
+#include "screens/bills/stay_bills.h"
+
+#include "app/windows.h"
+#include "base/language.h"
+#include "base/string_utils.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay.h"
+#include "hotel/system/sql.h"
+#include "local/options.h"
+#include "screens/bills/print_bills.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/panels/the_alert.h"
+
+namespace {
+
+QString ofHotel(QStringView condition, const QVariantList &values)
+{
+    return sqlText(u"a.hotel_group_id = ? AND a.hotel_id = ? AND ",
+                   {UserManager::getHotelGroupId().toId(), UserManager::getHotelId().toId()}) +
+           sqlText(condition, values);
+}
+
+// The server knows what stands at the head of a bill.
+void withHead(Num stay, Num line, std::function<void(const QVariantMap &head)> print)
+{
+    AccountDto request;
+    request.accnt = stay.toString();
+    if (line.isSet()) {
+        request.fixedCharge.emplace();
+        request.fixedCharge->id = line;
+    }
+    AccountSubFacadeService::getMasterObj(request, {UserManager::whileLoggedIn(), std::move(print)});
+}
+
+void printFolio(Num stay, const QString &list, const QString &condition, const QString &key = {})
+{
+    withHead(stay, {}, [=](QVariantMap head) {
+        head.insert({{"VARO_FO_BILL_TYPE", "0"},
+                     {"VARO_FO_BILL_SORT", "0"},
+                     {"VARO_FO_BILL_CLASS", "0"},
+                     {"VARO_FO_BILL_KEY", key}});
+        BillPrintWndPM::printBill({"FO_BILL", stay.toString(), head, list, condition});
+    });
+}
+
+// The user picks one of a few rows, by their first column.
+void choose(const char *title, const QVariantList &rows, std::function<void(const QString &code)> chosen)
+{
+    auto *field = new SuggestDataInput(SuggestCodeDescript, [rows] { return SuggestDatas(rows); });
+    auto *dialog = new FormDialog(title, QVariantMap{{"code", value(rows.first(), "code")}},
+                                  {{"code", title, field, {.check = required(title)}}},
+                                  [chosen = std::move(chosen)](const QVariantMap &choice, const FormDialog::Done &done) {
+                                      done();
+                                      chosen(choice["code"].toString());
+                                  });
+    dialog->open();
+}
+
+} // namespace
+
+bool printRegistration(const FMasterDto &guest, bool byItself)
+{
+    if (UserManager::checkAuth("bill!fo") != u"1") {
+        TheAlert::show(Language::text("now_user_no_limit"));
+        return false;
+    }
+    if (guest.isNew()) {
+        TheAlert::show(Language::text("add_reg_form"));
+        return false;
+    }
+    QVariantMap parameters{{"M_NAME", guest.masterGuest.name}, {"M_RMNO", guest.masterBase.rmno}};
+    if (byItself)
+        parameters["isAutoPrint"] = "T";
+    BillPrintWndPM::printBill({"RECEPT", guest.masterBase.id.toString(), parameters});
+    return true;
+}
+
+void printDepositReceipt(Num stay, Num line)
+{
+    const auto option = [](const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("account", item); };
+    const int copies = option("deposit_print_num").toInt();
+    if (option("print_deposit_in") != u"T" && copies == 0)
+        return;
+    const bool isDeposit = LocalDBUtil::getSysOptionByCatalogItem("system", "sys_deposit_type") == u"RM";
+    withHead(stay, line, [=](QVariantMap head) {
+        AccountFacadeService::findAccountById(
+            line, {UserManager::whileLoggedIn(), [=](const Account &posted) mutable {
+                       const auto user = UserManager::getUserCode();
+                       head.insert({{"serilNum", line.toString()},
+                                    {"taNo", posted.taNo},
+                                    {"taCode", posted.taDescript},
+                                    {"pay", posted.pay.toString()},
+                                    {"payUpper", ChineseNumberLowerToUpper::conver(posted.pay.toDouble())},
+                                    {"cashierUser", user},
+                                    {"CheckUserCode", user},
+                                    {"DepositUserCode", user},
+                                    {"CheckUser", UserManager::getUserName()},
+                                    {"DepositUserName", UserManager::getUserName()},
+                                    {"ksCardNo", head["cardNo"]},
+                                    {"remark", head["masterRemark"]},
+                                    {"genDatetime", head["genDate"]}});
+                       BillUtil::print({isDeposit ? "209" : "210", stay.toString(), {}, {}, head}, qMax(1, copies));
+                   }});
+    });
+}
+
+void printAccount(const AccountPrint &stay)
+{
+    const auto id = stay.masterId.toString();
+    QVariantList rooms{QVariantMap{{"code", id}, {"descript", Language::text("print_this_guest")}}};
+    if (stay.hasLive)
+        rooms << QVariantMap{{"code", id + ',' + stay.liveAccntStr}, {"descript", Language::text("print_this_room")}};
+    if (stay.hasLink)
+        rooms << QVariantMap{{"code", stay.groupAccntStr}, {"descript", Language::text("print_linked_rooms")}};
+    for (auto &room : rooms)
+        setValue(room, "descriptEn", value(room, "descript"));
+    const auto print = [master = stay.masterId](const QString &accounts) {
+        printFolio(master, "checkoutBill", ofHotel(u"a.accnt IN (?)", {QVariant(accounts.split(u','))}));
+    };
+    if (rooms.size() == 1)
+        print(id);
+    else
+        choose("print_account", rooms, print);
+}
+
+void printSettlement(Num stay, Num closeId)
+{
+    printFolio(stay, "checkoutBill", ofHotel(u"a.close_id = ?", {closeId.toId()}), closeId.toString());
+}
+
+void printBillHistory(Num stay, bool)
+{
+    AccountFacadeService::listAccountClose(
+        stay, {UserManager::whileLoggedIn(), [stay](const QVariantList &settlements) {
+                   QVariantList rows;
+                   for (const auto &settlement : settlements) {
+                       const auto text = QStringLiteral("%1  %2").arg(
+                           value(settlement, "genDate").toDateTime().toString("yyyy-MM-dd HH:mm"),
+                           Money(value(settlement, "charge").toDouble()).toString());
+                       rows << QVariantMap{{"code", Num(value(settlement, "closeId").toDouble()).toString()},
+                                           {"descript", text},
+                                           {"descriptEn", text}};
+                   }
+                   if (rows.isEmpty())
+                       TheAlert::show(Language::text("print_account_not_exists"));
+                   else
+                       choose("print_check_bill", rows, [stay](const QString &number) {
+                           printFolio(stay, "checkOutBillHis", ofHotel(u"a.close_id = ?", {number.toLongLong()}), number);
+                       });
+               }});
+}

@@ -1,0 +1,89 @@
+#include "journey.h"
+
+#include "store.h"
+
+// What a guest takes home.
+class BillsJourney : public QObject
+{
+    Q_OBJECT
+
+    // What the printer got last: the number of a kind of bill.
+    static QString printed(const Journey &journey)
+    {
+        const auto prints = journey.prints();
+        QFile file(journey.folder.filePath("prints/" + prints.value(prints.size() - 1)));
+        return prints.isEmpty() || !file.open(QFile::ReadOnly) ? QString() : QString::fromUtf8(file.readAll()).split('\n').value(7);
+    }
+
+private Q_SLOTS:
+    void signedAndPaid_data()
+    {
+        QTest::addColumn<QString>("list");
+        QTest::addRow("en_US") << "Arrived today";
+        QTest::addRow("zh_CN") << "今日已到";
+    }
+    // The registration form is signed on the guest's own screen, a deposit gets its receipt, and the folio is printed.
+    void signedAndPaid()
+    {
+        QFETCH(QString, list);
+        const QString language = QTest::currentDataTag();
+        Journey journey("bills-" + language, language);
+        Store hotel(journey.folder.filePath("hotel.db"));
+        for (const auto &option : {QStringList{"interface", "fuzhu_screen"}, {"account", "print_deposit_in"}})
+            hotel.run("insert into sys_option(catalog, item, set_value, lic_code, is_halt, hotel_group_id, hotel_id) "
+                      "values (?, ?, 'T', 'MIVO', 'F', 2, 9)",
+                      {option[0], option[1]});
+        journey.type("zhou\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.click(list));
+        QVERIFY(journey.click("807"));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("folio_post")));
+
+        journey.key("Alt+P");
+        QVERIFY(journey.shows(journey.text("bills_print_choise")));
+        journey.picture("choice");
+        QVERIFY(journey.click(journey.text("preview")));
+        QVERIFY(journey.shows(journey.text("bill_sign")));
+        QTest::qWait(500);
+        journey.picture("form");
+        QVERIFY(journey.click(journey.text("bill_sign")));
+        QVERIFY(journey.shows(journey.text("sign_here")));
+        QVERIFY(journey.sign());
+        journey.guestPicture("signing");
+        QVERIFY(journey.click(journey.text("sure")));
+        QVERIFY(journey.shows(journey.text("sign_complete")));
+        journey.key("Return");
+        QVERIFY(journey.hides(journey.text("sign_complete")));
+        QTest::qWait(500);
+        journey.picture("signed");
+        QVERIFY(hotel.cell("select substr(extra_flag, 21, 1) from master_base where rmno = '807' and sta = 'I'") == "1");
+
+        journey.key("Alt+P");
+        QTRY_COMPARE_WITH_TIMEOUT(printed(journey), QString("201"), 10000);
+        QVERIFY(journey.hides(journey.text("print_success")));
+
+        journey.key("Alt+Left");
+        QVERIFY(journey.shows(journey.text("folio_post")));
+        journey.key("Alt+4");
+        QVERIFY(journey.goTo(journey.text("money_colon")));
+        journey.type("200\n\n");
+        QTRY_COMPARE_WITH_TIMEOUT(printed(journey), QString("210"), 20000);
+        QVERIFY(journey.hides(journey.text("print_success")));
+
+        journey.key("Alt+6");
+        QVERIFY(journey.click(journey.text("print_bills")));
+        QVERIFY(journey.shows(journey.text("bills_print_choise")));
+        QVERIFY(journey.click(journey.text("preview")));
+        QVERIFY(journey.shows(journey.text("bill_edit")));
+        QTest::qWait(500);
+        journey.picture("bill");
+        QVERIFY(journey.click(journey.text("bill_edit")));
+        QVERIFY(journey.shows(journey.text("bill_line_add")));
+        QTest::qWait(500);
+        journey.picture("correcting");
+    }
+};
+
+QTEST_GUILESS_MAIN(BillsJourney)
+#include "bills.moc"
