@@ -40,6 +40,12 @@ private Q_SLOTS:
         journey.key("Return");
         QVERIFY(journey.shows(journey.text("folio_post")));
 
+        journey.key("Alt+4");
+        QVERIFY(journey.goTo(journey.text("money_colon")));
+        journey.type("200\n\n");
+        QTRY_COMPARE_WITH_TIMEOUT(printed(journey), QString("210"), 20000);
+        QVERIFY(journey.hides(journey.text("print_success")));
+
         journey.key("Alt+P");
         QVERIFY(journey.shows(journey.text("bills_print_choise")));
         journey.picture("choice");
@@ -63,15 +69,8 @@ private Q_SLOTS:
         QTRY_COMPARE_WITH_TIMEOUT(printed(journey), QString("201"), 10000);
         QVERIFY(journey.hides(journey.text("print_success")));
 
-        journey.key("Alt+Left");
+        journey.key("Escape");
         QVERIFY(journey.shows(journey.text("folio_post")));
-        journey.key("Alt+4");
-        QVERIFY(journey.goTo(journey.text("money_colon")));
-        journey.type("200\n\n");
-        QTRY_COMPARE_WITH_TIMEOUT(printed(journey), QString("210"), 20000);
-        QVERIFY(journey.hides(journey.text("print_success")));
-
-        journey.key("Alt+6");
         QVERIFY(journey.click(journey.text("print_bills")));
         QVERIFY(journey.shows(journey.text("bills_print_choise")));
         QVERIFY(journey.click(journey.text("preview")));

@@ -121,6 +121,13 @@ bool sign()
 QJsonValue carryOut(const QString &what, const QString &argument)
 {
     auto *window = QGuiApplication::focusWindow();
+    // On a desktop the screen for guests never has the keyboard.
+    if (!window || window->type() == Qt::Tool)
+        for (auto *widget : QApplication::topLevelWidgets())
+            if (widget->isVisible() && widget->windowType() == Qt::Window) {
+                widget->activateWindow();
+                window = widget->windowHandle();
+            }
     if (what == "texts") {
         QJsonArray all;
         for (auto *widget : visibleWidgets())
@@ -171,7 +178,7 @@ QJsonValue carryOut(const QString &what, const QString &argument)
         }
         return widget != nullptr;
     }
-    if (!window)
+    if (!window || window->type() == Qt::Tool)
         return false;
     if (what == "type") {
         for (const auto letter : argument) // dates are typed by their keys

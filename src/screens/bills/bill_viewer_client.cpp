@@ -42,7 +42,7 @@ BillViewerClient::BillViewerClient()
     connect(signBtn, &QPushButton::clicked, this, &BillViewerClient::sign);
     connect(closePdfBtn, &QPushButton::clicked, this, &BillViewerClient::closePreview);
     connect(view, &ReportView::arrived, this, &BillViewerClient::arrived);
-    shortcut(printBtn, 'P');
+    shortcut(printBtn, Qt::ALT | Qt::Key_P);
     for (const auto signal : {&ESignatureUtil::finish, &ESignatureUtil::stop})
         connect(&ESignatureUtil::getInstance(), signal, this, [this, isFinished = signal == &ESignatureUtil::finish] {
             isSigned = isFinished;

@@ -15,6 +15,7 @@
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
 #include "ui/report/printer_util.h"
+#include "ui/theme/theme.h"
 
 namespace {
 
