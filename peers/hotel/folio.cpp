@@ -171,6 +171,7 @@ Methods folioMethods()
         {"fAccountFacade.updateTaremark", change("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.saveAccount", saveAccount},
         {"fAccountFacade.updateAccountTano", updateAccountTano},
+        {"fAccountFacade.findAccountById", row("select * from account where id = ?1")},
         {"fAccountFacade.listAccountByAccntWithPage", listAccountByAccntWithPage},
         {"fAccountFacade.listAccountByAccnt",
          [](Call &call, double stay, bool thisRoom, bool openLines) {

@@ -70,6 +70,8 @@ private Q_SLOTS:
         QVERIFY(journey.hides(journey.text("print_success")));
 
         journey.key("Escape");
+        QVERIFY(journey.shows(journey.text("deposit_take")));
+        journey.key("Alt+6");
         QVERIFY(journey.shows(journey.text("folio_post")));
         QVERIFY(journey.click(journey.text("print_bills")));
         QVERIFY(journey.shows(journey.text("bills_print_choise")));
