@@ -142,7 +142,7 @@ void guestBill(Paper &paper, const Wanted &wanted, const char *chinese, const ch
                 rows, {"", "", "合计 Total", charge.toString(), pay.toString()});
     // Room and service prices include 6% value-added tax.
     const Money tax = charge.toDouble() - charge.toDouble() / 1.06;
-    paper.fields({{"含增值税 VAT included (6%)", tax.toString()}, {"余额 Balance", (charge - pay).toString()}});
+    paper.fields({{"含税 VAT 6%", tax.toString()}, {"余额 Balance", (charge - pay).toString()}});
     signature(paper, wanted, 21);
 }
 

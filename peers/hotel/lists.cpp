@@ -1,6 +1,7 @@
 #include "practice_hotel.h"
 
 #include "base/entity.h"
+#include "local/code_tables.h"
 
 #include <QFile>
 
@@ -65,6 +66,14 @@ Methods listMethods()
     return {
         {"superFCommonFacadeService.listBySyslistMeta", listBySyslistMeta},
         {"superFCommonFacadeService.findBizObjBySyslistMetaCode", findBizObjBySyslistMetaCode},
+        // As a client fills it: its condition takes the place of 1=1.
+        {"superCodeFacadeService.getSysListMetaByCode",
+         [](Call &call, const QString &code) {
+             SysListMeta list;
+             list.code = code;
+             list.sqlDefine = listSql(call, code, "1=1");
+             return list;
+         }},
         {"superFCommonFacadeService.listBySql",
          [](Call &call, const QString &sql) { return call.store.openRows(sql); }},
     };

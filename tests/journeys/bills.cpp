@@ -81,8 +81,10 @@ private Q_SLOTS:
         journey.picture("bill");
         QVERIFY(journey.click(journey.text("bill_edit")));
         QVERIFY(journey.shows(journey.text("bill_line_add")));
-        QTest::qWait(500);
+        QVERIFY(journey.shows("9000"));
         journey.picture("correcting");
+        journey.key("Alt+P");
+        QTRY_COMPARE_WITH_TIMEOUT(printed(journey), QString("205"), 20000);
     }
 };
 
