@@ -110,15 +110,24 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("rates_room_types")));
         journey.type("SK\t\t\t+\t50\t");
         journey.key("Space");
+        // The fair comes again.
+        const auto again = QDate::currentDate().addDays(60).toString("yyyyMMdd");
+        QVERIFY(journey.click(journey.text("rates_periods").replace("{0}", "0")));
+        QVERIFY(journey.goTo(journey.text("begin_date")));
+        journey.type(again + '\t' + again + '\t');
+        QVERIFY(journey.click(journey.text("add_label")));
+        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(journey.shows(journey.text("rates_periods").replace("{0}", "1")));
         journey.picture("adjustment");
         QVERIFY(journey.click(journey.text("okLabel")));
         QVERIFY(journey.shows(journey.text("rates_adjust_sent")));
         Store hotel(journey.folder.filePath("hotel.db"));
-        const auto price = [&] {
+        const auto price = [&](int day = 0) {
             return hotel
                 .cell(
                     "select rate1 from code_ratecode_detail, business_day where code = 'WEEKEND' and rmtype = 'SK' and "
-                    "date = biz_date")
+                    "date = datetime(biz_date, ? || ' days')",
+                    {day})
                 .toInt();
         };
         QCOMPARE(price(), 320);
@@ -128,6 +137,8 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("rates_pass")));
         QVERIFY(journey.shows("370"));
         QCOMPARE(price(), 370);
+        QCOMPARE(price(59), 300);
+        QCOMPARE(price(60), 350);
 
         journey.key("Ctrl+W");
         QVERIFY(journey.goTo(journey.text("room_type_colon")));

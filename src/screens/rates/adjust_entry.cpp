@@ -52,7 +52,7 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
             subList = periods;
             showPeriods();
         };
-        (new CodeRatecodeDetailAdjustDataAdd(subList))->open(dataAdd, {this, keep}, false);
+        (new CodeRatecodeDetailAdjustDataAdd(subList))->open(nullptr, {this, keep});
     });
     followLanguage(this, [this] { showPeriods(); });
 }

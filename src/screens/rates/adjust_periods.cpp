@@ -8,8 +8,8 @@ CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<Cod
     : ResultPanel("rates_periods_title")
     , beginDate(new DateField)
     , endDate(new DateField)
-    , list(new Grid({{"beginDate", "begin_date", 150, GridColumn::Text, "YYYY-MM-DD"},
-                     {"endDate", "end_date", 150, GridColumn::Text, "YYYY-MM-DD"}}))
+    , list(new Grid({{"beginDate", "begin_date", 105, GridColumn::Text, "YYYY-MM-DD"},
+                     {"endDate", "end_date", 105, GridColumn::Text, "YYYY-MM-DD"}}))
 {
     auto *addButton = new QPushButton, *removeButton = new QPushButton;
     ::setText(addButton, "add_label");

@@ -8,6 +8,7 @@ RatecodeQueryWnd::RatecodeQueryWnd(QWidget *owner)
     : ResultPanel("rates_find", owner)
     , rateCodeInput(new SuggestDataInput(SuggestMultCodeDescript, serverList("list_ratecode_f")))
 {
+    arrowStyle = "top";
     auto *clrBtn = new QPushButton;
     setText(clrBtn, "clear");
     connect(clrBtn, &QPushButton::clicked, this, [this] {
@@ -17,5 +18,5 @@ RatecodeQueryWnd::RatecodeQueryWnd(QWidget *owner)
     const auto buttons = okCancel([this] { finish(rateCodeInput->text().split(u',', Qt::SkipEmptyParts)); });
     static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, clrBtn);
     content()->setMinimumWidth(Theme::size(380));
-    Column{Form{"rates_codes", rateCodeInput}, buttons}.attachTo(content());
+    Column{WideForm{"rates_codes", rateCodeInput}, buttons}.attachTo(content());
 }

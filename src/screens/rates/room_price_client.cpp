@@ -225,7 +225,7 @@ void RoomPriceClient::askRatecodes()
         if (!codes.isEmpty())
             fill(rows);
     };
-    callout->open(ratecodePanel, {this, filter}, false);
+    callout->open(haltChk, {this, filter}, false);
 }
 
 void RoomPriceClient::pickCell(const QModelIndex &cell)
