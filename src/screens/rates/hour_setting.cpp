@@ -67,7 +67,7 @@ void HourSetting::prepare()
     show(fresh);
     fields->control("baseHour")->setFocus();
     FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
-        {}, chosen.roomType(), chosen.code(), {this, latest([=](const std::optional<RoomDayuseDefine> &found) {
+        {}, chosen.roomType(), chosen.code(), {this, latest([=, this](const std::optional<RoomDayuseDefine> &found) {
                                                    if (found)
                                                        return show(*found);
                                                    for (const auto *field : amounts)
