@@ -1,4 +1,5 @@
 // How long the prices of a year take to open and to scroll, for sixty room types.
+#include "base/process.h"
 #include "remote/amf.h"
 #include "screens/rates/sheet_table.h"
 #include "ui/theme/theme.h"
@@ -25,6 +26,7 @@ double milliseconds(const std::function<void()> &work)
 
 int main(int argc, char **argv)
 {
+    prepareProcess();
     QApplication app(argc, argv);
     Theme::apply(app);
     const QDate first(2024, 5, 1);
