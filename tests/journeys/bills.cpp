@@ -1,5 +1,7 @@
 #include "journey.h"
 
+#include "local/key_value_store.h"
+#include "local/storage.h"
 #include "store.h"
 
 // What a guest takes home.
@@ -85,6 +87,38 @@ private Q_SLOTS:
         journey.picture("correcting");
         journey.key("Alt+P");
         QTRY_COMPARE_WITH_TIMEOUT(printed(journey), QString("205"), 20000);
+    }
+
+    // On the pad, and kept among the signed bills.
+    void signedOnAPad()
+    {
+        Journey journey("pad");
+        setStorageFolder(journey.folder.path());
+        EncryptedLocalStoreUtil::setItem("fserver_ipdaSignature", "F"); // it has a tablet, too
+        Store hotel(journey.folder.filePath("hotel.db"));
+        for (const auto &option :
+             {QStringList{"fserver_use_wacom", "T"}, {"wacom_share_path", journey.folder.path()}})
+            hotel.run("insert into sys_option(catalog, item, set_value, lic_code, is_halt, hotel_group_id, hotel_id) "
+                      "values ('interface', ?, ?, 'MIVO', 'F', 2, 9)",
+                      {option[0], option[1]});
+        journey.type("zhou\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.click("Arrived today"));
+        QVERIFY(journey.click("807"));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("folio_post")));
+        journey.key("Alt+P");
+        QVERIFY(journey.click(journey.text("preview")));
+        QVERIFY(journey.shows(journey.text("bill_sign")));
+        QTest::qWait(500);
+        QVERIFY(journey.click(journey.text("bill_sign")));
+        QVERIFY(journey.shows("关闭预览"));
+        QTRY_VERIFY(QFile::exists(journey.folder.filePath("wacom_temp_preview.pdf")));
+        journey.picture("signed");
+        QVERIFY(journey.click("关闭预览"));
+        QTRY_VERIFY(hotel.cell("select count(*) from upload_file where file_type = '.pdf'") == 1);
+        QVERIFY(!QFile::exists(journey.folder.filePath("wacom_temp.pdf")));
+        QVERIFY(!QFile::exists(journey.folder.filePath("wacom_temp_preview.pdf")));
     }
 };
 

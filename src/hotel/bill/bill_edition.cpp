@@ -22,12 +22,10 @@ QVariantList lines(const QString &list, const QVariantList &rows)
     for (const auto &row : rows) {
         const auto cells = row.toList();
         const auto cell = [&cells](int i) { return cells.value(i); };
+        const auto amount = [&](int i) { return QVariant::fromValue(Money(cell(i).toDouble())); };
         lines << (isDetailed(list) ? QVariantMap{{"date", cell(1)},   {"code", cell(2)}, {"text", cell(3)},
-                                                 {"time", cell(4)},   {"charge", Money(cell(5).toDouble()).toDouble()},
-                                                 {"pay", Money(cell(6).toDouble()).toDouble()}}
-                                   : QVariantMap{{"code", cell(0)},
-                                                 {"charge", Money(cell(1).toDouble()).toDouble()},
-                                                 {"pay", Money(cell(2).toDouble()).toDouble()}});
+                                                 {"time", cell(4)},   {"charge", amount(5)}, {"pay", amount(6)}}
+                                   : QVariantMap{{"code", cell(0)}, {"charge", amount(1)}, {"pay", amount(2)}});
     }
     for (int i = 0; i < lines.size(); ++i) {
         auto line = lines[i].toMap();
@@ -39,7 +37,8 @@ QVariantList lines(const QString &list, const QVariantList &rows)
 
 QVariantMap newLine(const QString &list)
 {
-    QVariantMap line{{"charge", 0.0}, {"pay", 0.0}};
+    const auto nothing = QVariant::fromValue(Money(0));
+    QVariantMap line{{"charge", nothing}, {"pay", nothing}};
     if (isDetailed(list) && list != u"resBill")
         line.insert({{"date", DateUtils::serverTime()}, {"time", DateUtils::serverTime()}});
     return line;

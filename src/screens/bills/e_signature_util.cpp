@@ -78,6 +78,7 @@ void ESignatureUtil::begin(const Document &wanted, const SignAnchor &place)
         bill.language = "C";
     anchor = place;
     isSigning = true;
+    job = std::make_unique<QObject>();
     delete pad;
     pad = new DeviceChannel(
         IntSocketUtil::WACOM, this, [this](const DeviceReply &reply) { captured(reply); },
@@ -100,9 +101,9 @@ void ESignatureUtil::fetch(const QString &fileName, const QString &command)
             fail({}, {});
     };
     BillFacadeService::getPdfDataWacom({}, bill.dataId, bill.code, bill.listMetaCode, bill.filterSql, bill.parameters,
-                                       bill.language, {this, latest(show)}, {this, latest([=, this](const Fault &) {
+                                       bill.language, {job.get(), show}, {job.get(), [=, this](const Fault &) {
                                                            fail(QStringLiteral("签名获取PDF失败"), title);
-                                                       })});
+                                                       }});
 }
 
 void ESignatureUtil::captured(const DeviceReply &reply)
@@ -116,13 +117,13 @@ void ESignatureUtil::captured(const DeviceReply &reply)
     const auto picture = pictureOf(reply);
     if (picture.isEmpty())
         return fail(Language::text("sign_photoSign_error"), QStringLiteral("签名失败"));
-    storeSignature(picture, anchor, {this, latest([this](const QString &error) {
+    storeSignature(picture, anchor, {job.get(), [this](const QString &error) {
                                          if (!error.isEmpty())
                                              return fail(error, QStringLiteral("错误!"));
                                          isSigning = false;
                                          Q_EMIT finish();
                                          fetch(signedBill, "20");
-                                     })});
+                                     }});
 }
 
 // What fails once the hotel has the signature only takes the signed bill off the pad.

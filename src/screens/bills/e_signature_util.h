@@ -33,5 +33,5 @@ private:
     SignAnchor anchor;
     QPointer<DeviceChannel> pad;
     bool isSigning = false;
-    Latest latest;
+    std::unique_ptr<QObject> job; // what is asked for one signature ends with the next one
 };

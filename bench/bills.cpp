@@ -1,0 +1,47 @@
+// How long the first page of a bill takes to stand after its answer, and how long it takes to turn a page.
+#include "ui/report/report_view.h"
+#include "ui/theme/theme.h"
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QPushButton>
+
+static void time(const char *what, const std::function<void()> &work)
+{
+    QElapsedTimer timer;
+    timer.start();
+    work();
+    printf("%-20s %7.1f ms\n", what, timer.nsecsElapsed() / 1e6);
+}
+
+int main(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication app(argc, argv);
+    Theme::apply(app);
+    ReportPages report;
+    report.pageCount = 10;
+    for (int page = 0; page < report.pageCount; ++page)
+        for (int i = 0; i < 250; ++i) {
+            PageItem item;
+            item.x = 45 + i % 5 * 100;
+            item.y = 40 + i / 5 * 15;
+            item.width = 95;
+            item.height = 15;
+            item.content = QStringLiteral("房费 Room %1").arg(i);
+            report.pages[page] += item;
+        }
+    const auto xml = report.write();
+    ReportView view;
+    view.resize(1024, 700);
+    view.grab();
+    time("first page of ten", [&] {
+        view.open([&](const ReportPages::Window &, const ReportView::Answer &answer) { answer(xml); });
+        view.grab();
+    });
+    auto *next = view.findChildren<QPushButton *>()[2];
+    time("next page", [&] {
+        next->click();
+        view.grab();
+    });
+}

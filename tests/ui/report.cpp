@@ -1,0 +1,91 @@
+#include "local/storage.h"
+#include "ui/report/page_zoom.h"
+#include "ui/report/printer_util.h"
+#include "ui/report/report_view.h"
+
+#include <QPrinter>
+#include <QPushButton>
+#include <QTemporaryDir>
+#include <QTest>
+
+// Reports on the screen and on paper.
+class ReportTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+
+private Q_SLOTS:
+    void initTestCase() { setStorageFolder(folder.path()); }
+
+    void aHotelBeginsWithItsZoom_data()
+    {
+        QTest::addColumn<double>("factor");
+        QTest::addColumn<int>("fit");
+        QTest::addRow("1.234") << 1.23 << -1;
+        QTest::addRow("0.2") << 0.5 << -1;
+        QTest::addRow("12") << 8.0 << -1;
+        QTest::addRow("0") << 1.0 << 0;
+        QTest::addRow("large") << 1.0 << 0;
+    }
+    void aHotelBeginsWithItsZoom()
+    {
+        QFETCH(double, factor);
+        QFETCH(int, fit);
+        const auto zoom = PageZoom::from(QTest::currentDataTag());
+        QCOMPARE(zoom.factor, factor);
+        QCOMPARE(int(zoom.fit), fit);
+    }
+
+    void zoomGoesByStepsAndTyping()
+    {
+        PageZoom zoom{PageZoom::WholePage};
+        zoom.fitTo({100, 1000}, {100, 630});
+        QCOMPARE(zoom.factor, 0.63);
+        auto smaller = zoom;
+        smaller.step(false);
+        QCOMPARE(smaller.factor, 0.5);
+        zoom.step(true);
+        QCOMPARE(zoom.factor, 0.75);
+        zoom.type("150%");
+        QCOMPARE(zoom.factor, 1.5);
+        zoom.type("5");
+        QCOMPARE(zoom.factor, 0.5);
+        zoom.type(" ");
+        QCOMPARE(zoom.factor, 0.5);
+    }
+
+    // Also the pages that nobody looked at; a printer that can't print says so.
+    void allPagesArePrinted()
+    {
+        ReportPages report;
+        report.pageCount = 3;
+        PageItem text;
+        text.width = text.height = 100;
+        text.content = "Lakeside";
+        report.pages = {{0, {text}}, {1, {text}}, {2, {text}}};
+        QList<int> asked;
+        ReportView view;
+        view.open([&](const ReportPages::Window &pages, const ReportView::Answer &answer) {
+            asked << pages.first;
+            auto some = report;
+            some.pages = {{pages.first, report.pages[pages.first]}};
+            for (int page = pages.first + 1; page <= pages.last; ++page)
+                some.pages[page] = report.pages[page];
+            answer(some.write());
+        });
+        const auto file = folder.filePath("printed.pdf");
+        PrinterUtil::getPrinter().setOutputFileName(file);
+        bool isPrinted = false;
+        view.print("Bills", 2, {this, [&](bool printed) { isPrinted = printed; }});
+        QVERIFY(isPrinted);
+        QCOMPARE(asked, (QList{0, 1}));
+        QVERIFY(QFileInfo(file).size() > 1000);
+        PrinterUtil::getPrinter().setOutputFileName(folder.filePath("nowhere/printed.pdf"));
+        view.print("Bills", 1, {this, [&](bool printed) { isPrinted = printed; }});
+        QVERIFY(!isPrinted);
+    }
+};
+
+QTEST_MAIN(ReportTest)
+#include "report.moc"
