@@ -14,7 +14,8 @@ class BillsJourney : public QObject
     {
         const auto prints = journey.prints();
         QFile file(journey.folder.filePath("prints/" + prints.value(prints.size() - 1)));
-        return prints.isEmpty() || !file.open(QFile::ReadOnly) ? QString() : QString::fromUtf8(file.readAll()).split('\n').value(7);
+        return prints.isEmpty() || !file.open(QFile::ReadOnly) ? QString()
+                                                               : QString::fromUtf8(file.readAll()).split('\n').value(7);
     }
 
 private Q_SLOTS:
@@ -65,7 +66,8 @@ private Q_SLOTS:
         QVERIFY(journey.hides(journey.text("sign_complete")));
         QTest::qWait(500);
         journey.picture("signed");
-        QVERIFY(hotel.cell("select substr(extra_flag, 21, 1) from master_base where rmno = '807' and sta = 'I'") == "1");
+        QVERIFY(hotel.cell("select substr(extra_flag, 21, 1) from master_base where rmno = '807' and sta = 'I'") ==
+                "1");
 
         journey.key("Alt+P");
         QTRY_COMPARE_WITH_TIMEOUT(printed(journey), QString("201"), 10000);
@@ -96,8 +98,7 @@ private Q_SLOTS:
         setStorageFolder(journey.folder.path());
         EncryptedLocalStoreUtil::setItem("fserver_ipdaSignature", "F"); // it has a tablet, too
         Store hotel(journey.folder.filePath("hotel.db"));
-        for (const auto &option :
-             {QStringList{"fserver_use_wacom", "T"}, {"wacom_share_path", journey.folder.path()}})
+        for (const auto &option : {QStringList{"fserver_use_wacom", "T"}, {"wacom_share_path", journey.folder.path()}})
             hotel.run("insert into sys_option(catalog, item, set_value, lic_code, is_halt, hotel_group_id, hotel_id) "
                       "values ('interface', ?, ?, 'MIVO', 'F', 2, 9)",
                       {option[0], option[1]});

@@ -23,8 +23,12 @@ QVariantList lines(const QString &list, const QVariantList &rows)
         const auto cells = row.toList();
         const auto cell = [&cells](int i) { return cells.value(i); };
         const auto amount = [&](int i) { return QVariant::fromValue(Money(cell(i).toDouble())); };
-        lines << (isDetailed(list) ? QVariantMap{{"date", cell(1)},   {"code", cell(2)}, {"text", cell(3)},
-                                                 {"time", cell(4)},   {"charge", amount(5)}, {"pay", amount(6)}}
+        lines << (isDetailed(list) ? QVariantMap{{"date", cell(1)},
+                                                 {"code", cell(2)},
+                                                 {"text", cell(3)},
+                                                 {"time", cell(4)},
+                                                 {"charge", amount(5)},
+                                                 {"pay", amount(6)}}
                                    : QVariantMap{{"code", cell(0)}, {"charge", amount(1)}, {"pay", amount(2)}});
     }
     for (int i = 0; i < lines.size(); ++i) {

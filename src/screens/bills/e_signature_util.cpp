@@ -16,10 +16,7 @@ namespace {
 const QString unsignedBill = QStringLiteral("wacom_temp.pdf"), signedBill = QStringLiteral("wacom_temp_preview.pdf");
 constexpr qint64 largestPicture = 10'000'000;
 
-QString sharePath()
-{
-    return SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_share_path", {});
-}
+QString sharePath() { return SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_share_path", {}); }
 
 // The picture that the pad captured: in its reply, or in a file of the folder that it shares with this program.
 QByteArray pictureOf(const DeviceReply &reply)
@@ -100,10 +97,9 @@ void ESignatureUtil::fetch(const QString &fileName, const QString &command)
         if (!pad->send(IntSocketUtil::wacomSignature(command, DeskDevices::workplace(), path)))
             fail({}, {});
     };
-    BillFacadeService::getPdfDataWacom({}, bill.dataId, bill.code, bill.listMetaCode, bill.filterSql, bill.parameters,
-                                       bill.language, {job.get(), show}, {job.get(), [=, this](const Fault &) {
-                                                           fail(QStringLiteral("签名获取PDF失败"), title);
-                                                       }});
+    BillFacadeService::getPdfDataWacom(
+        {}, bill.dataId, bill.code, bill.listMetaCode, bill.filterSql, bill.parameters, bill.language,
+        {job.get(), show}, {job.get(), [=, this](const Fault &) { fail(QStringLiteral("签名获取PDF失败"), title); }});
 }
 
 void ESignatureUtil::captured(const DeviceReply &reply)

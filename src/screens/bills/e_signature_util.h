@@ -1,7 +1,7 @@
 #pragma once
 
-#include "device/device_channel.h"
 #include "device/commands.h"
+#include "device/device_channel.h"
 #include "hotel/bill/signature.h"
 
 // The signature pad: shows a bill to the guest, who signs on it, and then the signed bill until it is closed. It takes
