@@ -57,7 +57,7 @@ QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVa
         {arrival, departure});
 }
 
-// Two weeks of each room type. What may be sold beyond the rooms isn't counted where the least is asked for.
+// The next days of each room type. What may be sold beyond the rooms isn't counted where the least is asked for.
 QVariantList findRoomUseOcc(Call &call, const QVariant &query)
 {
     return call.store.objects(

@@ -99,12 +99,20 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
     setLayout(layout);
     connect(actions, &ActionList::formAsked, this, [this](int action) { tiles[action]->openApp(); });
     connect(actions, &ActionList::refreshed, this, [this] {
+        const auto isUsable = [this](int i) { return this->actions->state(i) == ActionState(); };
+        const auto *focus = window()->focusWidget();
+        int first = 0;
+        while (first < tiles.size() && !isUsable(first))
+            ++first;
         for (int i = 0; i < tiles.size(); ++i) {
-            const auto state = this->actions->state(i);
-            if (state != ActionState())
+            if (!isUsable(i)) {
+                // The next Enter may be on its way, and must not press whatever stands beside.
+                if (first < tiles.size() && tiles[i]->isAncestorOf(focus))
+                    tiles[first]->setFocus();
                 tiles[i]->closeApp();
-            tiles[i]->setVisible(state.shown);
-            tiles[i]->setEnabled(state.enabled);
+            }
+            tiles[i]->setVisible(this->actions->state(i).shown);
+            tiles[i]->setEnabled(this->actions->state(i).enabled);
         }
     });
     actions->refresh();

@@ -16,6 +16,7 @@
 #include "screens/doorcard/card_log.h"
 #include "screens/doorcard/door_card_make.h"
 #include "screens/doorcard/staff_cards_client.h"
+#include "screens/frontdesk/house_accounts_client.h"
 #include "screens/frontdesk/stay_lists_client.h"
 #include "screens/home/day_use_panel.h"
 #include "screens/home/home_client.h"
@@ -69,7 +70,7 @@ const QList<Screen> &screens()
         {CLIENT_GUEST},
         {CLIENT_GUEST_DETAIL},
         {CLIENT_SALESMAN},
-        {CLIENT_HMASTER},
+        {CLIENT_HMASTER, make<HMasterClient>},
         {CLIENT_AR},
         {CLIENT_ARACCOUNT},
         {CLIENT_GRP_AR},

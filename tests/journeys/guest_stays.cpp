@@ -56,7 +56,8 @@ private Q_SLOTS:
         QVERIFY(journey.shows(say("modify_label")));
         journey.picture("wakeups");
         journey.key("Escape");
-        const auto rings = say("notice_reminder").section("{1}", 0, 0).replace("{0}", soon.toString("MM-dd HH:mm")) + "205 Anna Lindqvist";
+        const auto rings = say("notice_reminder").section("{1}", 0, 0).replace("{0}", soon.toString("MM-dd HH:mm")) +
+                           "205 Anna Lindqvist";
         QVERIFY(journey.shows(rings));
 
         journey.key("Alt+H");
@@ -102,6 +103,77 @@ private Q_SLOTS:
                                "r.master_id where m.rmno = '205' and m.sta = 'I' and type = 'RMFEE'")
                          .toString(),
                      "291 320 291.00 291.00 291 291");
+    }
+
+    // Into a group and out of it, and from nights to hours.
+    void aStayChangesItsKind()
+    {
+        Journey journey("kinds-of-stay");
+        const auto say = [&](const char *key) { return journey.text(key); };
+        journey.type("zhou\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(find(journey, "Lindq"));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto stay = [&](const char *column) {
+            return hotel.cell("select " + QLatin1String(column) + " from master_base where rmno = '205' and sta = 'I'")
+                .toString();
+        };
+        QVERIFY(journey.click(say("in_group")));
+        QVERIFY(journey.shows(say("accounts")));
+        journey.key("Down");
+        journey.picture("group");
+        journey.type("\n");
+        QVERIFY(journey.shows(say("out_group")));
+        QVERIFY(stay("grp_accnt").toInt() > 0);
+        journey.picture("in-group");
+        QVERIFY(journey.click(say("out_group")));
+        QVERIFY(journey.click(say("yesLabel")));
+        QVERIFY(journey.goTo(say("room_rate_code_colon")));
+        QCOMPARE(stay("grp_accnt"), "0");
+
+        journey.key("Alt+5");
+        journey.key("Alt+D");
+        QVERIFY(journey.goTo(say("room_rate_code_colon")));
+        journey.type("DAY\t");
+        QVERIFY(journey.shows("136.00"));
+        journey.picture("day-use");
+        journey.type("\t\n");
+        QTRY_COMPARE(stay("rsv_class"), "D");
+        QVERIFY(journey.shows(say("hourroom")));
+        journey.picture("by-the-hour");
+    }
+
+    // Who pays without a room.
+    void anAccountIsOpened()
+    {
+        Journey journey("house-accounts");
+        journey.type("zhou\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.click(journey.text("more")));
+        QVERIFY(journey.click(journey.text("exp_acc_model")));
+        QVERIFY(journey.shows("晨光科技"));
+        journey.picture("shown");
+        QVERIFY(journey.click(journey.text("add_label")));
+        journey.type("Lakeside Golf Club\t9000\t");
+        journey.picture("new");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("modify_label")));
+        QVERIFY(journey.shows("Lakeside Golf Club"));
+        journey.picture("saved");
+    }
+
+    void roomsAreCounted_data() { aGuestMovesAndIsWoken_data(); }
+    void roomsAreCounted()
+    {
+        QFETCH(QString, language);
+        Journey journey("availability-" + language, language);
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.key("F4");
+        QVERIFY(journey.shows(journey.text("availability_house")));
+        journey.key("Right");
+        QVERIFY(journey.shows(journey.text("availability_over")));
+        journey.picture("rooms");
     }
 
     // What stands open at the desk while a party is in the house.

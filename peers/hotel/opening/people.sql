@@ -55,6 +55,8 @@ insert into user_auth(code, descript, descript_en, auth_flag, is_halt) values
 ('lf', '失物招领', 'Lost and Found', '0', 'F'), ('sys', '系统', 'System', '0', 'F');
 
 insert into user_auth(parent_code, code, descript, descript_en, auth_flag, is_halt) values
+('act', 'master!!h!a', '新建消费账户', 'New House Account', '1', 'F'),
+('act', 'master!!h!m', '修改消费账户', 'Change House Account', '1', 'F'),
 ('recept', 'recept!fit!ci', '散客登记', 'Check In', '1', 'F'),
 ('recept', 'recept!fit!ci!cxl', '取消登记', 'Cancel Check-in', '1', 'F'),
 ('recept', 'recept!fit!mem', '加入与退出团队', 'Join and Leave Groups', '1', 'F'),

@@ -6,7 +6,7 @@
 // How many rooms of each type can be sold on each day. The hotel answers a row for each type and day.
 namespace Availability {
 
-inline constexpr int days = 14;
+inline constexpr int days = 10;
 
 // A line for each room type and one for the house, with its days as "day0", "day1" ... What makes up the free rooms
 // stands in the children: all, sold, out of use and allowed beyond.

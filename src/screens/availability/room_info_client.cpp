@@ -81,24 +81,28 @@ void RoomInfoClient::refresh()
     const LookUp background(this);
     FRoomFacadeService::findRoomUseOccByRoomOccQueryDto(
         query, {}, {whileOpen(), latest([this, start = query.startDate.date()](const QVariant &answer) {
-                        QList<GridColumn> columns{{"descript|descriptEn", "room_type", 150}};
+                        QList<GridColumn> columns{{"descript|descriptEn", "room_type", 145}};
                         for (int day = 0; day < Availability::days; ++day)
                             columns.append({"day" + QByteArray::number(day),
-                                            MivoUtil::formatDateToWeekDate(start.addDays(day).startOfDay()), 57});
+                                            MivoUtil::formatDateToWeekDate(start.addDays(day).startOfDay()), 86});
                         rooms->setColumns(columns);
                         rooms->setRows(Availability::lines(answer.toList(), start));
+                        if (!rooms->selectedItem().isValid())
+                            rooms->selectRow(0);
                     })});
 }
 
 void RoomInfoClient::rebuild()
 {
     const auto tell = [](const char *text) { TheAlert::show(Language::text(text)); };
-    TheAlert::ask(Language::text("is_sure_rebuild"), {whileOpen(), [this, tell] {
-                                                          FMasterFacadeService::rebuildResource(
-                                                              {}, {this, [=, this] {
-                                                                       tell("rep_jour_custom_reBuild");
-                                                                       refresh();
-                                                                   }},
-                                                              {this, [=](const Fault &) { tell("hander_failure"); }});
-                                                      }});
+    TheAlert::ask(Language::text("is_sure_rebuild"),
+                  {whileOpen(), [this, tell] {
+                       FMasterFacadeService::rebuildResource({},
+                                                             {this,
+                                                              [=, this] {
+                                                                  tell("rep_jour_custom_reBuild");
+                                                                  refresh();
+                                                              }},
+                                                             {this, [=](const Fault &) { tell("hander_failure"); }});
+                   }});
 }

@@ -41,6 +41,7 @@ void offerDeposit(const FMasterDto &reservation, const char *question, const Rep
         return move(receivers[0].masterBase.id);
     auto *login = UserManager::whileLoggedIn();
     if (!receivers.isEmpty())
-        TheAlert::ask(Language::text(question),
-                      {login, [=] { (new DepositReceiver(receivers))->open(nullptr, {login, move}); }});
+        TheAlert::ask(Language::text(question), {login, [=] {
+                                                     (new DepositReceiver(receivers))->open(nullptr, {login, move});
+                                                 }});
 }

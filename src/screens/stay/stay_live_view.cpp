@@ -104,8 +104,8 @@ void StayLiveView::showSum()
         const auto all = nights();
         for (const auto &night : all)
             total += Money(night.realRate.toDouble());
-        sum->setText(LanguageUtil::getMessage(Language::text("stay_longer_sum"), QString::number(all.size()),
-                                              total.toString()));
+        sum->setText(
+            LanguageUtil::getMessage(Language::text("stay_longer_sum"), QString::number(all.size()), total.toString()));
     };
     latest.forget();
     if (!byRatecode() || !newDep->selectedDate().isValid())
@@ -151,9 +151,8 @@ void StayLiveView::allow(const std::function<void()> &allowed)
         return allowed();
     withPrices([this, allowed] {
         const auto dearest =
-            std::max_element(prices->begin(), prices->end(), [](const CodeRatecodeDetail &a, const auto &b) {
-                return a.rate1 < b.rate1;
-            });
+            std::max_element(prices->begin(), prices->end(),
+                             [](const CodeRatecodeDetail &a, const auto &b) { return a.rate1 < b.rate1; });
         if (dearest == prices->end() || Money(rate->value()) >= dearest->rate1)
             return allowed();
         UserRatePrivilegeFacadeService::discounted({}, now.masterBase.rmtype, now.masterBase.ratecode, dearest->date,

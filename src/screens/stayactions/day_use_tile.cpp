@@ -34,29 +34,28 @@ QDateTime usualDeparture(bool byHour)
 DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     : stay(stay)
     , what(new QLabel)
-    , ratecode(new SuggestDataInput(SuggestCodeDescript,
-                                    [this](const SuggestAnswer &rates) {
-                                        if (changed.isDayuse())
-                                            FRoomFacadeService::listHourRateCodeByRateQueryDto(
-                                                {}, hourRateSearch(changed), rates);
-                                        else
-                                            FRoomFacadeService::listByRateQueryDto({}, {}, rateSearch(changed, {}),
-                                                                                   rates);
-                                    }))
-    , fields(new FieldTable(
-          this,
-          {{"masterBase.dep",
-            "leaving_colon",
-            new DateTimeField,
-            {.check =
-                 [this](const QVariant &dep) {
-                     return dep.toDateTime() > this->stay->masterBase.arr ? "" : "outhotel_no_lg_inlivetime";
-                 }}},
-           {"masterBase.ratecode",
-            "room_rate_code_colon",
-            ratecode,
-            {.check = required("ratecode_missing"), .edited = [this] { askPrice(); }}},
-           {"masterBase.realRate", "house_price_colon", new NumericTextinput}}))
+    , ratecode(new SuggestDataInput(
+          SuggestCodeDescript,
+          [this](const SuggestAnswer &rates) {
+              if (changed.isDayuse())
+                  FRoomFacadeService::listHourRateCodeByRateQueryDto({}, hourRateSearch(changed), rates);
+              else
+                  FRoomFacadeService::listByRateQueryDto({}, {}, rateSearch(changed, {}), rates);
+          }))
+    , fields(new FieldTable(this, {{"masterBase.dep",
+                                    "leaving_colon",
+                                    new DateTimeField,
+                                    {.check =
+                                         [this](const QVariant &dep) {
+                                             return dep.toDateTime() > this->stay->masterBase.arr
+                                                        ? ""
+                                                        : "outhotel_no_lg_inlivetime";
+                                         }}},
+                                   {"masterBase.ratecode",
+                                    "room_rate_code_colon",
+                                    ratecode,
+                                    {.check = required("ratecode_missing"), .edited = [this] { askPrice(); }}},
+                                   {"masterBase.realRate", "house_price_colon", new NumericTextinput}}))
 {
     setLook(what, "title");
     Column{what, fields->form(), stretch}.attachTo(content());
@@ -101,9 +100,12 @@ void DayUseToNormalTile::doOk()
     for (const auto &[field, name] : {std::pair(&base.ratecodeCategory, "category"), std::pair(&base.market, "market")})
         if (const auto text = value(row, name).toString(); !text.isEmpty())
             *field = text;
-    (filled.isDayuse() ? FMasterFacadeService::updateNormalToDayUse : FMasterFacadeService::updateDayUseToNormal)(
-        {}, filled, {this, [this](const QVariant &) {
-                         stay.reload();
-                         closeApp();
-                     }}, {});
+    (filled.isDayuse() ? FMasterFacadeService::updateNormalToDayUse
+                       : FMasterFacadeService::updateDayUseToNormal)({}, filled,
+                                                                     {this,
+                                                                      [this](const QVariant &) {
+                                                                          stay.reload();
+                                                                          closeApp();
+                                                                      }},
+                                                                     {});
 }

@@ -61,24 +61,23 @@ void BatchModifyMasterView::change()
         TheAlert::show(Language::text("not_find_modify"));
         return;
     }
-    forEachStay(
-        ids,
-        [=](Num id, const Done &done, const Reply<Fault> &failed) {
-            StayDesk::load(id, false,
-                           {UserManager::whileLoggedIn(),
-                            [=](const std::optional<FMasterDto> &stay) {
-                                if (!stay)
-                                    return done();
-                                auto row = QVariant::fromValue(stay->masterBase);
-                                for (auto field = filled.begin(); field != filled.end(); ++field)
-                                    if (isFilled(*field))
-                                        setValue(row, field.key().toLatin1(), *field);
-                                auto changed = *stay;
-                                changed.masterBase = toRecord<MasterBase>(row);
-                                StayDesk::leaveTogether(changed, *stay);
-                                StayDesk::save(changed, *stay, done, failed);
-                            }},
-                           failed);
-        },
-        {this, [this] { close(); }});
+    forEachStay(ids,
+                [=](Num id, const Done &done, const Reply<Fault> &failed) {
+                    StayDesk::load(id, false,
+                                   {UserManager::whileLoggedIn(),
+                                    [=](const std::optional<FMasterDto> &stay) {
+                                        if (!stay)
+                                            return done();
+                                        auto row = QVariant::fromValue(stay->masterBase);
+                                        for (auto field = filled.begin(); field != filled.end(); ++field)
+                                            if (isFilled(*field))
+                                                setValue(row, field.key().toLatin1(), *field);
+                                        auto changed = *stay;
+                                        changed.masterBase = toRecord<MasterBase>(row);
+                                        StayDesk::leaveTogether(changed, *stay);
+                                        StayDesk::save(changed, *stay, done, failed);
+                                    }},
+                                   failed);
+                },
+                {this, [this] { close(); }});
 }

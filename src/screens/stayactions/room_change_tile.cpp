@@ -27,14 +27,13 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
                                     FRoomFacadeService::listByRoomQuery({}, {}, query, rooms);
                                 }))
     , fields(new FieldTable(
-          this,
-          {{"rmno", "room_change_to", room, {.check = required("house_no_not_null")}},
-           {"reason",
-            "change_house_reason_colon",
-            new SuggestDataInput(SuggestCodeBase,
-                                 [] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql("rmchg_reason"); }),
-            {.check = required("change_house_reason_not_null")}},
-           {"remark", "remark", new QLineEdit}}))
+          this, {{"rmno", "room_change_to", room, {.check = required("house_no_not_null")}},
+                 {"reason",
+                  "change_house_reason_colon",
+                  new SuggestDataInput(SuggestCodeBase,
+                                       [] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql("rmchg_reason"); }),
+                  {.check = required("change_house_reason_not_null")}},
+                 {"remark", "remark", new QLineEdit}}))
 {
     Column{fields->form(), stretch}.attachTo(content());
 }

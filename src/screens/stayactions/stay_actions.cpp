@@ -67,7 +67,10 @@ void tellPolice(const FMasterDto &stay)
                 MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, true);
 }
 
-const Reply<Fault> told() { return {login(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }}; }
+const Reply<Fault> told()
+{
+    return {login(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }};
+}
 
 // What the hotel answers is the stay as it is now.
 Reply<FMasterDto> follows(ShownStay &shown, const Done &done)
@@ -112,13 +115,13 @@ Call cancelsCheckIn(ShownStay &shown, bool backToReservation)
 // The rate of the group goes with it, so the next thing to look at is the rate.
 void leaveGroup(ShownStay &shown, const Done &done)
 {
-    FMasterFacadeService::outGroup({}, shown.loaded(), {&shown, [&shown, done] {
-                                                            shown.reload({&shown, [done](const FMasterDto &) {
-                                                                              StepManager::setSelected(
-                                                                                  StaticConst::MASTER_STEP3);
-                                                                              done();
-                                                                          }});
-                                                        }});
+    FMasterFacadeService::outGroup({}, shown.loaded(),
+                                   {&shown, [&shown, done] {
+                                        shown.reload({&shown, [done](const FMasterDto &) {
+                                                          StepManager::setSelected(StaticConst::MASTER_STEP3);
+                                                          done();
+                                                      }});
+                                    }});
 }
 
 auto listTile(ShownStay &shown, StayList (*list)())
@@ -148,7 +151,9 @@ Tile *groupEntry(ShownStay &shown)
     return new StayForm(
         shown,
         {{"group", "group", new SuggestDataInput(SuggestGroupAccnt, listGroups), {.check = required("group_missing")}}},
-        [](const FMasterDto &) { return QVariant(QVariantMap{{"group", ""}}); },
+        [](const FMasterDto &) {
+            return QVariant(QVariantMap{{"group", ""}});
+        },
         [&shown](const QVariant &filled, const Done &done) {
             FMasterFacadeService::inGroup({}, value(filled, "group").toDouble(), shown.loaded(),
                                           {&shown, [&shown, done](const QVariant &) {
@@ -173,14 +178,14 @@ Tile *memberPoints(ShownStay &shown)
             return QVariant(QVariantMap());
         },
         [&shown](const QVariant &, const Done &done) {
-            TheAlert::ask(Language::text("points_pay_nights"), {&shown, [&shown, done] {
-                                                                     FMasterFacadeService::exchangeNightsPoint(
-                                                                         {}, shown->masterBase.id,
+            TheAlert::ask(Language::text("points_pay_nights"),
+                          {&shown, [&shown, done] {
+                               FMasterFacadeService::exchangeNightsPoint({}, shown->masterBase.id,
                                                                          {&shown, [&shown, done](const QVariant &) {
                                                                               shown.reload();
                                                                               done();
                                                                           }});
-                                                                 }});
+                           }});
         });
 }
 
@@ -275,16 +280,20 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .call =
              [&shown](const Stay &at, const Done &done) {
                  BatchModifyMasterView::open(BatchModifyDto::ofParty(at.stay), {&shown, [&shown, done] {
-                                                                                     shown.reload();
-                                                                                     done();
-                                                                                 }});
+                                                                                    shown.reload();
+                                                                                    done();
+                                                                                }});
              }},
         {.caption = "door_card",
          .icon = "key",
          .works = isGuest("RISTO"),
          .right = "door!make",
          .call = [](const Stay &at, const Done &) { DoorCardMake::make(at.stay); }},
-        {.caption = "things_rental", .icon = "luggage", .keys = 'R', .inHistory = true, .form = listTile(shown, rentals)},
+        {.caption = "things_rental",
+         .icon = "luggage",
+         .keys = 'R',
+         .inHistory = true,
+         .form = listTile(shown, rentals)},
         {.caption = "roomCheck", .icon = "search", .keys = 'K', .inHistory = true, .form = listTile(shown, roomChecks)},
         {.caption = "cyc_recieve_cost",
          .icon = "refresh",
@@ -317,8 +326,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .form = [&shown]() -> Tile * { return new DayUseToNormalTile(shown); }},
         {.caption = "part_time",
          .icon = "clock",
-         .shows =
-             [](const Stay &at) { return at.stay.isDayuse() && at.stay.valueMap.value("memberParttime") == "T"; },
+         .shows = [](const Stay &at) { return at.stay.isDayuse() && at.stay.valueMap.value("memberParttime") == "T"; },
          .inHistory = true,
          .form = [&shown]() -> Tile * {
              return recordForm(shown, {{"masterBase.dep", "leaving_colon", new DateTimeField}});
@@ -350,8 +358,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .call = [&shown](const Stay &, const Done &done) { leaveGroup(shown, done); }},
         {.caption = "resrv_cancel",
          .icon = "close",
-         .shows =
-             [](const Stay &at) { return at.isSta(u"R") && !at.history && !at.stay.isNew() && !isCredit(at); },
+         .shows = [](const Stay &at) { return at.isSta(u"R") && !at.history && !at.stay.isNew() && !isCredit(at); },
          .refusal =
              [](const Stay &at) {
                  return isCredit(at) ? "credit_stay_not_cancelled"
@@ -362,8 +369,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .question = "ok_cancel_master",
          .call =
              [&shown](const Stay &at, const Done &done) {
-                 FMasterFacadeService::cancelResrvDetailSingle({}, at.stay.masterBase.id, {}, {},
-                                                               follows(shown, done));
+                 FMasterFacadeService::cancelResrvDetailSingle({}, at.stay.masterBase.id, {}, {}, follows(shown, done));
              }},
         {.caption = "cancel_inlive",
          .icon = "undo",

@@ -8,11 +8,14 @@ struct StayAtHand
 {
     FMasterDto stay;
     bool history = false;
-    QString memberMode{};      // of another member system, whose coupons are other ones
+    QString memberMode{};       // of another member system, whose coupons are other ones
     bool linksAccounts = false; // with those of guests' phones
 
     static StayAtHand of(const FMasterDto &stay);
-    bool isSta(QStringView states) const { return states.contains(stay.masterBase.sta) && !stay.masterBase.sta.isEmpty(); }
+    bool isSta(QStringView states) const
+    {
+        return states.contains(stay.masterBase.sta) && !stay.masterBase.sta.isEmpty();
+    }
 };
 
 // What can be done for the stay that a screen shows.

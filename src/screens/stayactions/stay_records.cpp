@@ -40,9 +40,8 @@ T made()
 template <class T, class Call>
 StayList::Change change(Call call)
 {
-    return [call](const FMasterDto &stay, const QVariant &row, const Done &done) {
-        call(stay, toRecord<T>(row), done);
-    };
+    return
+        [call](const FMasterDto &stay, const QVariant &row, const Done &done) { call(stay, toRecord<T>(row), done); };
 }
 
 QString nameOf(const FMasterDto &stay) { return (stay.masterBase.rmno + u' ' + stay.masterGuest.name).trimmed(); }
@@ -151,61 +150,61 @@ StayList wakeUpCalls()
 StayList rentals()
 {
     const auto things = [](const SuggestAnswer &answer) { FMasterFacadeService::findCodeRentalPluAll({}, answer); };
-    return {.columns = {{"thing", "rental_thing", 110},
-                        {"quantity", "article_num", 50},
-                        {"beginDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
-                        {.field = "sta",
-                         .title = "status",
-                         .width = 65,
-                         .text = [](const QVariant &row) -> QVariant {
-                             const bool isOut = value(row, "sta").toString() == u"I";
-                             return Language::text(isOut ? "rental_out" : "rental_back");
-                         }}},
-            .load =
-                [](const FMasterDto &stay, const SuggestAnswer &rows) {
-                    // Each with what was lent.
-                    const auto lent = [rows](const QVariantList &pairs) {
-                        QVariantList all;
-                        for (const auto &pair : pairs) {
-                            auto row = toMap(pair.toList().value(0));
-                            row["thing"] = localValue(pair.toList().value(1), "descript|descriptEn");
-                            all.append(row);
-                        }
-                        rows(all);
-                    };
-                    RentalFacadeService::findRentalByAccntId(stay.masterBase.id, {},
-                                                             {UserManager::whileLoggedIn(), lent});
-                },
-            .fields = {{"pluCode",
-                        "rental_thing",
-                        new SuggestDataInput(SuggestCodeDescript, things),
-                        {.check = required("rental_thing_missing")}},
-                       {"quantity", "article_num", new CusNumericStepper(1, 99)},
-                       {"remark", "remark", new QLineEdit}},
-            .fresh =
-                [](const FMasterDto &stay) {
-                    auto rental = made<Rental>();
-                    rental.accntType = "MASTER";
-                    rental.accnt = stay.masterBase.id;
-                    rental.sta = "I";
-                    rental.quantity = 1;
-                    rental.bizDate = DateUtils::bizDate;
-                    rental.beginDatetime = DateUtils::serverTime();
-                    rental.endDatetime = stay.masterBase.dep;
-                    rental.linkman = stay.masterGuest.name;
-                    rental.phone = stay.masterGuest.mobile;
-                    return QVariant::fromValue(rental);
-                },
-            .save = change<Rental>([](const FMasterDto &, const Rental &rental, const Done &done) {
-                (rental.isNew() ? RentalFacadeService::saveRental : RentalFacadeService::updateRental)(rental, done);
-            }),
-            .other = "rental_return",
-            .otherCall = change<Rental>([](const FMasterDto &, const Rental &rental, const Done &done) {
-                auto back = rental;
-                back.sta = "O";
-                back.endDatetime = DateUtils::serverTime();
-                RentalFacadeService::updateRental(back, done);
-            })};
+    return {
+        .columns = {{"thing", "rental_thing", 110},
+                    {"quantity", "article_num", 50},
+                    {"beginDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+                    {.field = "sta",
+                     .title = "status",
+                     .width = 65,
+                     .text = [](const QVariant &row) -> QVariant {
+                         const bool isOut = value(row, "sta").toString() == u"I";
+                         return Language::text(isOut ? "rental_out" : "rental_back");
+                     }}},
+        .load =
+            [](const FMasterDto &stay, const SuggestAnswer &rows) {
+                // Each with what was lent.
+                const auto lent = [rows](const QVariantList &pairs) {
+                    QVariantList all;
+                    for (const auto &pair : pairs) {
+                        auto row = toMap(pair.toList().value(0));
+                        row["thing"] = localValue(pair.toList().value(1), "descript|descriptEn");
+                        all.append(row);
+                    }
+                    rows(all);
+                };
+                RentalFacadeService::findRentalByAccntId(stay.masterBase.id, {}, {UserManager::whileLoggedIn(), lent});
+            },
+        .fields = {{"pluCode",
+                    "rental_thing",
+                    new SuggestDataInput(SuggestCodeDescript, things),
+                    {.check = required("rental_thing_missing")}},
+                   {"quantity", "article_num", new CusNumericStepper(1, 99)},
+                   {"remark", "remark", new QLineEdit}},
+        .fresh =
+            [](const FMasterDto &stay) {
+                auto rental = made<Rental>();
+                rental.accntType = "MASTER";
+                rental.accnt = stay.masterBase.id;
+                rental.sta = "I";
+                rental.quantity = 1;
+                rental.bizDate = DateUtils::bizDate;
+                rental.beginDatetime = DateUtils::serverTime();
+                rental.endDatetime = stay.masterBase.dep;
+                rental.linkman = stay.masterGuest.name;
+                rental.phone = stay.masterGuest.mobile;
+                return QVariant::fromValue(rental);
+            },
+        .save = change<Rental>([](const FMasterDto &, const Rental &rental, const Done &done) {
+            (rental.isNew() ? RentalFacadeService::saveRental : RentalFacadeService::updateRental)(rental, done);
+        }),
+        .other = "rental_return",
+        .otherCall = change<Rental>([](const FMasterDto &, const Rental &rental, const Done &done) {
+            auto back = rental;
+            back.sta = "O";
+            back.endDatetime = DateUtils::serverTime();
+            RentalFacadeService::updateRental(back, done);
+        })};
 }
 
 StayList fixedCharges()
@@ -253,13 +252,13 @@ StayList roomChecks()
                         {"answerUser", "user", 60}},
             .load =
                 [](const FMasterDto &stay, const SuggestAnswer &rows) {
-                    const auto ofStay = [rows, id = stay.masterBase.id.toString()](
-                                            QList<RoomCheckReportInfoDto> checks) {
+                    const auto ofStay = [rows,
+                                         id = stay.masterBase.id.toString()](QList<RoomCheckReportInfoDto> checks) {
                         checks.removeIf([&](const RoomCheckReportInfoDto &check) { return check.accnt != id; });
                         rows(checks);
                     };
-                    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql({}, "s", {},
-                                                                                  {UserManager::whileLoggedIn(), ofStay});
+                    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(
+                        {}, "s", {}, {UserManager::whileLoggedIn(), ofStay});
                 },
             .fields = {{"remarkAsk", "room_check_asked", new QLineEdit}},
             .fresh =
@@ -287,11 +286,14 @@ StayList linkedRooms()
                         {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, dayAndTime}},
             .load = [](const FMasterDto &stay, const SuggestAnswer &rows) { rows(stay.masterLinkList); },
             .fields = {{"rmno", "room_link_with", room, {.check = required("house_no_not_null")}}},
-            .fresh = [](const FMasterDto &) { return QVariant(QVariantMap{{"rmno", ""}}); },
+            .fresh =
+                [](const FMasterDto &) {
+                    return QVariant(QVariantMap{{"rmno", ""}});
+                },
             .save =
                 [room](const FMasterDto &stay, const QVariant &, const Done &done) {
-                    FMasterFacadeService::updateAddMasterLink(
-                        {}, stay.masterBase.id, value(room->selectedItem(), "accnt").toDouble(), done);
+                    FMasterFacadeService::updateAddMasterLink({}, stay.masterBase.id,
+                                                              value(room->selectedItem(), "accnt").toDouble(), done);
                 },
             .remove = change<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other, const Done &done) {
                 FMasterFacadeService::updateDeleteMasterLink({}, stay.masterBase.id, other.masterBase.id, done);
@@ -316,12 +318,13 @@ StayList coupons()
                         {UserManager::whileLoggedIn(), [rows](const Container &answer) { rows(answer.results); }});
                 },
             .other = "coupon_use",
-            .otherCall = [](const FMasterDto &stay, const QVariant &coupon, const Done &done) {
-                const auto &base = stay.masterBase;
-                CouponFacadeService::saveCouponUse({}, {value(coupon, "couponNo").toString()},
-                                                   value(coupon, "couponCode").toString(), base.memberNo, base.rmtype,
-                                                   base.ratecode, DateUtils::bizDate, {}, {}, {}, "BACKUSE", done);
-            }};
+            .otherCall =
+                [](const FMasterDto &stay, const QVariant &coupon, const Done &done) {
+                    const auto &base = stay.masterBase;
+                    CouponFacadeService::saveCouponUse(
+                        {}, {value(coupon, "couponNo").toString()}, value(coupon, "couponCode").toString(),
+                        base.memberNo, base.rmtype, base.ratecode, DateUtils::bizDate, {}, {}, {}, "BACKUSE", done);
+                }};
 }
 
 StayList changeLog()
@@ -332,8 +335,8 @@ StayList changeLog()
                         {"oldValue", "log_before", 160},
                         {"newValue", "log_after", 160}},
             .load = [](const FMasterDto &stay, const SuggestAnswer &rows) {
-                LogFacadeService::listLogInfo("MASTER", stay.masterBase.id.toString(), 0, 5000, {},
-                                              {UserManager::whileLoggedIn(),
-                                               [rows](const Container &answer) { rows(answer.results); }});
+                LogFacadeService::listLogInfo(
+                    "MASTER", stay.masterBase.id.toString(), 0, 5000, {},
+                    {UserManager::whileLoggedIn(), [rows](const Container &answer) { rows(answer.results); }});
             }};
 }

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "app/module_area.h"
+#include "hotel/stay/stay.h"
+
+class ActionList;
+class ButtonBar;
+class FieldTable;
+class Grid;
+
+// The accounts that belong to no room: those that are open, and those that were filed away.
+class HMasterClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    HMasterClient();
+    void opened() override;
+    void refresh() override;
+
+private:
+    bool isHistory() const;
+    void showTab();
+    void load();
+    void show(const FMasterDto &shown);
+    void edit(bool isEditing);
+    void begin();
+    void save();
+    void cancel();
+
+    ButtonBar *tabs;
+    Grid *list;
+    FieldTable *fields;
+    ActionList *actions;
+    QVariantList all;
+    FMasterDto account;
+    bool editing = false;
+    Latest latest, latestAccount;
+};
