@@ -70,5 +70,10 @@ int main(int argc, char **argv)
     filter.set(RoomBoard::Filter::Type, "SK", true);
     std::printf("filter             %6.1f ms\n", milliseconds([&] { board.setItemFilter(filter); }));
     board.setItemFilter({});
+    std::printf("whole house        %6.1f ms\n", milliseconds([&] { board.setOverview(true); }));
+    for (auto &room : rooms)
+        room.roomSta = room.roomSta == u"R" ? "D" : "R";
+    std::printf("whole house, all differ %.1f ms\n", milliseconds([&] { board.setRooms(rooms); }));
+    board.setOverview(false);
     std::printf("scroll             %6.1f ms\n", milliseconds([&] { board.verticalScrollBar()->setValue(700); }));
 }

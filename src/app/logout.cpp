@@ -2,6 +2,7 @@
 
 #include "app/module_area.h"
 #include "app/windows.h"
+#include "hotel/doorcard/card_desk.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
@@ -21,6 +22,15 @@ bool parkWork()
     return windows.holdsUnsavedWork && windows.holdsUnsavedWork();
 }
 
+// A door card that is written after the user has left would be in nobody's books.
+bool isEncoderWorking()
+{
+    if (!CardDesk::desk()->encoder.isWorking())
+        return false;
+    TheAlert::show(Language::text("encoder_busy"));
+    return true;
+}
+
 void leave(const QString &hotelCode)
 {
     if (!hotelCode.isEmpty()) {
@@ -35,6 +45,8 @@ void leave(const QString &hotelCode)
 
 void logout(QWidget *trayButton, const QString &hotelCode)
 {
+    if (isEncoderWorking())
+        return;
     if (!parkWork())
         return leave(hotelCode);
     // Esc answers neither: the user stays.
@@ -53,7 +65,7 @@ void logout(QWidget *trayButton, const QString &hotelCode)
 void closeProgram()
 {
     static QPointer<TheAlert> question;
-    if (question)
+    if (question || isEncoderWorking())
         return;
     auto text = Language::text("system_not_check_out_program");
     if (parkWork())

@@ -123,6 +123,19 @@ private Q_SLOTS:
             QCOMPARE(NotificationUtil::cycleOf(nothing), Cycle());
     }
 
+    void theNextQuestionStartsFromTheNewestMessage()
+    {
+        const auto message = [](const char *header, int time) {
+            AsyncMessage message;
+            message.header = header;
+            message.timestamp = time;
+            return message;
+        };
+        QCOMPARE(AsyncMessageUtil::nextStamp({message("note", 7), message("note", 5), message("MARQUEE", 99)}, "3"),
+                 "7");
+        QCOMPARE(AsyncMessageUtil::nextStamp({message("MARQUEE", 99)}, "3"), "3");
+    }
+
     void queryText()
     {
         const QString text = "g=GROUP1&h=HOTEL1";

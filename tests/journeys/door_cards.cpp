@@ -216,6 +216,13 @@ private Q_SLOTS:
         QCOMPARE(Store(journey.folder.filePath("hotel.db")).cell("select count(*) from doorcard_manager_log").toInt(),
                  1);
 
+        // Nobody leaves before the encoder is done.
+        QVERIFY(journey.tellDevice("206", "stall"));
+        QVERIFY(journey.click(journey.text("door_card_make")));
+        journey.key("F12");
+        QVERIFY(journey.shows(journey.text("encoder_busy")));
+        journey.key("Return");
+
         QVERIFY(journey.click(journey.text("staff_card_setting")));
         QVERIFY(journey.goTo(journey.text("room_no")));
         journey.type("808\t");

@@ -110,6 +110,20 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("live_info_1")));
         QVERIFY(journey.shows("388.00")); // the price of this room
         journey.picture("check-in");
+
+        // Who comes with friends gets the cards of all their rooms.
+        journey.key("F6");
+        QVERIFY(journey.shows(journey.text("inCleanName") + " 29"));
+        QVERIFY(journey.click(journey.text("quick_reg_model")));
+        journey.type("307 308 ");
+        QVERIFY(journey.shows("DK*2"));
+        journey.key("Return");
+        const auto cards = journey.text("board_checked_in").replace("{0}", "307 308");
+        QVERIFY(journey.shows(cards));
+        journey.picture("friends");
+        QVERIFY(journey.click(journey.text("door_card_make")));
+        QVERIFY(journey.shows(journey.text("door_card_figures").replace("{0}", "2").replace("{1}", "0")));
+        journey.picture("cards");
     }
 
     void aLargeHouse_data() { fromDirtyToOccupied_data(); }

@@ -139,6 +139,24 @@ private Q_SLOTS:
         QCOMPARE(recorded("808"), 1);
     }
 
+    void anotherCardIsLaidDownMeanwhile()
+    {
+        desk->rules.isDirect = true;
+        desk->encoder.place = {"127.0.0.1", devices->serverPort()};
+        const auto first = guest(roomInHouse(0)), second = guest(roomInHouse(1));
+        desk->make({first}, {});
+        QTRY_VERIFY(!desk->isBusy());
+        devices->tell("206", "close");
+        answer = [&](const QString &) {
+            devices->tell("206", "works");
+            return CardDesk::Yes;
+        };
+        desk->make({second}, {}); // the card of the first still lies there
+        QTRY_VERIFY(!desk->isBusy());
+        QCOMPARE(recorded(first.rmno), 1);
+        QCOMPARE(recorded(second.rmno), 0);
+    }
+
     void aRecordIsSentAgain()
     {
         const auto card = guest(roomInHouse(0));

@@ -314,7 +314,7 @@ void CardDesk::notWritten(const RunPtr &run, const CardReply &reply)
          run->at + 1 < run->cards.size() ? text("door_card_skip") : QString(), text("cancel_write_card")},
         [=, this](Answer answer) {
             if (answer == Yes)
-                findLock(run);
+                checkCard(run); // another one may lie there now
             else if (answer == No && ++run->at < run->cards.size())
                 start(run);
         });
@@ -542,6 +542,8 @@ void CardDesk::cancelDirectly(const Busy &now)
             return send({});
         if (!reply.lockNo.isEmpty())
             return readDoorcardMapbyLockNo(reply.lockNo, found, unknown);
+        if (reply.cardNo.isEmpty())
+            return send({});
         getDoorcardBusinessByCardNo(registeredByNumber(reply.cardNo),
                                     {this,
                                      [=](const QList<DoorcardBusiness> &cards) {

@@ -9,7 +9,7 @@ CardRecord CardRecord::of(const QString &provider, const QString &text, const QS
         card.cardNo = text.mid(8); // after the code of the hotel that issued it
         return card;
     }
-    if (provider == u"TQ") {
+    if (provider == u"TQ" || provider == u"ZQ") {
         card.cardNo = text.left(16).trimmed();
         return card;
     }

@@ -65,7 +65,14 @@ bool isFor(const AsyncMessage &message, const QString &user, const QString &depa
 
 QString nextStamp(const QList<AsyncMessage> &answer, const QString &last)
 {
-    return answer.isEmpty() || !answer.last().timestamp.isSet() ? last : answer.last().timestamp.toString();
+    Num newest;
+    for (const auto &message : answer) {
+        // An announcement may be for tomorrow, and what is written until then would be missed.
+        const bool isWritten = message.timestamp.isSet() && !message.header.startsWith(u"MARQUEE");
+        if (isWritten && !(newest.isSet() && newest > message.timestamp))
+            newest = message.timestamp;
+    }
+    return newest.isSet() ? newest.toString() : last;
 }
 
 } // namespace AsyncMessageUtil

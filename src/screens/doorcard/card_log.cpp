@@ -103,7 +103,7 @@ void DoorcardLogWnd::opened() { list->search(); }
 void DoorcardLogWnd::refresh() { list->reload(); }
 
 DoorcardLogDiolog::DoorcardLogDiolog(const QString &stay)
-    : AbstractWnd("door_card_log")
+    : AbstractWnd(stay.isEmpty() ? "door_card_log_all" : "door_card_log_stay")
     , list(makeLog(stay))
 {
     list->setFixedSize(Theme::size(890), Theme::size(420));

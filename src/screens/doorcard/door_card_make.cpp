@@ -414,11 +414,12 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
         auto *desk = CardDesk::desk();
         desk->prepare({desk, [=] { desk->make({card}, {.source = "3"}); }});
     };
-    (new FormDialog("temporary_write_card", card,
-                    {{"rmno", "room_no", new QLineEdit, {.check = required("write_roomno")}},
-                     {"arr", "door_card_begin_date", begin, {.edited = keepOrder}},
-                     {"dep", "door_card_end_date", end}},
-                    demandOrder("effect_time_error", make)))
+    (new FormDialog(
+         "temporary_write_card", card,
+         {{"rmno", "room_no", new QLineEdit, {.check = required("write_roomno")}},
+          {"arr", "door_card_begin_date", begin, {.check = required("staff_card_begin_missing"), .edited = keepOrder}},
+          {"dep", "door_card_end_date", end, {.check = required("staff_card_end_missing")}}},
+         demandOrder("effect_time_error", make)))
         ->open();
 }
 

@@ -192,21 +192,22 @@ void DoorcardMakeClient::send(const QString &operation, const DoorcardConfig &ru
         job.dep = table->value("end").toDateTime();
     }
     const SpecialCard special{card.number, table->text("port"), table->text("no"), rules.doorcardType};
-    CardDesk::desk()->encoder.send(
-        IntSocketUtil::doorCard(operation, job, special), EncoderLink::Special,
-        [card, rules, self = QPointer(this)](const CardReply &reply) {
-            if (!reply.isDone) {
-                if (!reply.reason.isEmpty())
-                    TheAlert::show(reply.reason);
-                return;
-            }
-            const auto title = Language::text(reply.operation == CardReply::Write  ? "write_card_success"
-                                              : reply.operation == CardReply::Read ? "read_card_success"
-                                                                                   : "logout_card_success");
-            bookStaffCard(card, rules, reply, {UserManager::whileLoggedIn(), [=] {
-                                                   TheAlert::show(reply.remark.isEmpty() ? title : reply.remark, title);
-                                                   if (self && self->openFlag() && self->kind != Setting)
-                                                       self->choose(self->kind);
-                                               }});
-        });
+    const auto answered = [card, rules, self = QPointer(this)](const CardReply &reply) {
+        if (!reply.isDone) {
+            if (!reply.reason.isEmpty())
+                TheAlert::show(reply.reason);
+            return;
+        }
+        const auto title = Language::text(reply.operation == CardReply::Write  ? "write_card_success"
+                                          : reply.operation == CardReply::Read ? "read_card_success"
+                                                                               : "logout_card_success");
+        bookStaffCard(card, rules, reply, {UserManager::whileLoggedIn(), [=] {
+                                               TheAlert::show(reply.remark.isEmpty() ? title : reply.remark, title);
+                                               if (self && self->openFlag() && self->kind != Setting)
+                                                   self->choose(self->kind);
+                                           }});
+    };
+    // A card of the staff is counted and logged, however late the encoder says that it is written.
+    CardDesk::desk()->encoder.send(IntSocketUtil::doorCard(operation, job, special), EncoderLink::Special, answered,
+                                   answered);
 }

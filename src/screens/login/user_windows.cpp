@@ -38,9 +38,13 @@ void PwdUpdateView::save()
     const auto isTyped = [](const QLineEdit *field) { return !field->text().trimmed().isEmpty(); };
     if (!checkFields({{oldPwd, isTyped(oldPwd), "now_password_not_null"},
                       {pwd, isTyped(pwd), "new_password_not_null"},
-                      {okPwd, isTyped(okPwd), "confirm_password_not_null"},
-                      {okPwd, pwd->text() == okPwd->text(), "two_password_input_not_same"}}))
+                      {okPwd, isTyped(okPwd), "confirm_password_not_null"}}))
         return;
+    if (pwd->text() != okPwd->text()) {
+        for (auto *field : {pwd, okPwd}) // either may be the wrong one
+            refuseField(field, "two_password_input_not_same");
+        return;
+    }
     UserAuthFacadeService::updateUserPassword(UserManager::getUserId().toString(), oldPwd->text(), pwd->text(),
                                               {whileOpen(),
                                                [this] {

@@ -14,6 +14,7 @@
 #include "hotel/system/shared_state.h"
 #include "local/options.h"
 #include "remote/background.h"
+#include "screens/doorcard/door_card_make.h"
 #include "screens/rooms/change_panel.h"
 #include "screens/rooms/chart_container.h"
 #include "screens/rooms/filter_panel.h"
@@ -436,9 +437,26 @@ void RoomStatusView::openCheckedIn(const QList<ResrvListDto> &stays)
     endMode();
     load(false);
     if (Views::hasClient(StaticConst::CLIENT_MASTER_QUICK))
-        Views::openClient(StaticConst::CLIENT_MASTER_QUICK, QVariant::fromValue(stays));
-    else if (stays.size() == 1)
-        openStay(stays.first().id);
+        return Views::openClient(StaticConst::CLIENT_MASTER_QUICK, QVariant::fromValue(stays));
+    if (stays.size() == 1)
+        return openStay(stays.first().id);
+    QStringList rooms;
+    QList<Num> ids;
+    for (const auto &stay : stays) {
+        rooms << stay.rmno;
+        ids << stay.id;
+    }
+    TheAlert::show(LanguageUtil::getMessage(Language::text("board_checked_in"), rooms.join(u' ')),
+                   Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                   {UserManager::whileLoggedIn(),
+                    [ids](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES)
+                            DoorCardMake::makeAll(ids);
+                    }},
+                   {.defaultButtonFlag = TheAlert::YES,
+                    .isRisky = true,
+                    .yesLabel = Language::text("door_card_make"),
+                    .noLabel = Language::text("close_label")});
 }
 
 void RoomStatusView::reserve(const QString &rmno)
