@@ -7,9 +7,9 @@
 #include "hotel/system/event_types.h"
 #include "hotel/workstation/update_chain.h"
 #include "hotel/workstation/version_util.h"
+#include "screens/availability/room_info_client.h"
 #include "screens/bills/bill_viewer_client.h"
 #include "screens/bills/list_bill_file.h"
-#include "screens/availability/room_info_client.h"
 #include "screens/bills/stay_bills.h"
 #include "screens/cashier/payment_form.h"
 #include "screens/checkin/master_client.h"
@@ -34,6 +34,7 @@
 #include "screens/reservation/resrv_client.h"
 #include "screens/rooms/room_check_client.h"
 #include "screens/rooms/room_client.h"
+#include "screens/stay/master_detail_client.h"
 #include "screens/stay/stay_save.h"
 #include "ui/theme/message_link.h"
 
@@ -46,7 +47,7 @@ const QList<Screen> &screens()
         {CLIENT_MASTER, make<FMasterClient>},
         {CLIENT_SIMPLE_MASTER},
         {CLIENT_MASTER_QUICK},
-        {CLIENT_MASTER_DETAIL},
+        {CLIENT_MASTER_DETAIL, make<MasterDetailClient>},
         {CLIENT_PAY},
         {CLIENT_ROOM, make<RoomClient>},
         {CLIENT_ROOM_INFO, make<RoomInfoClient>},

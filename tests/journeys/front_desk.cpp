@@ -28,6 +28,15 @@ private Q_SLOTS:
         journey.key("F3");
         QVERIFY(journey.shows(journey.text("join_house_vy_all_checkin")));
         journey.picture("registered");
+        QVERIFY(journey.click("210"));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("detail")));
+        QVERIFY(journey.click(journey.text("detail")));
+        QVERIFY(journey.shows(journey.text("print_linked_rooms")));
+        journey.picture("stay");
+        journey.key("Return"); // back
+        QVERIFY(journey.hides(journey.text("print_linked_rooms")));
+        journey.key("F3");
         const QList<std::pair<const char *, const char *>> lists{
             {"now_arrive", "rmno_gridColumn_vy_now_arrive"},
             {"tom_arrive", "rmno_gridColumn_vy_tom_arrive"},

@@ -18,6 +18,7 @@
 #include "screens/checkin/room_step.h"
 #include "screens/stay/deposit_step.h"
 #include "screens/stay/folio_step.h"
+#include "screens/stay/master_detail_client.h"
 #include "screens/stay/stay_live_view.h"
 #include "screens/stay/stay_save.h"
 #include "screens/stay/summaries.h"
@@ -36,6 +37,19 @@ FMasterClient::FMasterClient()
     , pricing([this]() -> FMasterDto & { return *stay; })
     , rateStep(new MasterStepContainer3(stay, pricing))
 {
+    auto *detailBtn = new QPushButton;
+    setText(detailBtn, "detail");
+    auto *money = new StepReciveMoney(stay);
+    connect(detailBtn, &QPushButton::clicked, this, [this, money] {
+        getStepValues();
+        const bool onOnePage = LocalDBUtil::getSysOptionByCatalogItem("reserve", "resrveSimple") == u"T" &&
+                               Views::hasClient(StaticConst::CLIENT_SIMPLE_MASTER);
+        if (onOnePage)
+            Views::openClient(StaticConst::CLIENT_SIMPLE_MASTER, QVariant::fromValue(*stay));
+        else
+            Views::openClient(StaticConst::CLIENT_MASTER_DETAIL,
+                              QVariant::fromValue(StayDetail{*stay, money->singleAccount, money->linkPreAccount}));
+    });
     setText(printBtn, "print_label");
     showKey(printBtn, Qt::ALT | Qt::Key_P);
     const auto print = [this] { printRegistration(guestStep->shownGuest()); };
@@ -50,10 +64,10 @@ FMasterClient::FMasterClient()
         {{StaticConst::MASTER_STEP1, "live_info_1", '1', new MasterStepContainer1(stay, pricing), roomSummary(stay)},
          {StaticConst::MASTER_STEP2, "live_user_info_2", '2', guestStep, guestSummary(stay)},
          {StaticConst::MASTER_STEP3, "market_sale_3", '3', rateStep, rateSummary(stay)},
-         {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
+         {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), money},
          {StaticConst::MASTER_STEP5, "other_info_5", '5', actionStep, otherSummary(stay)},
          {StaticConst::MASTER_STEP6, "account_info_6", '6', folio}},
-        {printBtn, closeBtn, saveBtn});
+        {detailBtn, printBtn, closeBtn, saveBtn});
     connect(rateStep, &MasterStepContainer3::completed, this, [this] {
         if (!stay->isNew())
             return;
