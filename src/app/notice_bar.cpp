@@ -64,9 +64,8 @@ void NoticeBar::clear()
 
 void NoticeBar::show()
 {
-    setVisible(!notices.isEmpty());
     if (notices.isEmpty())
-        return;
+        return hide();
     const auto &notice = notices.first();
     text->setText(notice.text);
     more->setVisible(notices.size() > 1);
@@ -75,6 +74,7 @@ void NoticeBar::show()
         buttons[i]->setVisible(i < notice.answers.size());
         buttons[i]->setText(i < notice.answers.size() ? Language::text(notice.answers[i].textKey) : QString());
     }
+    setVisible(true);
 }
 
 void NoticeBar::answer(int index)

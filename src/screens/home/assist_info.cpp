@@ -27,7 +27,9 @@ AssistInfo::AssistInfo()
             (*part)->hide();
         }
         td[i]->setFont(Theme::font(Theme::Secondary));
-        weather->addLayout(Column{noMargin, pictures[i], td[i], stretch}, 1);
+        Column day{noMargin, pictures[i], td[i], stretch};
+        day->setSpacing(0);
+        weather->addLayout(day, 1);
     }
     setLook(map, "link");
     setLook(contacts, "link");
@@ -73,7 +75,9 @@ void AssistInfo::showWeather(const QList<WeatherWeb::Day> &days)
             WeatherWeb::getPicture(day.picture, {whileOpen(), [label = pictures[i]](const QByteArray &file) {
                                                      QPixmap picture;
                                                      label->setVisible(picture.loadFromData(file));
-                                                     label->setPixmap(picture);
+                                                     if (!picture.isNull()) // the list of guests above needs the room
+                                                         label->setPixmap(picture.scaledToHeight(
+                                                             Theme::size(22), Qt::SmoothTransformation));
                                                  }});
     }
 }

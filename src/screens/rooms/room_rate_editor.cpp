@@ -15,6 +15,7 @@ RoomRateEditor::RoomRateEditor()
 {
     rate->setFixedWidth(Theme::size(70));
     Row{noMargin, label, rate}.attachTo(this);
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
     hide();
     connect(rate, &QLineEdit::textEdited, this, [this] { stay.masterBase.realRate = rate->value(); });
     connect(&pricing, &Pricing::changed, this, [this] { rate->setValue(stay.masterBase.realRate.toDouble()); });
