@@ -139,6 +139,17 @@ QVariantList roomsOf(Call &call, const QVariant &, const QVariant &, double id)
         {id});
 }
 
+// The rooms of some blocks.
+QVariantList roomsOfBlocks(Call &call, const QVariant &, const QVariant &, const QStringList &blocks)
+{
+    QVariantList rooms;
+    for (const auto &row : call.store.rows("select distinct accnt from rsv_src where id in (" + blocks.join(',') + ')'))
+        for (const auto &room : roomsOf(call, {}, {}, value(row, "accnt").toDouble()))
+            if (blocks.contains(Num(value(room, "masterRsvSrcId").toDouble()).toString()))
+                rooms << room;
+    return rooms;
+}
+
 std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVariant &, double id)
 {
     const auto accnt = call.store.cell("select accnt from rsv_src where id = ?", {id}).toDouble();
@@ -193,6 +204,7 @@ Methods reservationMethods()
         {"fMasterFacadeService.deleteRsvSrc", deleteRsvSrc},
         {"fMasterFacadeService.listSumeryResrvListDtoByAccnt", blocksOf},
         {"fMasterFacadeService.listDetailResrvListDtoByAccnt", roomsOf},
+        {"fMasterFacadeService.listDetailResrvListDtoByRsvSrcs", roomsOfBlocks},
         {"fMasterFacadeService.listSumeryResrvListDtoHistoryByAccnt", blocksOf},
         {"fMasterFacadeService.listDetailResrvListDtoHistoryByAccnt", roomsOf},
         {"fMasterFacadeService.saveOrUpdateArrangedRooms", saveOrUpdateArrangedRooms},

@@ -2,6 +2,7 @@
 #include "base/record.h"
 #include "hotel/report/shift_reports.h"
 #include "hotel/stay/day_use.h"
+#include "hotel/stay/stay_lists.h"
 #include "hotel/system/weather.h"
 
 #include <QtTest>
@@ -84,6 +85,32 @@ private Q_SLOTS:
         for (const auto &row : rows)
             names << row.toMap()["name"].toString();
         QCOMPARE(names, QStringList({"Ann;Bob", "Cid", "Dee"}));
+    }
+
+    // As many as a line counts, of those that the hotel has for it.
+    void arrangesWhatIsChosen()
+    {
+        QList<ResrvListDto> rooms;
+        for (const auto &[id, block] : {std::pair(0, "7"), {0, "7"}, {31, "7"}, {0, "7"}, {32, "8"}}) {
+            rooms.emplaceBack();
+            rooms.last().id = id;
+            rooms.last().masterRsvSrcId = QLatin1String(block);
+        }
+        const QVariantMap block{{"rsvType", "reserve"}, {"rsvSrcId", "7"}, {"rmnum", 3}};
+        const QVariantMap guest{{"rsvType", "master"}, {"accnt", 32}};
+        QCOMPARE(StayLists::roomsToArrange({block, guest}, rooms)->size(), 4);
+        QCOMPARE(StayLists::roomsToArrange({block, guest}, rooms)->first().id, Num(32));
+        QVERIFY(!StayLists::roomsToArrange({QVariantMap{{"rsvType", ""}}}, rooms));
+
+        const QVariantMap stay{{"accnt", 5}, {"rsvId", 4}, {"sta", "I"}, {"username", "Lin"}, {"realRate", 88}};
+        auto dayUse = stay, reservation = stay, left = stay;
+        dayUse["rsvClass"] = "D";
+        reservation["accnt"] = 4;
+        left["sta"] = "O";
+        const auto changeable = StayLists::changeable({dayUse, stay, reservation, left});
+        QCOMPARE(changeable.size(), 1);
+        QCOMPARE(changeable[0].name, "Lin");
+        QCOMPARE(changeable[0].realReat, Money(88));
     }
 
     void remindsOfDayUse()

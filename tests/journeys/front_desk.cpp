@@ -51,6 +51,14 @@ private Q_SLOTS:
             QTest::qWait(300);
             journey.picture(list);
         }
+        QVERIFY(journey.click(journey.text("tom_arrive")));
+        QVERIFY(journey.click("R10109"));
+        journey.key("Alt+R");
+        QVERIFY(journey.shows(journey.text("resrv_arrange_all")));
+        journey.picture("arrange");
+        QVERIFY(journey.click(journey.text("resrv_arrange_all")));
+        QVERIFY(journey.hides(journey.text("resrv_arrange_all")));
+        QVERIFY(journey.click(journey.text("now_inlive")));
         journey.key("Alt+A");
         QVERIFY(journey.shows(journey.text("account_info_6")));
         journey.picture("folio");

@@ -6,7 +6,8 @@ create view today as select strftime('%Y-%m-%d 00:00:00', 'now', 'localtime') as
 -- A line of the front-desk lists.
 drop view if exists front_desk;
 create view front_desk as
-select m.id as accnt, m.rsv_id, m.rsv_src_id, m.rsv_no, m.sta, m.rsv_class, iif(m.rsv_id = m.id, 'reserve', 'master') as rsv_type,
+select m.id as accnt, m.rsv_id, iif(m.rsv_id = m.id, (select min(id) from rsv_src where accnt = m.id and rmnum > 0), m.rsv_src_id)
+    as rsv_src_id, m.rsv_no, m.sta, m.rsv_class, iif(m.rsv_id = m.id, 'reserve', 'master') as rsv_type,
     m.arr, m.dep, m.cutoff_date as keep_time, m.rmno, iif(m.rsv_id = m.id, (select sum(rmnum) from rsv_src where accnt = m.id), m.rmnum) as rmnum, m.rmtype, m.rmtype as rm_type, m.adult, m.real_rate, m.charge,
     m.pay, g.name as username, g.name, g.sex, g.vip, g.id_no, m.rsv_man, coalesce(nullif(m.mobile, ''), g.mobile) as mobile,
     m.market, m.src, m.channel, m.ratecode as rate_code, m.ratecode_category, m.crs_no, m.remark, m.company_id, b.name as

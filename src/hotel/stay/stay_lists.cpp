@@ -83,6 +83,43 @@ bool canCheckIn(const QVariant &row)
     return text(row, "sta") == u"R" && value(row, "accnt").toDouble() > 0 && !room.isEmpty() && !room.contains(u'#');
 }
 
+bool canArrange(const QVariant &row) { return text(row, "sta") == u"R"; }
+
+std::optional<QList<ResrvListDto>> roomsToArrange(const QVariantList &lines, const QList<ResrvListDto> &rooms)
+{
+    QList<ResrvListDto> meant;
+    for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
+        const auto type = text(*line, "rsvType");
+        if (type != u"reserve" && type != u"master")
+            return {};
+        int left = type == u"master" ? 1 : value(*line, "rmnum").toInt();
+        for (const auto &room : rooms)
+            if (left > 0 && (type == u"master" ? room.id == value(*line, "accnt").toDouble()
+                                               : room.masterRsvSrcId == text(*line, "rsvSrcId"))) {
+                meant << room;
+                --left;
+            }
+    }
+    return meant;
+}
+
+QList<BatchModifyDto> changeable(const QVariantList &rows)
+{
+    QList<BatchModifyDto> stays;
+    for (const auto &row : rows) {
+        const auto sta = text(row, "sta");
+        if (text(row, "rsvClass") == u"D" || value(row, "accnt").toDouble() == value(row, "rsvId").toDouble() ||
+            (sta != u"I" && sta != u"R"))
+            continue;
+        auto stay = toRecord<BatchModifyDto>(row);
+        stay.name = text(row, "username");
+        stay.rateCodeCateGory = text(row, "ratecodeCategory");
+        stay.realReat = value(row, "realRate").toDouble();
+        stays << stay;
+    }
+    return stays;
+}
+
 QList<FMasterDto> depositReceivers(const FMasterDto &reservation)
 {
     const auto &base = reservation.masterBase;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "hotel/stay/linked_stays.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
 
@@ -23,6 +24,13 @@ Money balance(List list, const QVariantList &rows);
 
 // A reserved stay with a real room.
 bool canCheckIn(const QVariant &row);
+// A reserved line, which may still get its rooms.
+bool canArrange(const QVariant &row);
+// The rooms that the chosen lines mean, of those that the hotel has for them: a reservation's line as many as it
+// counts, a guest's the one room. Nothing for a line that is neither.
+std::optional<QList<ResrvListDto>> roomsToArrange(const QVariantList &lines, const QList<ResrvListDto> &rooms);
+// Stays of the list as they are changed together; day uses and reservations as such aren't.
+QList<BatchModifyDto> changeable(const QVariantList &rows);
 // Who can take over the deposit of a reservation whose guests have come; nobody when there is none.
 QList<FMasterDto> depositReceivers(const FMasterDto &reservation);
 

@@ -15,6 +15,7 @@ QProperty<bool> syncOk;
 QProperty<bool> wxHasLink;
 std::shared_ptr<const FMasterDto> masterClientData;
 std::shared_ptr<const FMasterDto> resrvDto;
+bool forceCurrentRoom = false;
 QSet<qint64> updatedByMe;
 QList<AlarmClock> timesArray;
 std::shared_ptr<const RoomStaClass> roomStaClass;

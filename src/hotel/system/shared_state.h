@@ -27,6 +27,8 @@ extern QProperty<bool> wxHasLink; // the user's messaging account is linked
 // The stay or reservation that a screen shows; that screen sets it and takes it back.
 extern std::shared_ptr<const FMasterDto> masterClientData;
 extern std::shared_ptr<const FMasterDto> resrvDto;
+// The next folio that opens shows its own room, not the linked ones.
+extern bool forceCurrentRoom;
 // Stays that this workstation has just saved: their change is no news here.
 extern QSet<qint64> updatedByMe;
 

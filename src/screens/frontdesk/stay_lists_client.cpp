@@ -9,8 +9,12 @@
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
+#include "hotel/system/shared_state.h"
+#include "screens/bills/stay_bills.h"
+#include "screens/frontdesk/arrange_rooms.h"
 #include "screens/stay/deposit_move.h"
 #include "screens/stay/stay_save.h"
+#include "screens/stayactions/linked_change.h"
 #include "ui/dates/date_field.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
@@ -213,6 +217,16 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
 {
     const auto folio = [open](const Chosen &c, const Done &) { open(c.rows[0], StaticConst::MASTER_STEP6); };
     return {
+        {.caption = "resrv_arrange",
+         .icon = "key",
+         .keys = 'R',
+         .shows = [](const Chosen &c) { return c.list == ArrivesToday || c.list == ArrivesTomorrow; },
+         .refusal = [](const Chosen &c) -> QString {
+             return std::any_of(c.rows.begin(), c.rows.end(), canArrange) ? ""
+                    : c.rows.isEmpty()                                    ? "choise_need_rowhouse_note"
+                                                                          : "choised_note_no_need_rowhouse_res";
+         },
+         .call = [](const Chosen &c, const Done &done) { ArrangeRooms::open(c.rows, done); }},
         {.caption = "check_in",
          .icon = "walkIn",
          .keys = 'I',
@@ -248,7 +262,29 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
          .keys = 'O',
          .works = [](const Chosen &c) { return c.rows.size() != 1 || c.status() == u"I"; },
          .refusal = [](const Chosen &c) { return c.rows.size() == 1 ? QString() : noneOrSeveral; },
-         .call = folio},
+         .call =
+             [folio](const Chosen &c, const Done &done) {
+                 StaticVar::forceCurrentRoom = true;
+                 folio(c, done);
+             }},
+        {.caption = "print",
+         .icon = "print",
+         .keys = 'P',
+         .refusal = [](const Chosen &c) { return c.rows.isEmpty() ? "choise_need_print_guest_info" : ""; },
+         .call =
+             [](const Chosen &c, const Done &) {
+                 FMasterDto guest;
+                 guest.masterBase.id = value(c.rows[0], "accnt").toDouble();
+                 guest.masterBase.rmno = value(c.rows[0], "rmno").toString();
+                 guest.masterGuest.name = value(c.rows[0], "username").toString();
+                 printRegistration(guest);
+             }},
+        {.caption = "linked_change",
+         .icon = "edit",
+         .shows = [](const Chosen &c) { return c.list != History && c.list != Groups; },
+         .right = "resrv!modify!bat",
+         .grantable = true,
+         .call = [](const Chosen &c, const Done &done) { BatchModifyMasterView::open(changeable(c.rows), done); }},
         {.caption = "export",
          .icon = "export",
          .keys = 'E',
@@ -262,14 +298,14 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
 DetailDataGridClient::DetailDataGridClient()
     : tabs(new ButtonBar)
     , stack(new QStackedWidget)
-    , actions(new Actions<Chosen>(
-          this,
-          stayActions([this](const QVariant &row, const QString &step) { open(row, step); },
-                      [this] { current()->exportAll(); }),
-          [this] {
-              return Chosen{List(stack->currentIndex()),
-                            lists[stack->currentIndex()] ? current()->selected() : QVariantList()};
-          }))
+    , actions(new Actions<Chosen>(this,
+                                  stayActions([this](const QVariant &row, const QString &step) { open(row, step); },
+                                              [this] { current()->exportAll(); }),
+                                  [this] {
+                                      return Chosen{List(stack->currentIndex()), lists[stack->currentIndex()]
+                                                                                     ? current()->selected()
+                                                                                     : QVariantList()};
+                                  }))
 {
     setRefreshEnable(true);
     QStringList captions;

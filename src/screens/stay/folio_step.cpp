@@ -9,6 +9,7 @@
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
+#include "hotel/system/shared_state.h"
 #include "local/options.h"
 #include "remote/background.h"
 #include "screens/cashier/account_actions.h"
@@ -221,7 +222,8 @@ void CheckinInfo::chooseView()
     const auto own = LocalDBUtil::getSysOptionByCatalogItem("account", "mivo_locate_cur");
     curRmBtnBar->setVisible(linked);
     nameScopes();
-    setScope(linked && !stay->isReservation() && (own.isEmpty() || own == u"F"));
+    const bool thisRoom = std::exchange(StaticVar::forceCurrentRoom, false) || (!own.isEmpty() && own != u"F");
+    setScope(linked && !stay->isReservation() && !thisRoom);
     typeBtnBar->setSelectedIndex(linked && curRmBtnBar->selectedIndex() == 1 ? ByRoom : Lines);
     const bool settled = (base.sta == StaySta::CHECKED_OUT && base.charge == base.pay) ||
                          base.sta == StaySta::CANCELLED || (linked && base.sta == StaySta::NO_SHOW);

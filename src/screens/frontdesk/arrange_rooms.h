@@ -1,0 +1,22 @@
+#pragma once
+
+#include "hotel/stay/stay_query.h"
+#include "ui/panels/dialog.h"
+
+class Grid;
+
+// Gives rooms to reserved lines of the lists, whichever reservations they belong to: typed, or found by the hotel.
+class ArrangeRooms : public AbstractWnd
+{
+    Q_OBJECT
+
+public:
+    static void open(const QVariantList &lines, const Reply<> &arranged);
+
+private:
+    explicit ArrangeRooms(const QList<ResrvListDto> &rooms);
+    void save();
+    void findAll();
+
+    Grid *list;
+};
