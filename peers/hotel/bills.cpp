@@ -9,6 +9,7 @@ namespace {
 QString day(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd"); }
 QString minute(const QVariant &date) { return date.toDateTime().toString("yyyy-MM-dd HH:mm"); }
 QString amount(const QVariant &value) { return Money(value.toDouble()).toString(); }
+const auto timeNow = [] { return minute(QDateTime::currentDateTime()); };
 
 // What a bill is asked for.
 struct Wanted
@@ -22,7 +23,8 @@ struct Wanted
     {
         const auto found = call.store.objects(
             "select m.*, g.name, g.sex, g.id_code, g.id_no, g.nation, g.mobile as phone, t.descript as type_zh, "
-            "t.descript_en as type_en, f.company_name, c.descript as card_zh, c.descript_en as card_en from master_base m "
+            "t.descript_en as type_en, f.company_name, c.descript as card_zh, c.descript_en as card_en from "
+            "master_base m "
             "join master_guest g on g.id = m.id left join room_type t on t.code = m.rmtype left join front_desk f on "
             "f.accnt = m.id left join code_base c on c.parent_code = 'idcode' and c.code = g.id_code where m.id = ?",
             {dataId});
@@ -31,7 +33,9 @@ struct Wanted
     QVariantList lines() const
     {
         const auto from = list == "checkOutBillEdit" ? "edited_account" : "account";
-        const auto which = condition.isEmpty() ? "a.accnt = " + QString::number(dataId.toLongLong()) : condition;
+        // Without a condition it is the folio, with those of a group's rooms.
+        const auto own = QStringLiteral("a.accnt in (select id from master_base where %1 in (id, rsv_id, grp_accnt))");
+        const auto which = condition.isEmpty() ? own.arg(dataId.toLongLong()) : condition;
         return call.store.openRows(
             QStringLiteral("select a.rmno, a.gen_date, a.ta_descript, a.ta_descript_en, a.charge, a.pay from %1 a "
                            "where %2 order by a.gen_date, a.id")
@@ -91,8 +95,8 @@ void reservation(Paper &paper, const Wanted &wanted)
                   {"姓名 Name", wanted.text("NAME")},
                   {"电话 Phone", wanted.text("MOBILE", wanted.text("PHONE"))},
                   {"公司 Company", wanted.text("COM")},
-                  {"到店 Arrival", wanted.text("ARR")},
-                  {"离店 Departure", wanted.text("DEP")},
+                  {"到店 Arrival", minute(wanted.parameters["ARR"])},
+                  {"离店 Departure", minute(wanted.parameters["DEP"])},
                   {"房数 Rooms", wanted.text("RMNUM")},
                   {"销售员 Sales", wanted.text("SALESMAN")}});
     QList<QStringList> rows;
@@ -104,66 +108,88 @@ void reservation(Paper &paper, const Wanted &wanted)
                             value(row, "rmnum").toString(), amount(value(row, "realRate"))};
     paper.table({{"房型 Room type", 300}, {"房数 Rooms", 90, "right"}, {"房价 Rate", 115, "right"}}, rows);
     paper.text(wanted.text("REMARK"));
+    paper.text("我们期待您的光临。房间保留至到店日 18:00。\n"
+               "We look forward to your stay. The room is kept until 18:00 on the day of arrival.");
 }
 
-void guestBill(Paper &paper, const Wanted &wanted, const char *chinese, const char *english, bool isSummary)
+// The lines of a bill, what they come to, and the tax in it.
+void folio(Paper &paper, const QVariantList &lines, bool isSummary)
 {
-    const auto stay = wanted.stay();
-    paper.title(chinese, english);
-    paper.fields({{"姓名 Name", wanted.text("masterName", wanted.text("GRP_NAME", stay["name"]))},
-                  {"房号 Room", wanted.text("rmno", stay["rmno"])},
-                  {"到店 Arrival", day(wanted.parameters.value("arr", stay["arr"]))},
-                  {"离店 Departure", day(wanted.parameters.value("dep", stay["dep"]))},
-                  {"公司 Company", wanted.text("companyName", stay["companyName"])},
-                  {"账号 Account", wanted.text("accnt", wanted.dataId)}});
     Money charge = 0, pay = 0;
     QList<QStringList> rows;
     QMap<QString, std::pair<Money, Money>> codes;
-    for (const auto &line : wanted.lines()) {
+    const auto shown = [](Money money) { return money.cents() ? money.toString() : QString(); };
+    for (const auto &line : lines) {
         const auto text = value(line, "ta_descript").toString() + ' ' + value(line, "ta_descript_en").toString();
         const Money charged = value(line, "charge").toDouble(), paid = value(line, "pay").toDouble();
         charge += charged;
         pay += paid;
         codes[text].first += charged;
         codes[text].second += paid;
-        const auto shown = [](Money money) { return money.cents() ? money.toString() : QString(); };
         if (!isSummary)
             rows << QStringList{day(value(line, "gen_date")), value(line, "rmno").toString(), text, shown(charged),
                                 shown(paid)};
     }
-    if (isSummary)
-        for (auto code = codes.begin(); code != codes.end(); ++code)
-            rows << QStringList{"", "", code.key(), code->first.toString(), code->second.toString()};
-    paper.table({{"日期 Date", 75},
-                 {"房号 Room", 60},
-                 {"项目 Description", 210},
-                 {"消费 Charge", 80, "right"},
-                 {"付款 Payment", 80, "right"}},
-                rows, {"", "", "合计 Total", charge.toString(), pay.toString()});
-    // Room and service prices include 6% value-added tax.
-    const Money tax = charge.toDouble() - charge.toDouble() / 1.06;
-    paper.fields({{"含税 VAT 6%", tax.toString()}, {"余额 Balance", (charge - pay).toString()}});
+    for (auto code = codes.begin(); isSummary && code != codes.end(); ++code)
+        rows << QStringList{code.key(), shown(code->first), shown(code->second)};
+    QList<Paper::Column> columns{{"日期 Date", 75},
+                                 {"房号 Room", 60},
+                                 {"项目 Description", 210},
+                                 {"消费 Charge", 80, "right"},
+                                 {"付款 Payment", 80, "right"}};
+    QStringList totals{"", "", "合计 Total", charge.toString(), pay.toString()};
+    if (isSummary) {
+        columns.remove(0, 2);
+        columns[0].width = 345;
+        totals = totals.mid(2);
+    }
+    paper.table(columns, rows, totals);
+    // Prices include 6% value-added tax.
+    const Money net = charge.toDouble() / 1.06;
+    paper.sums({{"不含税金额 Net amount", net.toString()},
+                {"增值税 VAT 6%", (charge - net).toString()},
+                {charge < pay ? "预付余额 Credit" : "应付 Amount due",
+                 charge < pay ? (pay - charge).toString() : (charge - pay).toString()}});
+}
+
+void guestBill(Paper &paper, const Wanted &wanted, const char *chinese, const char *english, bool isSummary)
+{
+    const auto stay = wanted.stay();
+    const auto account = wanted.text("accnt", wanted.dataId);
+    paper.title(chinese, english, account);
+    paper.fields({{"姓名 Name", wanted.text("masterName", wanted.text("GRP_NAME", stay["name"]))},
+                  {"房号 Room", wanted.text("rmno", stay["rmno"])},
+                  {"到店 Arrival", day(wanted.parameters.value("arr", stay["arr"]))},
+                  {"离店 Departure", day(wanted.parameters.value("dep", stay["dep"]))},
+                  {"公司 Company", wanted.text("companyName", stay["companyName"])},
+                  {"账号 Account", account},
+                  {"打印时间 Printed", timeNow()},
+                  {"收银员 Cashier", wanted.call.session->userCode}});
+    folio(paper, wanted.lines(), isSummary);
     signature(paper, wanted, 21);
+    paper.text("感谢您的光临，欢迎再次入住。  Thank you for staying with us.");
 }
 
 void receipt(Paper &paper, const Wanted &wanted, const char *chinese, const char *english)
 {
     const auto stay = wanted.stay();
     paper.title(chinese, english);
-    paper.fields({{"收据号 Receipt no.", wanted.text("receiptNo")},
-                  {"日期 Date", minute(wanted.parameters.value("genDate", QDateTime::currentDateTime()))},
+    paper.fields({{"收据号 Receipt no.", wanted.text("serilNum")},
+                  {"日期 Date", minute(wanted.parameters.value("genDatetime", QDateTime::currentDateTime()))},
                   {"姓名 Name", wanted.text("masterName", stay["name"])},
                   {"房号 Room", wanted.text("rmno", stay["rmno"])},
                   {"金额 Amount", wanted.text("pay", amount(stay["pay"]))},
                   {"大写 In words", wanted.text("payUpper")},
-                  {"付款方式 Payment", wanted.text("payCode")},
-                  {"收银员 Cashier", wanted.text("cashier", wanted.call.session->userCode)}});
+                  {"付款方式 Payment", wanted.text("taCode")},
+                  {"单号 Voucher no.", wanted.text("taNo")},
+                  {"账号 Account", wanted.text("accnt", wanted.dataId)},
+                  {"收银员 Cashier", wanted.text("CheckUser", wanted.call.session->userCode)}});
     paper.text("请妥善保管，退房时凭此收据结算。\nPlease keep this receipt until you check out.");
 }
 
 ReportPages lay(const Wanted &wanted, const QString &bill)
 {
-    Paper paper("湖畔练习酒店", "Lakeside Practice Hotel");
+    Paper paper("湖畔练习酒店", "Lakeside Practice Hotel", "湖滨路 1 号  1 Lakeside Road  ·  0571-5550100");
     if (bill == "201")
         registrationForm(paper, wanted);
     else if (bill == "202")
@@ -202,8 +228,8 @@ QByteArray getPdf(Call &call, const QVariant &, const QVariant &, const QVariant
     return pdf(lay({call, dataId.toString(), list, condition, parameters}, bill));
 }
 
-void saveToHardDisk(Call &call, const QVariant &dataId, const QString &bill, const QString &list, const QString &condition,
-                    const QVariantMap &parameters)
+void saveToHardDisk(Call &call, const QVariant &dataId, const QString &bill, const QString &list,
+                    const QString &condition, const QVariantMap &parameters)
 {
     const auto content = pdf(lay({call, dataId.toString(), list, condition, parameters}, bill));
     call.store.put("upload_file", {{"content", content},
@@ -227,11 +253,13 @@ Methods billMethods()
         {"billFacadeService.getXmlFormat", getXmlFormat},
         {"billFacadeService.getPdfDataWacom", getPdf},
         {"billFacadeService.saveToHardDisk", saveToHardDisk},
-        {"billFacadeService.saveBillPrintLog", [](Call &) {}},
+        {"billFacadeService.saveBillPrintLog",
+         [](Call &call, const QVariantMap &print) { call.store.put("bill_print_log", print); }},
         {"billFacadeService.saveOrUpdatePhotoSign",
          [](Call &call, const QVariantMap &bill) {
-             call.store.run("insert or replace into guest_signature(stay, flag, file) values (?, ?, ?)",
-                            {bill["accnt"], bill["billType"] == QVariant("register_bill") ? 20 : 21, bill["photoSign"]});
+             call.store.run(
+                 "insert or replace into guest_signature(stay, flag, file) values (?, ?, ?)",
+                 {bill["accnt"], bill["billType"] == QVariant("register_bill") ? 20 : 21, bill["photoSign"]});
          }},
         {"billFacadeService.listBillLines",
          [](Call &call, const QString &statement) { return call.store.openLists(statement); }},

@@ -4,11 +4,41 @@
 
 namespace {
 constexpr double left = 45, width = 505, bottom = 780;
+
+// Somewhat more than a letter takes in most fonts.
+double room(QChar letter, double size) { return letter.unicode() >= 0x2e80 ? size : size * 0.6; }
+
+// Broken into lines: at blanks, between Chinese signs, and inside a word that is longer than a line.
+QString wrapped(const QString &text, double width, double size)
+{
+    QString lines;
+    double used = 0;
+    int mayBreak = -1;
+    for (const auto letter : text) {
+        if (letter == u'\n')
+            used = 0;
+        if (used + room(letter, size) > width && letter != u' ') {
+            const int place = mayBreak > lines.lastIndexOf(u'\n') ? mayBreak : int(lines.size());
+            lines.insert(place, u'\n');
+            used = 0;
+            for (int i = place + 1; i < lines.size(); ++i)
+                used += room(lines[i], size);
+        }
+        lines += letter;
+        used += room(letter, size);
+        if (letter == u' ' || letter == u'-' || letter.unicode() >= 0x2e80)
+            mayBreak = int(lines.size());
+    }
+    return lines;
 }
 
-Paper::Paper(const QString &chinese, const QString &english)
+double heightOf(const QString &lines, double size) { return double(lines.count(u'\n') + 1) * (size + 4); }
+} // namespace
+
+Paper::Paper(const QString &chinese, const QString &english, const QString &address)
     : chinese(chinese)
     , english(english)
+    , address(address)
 {
     begin();
 }
@@ -20,7 +50,9 @@ void Paper::begin()
     write(left, width, chinese, 15, true, "center", 22);
     y += 22;
     write(left, width, english, 10, false, "center");
-    y += 22;
+    y += 16;
+    write(left, width, address, 8, false, "center");
+    y += 20;
     line();
 }
 
@@ -58,8 +90,9 @@ void Paper::line(double above)
     y += 6;
 }
 
-void Paper::title(const QString &inChinese, const QString &inEnglish)
+void Paper::title(const QString &inChinese, const QString &inEnglish, const QString &note)
 {
+    footer = inChinese + ' ' + inEnglish + ' ' + note;
     y += 6;
     write(left, width, inChinese + "  " + inEnglish, 13, true, "center", 22);
     y += 32;
@@ -67,27 +100,46 @@ void Paper::title(const QString &inChinese, const QString &inEnglish)
 
 void Paper::fields(const QList<std::pair<QString, QString>> &pairs)
 {
-    constexpr double caption = 105, column = width / 2;
-    for (int i = 0; i < pairs.size(); ++i) {
-        if (i % 2 == 0)
-            need(20);
-        const auto x = left + i % 2 * column;
-        write(x, caption, pairs[i].first, 9);
-        write(x + caption, column - caption - 5, pairs[i].second, 10, true);
-        if (i % 2 == 1 || i == pairs.size() - 1)
-            y += 20;
+    constexpr double caption = 105, column = width / 2, size = 10;
+    for (int i = 0; i < pairs.size(); i += 2) {
+        const auto line = pairs.mid(i, 2);
+        QStringList values;
+        double height = 0;
+        for (const auto &pair : line) {
+            values << wrapped(pair.second, column - caption - 5, size);
+            height = qMax(height, heightOf(values.last(), size));
+        }
+        need(height + 6);
+        for (int j = 0; j < line.size(); ++j) {
+            write(left + j * column, caption, line[j].first, 9, false, "left", size + 4);
+            write(left + j * column + caption, column - caption, values[j], size, true, "left",
+                  heightOf(values[j], size));
+        }
+        y += height + 6;
     }
     y += 6;
 }
 
+void Paper::sums(const QList<std::pair<QString, QString>> &pairs)
+{
+    need(18.0 * double(pairs.size()));
+    for (const auto &[caption, sum] : pairs) {
+        write(left + width - 260, 170, caption, 9, false, "right");
+        write(left + width - 85, 80, sum, 10, true, "right");
+        y += 18;
+    }
+}
+
 void Paper::cells(const QList<Column> &columns, const QStringList &texts, bool bold)
 {
-    double x = left;
+    double x = left, height = 0;
     for (int i = 0; i < columns.size(); ++i) {
-        write(x, columns[i].width - 5, texts.value(i), 9, bold, columns[i].align);
+        const auto text = wrapped(texts.value(i), columns[i].width - 5, 9);
+        write(x, columns[i].width - 5, text, 9, bold, columns[i].align, heightOf(text, 9));
         x += columns[i].width;
+        height = qMax(height, heightOf(text, 9));
     }
-    y += 17;
+    y += height + 4;
 }
 
 void Paper::table(const QList<Column> &columns, const QList<QStringList> &rows, const QStringList &totals)
@@ -96,14 +148,14 @@ void Paper::table(const QList<Column> &columns, const QList<QStringList> &rows, 
         QStringList captions;
         for (const auto &column : columns)
             captions << column.caption;
-        line();
         cells(columns, captions, true);
         line(2);
     };
     need(60);
+    line();
     head();
     for (const auto &row : rows) {
-        if (y + 17 > bottom) {
+        if (y + 30 > bottom) {
             begin();
             head();
         }
@@ -117,9 +169,10 @@ void Paper::table(const QList<Column> &columns, const QList<QStringList> &rows, 
     }
 }
 
-void Paper::text(const QString &lines)
+void Paper::text(const QString &text)
 {
-    const auto height = 14.0 * (lines.count('\n') + 1) + 8;
+    const auto lines = wrapped(text, width, 9);
+    const auto height = heightOf(lines, 9) + 8;
     need(height);
     write(left, width, lines, 9, false, "left", height);
     y += height + 6;
@@ -157,7 +210,7 @@ ReportPages Paper::finished()
         number.height = 16;
         number.size = 8;
         number.align = "center";
-        number.content = QStringLiteral("%1 / %2").arg(page.key() + 1).arg(report.pageCount);
+        number.content = QStringLiteral("%1   %2 / %3").arg(footer).arg(page.key() + 1).arg(report.pageCount);
         *page += number;
     }
     return report;
@@ -166,7 +219,8 @@ ReportPages Paper::finished()
 // Readers bring the Chinese font themselves.
 QByteArray pdf(const ReportPages &report)
 {
-    QList<QByteArray> objects{"<</Type/Catalog/Pages 2 0 R>>", {},
+    QList<QByteArray> objects{"<</Type/Catalog/Pages 2 0 R>>",
+                              {},
                               "<</Type/Font/Subtype/Type0/BaseFont/STSong-Light/Encoding/UniGB-UCS2-H/DescendantFonts"
                               "[<</Type/Font/Subtype/CIDFontType0/BaseFont/STSong-Light/CIDSystemInfo<</Registry(Adobe)"
                               "/Ordering(GB1)/Supplement 2>>/DW 1000/W[1[500]814[500]]>>]>>"};

@@ -6,12 +6,15 @@
 class Paper
 {
 public:
-    // The hotel's name stands above each page.
-    Paper(const QString &chinese, const QString &english);
+    // The hotel's name and address stand above each page.
+    Paper(const QString &chinese, const QString &english, const QString &address);
 
-    void title(const QString &chinese, const QString &english);
+    // Stands below each page, too, with a note such as the number of the account.
+    void title(const QString &chinese, const QString &english, const QString &note = {});
     // Captions with their values, two pairs a line.
     void fields(const QList<std::pair<QString, QString>> &pairs);
+    // What a bill comes to, one below the other at the right.
+    void sums(const QList<std::pair<QString, QString>> &pairs);
 
     struct Column
     {
@@ -20,7 +23,7 @@ public:
         QString align = "left";
     };
     void table(const QList<Column> &columns, const QList<QStringList> &rows, const QStringList &totals = {});
-    void text(const QString &lines);
+    void text(const QString &text);
     // With the picture of the signature, once there is one.
     void signature(const QVariantMap &parameters, const QByteArray &picture);
 
@@ -35,7 +38,8 @@ private:
     void line(double above = 0);
     void cells(const QList<Column> &columns, const QStringList &texts, bool bold);
 
-    const QString chinese, english;
+    const QString chinese, english, address;
+    QString footer;
     ReportPages report;
     double y = 0;
 };

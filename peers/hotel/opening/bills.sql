@@ -13,6 +13,9 @@ insert into bill_scene_link(scene_code, bill_code, is_default, list_order) value
 ('RECEPT', '201', 'T', 10), ('RESRV', '202', 'T', 10), ('FO_BILL', '205', 'T', 10), ('FO_BILL', '206', 'F', 20),
 ('GROUP_BILL', '207', 'T', 10), ('AR_BILL', '208', 'T', 10);
 
+create table bill_print_log(id integer primary key, hotel_group_id default 2, hotel_id default 9, bill_code text,
+    bill_data_id text, print_count text);
+
 -- Signatures by stay: 20 a registration form, 21 a folio, 0 whatever the stay is marked for.
 create table guest_signature(stay integer, flag integer, file integer, primary key(stay, flag));
 -- Bills that were corrected by hand before they were printed.

@@ -140,7 +140,7 @@ select other, arr, '2020', -45, 'LT', 'TO', payer, 'LIN' from relatives, master_
 select payer, arr, '2020', 45, 'LT', 'FM', other, 'LIN' from relatives, master_base where id = other;
 -- Who left has settled, but for one.
 insert into account(accnt, gen_date, ta_code, pay, create_user)
-select m.id, m.dep, '9001', sum(a.charge) - sum(a.pay), 'CHEN' from master_base m join account a on a.accnt = m.id
+select m.id, m.dep, iif(sum(a.charge) > sum(a.pay), '9000', '9001'), sum(a.charge) - sum(a.pay), 'CHEN' from master_base m join account a on a.accnt = m.id
 where m.sta = 'O' group by m.id;
 update account set rmno = m.rmno from master_base m where m.id = account.accnt;
 update account set biz_date = date(gen_date) || ' 00:00:00', create_datetime = gen_date, cashier = 1 + (strftime('%H', gen_date) / 8),

@@ -13,7 +13,10 @@ const QString SignAnchor::GUEST_SIGN = QStringLiteral("GUEST_SIGN");
 
 namespace {
 
-const QString notSaved = QStringLiteral("签名保存未成功");
+// Tells nothing where it went well, else what went wrong and a title for it.
+using Stored = Reply<QString, QString>;
+
+void failed(const Stored &stored) { stored(QStringLiteral("签名保存未成功"), QStringLiteral("错误!")); }
 
 const PageItem *find(const ReportPages &report)
 {
@@ -25,7 +28,7 @@ const PageItem *find(const ReportPages &report)
 }
 
 // As a signed bill of its kind, where the hotel keeps the signatures of forms and folios apart.
-void saveAsBill(Num picture, const SignAnchor &anchor, const Reply<QString> &stored)
+void saveAsBill(Num picture, const SignAnchor &anchor, const Stored &stored)
 {
     MasterBill bill;
     bill.hotelGroupId = UserManager::getHotelGroupId();
@@ -38,24 +41,25 @@ void saveAsBill(Num picture, const SignAnchor &anchor, const Reply<QString> &sto
     bill.createUser = bill.modifyUser = UserManager::getUserCode();
     bill.createDatetime = bill.modifyDatetime = DateUtils::serverTime();
     BillFacadeService::saveOrUpdatePhotoSign(
-        bill, {qApp, [stored] { stored({}); }}, {qApp, [stored](const Fault &) {
-                                                     stored(QStringLiteral(
-                                                         "记录签名单据数据失败！如果不区别登记单和账单的签名，则忽视"));
-                                                 }});
+        bill, {qApp, [stored] { stored({}, {}); }},
+        {qApp, [stored](const Fault &) {
+             stored(QStringLiteral("记录签名单据数据失败！如果不区别登记单和账单的签名，则忽视"),
+                    QStringLiteral("记录签名单据失败"));
+         }});
 }
 
-void linkWithGuest(Num picture, const SignAnchor &anchor, const Reply<QString> &stored)
+void linkWithGuest(Num picture, const SignAnchor &anchor, const Stored &stored)
 {
-    const Reply<Fault> failed{qApp, [stored](const Fault &) { stored(notSaved); }};
+    const Reply<Fault> fault{qApp, [stored](const Fault &) { failed(stored); }};
     const auto mark = [=] {
         if (anchor.extraFlagIndex() <= 0)
-            stored(QStringLiteral("报表定义不对，未设置extraFlagIndex参数"));
+            stored(QStringLiteral("报表定义不对，未设置extraFlagIndex参数"), QStringLiteral("系统提示"));
         else
-            MasterFacadeService::updateMasterExtraFlag("1", anchor.extraFlagIndex(), anchor["serviceId"].toDouble(),
-                                                        {}, {qApp, [stored] { stored({}); }}, failed);
+            MasterFacadeService::updateMasterExtraFlag("1", anchor.extraFlagIndex(), anchor["serviceId"].toDouble(), {},
+                                                       {qApp, [stored] { stored({}, {}); }}, fault);
     };
     GuestInfoFacadeService::updateGuestSignAndPic(anchor["baseType"], anchor["serviceId"], "GUEST_SIG",
-                                                  picture.toString(), {}, {qApp, mark}, failed);
+                                                  picture.toString(), {}, {qApp, mark}, fault);
 }
 
 } // namespace
@@ -86,7 +90,7 @@ bool SignAnchor::isIn(const QString &xml)
     return report && find(*report);
 }
 
-void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const Reply<QString> &stored)
+void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const Reply<QString, QString> &stored)
 {
     UploadFile file;
     file.serviceId = anchor["serviceId"].toDouble();
@@ -96,12 +100,12 @@ void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const R
     file.realName = "sign.png";
     const auto link = [=](Num id) {
         if (id.orZero() <= 0)
-            stored(notSaved);
+            failed(stored);
         else if (SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_sign_no_cover") == u"F")
             linkWithGuest(id, anchor, stored);
         else
             saveAsBill(id, anchor, stored);
     };
     FileUtil::saveUploadFileForSingleByteArray(
-        picture, file, {.done = {qApp, link}, .failed = {qApp, [stored](const QString &) { stored(notSaved); }}});
+        picture, file, {.done = {qApp, link}, .failed = {qApp, [stored](const QString &) { failed(stored); }}});
 }

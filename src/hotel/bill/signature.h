@@ -23,5 +23,5 @@ struct SignAnchor
 };
 
 // Keeps the picture of a signature with the hotel, links it with the guest and marks the stay. Answers nothing, or a
-// text that says what went wrong.
-void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const Reply<QString> &stored);
+// text that says what went wrong, and its title.
+void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const Reply<QString, QString> &stored);

@@ -10,6 +10,7 @@
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/shortcut.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
@@ -63,30 +64,32 @@ BillEditWnd::BillEditWnd(const BillView &bill)
     fields->lock("accnt", true);
     fields->show(bill.parameters);
 
-    lines->setColumns({date("date", "date", 110, "YYYY-MM-DD"), text("code", "code", 110), text("text", "descript", 220),
-                       date("time", "bill_line_time", 170, "YYYY-MM-DD JJ:NN:SS"), amount("charge", "bill_charge"),
-                       amount("pay", "payment")});
-    connect(lines, &Grid::edited, this, &BillEditWnd::upRefrs);
+    lines->setColumns({date("date", "date", 110, "YYYY-MM-DD"), text("code", "code", 110),
+                       text("text", "descript", 220), date("time", "bill_line_time", 170, "YYYY-MM-DD JJ:NN:SS"),
+                       amount("charge", "bill_charge"), amount("pay", "payment")});
+    connect(fields, &FieldTable::edited, this, [this] { isEdited = true; });
+    connect(lines, &Grid::edited, this, &BillEditWnd::changed);
 
-    const auto button = [this](const char *name, const char *text, void (BillEditWnd::*press)()) {
+    const auto button = [this](const char *name, const char *text, int key, void (BillEditWnd::*press)()) {
         auto *button = new QPushButton(icon(name), {});
         setText(button, text);
         connect(button, &QPushButton::clicked, this, press);
+        shortcut(button, Qt::ALT | Qt::Key(key));
         return button;
     };
     setLook(totals, "title");
     Column{fields->form(2),
            {lines, 1},
-           Row{button("add", "bill_line_add", &BillEditWnd::addLine),
-               button("remove", "bill_line_remove", &BillEditWnd::removeLine), stretch, totals}}
+           Row{button("add", "bill_line_add", Qt::Key_Insert, &BillEditWnd::addLine),
+               button("remove", "bill_line_remove", Qt::Key_Delete, &BillEditWnd::removeLine), stretch, totals}}
         .attachTo(this);
     upRefrs();
 
     if (!bill.listMetaCode.isEmpty())
         CodeFacadeService::getSysListMetaByCode(
             bill.listMetaCode, {this, [this](const std::optional<SysListMeta> &list) {
-                                    const auto statement = BillEdition::statement(
-                                        list ? list->sqlDefine : QString(), this->bill.filterSql);
+                                    const auto statement = BillEdition::statement(list ? list->sqlDefine : QString(),
+                                                                                  this->bill.filterSql);
                                     if (!statement.isEmpty())
                                         BillFacadeService::listBillLines(
                                             statement, {this, [this](const QVariantList &rows) { load(rows); }});
@@ -110,13 +113,24 @@ void BillEditWnd::addLine()
     const int after = selected.isValid() ? lines->model()->find(selected) + 1 : -1;
     lines->model()->addRow(line, after < lines->model()->rowCount() ? after : -1);
     lines->select(line);
-    upRefrs();
+    lines->setFocus();
+    changed();
 }
 
 void BillEditWnd::removeLine()
 {
-    if (const auto selected = lines->selectedItem(); selected.isValid())
-        lines->model()->removeRow(lines->model()->find(selected));
+    const auto selected = lines->selectedItem();
+    if (!selected.isValid())
+        return;
+    const int row = lines->model()->find(selected);
+    lines->model()->removeRow(row);
+    lines->select(lines->rows().value(qMin(row, lines->model()->rowCount() - 1)));
+    changed();
+}
+
+void BillEditWnd::changed()
+{
+    isEdited = true;
     upRefrs();
 }
 
@@ -129,13 +143,15 @@ void BillEditWnd::upRefrs()
             .arg(Language::text(caption), Theme::colour(now == before ? Theme::Text : Theme::Error).name(),
                  now.toString());
     };
-    totals->setText(QStringList{part("bill_charge", sums.charge, original.charge), part("payment", sums.pay, original.pay),
+    totals->setText(QStringList{part("bill_charge", sums.charge, original.charge),
+                                part("payment", sums.pay, original.pay),
                                 part("balance", sums.balance(), original.balance())}
                         .join("&nbsp;&nbsp;&nbsp;"));
 }
 
 void BillEditWnd::sure()
 {
+    setFocus(); // what is still being typed counts
     const auto sums = BillEdition::sums(lines->rows());
     if (sums != original &&
         SysOptionUtil::getSysOptionByCatalogItem("account", "bill_amount_editable") == QLatin1String("F")) {
@@ -147,12 +163,13 @@ void BillEditWnd::sure()
     edition.parameters["charge"] = sums.charge.toString();
     edition.parameters["pay"] = sums.pay.toString();
     BillFacadeService::saveBillEdition(
-        edition.parameters, lines->rows(), {this, [this, edition](const QString &head) mutable {
-                                                edition.listMetaCode = "checkOutBillEdit";
-                                                edition.filterSql = sqlText(
-                                                    u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.head_id = ?",
-                                                    {UserManager::getHotelGroupId().toId(),
-                                                     UserManager::getHotelId().toId(), head.toLongLong()});
-                                                Q_EMIT toPrintEvent(edition);
-                                            }});
+        edition.parameters, lines->rows(),
+        {this, [this, edition](const QString &head) mutable {
+             edition.listMetaCode = "checkOutBillEdit";
+             edition.filterSql =
+                 sqlText(u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.head_id = ?",
+                         {UserManager::getHotelGroupId().toId(), UserManager::getHotelId().toId(), head.toLongLong()});
+             isEdited = false;
+             Q_EMIT toPrintEvent(edition);
+         }});
 }

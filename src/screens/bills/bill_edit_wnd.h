@@ -19,6 +19,7 @@ public:
     explicit BillEditWnd(const BillView &bill);
 
     void sure();
+    bool isEdited = false; // since it was printed
 
 Q_SIGNALS:
     // The edition is saved, and this is how to print it.
@@ -28,6 +29,7 @@ private:
     void load(const QVariantList &rows);
     void addLine();
     void removeLine();
+    void changed();
     void upRefrs();
 
     BillView bill;

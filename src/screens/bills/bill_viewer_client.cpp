@@ -3,10 +3,6 @@
 #include "app/desk_devices.h"
 #include "base/language.h"
 #include "hotel/bill/bill_pages.h"
-#include "hotel/bill/bill_service.h"
-#include "hotel/guest/guest_service.h"
-#include "hotel/staff/session.h"
-#include "hotel/stay/stay_parts.h"
 #include "local/key_value_store.h"
 #include "local/options.h"
 #include "screens/bills/bill_edit_wnd.h"
@@ -40,16 +36,15 @@ BillViewerClient::BillViewerClient()
     connect(printBtn, &QPushButton::clicked, this, &BillViewerClient::print);
     connect(editBtn, &QPushButton::clicked, this, &BillViewerClient::edit);
     connect(signBtn, &QPushButton::clicked, this, &BillViewerClient::sign);
-    connect(closePdfBtn, &QPushButton::clicked, this, &BillViewerClient::closePreview);
+    connect(closePdfBtn, &QPushButton::clicked, this, [this] {
+        closePdfBtn->hide();
+        ESignatureUtil::getInstance().closePdfView();
+    });
     connect(view, &ReportView::arrived, this, &BillViewerClient::arrived);
     shortcut(printBtn, Qt::ALT | Qt::Key_P);
     for (const auto signal : {&ESignatureUtil::finish, &ESignatureUtil::stop})
-        connect(&ESignatureUtil::getInstance(), signal, this, [this, isFinished = signal == &ESignatureUtil::finish] {
-            isSigned = isFinished;
-            closePdfBtn->setVisible(isFinished);
-            if (isFinished)
-                view->reload();
-        });
+        connect(&ESignatureUtil::getInstance(), signal, closePdfBtn, &QWidget::show);
+    connect(&ESignatureUtil::getInstance(), &ESignatureUtil::finish, view, &ReportView::reload);
 }
 
 void BillViewerClient::dealWithData(const QVariant &data)
@@ -57,9 +52,9 @@ void BillViewerClient::dealWithData(const QVariant &data)
     if (!data.isValid())
         return;
     bill = toRecord<BillView>(data);
-    editBtn->setVisible(!bill.listMetaCode.isEmpty() && !bill.filterSql.isEmpty());
     view->open([bill = bill](const auto &pages, const auto &answer) { findBillPages(bill, pages, answer); },
                PageZoom::from(LocalDBUtil::getSysOptionByCatalogItem("system", "report_scaling")));
+    showButtons();
 }
 
 void BillViewerClient::arrived()
@@ -69,7 +64,8 @@ void BillViewerClient::arrived()
     if (std::exchange(bill.immediatelyPrint, false) && PrinterUtil::isInAppPrint())
         printAll(bill.printCount, {this, [this](bool printed) {
                                        if (printed && container())
-                                           container()->pop();
+                                           container()->canBackward() ? container()->pop()
+                                                                      : container()->unloadClient();
                                    }});
 }
 
@@ -85,21 +81,44 @@ void BillViewerClient::print()
 
 void BillViewerClient::printAll(int copies, const Reply<bool> &printed)
 {
-    view->print(Language::text("print_bills"), copies, {this, [printed](bool isPrinted) {
-                                                            if (!isPrinted)
-                                                                TheAlert::show(LanguageUtil::getMessage(
-                                                                    Language::text("print_faild"),
-                                                                    Language::text("printer_missing")));
-                                                            printed(isPrinted);
-                                                        }});
+    view->print(Language::text("print_bills"), copies,
+                {this, [printed](bool isPrinted) {
+                     if (!isPrinted)
+                         TheAlert::show(LanguageUtil::getMessage(Language::text("print_faild"),
+                                                                 Language::text("printer_missing")));
+                     printed(isPrinted);
+                 }});
 }
 
 void BillViewerClient::edit()
 {
-    editor = new BillEditWnd(bill);
-    connect(editor, &BillEditWnd::toPrintEvent, this,
-            [](const BillView &edition) { BillUtil::print(asDocument(edition)); });
-    view->setEditor(editor);
+    const bool begins = !editor;
+    if (begins) {
+        editor = new BillEditWnd(bill);
+        connect(editor, &BillEditWnd::toPrintEvent, this,
+                [](const BillView &edition) { BillUtil::print(asDocument(edition)); });
+    }
+    const auto change = [this, begins] {
+        view->setEditor(begins ? editor.data() : nullptr);
+        showButtons();
+    };
+    begins ? change() : leaving({this, change});
+}
+
+// Guests sign what the folio says.
+void BillViewerClient::showButtons()
+{
+    setText(editBtn, editor ? "bill_edit_end" : "bill_edit");
+    editBtn->setVisible(!bill.listMetaCode.isEmpty() && !bill.filterSql.isEmpty());
+    signBtn->setVisible(!editor);
+}
+
+void BillViewerClient::leaving(const Reply<> &go)
+{
+    if (editor && editor->isEdited)
+        TheAlert::ask(Language::text("bill_edit_lost"), go);
+    else
+        go();
 }
 
 // The hotel's own screen for guests comes first, then the tablet, then the pad.
@@ -114,7 +133,7 @@ void BillViewerClient::sign()
     else if (!SignAnchor::isIn(view->xml()))
         TheAlert::show(Language::text("cannot_sign"));
     else if (hasScreen)
-        signOnSecondScreen();
+        signOnSecondScreen(bill);
     else if (hasTablet) {
         EventLocator::remove(DeskDevices::IPAD_SIGNATURE, this);
         EventLocator::listen(DeskDevices::IPAD_SIGNATURE, this, [this](bool isSigned) {
@@ -127,27 +146,27 @@ void BillViewerClient::sign()
         signOnPad();
 }
 
-void BillViewerClient::signOnSecondScreen()
+void BillViewerClient::signOnSecondScreen(BillView wanted)
 {
     if (guestWindow)
         guestWindow->close();
-    auto shown = bill;
-    shown.laguage = "C";
-    guestWindow = new SignatureWnd(shown);
-    connect(guestWindow, &SignatureWnd::finished, this, &BillViewerClient::signedOnSecondScreen);
-    guestWindow->open();
+    wanted.laguage = "C";
+    guestWindow = new SignatureWnd(wanted);
+    connect(guestWindow, &SignatureWnd::finished, this, [this, wanted] { signedOnSecondScreen(wanted); });
+    guestWindow->open(window()->screen());
 }
 
-void BillViewerClient::signedOnSecondScreen()
+// Reception may look at another bill by then.
+void BillViewerClient::signedOnSecondScreen(const BillView &wanted)
 {
     view->reload();
     TheAlert::show(Language::text("sign_complete"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
                    {this,
-                    [this](TheAlert::Button pressed) {
+                    [this, wanted](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES && guestWindow)
                             guestWindow->close();
                         else if (pressed == TheAlert::CANCEL && !guestWindow)
-                            signOnSecondScreen();
+                            signOnSecondScreen(wanted);
                     }},
                    {.defaultButtonFlag = TheAlert::YES,
                     .cancelLabel = Language::text("sign_again"),
@@ -163,36 +182,5 @@ void BillViewerClient::signOnPad()
         TheAlert::show(anchor.error, QStringLiteral("系统提示"));
         return;
     }
-    if (anchor.extraFlagIndex() == 20 || anchor.extraFlagIndex() == 21)
-        signedKind = anchor.extraFlagIndex() == 20 ? "register" : "account";
     ESignatureUtil::getInstance().wacomSignature(asDocument(bill), anchor);
-}
-
-// The signed bill is kept for everybody who lives in the room.
-void BillViewerClient::closePreview()
-{
-    closePdfBtn->hide();
-    ESignatureUtil::getInstance().closePdfView();
-    if (!std::exchange(isSigned, false))
-        return;
-    if (!bill.parameters.isEmpty())
-        bill.parameters["RC_BILL_TYPE"] = signedKind;
-    const auto keep = [bill = bill](const QStringList &stays) {
-        for (const auto &stay : stays)
-            BillFacadeService::saveToHardDisk(stay, bill.billCode, bill.listMetaCode, bill.filterSql, bill.parameters,
-                                              0, 0, bill.laguage);
-    };
-    const auto login = UserManager::whileLoggedIn();
-    GuestInfoFacadeService::findMasterBaseByLiveId(bill.billDataId, UserManager::getHotelGroupId().toString(),
-                                                   UserManager::getHotelId().toString(),
-                                                   {login,
-                                                    [keep, own = bill.billDataId](const QList<MasterBase> &stays) {
-                                                        QStringList ids;
-                                                        for (const auto &stay : stays)
-                                                            ids << stay.id.toString();
-                                                        keep(ids.size() > 1 ? ids : QStringList{own});
-                                                    }},
-                                                   {login, [keep, own = bill.billDataId](const Fault &) {
-                                                        keep({own});
-                                                    }});
 }

@@ -19,23 +19,22 @@ public:
 
     void dealWithData(const QVariant &data) override;
     QVariant returnHistroyData() override { return QVariant::fromValue(bill); }
+    void leaving(const Reply<> &go) override;
 
 private:
     void arrived();
     void print();
     void printAll(int copies, const Reply<bool> &printed);
     void sign();
-    void signOnSecondScreen();
-    void signedOnSecondScreen();
+    void signOnSecondScreen(BillView wanted);
+    void signedOnSecondScreen(const BillView &wanted);
     void signOnPad();
-    void closePreview();
     void edit();
+    void showButtons();
 
     BillView bill;
     QPushButton *printBtn, *editBtn, *signBtn, *closePdfBtn;
     ReportView *view;
     QPointer<BillEditWnd> editor;
     QPointer<SignatureWnd> guestWindow;
-    QString signedKind; // "register" or "account", of the bill that the pad shows
-    bool isSigned = false;
 };

@@ -3,7 +3,9 @@
 #include "app/desk_devices.h"
 #include "base/language.h"
 #include "hotel/bill/bill_service.h"
+#include "hotel/guest/guest_service.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay_parts.h"
 #include "local/options.h"
 #include "ui/panels/the_alert.h"
 
@@ -21,14 +23,14 @@ QString sharePath() { return SysOptionUtil::getStringSysOptionByCatalogAndItem("
 // The picture that the pad captured: in its reply, or in a file of the folder that it shares with this program.
 QByteArray pictureOf(const DeviceReply &reply)
 {
-    if (!reply.field(3).isEmpty())
-        return QByteArray::fromBase64(reply.field(3).toLatin1());
+    auto content = QByteArray::fromBase64(reply.field(3).toLatin1());
     const QFileInfo file(reply.field(4));
     const bool isShared = !sharePath().isEmpty() && file.dir().canonicalPath() == QDir(sharePath()).canonicalPath();
     QFile picture(file.filePath());
-    if (!isShared || file.size() > largestPicture || !picture.open(QFile::ReadOnly))
-        return {};
-    const auto content = picture.readAll();
+    if (!isShared || !file.isFile())
+        return content;
+    if (content.isEmpty() && file.size() <= largestPicture && picture.open(QFile::ReadOnly))
+        content = picture.readAll();
     picture.remove();
     return content;
 }
@@ -70,6 +72,8 @@ void ESignatureUtil::wacomSignature(const Document &wanted, const SignAnchor &pl
 
 void ESignatureUtil::begin(const Document &wanted, const SignAnchor &place)
 {
+    keepSigned();
+    isOnPad = false;
     bill = wanted;
     if (bill.language.isEmpty())
         bill.language = "C";
@@ -94,7 +98,8 @@ void ESignatureUtil::fetch(const QString &fileName, const QString &command)
         QSaveFile file(path);
         if (sharePath().isEmpty() || !file.open(QFile::WriteOnly) || file.write(pdf) != pdf.size() || !file.commit())
             return fail(Language::text("sign_folder_missing"), title);
-        if (!pad->send(IntSocketUtil::wacomSignature(command, DeskDevices::workplace(), path)))
+        isOnPad = pad->send(IntSocketUtil::wacomSignature(command, DeskDevices::workplace(), path));
+        if (!isOnPad)
             fail({}, {});
     };
     BillFacadeService::getPdfDataWacom(
@@ -113,10 +118,11 @@ void ESignatureUtil::captured(const DeviceReply &reply)
     const auto picture = pictureOf(reply);
     if (picture.isEmpty())
         return fail(Language::text("sign_photoSign_error"), QStringLiteral("签名失败"));
-    storeSignature(picture, anchor, {job.get(), [this](const QString &error) {
+    storeSignature(picture, anchor, {job.get(), [this](const QString &error, const QString &title) {
                                          if (!error.isEmpty())
-                                             return fail(error, QStringLiteral("错误!"));
+                                             return fail(error, title);
                                          isSigning = false;
+                                         isSigned = true;
                                          Q_EMIT finish();
                                          fetch(signedBill, "20");
                                      }});
@@ -127,7 +133,8 @@ void ESignatureUtil::fail(const QString &text, const QString &title)
 {
     if (!text.isEmpty())
         TheAlert::show(text, title);
-    if (std::exchange(isSigning, false))
+    QFile::remove(sharePath() + '/' + unsignedBill);
+    if (std::exchange(isSigning, false) && isOnPad)
         Q_EMIT stop();
 }
 
@@ -136,4 +143,26 @@ void ESignatureUtil::closePdfView()
     QFile::remove(sharePath() + '/' + signedBill);
     if (pad)
         pad->send(IntSocketUtil::wacomSignature("30", DeskDevices::workplace()));
+    keepSigned();
+}
+
+void ESignatureUtil::keepSigned()
+{
+    if (!std::exchange(isSigned, false))
+        return;
+    if (anchor.extraFlagIndex() == 20 || anchor.extraFlagIndex() == 21)
+        billType = anchor.extraFlagIndex() == 20 ? "register" : "account";
+    if (!bill.parameters.isEmpty())
+        bill.parameters["RC_BILL_TYPE"] = billType;
+    const auto keep = [bill = bill](const QList<MasterBase> &stays) {
+        QStringList ids;
+        for (const auto &stay : stays)
+            ids << stay.id.toString();
+        for (const auto &id : ids.size() > 1 ? ids : QStringList{bill.dataId})
+            BillFacadeService::saveToHardDisk(id, bill.code, bill.listMetaCode, bill.filterSql, bill.parameters, 0, 0,
+                                              bill.language);
+    };
+    GuestInfoFacadeService::findMasterBaseByLiveId(bill.dataId, UserManager::getHotelGroupId().toString(),
+                                                   UserManager::getHotelId().toString(), {this, keep},
+                                                   {this, [keep](const Fault &) { keep({}); }});
 }

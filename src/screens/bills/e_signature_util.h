@@ -15,12 +15,12 @@ public:
 
     // One bill at a time: while a guest is signing, the user decides whether to begin anew.
     void wacomSignature(const Document &bill, const SignAnchor &anchor);
-    // Takes the signed bill off the pad.
+    // Takes the bill off the pad. A signed one is kept by the hotel then, for everybody who lives in the room.
     void closePdfView();
 
 Q_SIGNALS:
     void finish(); // the hotel has the signature
-    void stop();   // it hasn't
+    void stop();   // it hasn't, and the pad may still show the bill
 
 private:
     ESignatureUtil();
@@ -28,10 +28,12 @@ private:
     void fetch(const QString &fileName, const QString &command);
     void captured(const DeviceReply &reply);
     void fail(const QString &text, const QString &title);
+    void keepSigned();
 
     Document bill;
     SignAnchor anchor;
     QPointer<DeviceChannel> pad;
-    bool isSigning = false;
+    bool isSigning = false, isSigned = false, isOnPad = false;
+    QString billType;             // "register" or "account"
     std::unique_ptr<QObject> job; // what is asked for one signature ends with the next one
 };

@@ -2,6 +2,7 @@
 
 #include "app/desk_devices.h"
 #include "base/language.h"
+#include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/sql.h"
 #include "local/storage.h"
@@ -20,10 +21,13 @@
 namespace {
 
 constexpr auto files =
-    "SELECT a.`id` AS fileId, a.`service_id` AS masterId, g.`name` AS guestName, a.`real_name` AS fileName, a.`size` AS "
-    "fileSize, a.`create_datetime` AS createDatetime, a.`modify_datetime` AS modifyDatetime, a.`create_user` AS createUser "
+    "SELECT a.`id` AS fileId, a.`service_id` AS masterId, g.`name` AS guestName, a.`real_name` AS fileName, a.`size` "
+    "AS "
+    "fileSize, a.`create_datetime` AS createDatetime, a.`modify_datetime` AS modifyDatetime, a.`create_user` AS "
+    "createUser "
     "FROM `upload_file` a INNER JOIN `master_guest` g ON a.`service_id` = g.`id` AND g.`hotel_group_id` = "
-    "#HOTEL_GROUP_ID# AND g.`hotel_id` = #HOTEL_ID# WHERE a.`service_name` IN ('GUEST_BASE', 'MASTER') AND a.`file_type` "
+    "#HOTEL_GROUP_ID# AND g.`hotel_id` = #HOTEL_ID# WHERE a.`service_name` IN ('GUEST_BASE', 'MASTER') AND "
+    "a.`file_type` "
     "= '.pdf' AND a.`hotel_group_id` = #HOTEL_GROUP_ID# AND a.`hotel_id` = #HOTEL_ID#";
 
 void findFiles(const ListQuery &, const Reply<Container> &show)
@@ -40,14 +44,14 @@ QString previewFolder() { return storageFolder() + "/previewTemp"; }
 
 void openPreview(const QByteArray &content)
 {
-    const auto path =
-        QStringLiteral("%1/i_%2.pdf").arg(previewFolder()).arg(QDateTime::currentMSecsSinceEpoch());
+    const auto path = QStringLiteral("%1/i_%2.pdf").arg(previewFolder()).arg(QDateTime::currentMSecsSinceEpoch());
     QFile file(path);
     if (QDir().mkpath(previewFolder()) && file.open(QFile::WriteOnly) && file.write(content) == content.size()) {
         file.close();
-        QDesktopServices::openUrl(QUrl::fromLocalFile(path));
+        if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
+            TheAlert::show(Language::text("preview_no_program"));
     } else
-        TheAlert::show(file.errorString());
+        TheAlert::show(path + u'\n' + file.errorString());
 }
 
 QString idOf(const QVariant &file) { return Num(value(file, "fileId").toDouble()).toString(); }
@@ -100,6 +104,8 @@ ListBillFile::ListBillFile()
     connect(closeBtn, &QPushButton::clicked, this, [this] { container()->unloadClient(); });
     buttons->addWidget(closeBtn);
     Column{{list, 1}, buttons}.attachTo(this);
+    connect(UserManager::whileLoggedIn(), &QObject::destroyed,
+            [] { deletePreviews(previewFolder(), std::numeric_limits<qint64>::max()); });
     setRefreshEnable(true);
 }
 
@@ -134,9 +140,8 @@ void ListBillFile::download(const QVariant &file)
 
 void ListBillFile::load(const QVariant &file, std::function<void(const QByteArray &content)> use)
 {
-    FileUtil::loadFile(idOf(file), {.done = {this, std::move(use)}, .failed = {this, [](const QString &error) {
-                                                                                   TheAlert::show(error);
-                                                                               }}});
+    FileUtil::loadFile(idOf(file), {.done = {this, std::move(use)},
+                                    .failed = {this, [](const QString &error) { TheAlert::show(error); }}});
 }
 
 void ListBillFile::remove(const QVariant &file)
@@ -146,17 +151,16 @@ void ListBillFile::remove(const QVariant &file)
         wanted.id = value(file, "fileId").toDouble();
         const auto &call = isGroup ? FileFacadeService::deleteUploadFileGroup : FileFacadeService::deleteUploadFile;
         call(wanted,
-                                            {this,
-                                             [this, file] {
-                                                 if (const int row = list->grid->model()->find(file); row >= 0)
-                                                     list->grid->model()->removeRow(row);
-                                             }},
-                                            {this, [](const Fault &) {
-                                                 TheAlert::show(QStringLiteral("删除附件时发生错误!"),
-                                                                QStringLiteral("错误:"));
-                                             }});
+             {this,
+              [this, file] {
+                  if (const int row = list->grid->model()->find(file); row >= 0)
+                      list->grid->model()->removeRow(row);
+              }},
+             {this,
+              [](const Fault &) { TheAlert::show(QStringLiteral("删除附件时发生错误!"), QStringLiteral("错误:")); }});
     };
-    TheAlert::show(QStringLiteral("您真的要删除吗？"), QStringLiteral("是否删除"), TheAlert::YES | TheAlert::NO, nullptr,
+    TheAlert::show(QStringLiteral("您真的要删除吗？"), QStringLiteral("是否删除"), TheAlert::YES | TheAlert::NO,
+                   nullptr,
                    {this,
                     [really](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)

@@ -35,9 +35,14 @@ void SignatureField::draw(QPainter &painter) const
 
 QByteArray SignatureField::png() const
 {
-    QImage image(size(), QImage::Format_ARGB32);
+    QRectF ink;
+    for (const auto &stroke : strokes)
+        ink |= stroke.boundingRect().adjusted(-3, -3, 3, 3);
+    const auto part = ink.toAlignedRect() & rect();
+    QImage image(part.size(), QImage::Format_ARGB32);
     image.fill(Qt::transparent);
     QPainter painter(&image);
+    painter.translate(-part.topLeft());
     draw(painter);
     painter.end();
     QByteArray content;
@@ -119,7 +124,7 @@ void ReportSignWnd::open(const SignAnchor &place)
 void ReportSignWnd::store()
 {
     setEnabled(false);
-    storeSignature(field->png(), anchor, {this, [this](const QString &error) {
+    storeSignature(field->png(), anchor, {this, [this](const QString &error, const QString &) {
                                               setEnabled(true);
                                               note->setText(error);
                                               note->setVisible(!error.isEmpty());

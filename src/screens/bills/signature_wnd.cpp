@@ -2,6 +2,7 @@
 
 #include "app/desk_devices.h"
 #include "hotel/bill/bill_pages.h"
+#include "hotel/staff/session.h"
 #include "local/key_value_store.h"
 #include "screens/bills/report_sign_wnd.h"
 #include "ui/forms/layout.h"
@@ -22,10 +23,12 @@ std::optional<QSize> givenSize()
     return size.isEmpty() ? std::nullopt : std::optional(size);
 }
 
-QScreen *guestScreen()
+// Another one than reception's.
+QScreen *guestScreen(QScreen *desk)
 {
     const auto screens = QGuiApplication::screens();
-    return screens.size() > 1 ? screens[1] : screens.first();
+    const auto other = std::find_if(screens.begin(), screens.end(), [desk](QScreen *screen) { return screen != desk; });
+    return other == screens.end() ? desk : *other;
 }
 
 } // namespace
@@ -38,6 +41,7 @@ SignatureWnd::SignatureWnd(const BillView &bill)
     setWindowTitle("signatureWnd");
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_ShowWithoutActivating);
+    connect(UserManager::whileLoggedIn(), &QObject::destroyed, this, &QWidget::close);
     auto *closeBtn = new QPushButton;
     setText(closeBtn, "close_label");
     connect(closeBtn, &QPushButton::clicked, this, [this] {
@@ -58,9 +62,9 @@ SignatureWnd::SignatureWnd(const BillView &bill)
     });
 }
 
-void SignatureWnd::open()
+void SignatureWnd::open(QScreen *desk)
 {
-    const auto place = guestScreen()->geometry();
+    const auto place = guestScreen(desk)->geometry();
     setGeometry({place.topLeft(), givenSize().value_or(place.size())});
     show();
     view->open([bill = bill](const auto &pages, const auto &answer) { findBillPages(bill, pages, answer); },

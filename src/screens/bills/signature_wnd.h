@@ -16,13 +16,13 @@ class SignatureWnd : public QWidget
 public:
     explicit SignatureWnd(const BillView &bill);
 
-    void open();
+    // On the guest's screen, where the desk has a second one.
+    void open(QScreen *desk);
 
 Q_SIGNALS:
     void finished(); // the hotel has the signature
 
 private:
-    void load();
     void arrived();
     void sign();
 

@@ -28,7 +28,9 @@ void drawPicture(QPainter &painter, const PageItem &item)
     const auto size = QSizeF(picture.size()).scaled(item.width, item.height, Qt::KeepAspectRatio);
     QRectF target({}, size);
     target.moveCenter(place(item).center());
-    painter.drawImage(target, picture);
+    // Thin strokes would break where the painter itself makes a picture much smaller.
+    const auto pixels = painter.deviceTransform().mapRect(target).size().toSize();
+    painter.drawImage(target, picture.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
 }
 
 } // namespace

@@ -1,7 +1,9 @@
 #include "ui/report/report_view.h"
 
+#include "base/language.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
+#include "ui/panels/the_alert.h"
 #include "ui/report/printer_util.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/texts.h"
@@ -92,6 +94,7 @@ void ReportView::open(const Ask &source, const PageZoom &start)
     zoom = start;
     fitBar->setSelectedIndex(zoom.fit);
     report = {};
+    latest.clear();
     page->hide();
     shown = 0;
     reload();
@@ -100,7 +103,7 @@ void ReportView::open(const Ask &source, const PageZoom &start)
 void ReportView::reload()
 {
     ++opening;
-    latest.clear();
+    isStale = true;
     fetch({shown, 0}, [this] {
         if (shown >= report.pageCount)
             show(0);
@@ -109,11 +112,15 @@ void ReportView::reload()
 
 void ReportView::fetch(const ReportPages::Window &pages, std::function<void()> then)
 {
-    ask(pages, {this, [this, pages, then = std::move(then), asked = opening](const QString &xml) {
+    ask(pages, {this, [this, then = std::move(then), asked = opening](const QString &xml) {
                     const auto more = ReportPages::read(xml);
-                    if (asked != opening || !more)
+                    if (asked != opening)
                         return;
-                    if (latest.isEmpty())
+                    if (!more) {
+                        TheAlert::show(Language::text("data_exception_quit"));
+                        return;
+                    }
+                    if (std::exchange(isStale, false))
                         report = {};
                     latest = xml;
                     report.add(*more);

@@ -53,7 +53,8 @@ private:
     ReportPages report;
     QString latest;
     int shown = 0;
-    int opening = 0; // which report the answers belong to
+    int opening = 0;      // which report the answers belong to
+    bool isStale = false; // what is shown goes when the next pages come
     PageZoom zoom;
 
     QPushButton *firstBtn, *previousBtn, *nextBtn, *lastBtn, *zoomInBtn, *zoomOutBtn;

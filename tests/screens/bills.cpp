@@ -1,0 +1,71 @@
+#include "../peers/open_hotel.h"
+#include "app/module_area.h"
+#include "hotel/system/constants.h"
+#include "local/key_value_store.h"
+#include "screens/bills/bill_viewer_client.h"
+#include "screens/bills/list_bill_file.h"
+#include "screens/bills/print_bills.h"
+#include "ui/panels/the_alert.h"
+#include "ui/report/printer_util.h"
+
+#include <QPrinter>
+
+// Bills that this program prints by itself, and copies that were only looked at.
+class BillScreensTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+
+private Q_SLOTS:
+    void printingAtOnceLeadsBackUnlessItFails_data()
+    {
+        QTest::addColumn<QString>("from");
+        QTest::addColumn<bool>("canPrint");
+        QTest::addRow("from a screen") << "stay" << true;
+        QTest::addRow("from home") << "" << true;
+        QTest::addRow("without a printer") << "stay" << false;
+    }
+    void printingAtOnceLeadsBackUnlessItFails()
+    {
+        QFETCH(QString, from);
+        QFETCH(bool, canPrint);
+        const auto hotel = openHotel(folder.path());
+        QVERIFY(hotel);
+        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::FLASHPRINT, "N");
+        const auto file = folder.filePath(canPrint ? "printed.pdf" : "missing/printed.pdf");
+        PrinterUtil::getPrinter().setOutputFileName(file);
+        MiddleContent area({{"stay", make<HistroyClient>}, {StaticConst::CLIENT_BILL_VIEWER, make<BillViewerClient>}});
+        area.show();
+        if (!from.isEmpty())
+            area.openView(from);
+        BillView form;
+        form.billCode = "201";
+        form.billDataId = "10006";
+        form.immediatelyPrint = true;
+        BillUtil::show(form);
+        if (canPrint) {
+            QTRY_VERIFY(QFileInfo(file).size() > 1000);
+            QCOMPARE(area.currentKey(), from);
+            QFile::remove(file);
+        } else {
+            QTRY_VERIFY(area.findChild<TheAlert *>());
+            QCOMPARE(area.currentKey(), StaticConst::CLIENT_BILL_VIEWER);
+        }
+    }
+
+    void copiesGoAfterTenMinutes()
+    {
+        const QDir copies(folder.path());
+        const QStringList stay{"i_1000000.pdf", "i_9000000.pdf", "i_12x.pdf", "x_5.pdf", "i_5.txt"};
+        for (const auto &name : stay + QStringList{"i_999999.pdf", "i_5.doc"})
+            QVERIFY(QFile(copies.filePath(name)).open(QFile::WriteOnly));
+        deletePreviews(copies.path(), 1'600'000);
+        for (const auto &name : stay)
+            QVERIFY2(copies.exists(name), qPrintable(name));
+        QVERIFY(!copies.exists("i_999999.pdf") && !copies.exists("i_5.doc"));
+    }
+};
+
+QTEST_MAIN(BillScreensTest)
+#include "bills.moc"
