@@ -31,6 +31,8 @@ private Q_SLOTS:
         QVERIFY(journey.click("210"));
         journey.key("Return");
         QVERIFY(journey.shows(journey.text("detail")));
+        journey.key("Alt+1"); // the folio has a button of that name, too
+        QVERIFY(journey.shows(journey.text("arriving_colon")));
         QVERIFY(journey.click(journey.text("detail")));
         QVERIFY(journey.shows(journey.text("print_linked_rooms")));
         journey.picture("stay");
