@@ -8,11 +8,23 @@
 #include "hotel/system/event_types.h"
 #include "hotel/workstation/workstation_service.h"
 #include "local/key_value_store.h"
+#include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 
 #include <QTimer>
 
 namespace {
+
+// Once the shown screen has asked about what would be lost, such as a deposit that is typed and not taken.
+void afterScreen(const Reply<> &go)
+{
+    auto *area = Views::middleContent();
+    auto *screen = area ? area->currentClient() : nullptr;
+    if (screen && !Popup::covers(screen)) // what lies over it is a question already
+        screen->leaving(go);
+    else
+        go();
+}
 
 // Answers whether anything in the tray isn't saved.
 bool parkWork()
@@ -43,7 +55,7 @@ void leave(const QString &hotelCode)
 
 } // namespace
 
-void logout(QWidget *trayButton, const QString &hotelCode)
+static void askAndLeave(QWidget *trayButton, const QString &hotelCode)
 {
     if (isEncoderWorking())
         return;
@@ -62,7 +74,13 @@ void logout(QWidget *trayButton, const QString &hotelCode)
                    {.okLabel = Language::text("deal_with"), .yesLabel = Language::text("logout")});
 }
 
-void closeProgram()
+void logout(QWidget *trayButton, const QString &hotelCode)
+{
+    afterScreen({UserManager::whileLoggedIn(),
+                 [hotelCode, button = QPointer(trayButton)] { askAndLeave(button, hotelCode); }});
+}
+
+static void askAndEnd()
 {
     static QPointer<TheAlert> question;
     if (question || isEncoderWorking())
@@ -77,3 +95,5 @@ void closeProgram()
     };
     question = TheAlert::ask(text, {UserManager::whileLoggedIn(), end});
 }
+
+void closeProgram() { afterScreen({UserManager::whileLoggedIn(), askAndEnd}); }

@@ -47,6 +47,16 @@ QNetworkAccessManager *manager(const Options &options)
     return manager;
 }
 
+QNetworkReply *sent(const Options &options, const std::function<QNetworkReply *(QNetworkAccessManager *)> &send)
+{
+    if (!options.apart)
+        return send(manager(options));
+    auto *own = newManager();
+    auto *reply = send(own);
+    QObject::connect(reply, &QObject::destroyed, own, &QObject::deleteLater);
+    return reply;
+}
+
 // Qt sends a request again when the connection closes before the answer. A posted payment must not be posted twice, so
 // this body can be read only once.
 class OnceOnly : public QIODevice
@@ -128,11 +138,17 @@ void Transfer::close()
     reply->deleteLater();
 }
 
+bool Transfer::isSilent() const
+{
+    return reply && reply->isRunning() && !reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).isValid();
+}
+
 Transfer get(const QUrl &url, Done done, const Options &options)
 {
     qCInfo(log).noquote().nospace() << "加载:" << url.toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery)
                                     << " 超时设置:" << options.timeout.count();
-    return await(manager(options)->get(request(url, options)), std::move(done), options);
+    return await(sent(options, [&](auto *manager) { return manager->get(request(url, options)); }),
+                 std::move(done), options);
 }
 
 Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, Done done, const Options &options)
@@ -142,10 +158,9 @@ Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &
     auto *once = new OnceOnly(body);
     // A server closes connections that have been idle. When it does so as a request arrives, nobody knows whether it
     // was read.
-    auto *fresh = options.repeatable ? nullptr : newManager();
-    auto *reply = (fresh ? fresh : manager(options))->post(post, once);
-    if (fresh)
-        QObject::connect(reply, &QObject::destroyed, fresh, &QObject::deleteLater);
+    auto way = options;
+    way.apart = way.apart || !way.repeatable;
+    auto *reply = sent(way, [&](auto *manager) { return manager->post(post, once); });
     once->setParent(reply);
     return await(reply, std::move(done), options, once);
 }

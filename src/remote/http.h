@@ -28,6 +28,7 @@ struct Options
     Reply<qint64, qint64> progress{}; // bytes done, bytes in all or -1
     bool background = false;          // nobody waits for it
     bool repeatable = false;          // may go on a connection that its server is about to close
+    bool apart = false;               // on a connection of its own, whatever holds the others
 };
 
 // A request under way.
@@ -39,6 +40,8 @@ public:
     {}
     // Ends it without an answer.
     void close();
+    // Whether it runs, and no answer has begun.
+    bool isSilent() const;
 
 private:
     QPointer<QNetworkReply> reply;

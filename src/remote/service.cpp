@@ -6,6 +6,7 @@
 #include "remote/background.h"
 #include "remote/compress.h"
 #include "remote/http.h"
+#include "remote/patience.h"
 #include "remote/remote_conn.h"
 #include "remote/service_analysis.h"
 
@@ -13,6 +14,8 @@
 #include <QRegularExpression>
 #include <QTimer>
 #include <span>
+
+std::chrono::milliseconds silence{8000};
 
 namespace {
 
@@ -104,6 +107,42 @@ void fail(const Waiting &asked, Fault fault)
 
 void answered(const QString &id, const Http::Answer &http);
 
+void giveUp(const Waiting &asked, const char *why)
+{
+    auto transfer = asked.transfer;
+    transfer.close();
+    Http::Answer none;
+    none.timedOut = true;
+    none.error = QLatin1String(why);
+    answered(asked.message.messageId, none);
+}
+
+// A question that stays without an answer got lost, or the hotel needs long for it. Then the hotel answers a small
+// request meanwhile; where it doesn't, nobody has to wait until the time is up.
+void lookAfter(const std::shared_ptr<Waiting> &asked, int looks = 1)
+{
+    const auto goOn = [question = std::weak_ptr(asked), transfer = asked->transfer] {
+        const auto asked = question.lock();
+        return asked && transfer.isSilent() ? asked : nullptr;
+    };
+    const auto heard = [goOn, looks](const Http::Answer &answer) {
+        const auto asked = goOn();
+        if (!asked)
+            return;
+        // Who sees that the program waits may wait on, or end it.
+        const bool mayBeLost = looks >= 8 && !(asked->isRepeated && asked->masks());
+        if (answer.status == 0 || mayBeLost)
+            giveUp(*asked, "no sign of an answer");
+        else
+            lookAfter(asked, looks + 1);
+    };
+    QTimer::singleShot(silence, Service::dispatcher(), [goOn, heard] {
+        if (const auto asked = goOn())
+            Http::get(QUrl(asked->endpoint), {Service::dispatcher(), heard},
+                      {.timeout = silence, .apart = true});
+    });
+}
+
 void post(const std::shared_ptr<Waiting> &asked)
 {
     asked->transfer = Http::post(
@@ -112,6 +151,8 @@ void post(const std::shared_ptr<Waiting> &asked)
         {.timeout = asked->timeout,
          .background = asked->call.options.testFlag(NoMask),
          .repeatable = asked->onlyAsks() && !asked->isRepeated});
+    if (asked->onlyAsks())
+        lookAfter(asked);
 }
 
 void answered(const QString &id, const Http::Answer &http)
@@ -313,14 +354,10 @@ bool Service::isAwaited()
 
 void Service::stopWaiting()
 {
-    Http::Answer none;
-    none.timedOut = true;
-    none.error = QStringLiteral("not awaited any longer");
     for (const auto &id : waiting.keys())
         if (const auto asked = waiting.value(id); asked && asked->masks()) {
-            asked->transfer.close();
             asked->isRepeated = true; // the user has waited long enough
-            answered(id, none);
+            giveUp(*asked, "not awaited any longer");
         }
 }
 

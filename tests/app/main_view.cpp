@@ -34,9 +34,15 @@ struct Probe : HistroyClient
     void dealWithData(const QVariant &data) override { page = data.toInt(); }
     QVariant returnHistroyData() override { return page; }
     void park() override { parked = true; }
+    void leaving(const Reply<> &go) override
+    {
+        if (!isNeeded)
+            go();
+    }
 
     int page = 0;
     static inline bool parked = false;
+    static inline bool isNeeded = false; // the user says no to the question about what would be lost
 };
 
 } // namespace
@@ -214,6 +220,11 @@ private Q_SLOTS:
             QCOMPARE(trayOpened, answer == Qt::Key_Return);
         }
         windows.holdsUnsavedWork = [] { return false; };
+        Probe::isNeeded = true;
+        press(Qt::Key_F12);
+        closeProgram();
+        QVERIFY(commands.isEmpty() && !says(Language::text("system_not_check_out_program")));
+        Probe::isNeeded = false;
         press(Qt::Key_F12);
         QCOMPARE(commands, QStringList(LOGOUT));
     }

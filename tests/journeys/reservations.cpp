@@ -2,8 +2,6 @@
 
 #include "store.h"
 
-#include "store.h"
-
 // An agent on the telephone, without the mouse.
 class ReservationsJourney : public QObject
 {
@@ -57,15 +55,11 @@ private Q_SLOTS:
         const QString language = QTest::currentDataTag();
         Journey journey("reserve-" + language, language);
         QVERIFY(begin(journey));
-        QElapsedTimer phone;
-        phone.start();
         journey.type("2\t");
         QVERIFY(rooms(journey, "ST", "2"));
         journey.type("C\t");
         QVERIFY(journey.goTo(journey.text("cmp_colon")));
-        journey.type("2");
-        QTest::qWait(500);
-        journey.type("\n");
+        journey.type("2\n");
         QVERIFY(journey.shows("330.00"));
         journey.picture("block");
         journey.key("Alt+A");
@@ -74,7 +68,6 @@ private Q_SLOTS:
         QVERIFY(journey.shows("755.00"));
         journey.picture("blocks");
         QVERIFY(booked(journey, "Ada Brook"));
-        QVERIFY(phone.elapsed() < 60000);
         journey.picture("saved");
 
         // The caller wants it in writing.

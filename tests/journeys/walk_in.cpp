@@ -114,9 +114,7 @@ private Q_SLOTS:
             journey.type(kind.category + '\t');
             if (!kind.partner.isEmpty()) {
                 QVERIFY(journey.goTo(journey.text(kind.partner)));
-                journey.type(kind.partnerCode);
-                QTest::qWait(500);
-                journey.type("\n");
+                journey.type(kind.partnerCode + '\n');
             }
             if (!kind.ratecode.isEmpty()) {
                 QVERIFY(journey.goTo(journey.text("room_rate_code_colon")));

@@ -5,6 +5,7 @@
 #include "remote/background.h"
 #include "remote/compress.h"
 #include "remote/envelope.h"
+#include "remote/patience.h"
 #include "remote/remote.h"
 #include "remote/remote_conn.h"
 #include "remote/service_analysis.h"
@@ -214,6 +215,39 @@ private Q_SLOTS:
         };
         QVERIFY(!listBeds());
         QCOMPARE(server.requests, 2);
+    }
+
+    // Long before the time for an answer is up.
+    void tellsALostQuestionFromASlowAnswer()
+    {
+        const auto restore = qScopeGuard([this, answer = server.answer, patience = silence] {
+            server.answer = answer;
+            server.delay = 0;
+            silence = patience;
+        });
+        silence = std::chrono::milliseconds(100);
+        int posted = 0, lost = 0;
+        server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
+            if (!head.startsWith("POST"))
+                return lost < 9 ? TinyServer::page({}) : QByteArray();
+            return ++posted <= lost ? QByteArray() : answer(head, body);
+        };
+        server.delay = 500;
+        QVERIFY(!listBeds());
+        QCOMPARE(posted, 1);
+
+        server.delay = 0;
+        posted = 0;
+        lost = 1;
+        QVERIFY(!listBeds());
+        QCOMPARE(posted, 2);
+
+        posted = 0;
+        lost = 9; // with the whole hotel
+        const auto fault = listBeds();
+        QVERIFY(fault);
+        QCOMPARE(faultText(*fault), Language::text("fault_cannot_connect") + " - Channel.Call.Failed");
+        QCOMPARE(posted, 2);
     }
 
     void survivesThatIdleConnectionsClose()

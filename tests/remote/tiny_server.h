@@ -2,6 +2,7 @@
 
 #include <QTcpServer>
 #include <QTcpSocket>
+#include <QTimer>
 
 // Answers every HTTP request with the raw bytes that `answer` makes of it; nothing at all when they are null, and
 // closes the connection after an answer that is shorter than it says.
@@ -10,6 +11,7 @@ class TinyServer : public QTcpServer
 public:
     std::function<QByteArray(const QByteArray &head, const QByteArray &body)> answer;
     int requests = 0;
+    int delay = 0; // milliseconds that a posted question takes
 
     TinyServer()
     {
@@ -43,6 +45,8 @@ private:
         const auto bytes = answer(head, waiting.mid(head.size() + 4, size));
         if (bytes.isNull())
             return;
+        if (delay && head.startsWith("POST"))
+            return QTimer::singleShot(delay, socket, [socket, bytes] { socket->write(bytes); });
         socket->write(bytes);
         const auto body = bytes.indexOf("\r\n\r\n");
         const auto promised = bytes.mid(bytes.indexOf("Content-Length: ") + 16).split('\r').first().toInt();

@@ -237,6 +237,28 @@ private Q_SLOTS:
         QCOMPARE(screen.after->text(), "Amy");
     }
 
+    // Enter comes before the names: one is taken, of several the user chooses.
+    void whoPaysIsSeen()
+    {
+        QList<SuggestAnswer> answers;
+        Screen screen(SuggestGuestProfie, [&](const SuggestAnswer &answer) { answers.append(answer); });
+        screen.field->holdsKeys = true;
+        for (const auto &found : {guests, guests.first(1)}) {
+            screen.field->forgetSuggestDatas();
+            screen.field->setFocus(Qt::TabFocusReason);
+            for (const auto letter : QString("li"))
+                QTest::sendKeyEvent(QTest::Click, screen.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
+            QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
+            QTest::sendKeyEvent(QTest::Click, screen.windowHandle(), Qt::Key_unknown, 'x', Qt::NoModifier);
+            answers.last()(found);
+            QTest::qWait(50);
+            const bool isOne = found.size() == 1;
+            QCOMPARE(screen.field->isDropDownOpen(), !isOne);
+            QCOMPARE(screen.field->translate() + screen.after->text(), isOne ? "林晓雯x" : "");
+            screen.press("!");
+        }
+    }
+
     // Enter comes before the server has found anybody.
     void namesTypedAhead()
     {

@@ -13,6 +13,9 @@ StayListTile::StayListTile(ShownStay &stay, const StayList &list)
 {
     datagrid->setColumns(list.columns);
     Column{fields->form(), stretch}.attachTo(content());
+    // A list to be read alone has the whole tile.
+    if (list.fields.isEmpty())
+        Column{noMargin, {datagrid, 1}}.attachTo(Tile::content());
     if (list.other)
         setText(otherBtn, list.other);
 }
@@ -33,7 +36,7 @@ void StayListTile::load(bool isTyping)
                           if (!isTyping)
                               return setDgDataProvider(rows.rows);
                           datagrid->setRows(rows.rows);
-                          datagrid->setVisible(isCloseMode || !rows.rows.isEmpty());
+                          showList(isCloseMode || !rows.rows.isEmpty());
                       })});
 }
 
@@ -47,7 +50,7 @@ void StayListTile::setMode(int mode)
     content()->setVisible(!isCloseMode || !list.fields.isEmpty());
     modifyBtn->setVisible(chosen && list.changes);
     delBtn->setVisible(chosen && list.remove);
-    otherBtn->setVisible(chosen && list.other);
+    otherBtn->setVisible(list.other && (chosen || (isCloseMode && !stay->isHistory())));
     if (mode == ADD_MODE)
         reset();
 }

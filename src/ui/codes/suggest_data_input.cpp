@@ -249,6 +249,13 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     const bool leaves = holdsKeys && isTyped && is({Qt::Key_Tab, Qt::Key_Return, Qt::Key_Enter});
     if ((chooses || leaves) && !hasRows() && (asked || pause.isActive())) {
         held = TypedAhead::pause(this, *key);
+        entered = leaves && key->key() != Qt::Key_Tab;
+        return true;
+    }
+    // Of several that were found the user has to see the names, and nothing typed since goes elsewhere.
+    if (std::exchange(entered, false) && leaves && list.found && isDropDownOpen() && candidates.rows().size() > 1 &&
+        candidates.find(text(), nullptr).isEmpty()) {
+        TypedAhead::forget();
         return true;
     }
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))

@@ -2,10 +2,57 @@
 
 #include "base/reply.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/step_form.h"
 #include "ui/grids/grid.h"
+#include "ui/panels/popup.h"
 #include "ui/theme/theme.h"
 
 #include <QPushButton>
+
+// The list, left of the step that the tile is in. Where the step begins at the edge of the window, it stands on the
+// other side.
+class TileWithList::ListPanel : public Popup
+{
+public:
+    explicit ListPanel(TileWithList *tile)
+        : Popup(tile)
+        , tile(tile)
+    {
+        setLook(this, "card");
+        setFocusPolicy(Qt::NoFocus);
+        Column{noMargin, {tile->datagrid, 1}}.attachTo(this);
+    }
+    void open() { popUp(tile, KeepsFocusOutside); }
+    void close() { takeAway(); }
+
+    QSize sizeHint() const override { return {Theme::size(330), Theme::size(439)}; }
+    void place() override
+    {
+        const QWidget *step = tile;
+        for (auto *outer = step; outer && !qobject_cast<const Step *>(step); outer = outer->parentWidget())
+            step = qobject_cast<const Step *>(outer) ? outer : tile;
+        const auto *window = parentWidget();
+        const QRect beside(step->mapTo(window, QPoint()), step->size());
+        const int whole = sizeHint().width(), left = beside.left() - whole;
+        const int room = window->width() - beside.right() - 1;
+        // Rather a little narrower than over the form.
+        resize(left >= 0 ? whole : std::clamp(room, whole * 3 / 4, whole), height());
+        move(left >= 0 ? left : std::min(beside.right() + 1, window->width() - width()),
+             std::clamp(beside.top(), 0, std::max(0, window->height() - height())));
+    }
+
+protected:
+    void closeRequested() override { tile->closeApp(); }
+    bool focusNextPrevChild(bool next) override
+    {
+        if (auto *field = nextField(tile, tile, next))
+            field->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+        return true;
+    }
+
+private:
+    TileWithList *const tile;
+};
 
 TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &image, const QKeySequence &keys,
                            QWidget *parent)
@@ -32,9 +79,8 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     for (auto *later : {addBtn, modifyBtn, delBtn, otherBtn})
         later->hide();
 
-    datagrid->setMinimumSize(Theme::size(330), Theme::size(200));
-    datagrid->hide();
-    Row{noMargin, {datagrid, 1}, {form, 1}}.attachTo(Tile::content());
+    panel = new ListPanel(this);
+    Column{noMargin, {form, 1}}.attachTo(Tile::content());
 
     fill.setSingleShot(true);
     connect(&fill, &QTimer::timeout, this, [this] { guarded([this] { mode == ADD_MODE ? reset() : bindingVO(); }); });
@@ -47,8 +93,16 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
 void TileWithList::setDgDataProvider(const QVariantList &rows)
 {
     datagrid->setRows(rows);
-    datagrid->setHidden(rows.isEmpty());
+    showList(!rows.isEmpty());
     setMode(rows.isEmpty() ? ADD_MODE : LIST_MODE);
+}
+
+void TileWithList::showList(bool show)
+{
+    if (show && appOpened() && panel->isAncestorOf(datagrid))
+        panel->open();
+    else
+        panel->close();
 }
 
 void TileWithList::setMode(int newMode)
@@ -84,7 +138,26 @@ void TileWithList::back()
 void TileWithList::closed()
 {
     isCloseMode = false;
-    datagrid->hide();
+    if (panel->isAncestorOf(window()->focusWidget()))
+        setFocus();
+    showList(false);
     datagrid->scrollToTop();
     setMode(ADD_MODE);
+}
+
+// The list comes after the last field and before the first.
+bool TileWithList::focusNextPrevChild(bool next)
+{
+    if (!panel->isOpen() || !datagrid->isEnabled() ||
+        nextField(this, focusWidget(), next) != nextField(this, this, next))
+        return Tile::focusNextPrevChild(next);
+    datagrid->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    return true;
+}
+
+void TileWithList::resizeEvent(QResizeEvent *event)
+{
+    Tile::resizeEvent(event);
+    if (panel->isOpen())
+        panel->place();
 }

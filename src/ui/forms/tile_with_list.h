@@ -8,8 +8,8 @@
 class Grid;
 class QPushButton;
 
-// A tile that edits the rows of a list. The list stands beside the form, which shows the selected row, takes a new one
-// or changes the selected one:
+// A tile that edits the rows of a list. The list stands beside the step that the tile is in; the tile's form shows the
+// selected row, takes a new one or changes the selected one:
 //
 //     struct EditCardFreeze : TileWithList
 //     {
@@ -39,6 +39,8 @@ public:
 protected:
     // Shows a list that was loaded; an empty one asks for its first row.
     void setDgDataProvider(const QVariantList &rows);
+    // Only while the tile is open, and not for a tile that lays the list out itself.
+    void showList(bool show);
     // To be extended by tiles that have more to show or lock.
     virtual void setMode(int mode);
 
@@ -51,14 +53,18 @@ protected:
     virtual bool check() { return true; }
     virtual void delButton_clickHandler() {}
     virtual void otherButton_clickHandler() {}
+    bool focusNextPrevChild(bool next) override;
+    void resizeEvent(QResizeEvent *event) override;
 
     Grid *const datagrid;
     QPushButton *cancelBtn, *okBtn, *addBtn, *modifyBtn, *delBtn, *otherBtn;
 
 private:
+    class ListPanel;
     void back();
 
     int mode = -1;
     QWidget *form;
+    ListPanel *panel;
     QTimer fill; // once, after all that one change of mode or selection brings
 };
