@@ -2,6 +2,7 @@
 #include "hotel/room/room_chart.h"
 
 #include "base/date_utils.h"
+#include "base/language.h"
 #include "hotel/housekeeping/check_queue.h"
 #include "hotel/room/quick_stays.h"
 
@@ -85,13 +86,16 @@ private Q_SLOTS:
             rows << QVariantMap{{"names", i == 1 ? QString() : QStringLiteral("房%1").arg(i)},
                                 {"descriptShortEn", i == 2 ? "Suite" : ""},
                                 {"rmno", QString::number(i == 3 ? 0 : i)}};
-        const auto bars = RoomChart::bars(rows, 8, false, "Other");
+        Language::setLocale("zh_TW");
+        QCOMPARE(RoomChart::bars(rows, 8, "其他")[1].name, "房2");
+        Language::setLocale("en_US");
+        const auto bars = RoomChart::bars(rows, 8, "Other");
         QCOMPARE(bars.size(), 9);
         QCOMPARE(bars[1].name, "Suite");
         QCOMPARE(bars[2].share, 0.0);
         QCOMPARE(bars[7].share, 1.0);
         QCOMPARE(bars[8].count, 9 + 10 + 11);
-        QCOMPARE(RoomChart::bars(rows.first(9), 8, true, "Other").size(), 8);
+        QCOMPARE(RoomChart::bars(rows.first(9), 8, "Other").size(), 8);
         QCOMPARE(RoomChart::slices(
                      rows, 9, [](const QString &code) { return code; }, "Other")
                      .last()

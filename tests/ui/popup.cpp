@@ -98,6 +98,7 @@ private Q_SLOTS:
         shortcut(window.get(), Qt::Key_F2, [&] { ++saved; });
         auto *first = TheAlert::show("first");
         auto *second = TheAlert::show("second");
+        QCOMPARE(TheAlert::show("second"), second); // said once
         field->setFocus();
         QVERIFY(second->isAncestorOf(QApplication::focusWidget()));
         press(Qt::Key_F2);

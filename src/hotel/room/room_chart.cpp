@@ -1,6 +1,7 @@
 #include "hotel/room/room_chart.h"
 
 #include "hotel/room/room_board.h"
+#include "local/language_util.h"
 
 namespace RoomChart {
 
@@ -28,7 +29,7 @@ const QList<State> &states()
     return table;
 }
 
-QList<Bar> bars(const QVariantList &rows, int most, bool isChinese, const QString &others)
+QList<Bar> bars(const QVariantList &rows, int most, const QString &others)
 {
     QList<Bar> list;
     double longest = 0;
@@ -38,7 +39,7 @@ QList<Bar> bars(const QVariantList &rows, int most, bool isChinese, const QStrin
         const auto name = value(row, "names").toString(), english = value(row, "descriptShortEn").toString();
         if (name.isEmpty())
             continue;
-        list.append({isChinese || english.isEmpty() ? name : english, value(row, "rmno").toDouble()});
+        list.append({LanguageUtil::localName(name, english), value(row, "rmno").toDouble()});
         longest = std::max(longest, list.last().count);
     }
     for (auto &bar : list)

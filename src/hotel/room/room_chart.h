@@ -20,7 +20,7 @@ struct Bar
     double share = 0; // of the longest bar
 };
 // The first rows that have a name, and a whole bar for the sum of those that follow.
-QList<Bar> bars(const QVariantList &rows, int most, bool isChinese, const QString &others);
+QList<Bar> bars(const QVariantList &rows, int most, const QString &others);
 
 // The first rows with what `name` says of them, and the sum of those that follow.
 QList<Bar> slices(const QVariantList &rows, int most, const std::function<QString(const QString &code)> &name,

@@ -4,6 +4,7 @@
 #include "base/language.h"
 #include "base/record.h"
 #include "local/code_lists.h"
+#include "local/language_util.h"
 
 namespace {
 
@@ -112,7 +113,7 @@ QString roomType(const QVariant &row)
     const auto code = value(row, "rmtype").toString();
     for (const auto &type : LocalDBUtil::getRoomType())
         if (type.code == code)
-            return LanguageUtil::isChinese() || type.descriptEn.isEmpty() ? type.descript : type.descriptEn;
+            return LanguageUtil::localName(type.descript, type.descriptEn);
     return code;
 }
 

@@ -180,7 +180,7 @@ void TwoChart::getRoomTypes()
     FRoomFacadeService::selectRoomTypeIndex(
         {}, pie->chosen(),
         {whileOpen(), latestTypes([this](const QVariantList &rows) {
-             pand->setBars(RoomChart::bars(rows, mostTypes, LanguageUtil::isChinese(), Language::text("other_lable")));
+             pand->setBars(RoomChart::bars(rows, mostTypes, Language::text("other_lable")));
          })});
 }
 
@@ -205,7 +205,7 @@ void TwoChart::getRateTypes()
         {}, ratecodecategory->chosen(),
         {whileOpen(), latestRateTypes([this](const QVariantList &rows) {
              ratecodepand->setBars(
-                 RoomChart::bars(rows, mostRateTypes, LanguageUtil::isChinese(), Language::text("other_lable")));
+                 RoomChart::bars(rows, mostRateTypes, Language::text("other_lable")));
          })});
 }
 

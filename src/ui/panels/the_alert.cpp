@@ -12,6 +12,11 @@ const TheAlert::Options TheAlert::usual;
 TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
                          const Options &options)
 {
+    // Several calls may fail for one reason, which is said once.
+    if (const auto *window = applicationWindow(); window && !parent && !closeHandler)
+        for (auto *open : window->findChildren<TheAlert *>())
+            if (open->isOpen() && !open->closeHandler && open->accessibleDescription() == text)
+                return open;
     auto *box = new TheAlert(text, title, flags, parent, std::move(closeHandler), options);
     box->popUp(parent, Modal);
     return box;
@@ -48,6 +53,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     , remaining(options.secondForCancel)
 {
     setTitleText(title);
+    setAccessibleDescription(text);
     showTitleBar(!parent && !title.isEmpty());
     showTopCloseButton(false);
     auto *message = new QLabel(text);
