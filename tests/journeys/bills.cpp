@@ -71,6 +71,7 @@ private Q_SLOTS:
 
         journey.key("Alt+P");
         QTRY_COMPARE_WITH_TIMEOUT(printed(journey), QString("201"), 10000);
+        QVERIFY(journey.shows(journey.text("print_success")));
         QVERIFY(journey.hides(journey.text("print_success")));
 
         journey.key("Escape");

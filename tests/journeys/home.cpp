@@ -102,7 +102,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("R10108"));
         QVERIFY(journey.click(journey.text("wechat_link")));
         journey.picture("choice");
-        QVERIFY(journey.click(journey.text("binding_wechart")));
+        journey.key("Return"); // the first choice is called as the button that shows them
         journey.type("mivo\n");
         QVERIFY(journey.shows(journey.text("scan_by_wechart")));
         QTest::qWait(500);
