@@ -16,6 +16,9 @@ select id, header, body, timestamp, time_to_live timeToLive from async_message w
 select m.id masterId, g.name, m.rmno, m.arr, m.dep, m.pay - m.charge balance from master_base m join master_guest g on g.id = m.id
 where m.rsv_class = 'D' and m.sta = 'I' and #CONDITION#
 
+-- business_f
+select code, descript, descript_en descriptEn from code_transaction a where is_halt = 'F' and code in (select ta_code from code_article where is_halt = 'F') and #CONDITION#
+
 -- building
 select code, descript, descript_en descriptEn from code_base a where parent_code = 'building' and #CONDITION#
 

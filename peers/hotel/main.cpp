@@ -44,12 +44,16 @@ int main(int count, char **arguments)
          {"files", "Folder with updates for the program: update.xml, resource.xml and what they name.", "folder"},
          {"workstation", "Registers the hotel in this storage folder of Mivo.", "folder"},
          {"language", "The language that Mivo starts in there, such as en_US.", "code"},
+         {"set", "Changes a setting of the hotel first, such as account/ta_no_mode=F.", "catalog/item=value"},
          {"rows", "Code rows to add to a new hotel, for speed tests.", "count", "0"},
          {"quiet", "Says nothing but the address."}});
     line.process(application);
 
     try {
         PracticeHotel hotel(line.value("database"), line.value("rows").toInt());
+        for (const auto &setting : line.values("set"))
+            hotel.store.run("update sys_option set set_value = ? where catalog || '/' || item = ?",
+                            {setting.section('=', 1), setting.section('=', 0, 0)});
         hotel.folder = line.value("files");
         if (!hotel.listen(line.value("port").toUShort()))
             throw std::runtime_error(hotel.error().toStdString());

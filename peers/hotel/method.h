@@ -119,4 +119,5 @@ Methods roomMethods();
 Methods rateMethods();
 Methods folioMethods();
 Methods settlementMethods();
+Methods saleMethods();
 Methods billMethods();

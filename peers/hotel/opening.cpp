@@ -28,7 +28,7 @@ static QByteArray beginning()
 {
     QByteArray all;
     for (const auto *part :
-         {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages", "bills", "services"})
+         {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages", "bills", "services", "sales"})
         all += sql(part);
     return all;
 }

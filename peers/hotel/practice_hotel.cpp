@@ -61,7 +61,7 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
 {
     openBooks(*this, extraCodes);
     for (const auto &area : {loginMethods(), codeMethods(), listMethods(), messageMethods(), rightsMethods(),
-                             stayMethods(), reservationMethods(), roomMethods(), folioMethods(), settlementMethods(),
+                             stayMethods(), reservationMethods(), roomMethods(), folioMethods(), settlementMethods(), saleMethods(),
                              guestMethods(), guestServiceMethods(), memberMethods(), phoneMethods(), doorCardMethods(),
                              billMethods(), rateMethods()})
         methods.insert(area);

@@ -11,6 +11,7 @@
 #include "screens/bills/bill_viewer_client.h"
 #include "screens/bills/list_bill_file.h"
 #include "screens/bills/stay_bills.h"
+#include "screens/cashier/pay_client.h"
 #include "screens/cashier/payment_form.h"
 #include "screens/checkin/master_client.h"
 #include "screens/doorcard/card_log.h"
@@ -48,7 +49,7 @@ const QList<Screen> &screens()
         {CLIENT_SIMPLE_MASTER},
         {CLIENT_MASTER_QUICK},
         {CLIENT_MASTER_DETAIL, make<MasterDetailClient>},
-        {CLIENT_PAY},
+        {CLIENT_PAY, make<PayClient>},
         {CLIENT_ROOM, make<RoomClient>},
         {CLIENT_ROOM_INFO, make<RoomInfoClient>},
         {CLIENT_RESRV, make<ResrvClient>},

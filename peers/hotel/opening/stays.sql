@@ -21,7 +21,7 @@ create table account(id integer primary key, hotel_group_id default 2, hotel_id 
     default 0, rmno text, biz_date text, gen_date text, ta_code text, ta_descript text, ta_descript_en text, arrange_code text,
     quantity integer default 1, charge numeric default 0, pay numeric default 0, cashier integer default 1, ta_no text
     default '', ta_remark text default '', close_flag text default '', close_id integer, act_flag text default '',
-    trans_flag text default '', trans_accnt integer, create_user text default '', create_datetime text);
+    trans_flag text default '', trans_accnt integer, create_user text default '', create_datetime text, article_code text default '');
 create index account_of on account(accnt);
 create table accredit(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer,
     accnt_type text default 'F', ta_code text, card_no text, amount numeric default 0, amount_use numeric default 0, tag text default 'R');

@@ -143,6 +143,18 @@ CardPayment CardPayment::holding(const Accredit &amount)
     return payment;
 }
 
+CardPayment CardPayment::returning(const CardPayment &taken)
+{
+    auto line = *taken.line;
+    line.pay = -line.pay;
+    auto payment = of(line);
+    payment.isSale = true;
+    payment.st->referNo = taken.st->referNo;
+    payment.st->cardNo = taken.st->cardNo;
+    payment.st->dealDate = taken.st->transDate;
+    return payment;
+}
+
 CardPayment CardPayment::undoing(const QVariant &transaction)
 {
     const auto text = [&](const char *field) { return value(transaction, field).toString(); };
@@ -378,12 +390,18 @@ void CardPayments::closed(const QList<Num> &accounts, Num closeId)
 
 void CardPayments::sold(const QList<CardPayment> &payments, Num closeId)
 {
-    for (const auto &payment : payments) {
+    for (const auto &payment : payments)
         keepSlips(payment, closeId);
+    dropped(payments);
+    tellClosed();
+}
+
+void CardPayments::dropped(const QList<CardPayment> &payments)
+{
+    for (const auto &payment : payments) {
         Kept::forget(owner(), payment.st->creditNo);
         awaited.remove(payment.st->creditNo);
     }
-    tellClosed();
 }
 
 void CardPayments::tellClosed()

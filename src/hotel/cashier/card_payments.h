@@ -28,6 +28,8 @@ struct CardPayment : Record
     // it.
     static CardPayment from(const Accredit &hold, Account line);
     static CardPayment holding(const Accredit &amount);
+    // Gives the amount back before it was posted.
+    static CardPayment returning(const CardPayment &taken);
     // Takes back what a card paid, as a row of CardReversal has it.
     static CardPayment undoing(const QVariant &transaction);
 
@@ -71,6 +73,8 @@ public:
     void closed(const QList<Num> &accounts, Num closeId);
     // The same for payments that were posted with a sale.
     void sold(const QList<CardPayment> &payments, Num closeId);
+    // Those that were taken for a sale which doesn't come about, with what gave them back.
+    void dropped(const QList<CardPayment> &payments);
     // A slip that was signed later for a payment by card.
     void sign(const Account &line, const QString &slip, const Reply<> &done, const Reply<CardFault> &failed);
 

@@ -175,8 +175,9 @@ inline constexpr Remote<void(BursarItem)> saveBursarItem{destination, "saveBursa
 inline constexpr Remote<QVariant(QVariant payment)> saveCardPayAccount{destination, "saveCardPayAccount"};
 inline constexpr Remote<QVariant(Account)> checkOutPart{destination, "checkOutPart"},
     saveAccountCheckOut{destination, "saveAccountCheckOut"};
-inline constexpr Remote<QVariant(AccountDto)> revocationCheckOutPayClient{destination, "revocationCheckOutPayClient"},
-    getAnticipated{destination, "getAnticipated"}, getTheLastLeave{destination, "getTheLastLeave"},
+// Of an article sale, whose number stands in place of the account.
+inline constexpr Remote<void(AccountDto)> revocationCheckOutPayClient{destination, "revocationCheckOutPayClient"};
+inline constexpr Remote<QVariant(AccountDto)> getAnticipated{destination, "getAnticipated"}, getTheLastLeave{destination, "getTheLastLeave"},
     updateTeamPay{destination, "updateTeamPay"}, addRoomCharge{destination, "addRoomCharge"},
     getDayUseArr{destination, "getDayUseArr"}, getMasterHistoryObj{destination, "getMasterHistoryObj"},
     getMasterHistoryObj1{destination, "getMasterHistoryObj1"};

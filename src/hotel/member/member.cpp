@@ -8,7 +8,7 @@
 
 #include "moc_member.cpp"
 
-RECORDS(MemberQueryDto, MemberBase, MemberLinkBase, MemberLinkAddr, MemberInfoDto, CardBase, CardLevelExtra,
+RECORDS(MemberQueryDto, MemberBase, MemberLinkBase, MemberLinkAddr, MemberInfoDto, CardBase, CardType, CardLevelExtra,
         CardInfoDto, MemberWithCardDto)
 
 QString CardInfoDto::getExtraMutilValue(const QString &item) const

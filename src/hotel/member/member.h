@@ -44,6 +44,13 @@ struct CardBase : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, , cardNo, innerCardNo, sta, salesman, ratecode, crc)
+    FIELD(QString, password)
+};
+
+struct CardType : OperationInfo
+{
+    Q_GADGET
+    FIELD(QString, passwordValidate) // "T": the holder is asked for it
 };
 
 struct CardLevelExtra : OperationInfo
@@ -56,6 +63,7 @@ struct CardInfoDto : BaseDto
 {
     Q_GADGET
     FIELD(CardBase, cardBase)
+    FIELD(CardType, cardType)
     FIELD(QList<CardLevelExtra>, listCardLevelExtra)
 
     // All values of an item such as "RateCode", separated by ",".

@@ -34,3 +34,10 @@ inline constexpr Remote<QList<InterfaceMap>(QString bizpoint)> listInterfaceMapB
 inline constexpr Remote<void(InterfaceMap)> saveOrUpdateInterfaceMap{destination, "saveOrUpdateInterfaceMap"},
     deleteInterfaceMap{destination, "deleteInterfaceMap"};
 } // namespace InterfaceMapFacadeService
+
+// The outlets and their bills, as the point of sale knows them.
+namespace PosInterfaceQuellanFacadeService {
+inline constexpr auto destination = "posInterfaceQuellanFacadeService";
+inline constexpr Remote<QList<PosInterfaceMap>(PosInterfaceMap example)> infoOfPosInterfaceMap2{
+    destination, "infoOfPosInterfaceMap2"};
+} // namespace PosInterfaceQuellanFacadeService

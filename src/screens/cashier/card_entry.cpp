@@ -29,6 +29,13 @@ void CardEntry::ask(const Reply<CardEntered> &chosen, const Reply<> &givenUp)
          .noLabel = Language::text("card_by_hand")});
 }
 
+void CardEntry::take(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<CardFault> &failed)
+{
+    auto *desk = CardPayments::desk();
+    ask({desk, [=](const CardEntered &entry) { desk->take(payment, done, failed, entry); }},
+        {desk, [=] { failed({Language::text("card_given_up"), "XX"}); }});
+}
+
 CardEntry::CardEntry(Way way, const Reply<CardEntered> &chosen, const Reply<> &givenUp)
     : AbstractWnd(way == Way::AskAgain ? "card_find" : "card_by_hand")
     , givenUp(givenUp)

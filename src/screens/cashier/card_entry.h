@@ -13,6 +13,8 @@ class CardEntry : public AbstractWnd
 
 public:
     static void ask(const Reply<CardEntered> &chosen, const Reply<> &givenUp);
+    // The same, and has it done.
+    static void take(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<CardFault> &failed);
 
 private:
     CardEntry(CardEntered::Way way, const Reply<CardEntered> &chosen, const Reply<> &givenUp);

@@ -181,10 +181,7 @@ void CheckOutAccreditOnlineWnd::operate(const CardPayment &asked, std::optional<
                                       arrived(payment);
                                   }};
     const Reply<CardFault> refused{this, [this](const CardFault &fault) { refuse(fault); }};
-    CardEntry::ask({this, [=](const CardEntered &entry) { CardPayments::desk()->take(payment, done, refused, entry); }},
-                   {this, [this] {
-                        refuse({Language::text("card_given_up"), "XX"});
-                    }});
+    CardEntry::take(payment, done, refused);
 }
 
 void CheckOutAccreditOnlineWnd::payOffline()

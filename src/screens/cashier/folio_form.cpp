@@ -33,8 +33,6 @@ constexpr CodeList SuggestAccount{.key = "id",
                                   .found = true,
                                   .hidesCode = true};
 
-constexpr CodeList SuggestArticle{.columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80}}}};
-
 struct Entry
 {
     CodeTransaction code;

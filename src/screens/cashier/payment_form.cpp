@@ -2,13 +2,14 @@
 
 #include "base/date_utils.h"
 #include "base/language.h"
-#include "hotel/cashier/card_payments.h"
+#include "hotel/cashier/article_sale.h"
 #include "hotel/cashier/pos_util.h"
 #include "hotel/system/event_types.h"
 #include "local/options.h"
 #include "local/pay_ways.h"
 #include "screens/cashier/card_entry.h"
 #include "screens/cashier/check_out_accredit_online_wnd.h"
+#include "screens/cashier/member_card_input.h"
 #include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
@@ -21,6 +22,7 @@ PaymentForm::PaymentForm(QWidget *parent)
     , codeTransactionInput(new SuggestDataInput(SuggestAdvancedPayMent))
     , monTI(new NumericTextinput)
     , phoneCode(new QLineEdit)
+    , memberCard(new MemberCardInput)
 {
     TypedAhead::guard(monTI);
     auto *cardNo = new QLineEdit;
@@ -32,16 +34,24 @@ PaymentForm::PaymentForm(QWidget *parent)
     };
     const auto byBank = [=, this] { return use != Hold && byCard(); };
     const auto isHeld = [=, this] { return use == Hold && byCard(); };
-    const auto byPhone = [this] { return use != Hold && ScanPayUtils::isScanPay(code().code); };
-    const auto hasRemark = [=] { return !byPhone() || ScanPayUtils::isScanPayRemarkEditable(); };
+    const auto byPhone = [this] { return use != Hold && use != Sale && ScanPayUtils::isScanPay(code().code); };
+    const auto byMember = [this] { return isMemberWay(code()); };
+    const auto hasMember = [this] { return !memberCard->member().cardInfoDto.cardBase.cardNo.isEmpty(); };
+    const auto hasRemark = [=, this] {
+        return use != Sale && (!byPhone() || ScanPayUtils::isScanPayRemarkEditable());
+    };
     const auto hasWay = [this] { return !code().code.isEmpty(); };
-    const auto hasAmount = [this] { return amount() > Money(0); };
+    const auto hasAmount = [this] { return amount() > Money(0) || isFree; };
     fields = new FieldTable(
         this, {{"way", "payment_colon", codeTransactionInput, {.check = required("select_pay_type", hasWay)}},
                {"amount", "money_colon", monTI, {.check = required("enter_amount", hasAmount)}},
                {"cardNo", "card_no_colon", cardNo, {.shows = byCard}},
                {"bank", "khh_colon", new CodeBaseInput("bank"), {.shows = byBank}},
                {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = true, .shows = isHeld}},
+               {"",
+                "vip_no_colon",
+                memberCard,
+                {.check = required("vip_no_not_null", hasMember), .wide = true, .shows = byMember}},
                {"remark", "remark", new QLineEdit, {.wide = true, .shows = hasRemark}},
                // Last, as a scanner ends with Enter.
                {"phoneCode",
@@ -55,10 +65,17 @@ PaymentForm::PaymentForm(QWidget *parent)
 void PaymentForm::begin(Use use, Money amount, const QString &way)
 {
     this->use = use;
-    givesBack = amount < Money(0);
     begun = {};
-    fields->show(QVariantMap{{"amount", std::abs(amount.cents()) / 100.}});
-    auto ways = LocalDBUtil::getPayWay2({.preAuth = use == Hold, .normal = use != Hold});
+    givesBack = amount < Money(0); // codes of the other direction are offered
+    fields->show(QVariantMap());
+    setAmount(amount);
+    memberCard->clear();
+    auto ways = LocalDBUtil::getPayWay2(use == Sale
+                                            ? LocalDBUtil::PaymentFilter{.preAuth = false,
+                                                                         .members = true,
+                                                                         .scope = "F",
+                                                                         .scanPay = false}
+                                            : LocalDBUtil::PaymentFilter{.preAuth = use == Hold, .normal = use != Hold});
     // Nothing goes back to a phone that shows a code.
     for (auto &group : ways)
         if (givesBack)
@@ -67,8 +84,21 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
     codeTransactionInput->setSuggestDatas(ways);
     codeTransactionInput->setText(!way.isEmpty() && !givesBack ? way
                                   : use == Hold                ? LocalDBUtil::getCreditWayItem()
-                                                : LocalDBUtil::getRMBWayItem(use == Deposit ? "In" : "Out"));
+                                                : LocalDBUtil::getRMBWayItem(use == Deposit || use == Sale ? "In" : "Out"));
     showWay();
+}
+
+void PaymentForm::setAmount(Money amount)
+{
+    givesBack = amount < Money(0);
+    isFree = use == Sale && amount == Money(0);
+    fields->set("amount", std::abs(amount.cents()) / 100.);
+}
+
+void PaymentForm::payWith(const QVariant &card)
+{
+    if (!memberCard->isHidden())
+        memberCard->take(card);
 }
 
 Money PaymentForm::amount() const { return monTI->value(); }
@@ -94,11 +124,12 @@ void PaymentForm::showWay()
     fields->refresh();
     const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(code().code);
     fields->set("bank", link ? link->bankCode : QString());
+    Q_EMIT wayChanged();
 }
 
-bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
+Deposits::Payment PaymentForm::payment() const
 {
-    const Deposits::Payment payment{
+    return {
         .code = code(),
         .amount = amount(),
         .cardNo = fields->text("cardNo"),
@@ -107,6 +138,11 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
         .remark = fields->text("remark"),
         .begun = begun.isValid() ? begun : std::max(DateUtils::serverTime(), lastBegun.addSecs(1)),
     };
+}
+
+bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
+{
+    const auto payment = this->payment();
     if (!fields->check())
         return false;
     begun = lastBegun = payment.begun;
@@ -137,35 +173,65 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
     if (givesBack && line.pay > Money(0))
         line.pay = Money(0) - line.pay;
     if (PosUtil::posCodeTransaction(line.taCode))
-        askTerminal(line, answers);
+        askTerminal(line,
+                    {this,
+                     [answers](const QList<CardPayment> &payments) {
+                         QList<Num> lines;
+                         for (const auto &payment : payments)
+                             lines.append(payment.line->id);
+                         answers.taken(lines);
+                     }},
+                    answers.failed);
     else
         Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, fields->text("phoneCode"));
     return true;
 }
 
-// An amount is taken from what the guest's cards hold, too; what is given back goes to the terminal at once.
-void PaymentForm::askTerminal(const Account &line, const Answers &answers)
+bool PaymentForm::takeForSale(Num account, const QString &remark, const Reply<QList<CardPayment>> &taken,
+                              const Reply<QString> &failed)
 {
-    const Reply<QString> failed{this, [this, answers](const QString &why) {
-                                    begun = {};
-                                    answers.failed(why);
-                                }};
-    const Reply<QList<CardPayment>> taken{this, [answers](const QList<CardPayment> &payments) {
-                                              QList<Num> lines;
-                                              for (const auto &payment : payments)
-                                                  lines.append(payment.line->id);
-                                              answers.taken(lines);
-                                          }};
+    auto payment = this->payment();
+    if (!fields->check())
+        return false;
+    begun = lastBegun = payment.begun;
+    payment.remark = remark;
+    if (const auto card = std::exchange(payment.cardNo, QString()); !card.isEmpty())
+        payment.remark += Language::text("cardNo") + card;
+    FMasterDto buyer;
+    buyer.masterBase.id = account;
+    auto line = Deposits::lineOf(buyer, payment);
+    if (givesBack && line.pay > Money(0))
+        line.pay = -line.pay;
+    if (isMemberWay(payment.code))
+        payByMember(line, payment.code, memberCard->member().cardInfoDto.cardBase);
+    if (PosUtil::posCodeTransaction(line.taCode) && line.pay != Money(0)) {
+        askTerminal(line, taken, failed);
+        return true;
+    }
+    CardPayment byHand;
+    byHand.line = line;
+    taken({byHand});
+    return true;
+}
+
+// An amount is taken from what the guest's cards hold, too; what is given back goes to the terminal at once.
+void PaymentForm::askTerminal(const Account &line, const Reply<QList<CardPayment>> &taken, const Reply<QString> &failed)
+{
+    const Reply<QString> refused{this, [this, failed](const QString &why) {
+                                     begun = {};
+                                     failed(why);
+                                 }};
     if (line.pay > Money(0))
-        return CheckOutAccreditOnlineWnd::take({.line = line, .heldFirst = use == Settlement}, taken, failed);
-    atTerminal(CardPayment::of(line), {this, [taken](const CardPayment &payment) { taken({payment}); }}, failed);
+        return CheckOutAccreditOnlineWnd::take(
+            {.line = line, .heldFirst = use == Settlement, .isSale = use == Sale}, taken, refused);
+    auto payment = CardPayment::of(line);
+    payment.isSale = use == Sale;
+    atTerminal(payment, {this, [taken](const CardPayment &payment) { taken({payment}); }}, refused);
 }
 
 void PaymentForm::atTerminal(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<QString> &failed)
 {
-    const Reply<CardFault> refused{this, [failed](const CardFault &fault) { failed(fault.text); }};
-    CardEntry::ask({this, [=](const CardEntered &entry) { CardPayments::desk()->take(payment, done, refused, entry); }},
-                   {this, [failed] { failed(Language::text("card_given_up")); }});
+    CardEntry::take(payment, done, {this, [failed](const CardFault &fault) { failed(fault.text); }});
 }
 
 void connectCardPayments()

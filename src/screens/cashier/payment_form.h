@@ -6,6 +6,7 @@
 
 struct CardPayment;
 class FieldTable;
+class MemberCardInput;
 class NumericTextinput;
 class QLineEdit;
 class SuggestDataInput;
@@ -17,7 +18,7 @@ class PaymentForm : public QWidget
     Q_OBJECT
 
 public:
-    enum Use { Deposit, Hold, Settlement };
+    enum Use { Deposit, Hold, Settlement, Sale };
     struct Answers
     {
         Reply<QList<Num>> taken; // the lines on the folio; none for an amount that is held
@@ -29,25 +30,39 @@ public:
     // Empties the fields for another payment; a negative amount is given back.
     void begin(Use use, Money amount = 0, const QString &way = {});
     Money amount() const;
+    // What is owed has changed, and how it is paid hasn't.
+    void setAmount(Money amount);
+    // From a member's card that was found, where that is the way.
+    void payWith(const QVariant &card);
     void focusAmount();
     // Answers whether the fields are right; one of the answers follows then.
     bool take(const FMasterDto &stay, const Answers &answers);
+    // The same for what is sold: the payment is posted with it. Only a card is charged here.
+    bool takeForSale(Num account, const QString &remark, const Reply<QList<CardPayment>> &taken,
+                     const Reply<QString> &failed);
+    // How it is paid, as the field stands.
+    CodeTransaction code() const;
     // What was sent last, for the text that tells of it.
     Money taken() const { return last; }
 
+Q_SIGNALS:
+    void wayChanged();
+
 private:
-    CodeTransaction code() const;
     void showWay();
-    void askTerminal(const Account &line, const Answers &answers);
+    Deposits::Payment payment() const;
+    void askTerminal(const Account &line, const Reply<QList<CardPayment>> &taken, const Reply<QString> &failed);
     void atTerminal(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<QString> &failed);
 
     Use use = Deposit;
     bool givesBack = false;
+    bool isFree = false; // all that is sold
     Money last = 0;
     QDateTime begun, lastBegun;
     SuggestDataInput *codeTransactionInput;
     NumericTextinput *monTI;
     QLineEdit *phoneCode;
+    MemberCardInput *memberCard;
     FieldTable *fields;
 };
 

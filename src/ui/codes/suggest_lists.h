@@ -78,7 +78,9 @@ inline constexpr CodeList SuggestCompanyInfo{.key = "companyId",
                                              .hidesCode = true,
                                              .translate = SuggestLists::companyName};
 
-// Accounts
+// Accounts and what is posted there
+inline constexpr CodeList SuggestArticle{
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80}}}};
 inline constexpr CodeList SuggestGroupAccnt{
     .key = "id",
     .columns = {{{"id", "accounts", 90}, SuggestLists::descript, {"arr", "arr_date", 110}, {"dep", "dep_date", 110}}},

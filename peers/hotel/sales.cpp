@@ -1,0 +1,95 @@
+#include "practice_hotel.h"
+
+#include "hotel/folio/folio.h"
+
+namespace {
+
+// Everything is booked together, or nothing is.
+double sell(Call &call, const QVariantMap &charge, const QVariantList &articles, const QVariantList &payments)
+{
+    Money open = charge["charge"].toDouble();
+    for (const auto &article : articles)
+        open -= value(article, "charge").toDouble();
+    if (open != Money(0))
+        throw Refusal{call.say("商品合计与消费金额不符", "The articles don't add up to the charge")};
+    open = charge["charge"].toDouble();
+    for (const auto &payment : payments)
+        open -= value(payment, "pay").toDouble();
+    if (open != Money(0))
+        throw Refusal{call.say("付款与消费金额不符", "The payments don't add up to the charge")};
+    const auto number = call.store.cell("select coalesce(max(close_id), 0) + 1 from account").toDouble();
+    for (auto line : payments + QVariantList{charge}) {
+        auto row = toMap(line);
+        row.insert({{"closeFlag", "B"}, {"closeId", number}});
+        post(call, row);
+    }
+    for (const auto &article : articles) {
+        auto row = toMap(article);
+        row["closeId"] = number;
+        call.store.put("account_article", row);
+    }
+    return number;
+}
+
+// Each line gets its opposite, and the sale leaves the list.
+void undo(Call &call, const AccountDto &asked)
+{
+    const auto lines =
+        call.store.find<Account>("close_id = ? and close_flag = 'B' and article_code = '06'", {asked.accnt.toDouble()});
+    if (lines.isEmpty())
+        throw Refusal{call.say("没有这笔销售", "There is no such sale")};
+    for (auto line : lines) {
+        line.id = {};
+        line.charge = -line.charge;
+        line.pay = -line.pay;
+        line.closeFlag = "C";
+        post(call, toMap(QVariant::fromValue(line)));
+    }
+    call.store.run("update account set close_flag = 'C' where close_id = ?", {asked.accnt.toDouble()});
+}
+
+// What a terminal did says so in its remark.
+QVariantList cardPayments(Call &call, const QString &closeId)
+{
+    QVariantList found;
+    for (const auto &line : call.store.find<Account>("close_id = ? and close_flag = 'B' and pay <> 0 and ta_remark "
+                                                     "like 'A:%' and id not in (select id from card_undone)",
+                                                     {closeId.toDouble()})) {
+        const auto said = line.taRemark.mid(2).split(u';');
+        found.append(QVariantMap{{"type", "A"},
+                                 {"id", line.id.toString()},
+                                 {"taCode", line.taCode},
+                                 {"money", line.pay.toString()},
+                                 {"cardno", said.value(0)},
+                                 {"cdate", said.value(1)},
+                                 {"creditNo", said.value(2)},
+                                 {"channel", said.value(5)},
+                                 {"validDate", said.value(6)},
+                                 {"dealDate", said.value(9)}});
+    }
+    return found;
+}
+
+} // namespace
+
+Methods saleMethods()
+{
+    return {
+        {"fAccountSubFacade.updateBusinessCheckOutMivo", sell},
+        {"accountSubFacade.revocationCheckOutPayClient", undo},
+        {"fyFacadeService.listAcountPayByCloseId", cardPayments},
+        {"superSystemFacadeService.findSysExtraId",
+         [](Call &call, const QVariant &, const QVariant &, const QString &sequence) {
+             const auto now = call.store.objects("select * from sequence where code = ?", {sequence}).value(0);
+             call.store.run("update sequence set pos_cur = pos_cur + pos_interval where code = ?", {sequence});
+             return now;
+         }},
+        {"fAccountFacade.listAccountArticleClosed",
+         rows("select 'B' || a.close_id as close_id, a.gen_date, d.article_descript as item, c.descript_en as item_en, "
+              "d.quantity as count, d.charge as price, '' as type, '' as type_en, '' as ta_no, '' as ta_remark "
+              "from account a join account_article d on d.close_id = a.close_id left join code_article c on c.code = "
+              "d.article_code where a.accnt = ?1 and a.close_flag = 'B' and a.charge <> 0 union all "
+              "select 'B' || close_id, gen_date, '', '', null, pay, ta_descript, ta_descript_en, ta_no, ta_remark "
+              "from account where accnt = ?1 and close_flag = 'B' and arrange_code = '99' order by 1 desc, 3 desc")},
+    };
+}

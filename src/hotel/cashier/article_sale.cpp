@@ -1,0 +1,217 @@
+#include "hotel/cashier/article_sale.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/member/member.h"
+#include "hotel/system/send_once.h"
+#include "local/code_lists.h"
+#include "local/options.h"
+#include "local/transaction_codes.h"
+
+#include "moc_article_sale.cpp"
+
+RECORDS(SoldArticle)
+
+namespace {
+
+constexpr const char *desk = "06"; // where it was sold
+
+// A code for refunds is posted with the opposite sign.
+Money paidBy(const Account &line)
+{
+    const auto code = LocalDBUtil::getCodeTransactionByCode(line.taCode);
+    return code && code->catPosting == u"RF" ? -line.pay : line.pay;
+}
+
+} // namespace
+
+Num ArticleSale::businessAccount()
+{
+    bool isNumber = false;
+    const double account = SysOptionUtil::getSysOptionByCatalogItem("account", "business_accnt").toDouble(&isNumber);
+    return isNumber && account > 0 ? Num(account) : Num();
+}
+
+Money ArticleSale::quantity() const
+{
+    Money sum = 0;
+    for (const auto &article : articles)
+        sum += article.num;
+    return sum;
+}
+
+Money ArticleSale::total() const
+{
+    Money sum = 0;
+    for (const auto &article : articles)
+        sum += article.amount();
+    return sum;
+}
+
+Money ArticleSale::due() const
+{
+    auto due = total();
+    for (const auto &payment : payments)
+        due -= paidBy(*payment.line);
+    return due;
+}
+
+QList<CardPayment> ArticleSale::charged() const
+{
+    auto byCard = payments;
+    byCard.removeIf([](const CardPayment &payment) { return !payment.charged; });
+    return byCard;
+}
+
+QString ArticleSale::paidText() const
+{
+    QStringList texts;
+    for (const auto &payment : payments) {
+        const auto &line = *payment.line;
+        texts += (LanguageUtil::isChinese() || line.taDescriptEn.isEmpty() ? line.taDescript : line.taDescriptEn) +
+                 u' ' + line.pay.toString();
+    }
+    return texts.join(QStringLiteral(", "));
+}
+
+QString ArticleSale::fault() const
+{
+    if (!businessAccount().isSet())
+        return Language::text("now_pay_bill_acc_fault");
+    for (const auto &article : articles)
+        if (article.num == Money(0))
+            return LanguageUtil::getMessage(Language::text("sale_no_quantity"), article.descript);
+    if (articles.isEmpty())
+        return Language::text("no_little_things_no_enter_acc");
+    const auto article = LocalDBUtil::getCodeArticleByCode(articles.first().code);
+    if (!article || !LocalDBUtil::getCodeTransactionByCode(article->taCode))
+        return LanguageUtil::getMessage(Language::text("sale_no_charge_code"), article ? article->taCode : QString());
+    return {};
+}
+
+Account ArticleSale::charge() const
+{
+    const auto article = LocalDBUtil::getCodeArticleByCode(articles.value(0).code).value_or(CodeArticle());
+    const auto code = LocalDBUtil::getCodeTransactionByCode(article.taCode).value_or(CodeTransaction());
+    Account line;
+    line.accnt = businessAccount();
+    line.taCode = code.code;
+    line.arrangeCode = code.arrangeCode;
+    line.taDescript = code.descript;
+    line.taDescriptEn = code.descriptEn;
+    line.quantity = 1;
+    line.charge = total();
+    line.articleCode = desk;
+    line.taNo = isNumbered ? QString("") : taNo;
+    QStringList terminal;
+    for (const auto &payment : charged())
+        terminal += payment.line->taRemark;
+    line.taRemark = terminal.isEmpty() ? remark : terminal.join(u' ');
+    return line;
+}
+
+QList<AccountArticle> ArticleSale::details() const
+{
+    QList<AccountArticle> lines;
+    for (const auto &article : articles) {
+        AccountArticle line;
+        line.articleCode = article.code;
+        line.articleDescript = article.descript;
+        line.quantity = article.num;
+        line.price = article.price.toDouble();
+        line.charge = article.amount();
+        line.remark = remark;
+        line.accnt = businessAccount();
+        line.rmno = line.taNo = "";
+        line.cashier = UserManager::getCashier();
+        line.bizDate = DateUtils::bizDate;
+        line.moduCode = desk;
+        lines.append(line);
+    }
+    return lines;
+}
+
+void ArticleSale::post(const QDateTime &begun, const Reply<QString> &posted, const Reply<Fault> &failed) const
+{
+    auto sold = charge();
+    sold.genDate = begun;
+    QList<Account> paid;
+    for (const auto &payment : payments) {
+        auto line = *payment.line;
+        line.bizDate = DateUtils::bizDate;
+        line.arrangeCode = "99";
+        line.articleCode = desk;
+        paid.append(line);
+    }
+    Underway request;
+    request.subject = "sale " + sold.accnt.toString();
+    request.key = sold.charge.toString() + ' ' + QString::number(begun.toSecsSinceEpoch());
+    request.text = sold.charge.toString();
+    request.what = QVariant::fromValue(sold);
+    const auto find = [](const Underway &sent, const Reply<std::optional<QString>> &found,
+                         const Reply<Fault> &failed) {
+        const auto sold = toRecord<Account>(sent.what);
+        const auto look = [sold, found](const QList<Account> &lines) {
+            for (const auto &line : lines)
+                if (line.taCode == sold.taCode && line.charge == sold.charge && line.closeId.orZero() > 0 &&
+                    DateUtils::datetimeCompare(line.genDate, sold.genDate) == 0)
+                    return found(line.closeId.toString());
+            found({});
+        };
+        AccountFacadeService::listAccountByAccnt(sold.accnt, true, false, {UserManager::whileLoggedIn(), look}, failed);
+    };
+    const auto send = [sold, paid, articles = details()](const Reply<QString> &done, const Reply<Fault> &failed) {
+        FAccountSubFacadeService::updateBusinessCheckOutMivo(sold, articles, paid, done, failed);
+    };
+    SendOnce<QString>{.request = request, .send = send, .find = find}(posted, failed);
+}
+
+ArticleSale ArticleSale::of(const QVariantList &closedRows, const QString &closeId)
+{
+    ArticleSale sale;
+    sale.closeId = closeId;
+    const auto known = LocalDBUtil::getCodeArticle();
+    for (const auto &row : closedRows) {
+        const auto text = [&](const char *field) { return value(row, field).toString(); };
+        if (text("closeId") != closeId)
+            continue;
+        if (text("item").isEmpty()) {
+            sale.taNo = text("taNo");
+            sale.remark = text("taRemark");
+            Account line;
+            line.taDescript = text("type");
+            line.taDescriptEn = text("typeEn");
+            line.pay = value(row, "price").toDouble();
+            sale.payments.emplaceBack().line = line;
+            continue;
+        }
+        SoldArticle article;
+        article.descript = text("item");
+        article.descriptEn = text("itemEn");
+        article.num = value(row, "count").toDouble();
+        if (article.num != Money(0))
+            article.price = value(row, "price").toDouble() / article.num.toDouble();
+        for (const auto &one : known)
+            if (article.code.isEmpty() && one.descript == article.descript)
+                article.code = one.code;
+        sale.articles.append(article);
+    }
+    return sale;
+}
+
+bool isMemberWay(const CodeTransaction &way) { return way.catPosting == u"RCV" || way.catPosting == u"RCP"; }
+
+void payByMember(Account &payment, const CodeTransaction &way, const CardBase &card)
+{
+    if (way.catPosting == u"RCP") {
+        payment.quantity = payment.pay;
+        payment.taRemark = card.cardNo;
+        return;
+    }
+    if (!payment.taRemark.isEmpty())
+        payment.taRemark += u',';
+    payment.taRemark += Language::text("account_view_card_no") + card.cardNo;
+    payment.cardId = card.innerCardNo.toDouble();
+    payment.cardNo = card.cardNo;
+}

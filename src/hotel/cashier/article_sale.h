@@ -1,0 +1,54 @@
+#pragma once
+
+#include "hotel/cashier/card_payments.h"
+#include "local/code_tables.h"
+
+struct CardBase;
+
+// A line of what is sold at the desk.
+struct SoldArticle : Record
+{
+    Q_GADGET
+    FIELDS(QString, "", code, descript, descriptEn)
+    FIELD(Money, num, 1)
+    FIELD(Money, price, 0)
+    FIELD(bool, isFree)
+
+    Money worth() const { return num.toDouble() * price.toDouble(); }
+    Money amount() const { return isFree ? Money(0) : worth(); }
+};
+
+// Articles for somebody who pays at once, guest or not. The charge and all payments reach the hotel's business account
+// in one call, once, however often it is sent after a failure.
+struct ArticleSale
+{
+    QList<SoldArticle> articles;
+    QList<CardPayment> payments; // those by card are charged already
+    QString taNo, remark;
+    bool isNumbered = false; // the voucher's number is the program's own and goes with the payment
+    QString closeId;         // of one that was sold earlier
+
+    // The account; unset where the hotel has set none.
+    static Num businessAccount();
+
+    Money quantity() const;
+    Money total() const;
+    Money due() const;
+    QList<CardPayment> charged() const; // by a terminal
+    QString paidText() const; // "Cash 20.00, Bank Card 8.00"
+    // Why it can't be paid yet.
+    QString fault() const;
+
+    Account charge() const;
+    QList<AccountArticle> details() const;
+    // Answers its number. The moment tells it from another sale of the same amount.
+    void post(const QDateTime &begun, const Reply<QString> &posted, const Reply<Fault> &failed) const;
+
+    // An earlier one from the list of all: a row an article, and one without an article for each payment.
+    static ArticleSale of(const QVariantList &closedRows, const QString &closeId);
+};
+
+// Stored value or points.
+bool isMemberWay(const CodeTransaction &way);
+// What the hotel has to know to take a payment from a member's card.
+void payByMember(Account &payment, const CodeTransaction &way, const CardBase &card);

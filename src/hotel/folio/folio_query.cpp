@@ -1,0 +1,77 @@
+#include "hotel/folio/folio_query.h"
+
+#include "hotel/system/sql.h"
+
+#include <QDateTime>
+
+namespace {
+
+struct Question
+{
+    const char *name;
+    const char *test; // "@" stands for the table
+    bool isNumber = false;
+};
+
+constexpr Question ofLines[] = {{"rmno", "@rmno = ?"},
+                                {"accnt", "@accnt = ?", true},
+                                {"grpAccnt", "@grp_accnt = ?", true},
+                                {"taCode", "@ta_code = ?"},
+                                {"taNo", "@ta_no = ?"},
+                                {"closeId", "@close_id = ?", true},
+                                {"createUser", "@create_user = ?"},
+                                {"cashier", "@cashier = ?", true},
+                                {"dateBegin", "@biz_date >= ?"},
+                                {"dateEnd", "@biz_date <= ?"},
+                                {"chargeBegin", "@charge >= ?", true},
+                                {"chargeEnd", "@charge <= ?", true},
+                                {"payBegin", "@pay >= ?", true},
+                                {"payEnd", "@pay <= ?", true},
+                                {"closed", "@close_flag = ?"}};
+
+constexpr Question ofBills[] = {{"outlet", "@pos_code = ?"},   {"payWay", "@pay_code = ?"},
+                                {"day", "@biz_date = ?"},      {"dateBegin", "@biz_date >= ?"},
+                                {"dateEnd", "@biz_date <= ?"}, {"menuNo", "@menu_no = ?"},
+                                {"feeBegin", "@fee >= ?", true},     {"feeEnd", "@fee <= ?", true}};
+
+template <size_t count>
+QString conditionOf(const Question (&questions)[count], const QVariantMap &asked, const QString &table)
+{
+    QStringList tests{"1 = 1"};
+    for (const auto &[name, test, isNumber] : questions) {
+        auto value = asked.value(QLatin1String(name));
+        if (value.typeId() == QMetaType::QDateTime)
+            value = value.toDateTime().toString("yyyy-MM-dd");
+        if (value.isNull() || value.toString().trimmed().isEmpty())
+            continue;
+        if (value.typeId() == QMetaType::QString)
+            value = value.toString().trimmed();
+        if (isNumber) {
+            bool isRight = false;
+            const double number = value.toDouble(&isRight);
+            value = isRight ? QVariant(number) : QVariant(); // which nothing equals
+        }
+        tests += sqlText(QString::fromLatin1(test).replace(u'@', table.isEmpty() ? table : table + u'.'), {value});
+    }
+    return tests.join(" AND ");
+}
+
+} // namespace
+
+QString FolioQuery::condition(const QVariantMap &asked, const QString &table)
+{
+    return conditionOf(ofLines, asked, table);
+}
+
+QString FolioQuery::sums(const QVariantMap &asked)
+{
+    const auto from = [inner = condition(asked)](const char *table) {
+        return QStringLiteral("SELECT hotel_group_id, hotel_id, charge, pay, create_user, cashier, rmno, ta_no, accnt, "
+                              "grp_accnt, biz_date, close_flag, ta_code, close_id FROM %1 WHERE %2")
+            .arg(QLatin1String(table), inner);
+    };
+    return "SELECT count(*) AS num, sum(a.charge) AS charge, sum(a.pay) AS pay FROM (" + from("account") +
+           " UNION ALL " + from("account_history") + ") a WHERE " + condition(asked, "a");
+}
+
+QString FolioQuery::billCondition(const QVariantMap &asked) { return conditionOf(ofBills, asked, "pm"); }

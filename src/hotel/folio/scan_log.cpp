@@ -1,0 +1,121 @@
+#include "hotel/folio/scan_log.h"
+
+#include "base/language.h"
+#include "hotel/folio/accredit.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/receivable/receivable_entry.h"
+#include "hotel/receivable/receivable_service.h"
+#include "hotel/staff/session.h"
+
+namespace {
+
+QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
+Num number(const QVariant &row, const char *field) { return value(row, field).toDouble(); }
+
+using Texts = QHash<QString, const char *>;
+QString textOf(const Texts &texts, const QString &code)
+{
+    const auto *key = texts.value(code);
+    return key ? Language::text(key) : QString();
+}
+
+// The refund is checked on the line of the payment.
+template <class Line, class Ids>
+void checkRefund(const QVariant &row, const Remote<QList<Line>(Ids, QString)> &find,
+                 const Remote<QVariantMap(HotelIds, Num)> &check, const Reply<QString> &answered,
+                 const Reply<Fault> &failed)
+{
+    const HotelIds hotel(number(row, "hotelGroupId"), number(row, "hotelId"));
+    const Reply<QVariantMap> checked{UserManager::whileLoggedIn(), [answered](const QVariantMap &result) {
+                                         answered(result.isEmpty()               ? Language::text("scan_log_no_answer")
+                                                  : result["status"] == "SUCCESS" ? QString()
+                                                                                  : result["errorInfo"].toString());
+                                     }};
+    find(Ids(hotel.group, hotel.hotel), text(row, "hotelOutId"),
+         {UserManager::whileLoggedIn(),
+          [=, &check](const QList<Line> &lines) {
+              if (lines.isEmpty())
+                  answered(Language::text("scan_log_no_line"));
+              else
+                  check(hotel, lines.first().id, checked, failed);
+          }},
+         failed);
+}
+
+} // namespace
+
+QString ScanLog::periodFault(const QDate &from, const QDate &to)
+{
+    return !from.isValid() || !to.isValid() || from > to ? Language::text("scan_log_order")
+           : from.daysTo(to) > 7                         ? Language::text("scan_log_days")
+                                                         : QString();
+}
+
+QString ScanLog::channel(const QVariant &row)
+{
+    static const Texts texts{{"ALIPAY", "scan_log_alipay"}, {"WEIXIN", "scan_log_wechat"}, {"UNIONPAY", "scan_log_union"}};
+    return textOf(texts, text(row, "scanChannel"));
+}
+
+QString ScanLog::status(const QVariant &row)
+{
+    static const Texts texts{{"SUCCESS", "scan_log_paid"},       {"SUCCESS REFUND", "scan_log_refunded"},
+                             {"SUCCESS FREEZE", "scan_log_held"}, {"SUCCESS UNFREEZE", "scan_log_released"},
+                             {"WAIT", "scan_log_paying"},         {"USERPAYING", "scan_log_waiting"},
+                             {"INIT", "scan_log_begun"},          {"FAIL", "scan_log_failed"},
+                             {"FAIL FREEZE", "scan_log_not_held"}, {"FAIL UNFREEZE", "scan_log_not_released"}};
+    const auto status = text(row, "status");
+    const auto special = textOf(texts, status + u' ' + text(row, "logType"));
+    return special.isEmpty() ? textOf(texts, status) : special;
+}
+
+QString ScanLog::kind(const QVariant &row)
+{
+    static const Texts texts{{"SUCCESS", "scan_log_paid"},
+                             {"NOT_IN_PMS", "scan_log_not_posted"},
+                             {"REFUND", "scan_log_refund"},
+                             {"REFUND_NOT_IN_PMS", "scan_log_refund_not_posted"},
+                             {"FREEZE", "scan_log_hold_not_posted"},
+                             {"UNFREEZE", "scan_log_release_not_posted"}};
+    return textOf(texts, text(row, "logType"));
+}
+
+QString ScanLog::account(const QVariant &row)
+{
+    static const Texts texts{{"FO", "scan_log_desk"}, {"AR", "scan_log_receivable"}};
+    return textOf(texts, text(row, "accntType"));
+}
+
+QString ScanLog::rightFor(const QVariant &row)
+{
+    static const QHash<QString, QString> rights{{"NOT_IN_PMS", "act!scanpay!inaccountcheck"},
+                                                {"REFUND_NOT_IN_PMS", "act!scanpay!refundcheck"},
+                                                {"FREEZE", "act!accredit!check"},
+                                                {"UNFREEZE", "act!accredit!check"}};
+    return rights.value(text(row, "logType"));
+}
+
+void ScanLog::mend(const QVariant &row, const Reply<QString> &answered, const Reply<Fault> &failed)
+{
+    const auto kind = text(row, "logType");
+    const bool atDesk = text(row, "accntType") == u"FO";
+    if (kind == u"NOT_IN_PMS") {
+        const auto &post = atDesk ? AccountFacadeService::getLastScan : ArAccountFacade::getLastScan;
+        const Reply<QVariant> posted{UserManager::whileLoggedIn(), [answered](const QVariant &) { answered({}); }};
+        post({}, number(row, "masterId"), posted, failed);
+    } else if (kind == u"REFUND_NOT_IN_PMS") {
+        if (atDesk)
+            checkRefund(row, AccountFacadeService::findAccountByHotelOutId, AccountFacadeService::scanPayRefundCheck,
+                        answered, failed);
+        else
+            checkRefund(row, ArAccountFacade::findArAccountByHotelOutId, ArAccountFacade::scanPayRefundCheck, answered,
+                        failed);
+    } else {
+        AccreditFacadeService::checkAlipayAccredit(
+            HotelIds(number(row, "hotelGroupId"), number(row, "hotelId")), number(row, "masterId").toString(),
+            text(row, "hotelOutId"), kind,
+            {UserManager::whileLoggedIn(),
+             [answered](const QString &result) { answered(result == u"SUCCESS" ? QString() : result); }},
+            failed);
+    }
+}

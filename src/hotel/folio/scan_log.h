@@ -1,0 +1,25 @@
+#pragma once
+
+#include "base/reply.h"
+#include "remote/fault.h"
+
+#include <QDate>
+
+// Payments from phones that went through at their channel but are in no folio, as rows of the hotel's log.
+namespace ScanLog {
+
+// Why nothing can be asked for these days; empty when it can.
+QString periodFault(const QDate &from, const QDate &to);
+
+// Texts for the row's codes; an unknown one has none.
+QString channel(const QVariant &row);
+QString status(const QVariant &row);
+QString kind(const QVariant &row);
+QString account(const QVariant &row);
+
+// The right that mending such a row takes; none where there is nothing to mend.
+QString rightFor(const QVariant &row);
+// Has the hotel post it. Answers what went wrong, or nothing where the log tells.
+void mend(const QVariant &row, const Reply<QString> &answered, const Reply<Fault> &failed);
+
+} // namespace ScanLog

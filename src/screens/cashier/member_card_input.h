@@ -1,0 +1,26 @@
+#pragma once
+
+#include "hotel/member/member.h"
+
+#include <QLineEdit>
+
+// The card that a member pays with. Its number is searched for when the field is left, and only a picked card counts.
+class MemberCardInput : public QLineEdit
+{
+    Q_OBJECT
+
+public:
+    explicit MemberCardInput(QWidget *parent = nullptr);
+
+    // Empty until a card was picked.
+    const MemberWithCardDto &member() const { return payer; }
+    void clear();
+    // A card of the member search, with its `card_no` and `sta`.
+    void take(const QVariant &card);
+
+private:
+    void find();
+
+    MemberWithCardDto payer;
+    Latest latest;
+};

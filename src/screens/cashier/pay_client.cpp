@@ -1,0 +1,500 @@
+#include "screens/cashier/pay_client.h"
+
+#include "app/action_views.h"
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/folio/folio_summary.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/constants.h"
+#include "hotel/system/event_types.h"
+#include "hotel/system/sql.h"
+#include "hotel/system/system_service.h"
+#include "local/code_lists.h"
+#include "local/options.h"
+#include "screens/bills/print_bills.h"
+#include "screens/cashier/payment_form.h"
+#include "screens/cashier/undo_cards.h"
+#include "screens/stay/stay_save.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/field_table.h"
+#include "ui/forms/shortcut.h"
+#include "ui/lists/list_view.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+
+namespace {
+
+struct Chosen
+{
+    bool entering;
+    ArticleSale sale; // of the list
+};
+
+QString option(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("account", QLatin1String(item)); }
+bool isNumbered() { return option("ta_no_mode") == u"T"; }
+
+// The list puts a letter before the number.
+QString numberOf(const ArticleSale &sale) { return sale.closeId.mid(1); }
+
+GridColumn shownAs(GridColumn column, std::function<QVariant(const QVariant &row)> text)
+{
+    column.text = std::move(text);
+    return column;
+}
+
+GridColumn amountOf(const char *field, const char *title, int width)
+{
+    return shownAs({field, title, width}, [field](const QVariant &row) {
+        const auto amount = value(row, field);
+        return amount.isNull() ? QVariant() : QVariant::fromValue(Money(amount.toDouble()));
+    });
+}
+
+QVariant worthOf(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).worth().toString(); }
+
+void listClosed(const ListQuery &, const Reply<Container> &show)
+{
+    AccountFacadeService::listAccountArticleClosed(ArticleSale::businessAccount(),
+                                                   {UserManager::whileLoggedIn(), [show](const QVariantList &rows) {
+                                                        Container all;
+                                                        all.totalRows = int(rows.size());
+                                                        all.results = rows;
+                                                        show(all);
+                                                    }});
+}
+
+} // namespace
+
+PayClient::PayClient()
+    : businessPro(new SuggestDataInput(SuggestCodeDescript, serverList("business_f")))
+    , article(new SuggestDataInput(
+          SuggestArticle, [this] { return LocalDBUtil::getCodeArticleFuzzyQuery(businessPro->text()); }))
+    , quantity(new NumericTextinput({.floatFigure = 0}))
+    , dg(new Grid({{"code", "code", 60},
+                   {"descript|descriptEn", "goods", 150},
+                   {.field = "num", .title = "count_gridColumn_vy_now_pay_acc", .width = 60, .editor = NumericTextinputEditor},
+                   {"price", "price", 60},
+                   {"isFree", "free", 45, GridColumn::Tick},
+                   shownAs({{}, "amount", 80}, worthOf)}))
+    , payment(new PaymentForm)
+    , sumEditDg(new QLabel)
+    , paid(new QLabel)
+    , okBtn(new QPushButton)
+    , cancelBtn(new QPushButton)
+    , closedSales(new ListView({.source = listClosed,
+                                .columns = {{"genDate", "datetime", 98, GridColumn::Text, "MM-DD JJ:NN"},
+                                            {"item|itemEn", "goods", 95},
+                                            amountOf("count", "count_gridColumn_vy_now_pay_acc", 50),
+                                            amountOf("price", "amount", 60),
+                                            {"type|typeEn", "pay_type", 80},
+                                            {"taNo", "taNo", 80},
+                                            shownAs({"taRemark", "remark", 120},
+                                                    [](const QVariant &row) {
+                                                        return maskedNumbers(value(row, "taRemark").toString());
+                                                    })},
+                                .identity = "closeId"}))
+{
+    setRefreshEnable(true);
+    const QList<Action<Chosen>> table{
+        {.caption = "sale_new",
+         .icon = "add",
+         .keys = Qt::ALT | Qt::Key_N,
+         .call = [this](const Chosen &, const Done &) { begin(); }},
+        {.caption = "print",
+         .icon = "print",
+         .shows = [](const Chosen &at) { return !at.entering; },
+         .refusal = [](const Chosen &at) { return at.sale.closeId.isEmpty() ? "select_one_record" : ""; },
+         .call = [this](const Chosen &at, const Done &) { print(numberOf(at.sale)); }},
+        {.caption = "sale_undo",
+         .icon = "undo",
+         .shows = [](const Chosen &at) { return !at.entering; },
+         .right = "act!postingcenter",
+         .refusal =
+             [](const Chosen &at) {
+                 return at.sale.closeId.isEmpty() ? "select_one_record" : isNumbered() ? "now_pay_acc_pro_bill_no" : "";
+             },
+         .question =
+             [](const Chosen &at) {
+                 return LanguageUtil::getMessage(Language::text("arg_ok_want_cancel_bill_no"), numberOf(at.sale));
+             },
+         .call = [this](const Chosen &at, const Done &done) { undo(at.sale, done); }},
+        {.caption = "article_storage",
+         .icon = "shop",
+         .shows = [](const Chosen &at) { return !at.entering && Views::hasClient(StaticConst::CLIENT_ARTICLE); },
+         .right = "act!arcicleclent",
+         .call = [](const Chosen &, const Done &) { Views::openClient(StaticConst::CLIENT_ARTICLE); }},
+        {.caption = "quit",
+         .icon = "back",
+         .shows = [](const Chosen &at) { return !at.entering; },
+         .call = [](const Chosen &, const Done &) { Views::openClient(StaticConst::CLIENT_HOME); }}};
+    actions = new Actions<Chosen>(this, table, [this] { return Chosen{entering, entering ? ArticleSale() : sale}; });
+
+    connect(closedSales->grid, &Grid::rowsSelected, this, &PayClient::showChosen);
+    connect(closedSales->grid, &Grid::picked, this, [this] { actions->run("sale_undo"); });
+    auto *sales = new OCContainer;
+    Column{noMargin, new ActionBar(actions), {closedSales, 1}}.attachTo(sales);
+    Row{{makeEntry(), 11}, {sales, 10}}.attachTo(this);
+    setEntering(false);
+}
+
+QWidget *PayClient::makeEntry()
+{
+    auto *line = new OCContainer;
+    auto *add = new QPushButton(icon("add"), {});
+    auto *remove = new QPushButton(icon("delete"), {});
+    setTip(add, "sale_add_line");
+    setTip(remove, "delete_label");
+    remove->setFocusPolicy(Qt::ClickFocus);
+    entry = line;
+    connect(add, &QPushButton::clicked, this, &PayClient::addArticle);
+    connect(remove, &QPushButton::clicked, this, [this] {
+        if (const int row = dg->currentIndex().row(); row >= 0 && sale.payments.isEmpty()) {
+            sale.articles.removeAt(row);
+            showSale();
+        }
+    });
+    shortcut(dg, Qt::Key_Delete, [remove] { remove->click(); });
+    connect(businessPro, &DropField::changed, this, [this] {
+        article->forgetSuggestDatas();
+        if (sale.payments.isEmpty()) {
+            sale.articles.clear();
+            showSale();
+        }
+    });
+    auto *goods = new QLabel, *count = new QLabel;
+    setCaption(goods, "folio_item");
+    setCaption(count, "count_gridColumn_vy_now_pay_acc");
+    quantity->setFixedWidth(Theme::size(60));
+    Row{noMargin, goods, {article, 1}, count, quantity, add, remove}.attachTo(line);
+    line->setDefaultButton(add);
+    // The lines that stand between are passed over.
+    connect(businessPro, &DropField::committed, this, [this] {
+        afterFocusChange(article, [this] {
+            if (dg->hasFocus())
+                article->setFocus(Qt::TabFocusReason);
+        });
+    });
+    connect(dg, &Grid::edited, this, &PayClient::edited);
+
+    fields = new FieldTable(this, {{"taNo", "taNo", new QLineEdit, {.locks = {"numbered"}}},
+                                   {"copies", "sale_prints", new CusNumericStepper(0)},
+                                   {"remark", "remark", new QLineEdit, {.wide = true}}});
+    auto *details = new QWidget;
+    Column{noMargin, fields->form(2)}.attachTo(details);
+
+    auto *side = new OCContainer;
+    outlet = new QWidget;
+    Column{noMargin, Form{"sale_project", businessPro}}.attachTo(outlet);
+    setText(okBtn, "sale_pay");
+    setText(cancelBtn, "cancelLabel");
+    setLook(sumEditDg, "title");
+    setLook(paid, "muted");
+    paid->setWordWrap(true);
+    side->setDefaultButton(okBtn);
+    connect(okBtn, &QPushButton::clicked, this, &PayClient::pay);
+    connect(cancelBtn, &QPushButton::clicked, this, &PayClient::giveUp);
+    connect(payment, &PaymentForm::wayChanged, this, &PayClient::showWay);
+    // The list of articles opens below them, where it hides neither the lines nor their sum.
+    Column{noMargin, Row{noMargin, outlet, stretch, sumEditDg}, {dg, 1}, line, details, payment, paid,
+           Row{noMargin, stretch, cancelBtn, okBtn}}
+        .attachTo(side);
+    return side;
+}
+
+void PayClient::opened()
+{
+    if (const auto copies = option("payclient_print_num"); !copies.isNull())
+        fields->set("copies", copies.toInt());
+    if (!ArticleSale::businessAccount().isSet())
+        TheAlert::show(Language::text("now_pay_bill_acc_fault"));
+    else
+        closedSales->search();
+    EventLocator::listen(EventTypes::ACCOUNTVIPSEL, whileOpen(),
+                         [this](const QString &, const QVariant &card) { payment->payWith(card); });
+    setEntering(false);
+}
+
+void PayClient::closed()
+{
+    sale = {};
+    showSale();
+}
+
+// Only the list: what is being entered stays.
+void PayClient::refresh()
+{
+    if (ArticleSale::businessAccount().isSet())
+        closedSales->reload();
+}
+
+void PayClient::leaving(const Reply<> &go)
+{
+    if (isPosting || !sale.charged().isEmpty())
+        return void(TheAlert::show(Language::text("sale_card_charged")));
+    if (!entering || sale.articles.isEmpty())
+        return go();
+    TheAlert::show(Language::text("sale_unfinished"), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                   {whileOpen(),
+                    [go](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES)
+                            go();
+                    }},
+                   {.defaultButtonFlag = TheAlert::NO, .isRisky = true});
+}
+
+void PayClient::setEntering(bool now)
+{
+    entering = now;
+    for (auto *widget : std::initializer_list<QWidget *>{outlet, entry, payment, okBtn, cancelBtn})
+        widget->setVisible(now);
+    dg->setEditTriggers(now ? QAbstractItemView::AllEditTriggers : QAbstractItemView::NoEditTriggers);
+    fields->lock("idle", !now);
+    actions->refresh();
+}
+
+void PayClient::begin()
+{
+    if (isPosting || !sale.charged().isEmpty())
+        return void(TheAlert::show(Language::text("sale_card_charged")));
+    sale = {};
+    begun = {};
+    shownWay.clear();
+    setEntering(true);
+    fields->set("taNo", QString());
+    fields->set("remark", QString());
+    article->setText({});
+    quantity->setValue(1);
+    payment->begin(PaymentForm::Sale);
+    showSale();
+    businessPro->setFocus(Qt::TabFocusReason);
+}
+
+// What a card was charged goes back first.
+void PayClient::giveUp()
+{
+    if (isPosting)
+        return;
+    const auto charged = sale.charged();
+    const Reply<> stop{this, [this] {
+                           sale = {};
+                           setEntering(false);
+                           showSale();
+                           closedSales->setFocus();
+                       }};
+    if (charged.isEmpty())
+        return stop();
+    TheAlert::ask(Language::text("sale_return_card"),
+                  {this, [=, this] {
+                       returnCards(charged,
+                                   {this,
+                                    [this](const CardPayment &back) {
+                                        sale.payments.removeIf([&](const CardPayment &payment) {
+                                            return payment.charged && payment.st->creditNo == back.st->creditNo;
+                                        });
+                                        showSale();
+                                    }},
+                                   stop);
+                   }});
+}
+
+void PayClient::addArticle()
+{
+    const auto chosen = article->selectedItem<CodeArticle>();
+    if (chosen.code.isEmpty()) {
+        // Nothing more: on to the payment.
+        if (article->text().isEmpty() && !sale.articles.isEmpty())
+            return payment->focusAmount();
+        return void(refuseField(article, "folio_article_missing"));
+    }
+    for (const auto &line : std::as_const(sale.articles))
+        if (line.code == chosen.code)
+            return void(refuseField(article, "sale_twice"));
+    if (quantity->value() == 0 || std::isnan(quantity->value()))
+        return void(refuseField(quantity, "folio_quantity_missing"));
+    SoldArticle line;
+    line.code = chosen.code;
+    line.descript = chosen.descript;
+    line.descriptEn = chosen.descriptEn;
+    line.num = quantity->value();
+    line.price = chosen.price.toDouble();
+    sale.articles.append(line);
+    article->setText({});
+    quantity->setValue(1);
+    showSale();
+    article->setFocus(Qt::TabFocusReason);
+}
+
+void PayClient::edited(int, const QByteArray &)
+{
+    if (sale.payments.isEmpty())
+        sale.articles = dg->rows<SoldArticle>();
+    showSale();
+}
+
+void PayClient::showSale()
+{
+    dg->setRows(sale.articles);
+    const bool isPaid = !sale.payments.isEmpty();
+    entry->setEnabled(!isPaid);
+    outlet->setEnabled(!isPaid);
+    sumEditDg->setText(sale.articles.isEmpty()
+                           ? QString()
+                           : LanguageUtil::getMessage(Language::text("sum_info"),
+                                                      ' ' + Num(sale.quantity().toDouble()).toString(),
+                                                      ' ' + sale.total().toString()));
+    QString text;
+    if (isPaid)
+        text = Language::text("sale_paid") + ' ' + sale.paidText();
+    if (entering && isPaid)
+        text += "    " + Language::text("settle_owed") + ' ' + sale.due().toString();
+    paid->setText(text);
+    if (entering)
+        payment->setAmount(sale.due());
+}
+
+// With the latest one chosen.
+void PayClient::showClosed()
+{
+    closedSales->clear();
+    closedSales->search();
+}
+
+void PayClient::showChosen()
+{
+    if (entering)
+        return;
+    const auto row = closedSales->selected().value(0);
+    sale = row.isValid() ? ArticleSale::of(closedSales->rows(), value(row, "closeId").toString()) : ArticleSale();
+    fields->set("taNo", sale.taNo);
+    fields->set("remark", maskedNumbers(sale.remark));
+    showSale();
+    actions->refresh();
+}
+
+// Cash gets its number from the hotel, where that counts the vouchers.
+void PayClient::showWay()
+{
+    const auto way = payment->code();
+    if (!entering || std::exchange(shownWay, way.code) == way.code)
+        return;
+    if (way.catPosting == u"RCP" && LocalDBUtil::getSysOptionByCatalogItem("member", "point_money_rate").isEmpty())
+        TheAlert::show(Language::text("vuz_set_integral_exchange"));
+    const bool isCash = way.categoryCode == u'A' ||
+                        LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode("payment_category", way.categoryCode) == u'A';
+    sale.isNumbered = way.catBal == u'F' && isNumbered() && isCash;
+    latestNumber.forget();
+    fields->lock("numbered", sale.isNumbered);
+    fields->set("taNo", QString());
+    if (sale.isNumbered)
+        SystemFacadeService::findSysExtraId({}, "TANO",
+                                            {whileOpen(), latestNumber([this](const std::optional<SysExtraId> &counter) {
+                                                 if (counter && entering)
+                                                     fields->set("taNo", SystemFacadeService::nextNumber(*counter));
+                                             })});
+}
+
+void PayClient::pay()
+{
+    if (isPosting)
+        return;
+    sale.taNo = fields->text("taNo");
+    sale.remark = fields->text("remark");
+    if (const auto fault = sale.fault(); !fault.isEmpty()) {
+        TheAlert::show(fault, Language::infoAlert(), TheAlert::OK, nullptr,
+                       {this, [this](TheAlert::Button) { article->setFocus(Qt::TabFocusReason); }});
+        return;
+    }
+    const auto due = sale.due();
+    if (due == Money(0) && !sale.payments.isEmpty())
+        return post();
+    if (due < Money(0) && payment->code().catPosting == u"RCP")
+        return void(TheAlert::show(Language::text("point_unavailable"), Language::text("vuz_operation_tips")));
+    if (payment->amount() > Money::ofCents(std::abs(due.cents())))
+        return void(TheAlert::show(LanguageUtil::getMessage(Language::text("sale_too_much"), due.toString())));
+    const Reply<QString> failed{this, [this](const QString &why) {
+                                    isPosting = false;
+                                    if (!why.isEmpty())
+                                        TheAlert::show(why);
+                                }};
+    const Reply<QList<CardPayment>> taken{this, [this](const QList<CardPayment> &payments) {
+                                              isPosting = false;
+                                              for (auto payment : payments) {
+                                                  payment.line->taNo = sale.taNo;
+                                                  sale.payments.append(payment);
+                                              }
+                                              shownWay.clear();
+                                              payment->begin(PaymentForm::Sale, sale.due());
+                                              showSale();
+                                              sale.due() == Money(0) ? post() : payment->focusAmount();
+                                          }};
+    isPosting = true;
+    if (!payment->takeForSale(ArticleSale::businessAccount(), sale.remark, taken, failed))
+        isPosting = false;
+}
+
+void PayClient::post()
+{
+    static QDateTime last;
+    if (!begun.isValid())
+        begun = last = last.isValid() ? std::max(DateUtils::serverTime(), last.addSecs(1)) : DateUtils::serverTime();
+    isPosting = true;
+    sale.post(begun,
+              {this,
+               [this](const QString &closeId) {
+                   isPosting = false;
+                   CardPayments::desk()->sold(sale.charged(), closeId.toDouble());
+                   sale = {};
+                   setEntering(false);
+                   showSale();
+                   showClosed();
+                   closedSales->setFocus();
+                   if (fields->value("copies").toInt() > 0)
+                       print(closeId);
+               }},
+              {this, [this](const Fault &fault) {
+                   isPosting = false;
+                   tellNotSaved(fault, {this, [this] { post(); }});
+               }});
+}
+
+void PayClient::print(const QString &closeId)
+{
+    AccountDto request;
+    request.accnt = ArticleSale::businessAccount().toString();
+    request.closeId = closeId;
+    AccountSubFacadeService::getMasterObj(
+        request, {UserManager::whileLoggedIn(), [closeId](QVariantMap head) {
+                      head.insert({{"CheckUser", UserManager::getUserName()},
+                                   {"CheckUserCode", UserManager::getUserCode()},
+                                   {"ksCardNo", head["cardNo"]},
+                                   {"VARO_FO_BILL_TYPE", "0"},
+                                   {"VARO_FO_BILL_SORT", "0"},
+                                   {"VARO_FO_BILL_CLASS", "0"},
+                                   {"VARO_FO_BILL_KEY", closeId}});
+                      const auto condition =
+                          sqlText(u"a.hotel_id = ? and a.hotel_group_id = ? and a.close_id = ?",
+                                  {UserManager::getHotelId().toId(), UserManager::getHotelGroupId().toId(),
+                                   closeId.toLongLong()});
+                      BillPrintWndPM::printBill({"FO_BILL", closeId, head, "checkoutBill", condition});
+                  }});
+}
+
+void PayClient::undo(const ArticleSale &chosen, const Reply<> &done)
+{
+    const auto number = numberOf(chosen);
+    undoCards(number, {this, [=, this] {
+                           AccountDto request;
+                           request.accnt = number;
+                           AccountSubFacadeService::revocationCheckOutPayClient(request, {this, [=, this] {
+                                                                                              sale = {};
+                                                                                              showSale();
+                                                                                              showClosed();
+                                                                                              done();
+                                                                                          }});
+                       }});
+}

@@ -1,0 +1,59 @@
+#include "screens/cashier/undo_cards.h"
+
+#include "base/language.h"
+#include "hotel/folio/card_slips.h"
+#include "hotel/folio/card_slips_service.h"
+#include "hotel/staff/session.h"
+#include "screens/cashier/card_entry.h"
+#include "ui/panels/the_alert.h"
+
+namespace {
+
+const Reply<CardFault> refused{qApp, [](const CardFault &fault) {
+                                   TheAlert::show(fault.text, Language::text("vuz_trade_failure") + fault.code);
+                               }};
+
+void undoNext(QVariantList rows, const Reply<> &done)
+{
+    if (rows.isEmpty())
+        return done();
+    const auto payment = CardPayment::undoing(rows.takeFirst());
+    CardEntry::take(payment, {CardPayments::desk(), [=](const CardPayment &) { undoNext(rows, done); }}, refused);
+}
+
+} // namespace
+
+void undoCards(const QString &closeId, const Reply<> &done)
+{
+    auto *login = UserManager::whileLoggedIn();
+    FyFacadeService::listAcountPayByCloseId(
+        closeId, {login, [=](const QVariantList &transactions) {
+                      const auto cards = CardReversal::of(transactions);
+                      if (cards.refused)
+                          return void(TheAlert::show(Language::text("cant_done_code")));
+                      const Reply<> undo{login, [=] { undoNext(cards.rows, done); }};
+                      const Reply<> ask{login, [=] {
+                                            const auto question = cards.question();
+                                            question.isEmpty() ? undo() : void(TheAlert::ask(question, undo));
+                                        }};
+                      if (!cards.byHand)
+                          return ask();
+                      TheAlert::show(Language::text("cant_cancel_pos"), Language::warningAlert(), TheAlert::OK, nullptr,
+                                     {login, [ask](TheAlert::Button) { ask(); }});
+                  }});
+}
+
+void returnCards(const QList<CardPayment> &payments, const Reply<CardPayment> &returned, const Reply<> &done)
+{
+    if (payments.isEmpty())
+        return done();
+    const auto payment = payments.first();
+    CardEntry::take(CardPayment::returning(payment),
+                    {CardPayments::desk(),
+                     [=](const CardPayment &back) {
+                         CardPayments::desk()->dropped({payment, back});
+                         returned(payment);
+                         returnCards(payments.mid(1), returned, done);
+                     }},
+                    refused);
+}

@@ -1,0 +1,233 @@
+#include "screens/invoices/invoice_client.h"
+
+#include "app/action_views.h"
+#include "base/language.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/common_service.h"
+#include "hotel/system/constants.h"
+#include "hotel/system/sql.h"
+#include "local/options.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/lists/list_view.h"
+#include "ui/panels/the_alert.h"
+
+#include <QLabel>
+
+namespace {
+
+constexpr CodeList SuggestSettlement{
+    .columns = {{{"code", "bill_close_no_gridColumn_vy_front_query_label", 90}, SuggestLists::descript, {"charge", "amount", 80}}},
+    .free = true};
+
+// The settlements of the stay, and all of them together.
+SuggestSource settlements(Num accnt)
+{
+    return [accnt](const SuggestAnswer &answer) {
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "list_close_id_f", sqlText(u"a.accnt = ?", {accnt.toString()}),
+            {UserManager::whileLoggedIn(), [answer](QVariantList rows) {
+                 Money sum = 0;
+                 for (const auto &row : rows)
+                     sum += value(row, "charge").toDouble();
+                 const auto text = Language::text("dax_sum_bill_amount") + Num(sum.toDouble()).toString();
+                 rows.append(QVariantMap{
+                     {"code", "sum"}, {"descript", text}, {"descriptEn", text}, {"charge", sum.toDouble()}});
+                 answer(rows);
+             }});
+    };
+}
+
+QVariant typeOf(const QVariant &row)
+{
+    const auto type = value(row, "receipt_type").toString();
+    return type == u'1'   ? Language::text("setl_acc")
+           : type == u'2' ? Language::text("yk")
+           : type == u'3' ? Language::text("cancel_us")
+                          : QString();
+}
+
+struct Chosen
+{
+    QVariant row;
+};
+
+} // namespace
+
+InvoiceClient::InvoiceClient()
+    : guest(new QLabel)
+    , sums(new QLabel)
+    , list(new ListView({.source =
+                             [this](const ListQuery &query, const Reply<Container> &show) {
+                                 ask(query.fields.value("receipt_no").toString(), show);
+                             },
+                         .columns = {{"receipt_no", "bill_nono_vy_bill_list", 130},
+                                     {"company_name", "look_up_vy_bill_list", 190},
+                                     {.title = "type_gridColumn_vy_bill_list", .width = 80, .text = typeOf},
+                                     {"amount", "amount", 90},
+                                     {"org_amount", "invoice_base", 90},
+                                     {"close_id", "j_acc_no_vy_bill_list", 80},
+                                     {"remark", "remark", 120},
+                                     {"create_user", "user_gridColumn_vy_bill_list", 70},
+                                     {"create_datetime", "datetime", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
+                         .identity = "recepitDetailId",
+                         .search = {{"bill_nono_vy_bill_list", new QLineEdit, "receipt_no"}},
+                         .figures = {rowCount("invoice_count")}}))
+{
+    setRefreshEnable(true);
+    setLook(guest, "title");
+    const auto none = [](const Chosen &at) { return at.row.isValid() ? "" : "choise_a_note_goto_do"; };
+    // Some hotels write their invoices elsewhere.
+    const auto isOurs = [](const Chosen &) {
+        return LocalDBUtil::getSysOptionByCatalogItem("member", "receipt_type") != u'1';
+    };
+    const QList<Action<Chosen>> table{
+        {.caption = "invoice_new",
+         .icon = "add",
+         .keys = Qt::ALT | Qt::Key_N,
+         .call = [this](const Chosen &, const Done &done) { edit({}, done); }},
+        {.caption = "modify_label",
+         .icon = "edit",
+         .works = isOurs,
+         .refusal = none,
+         .call = [this](const Chosen &at, const Done &done) { edit(at.row, done); }},
+        {.caption = "delete_label",
+         .icon = "delete",
+         .works = isOurs,
+         .right = "act!cancelaccount",
+         .refusal = none,
+         .question =
+             [](const Chosen &at) {
+                 return LanguageUtil::getMessage(Language::text("invoice_delete"),
+                                                 value(at.row, "receipt_no").toString());
+             },
+         .call =
+             [](const Chosen &at, const Done &done) {
+                 FAccountSubFacadeService::deleteReceiptById(Num(value(at.row, "recepitId").toDouble()).toString(),
+                                                             done);
+             }},
+        {.caption = "quit", .icon = "back", .call = [](const Chosen &, const Done &) {
+             Views::openClient(StaticConst::CLIENT_HOME);
+         }}};
+    actions = new Actions<Chosen>(this, table, [this] { return Chosen{list->selected().value(0)}; });
+    connect(actions, &ActionList::done, this, [this] { refresh(); });
+    connect(list->grid, &Grid::picked, this, [this] { actions->run("modify_label"); });
+    Column{Row{noMargin, guest, stretch, sums}, new ActionBar(actions), {list, 1}}.attachTo(this);
+}
+
+void InvoiceClient::dealWithData(const QVariant &data)
+{
+    if (!data.canConvert<FMasterDto>())
+        return;
+    stay = data.value<FMasterDto>();
+    // Nothing of another stay remains, also when this one can't be loaded.
+    invoices = {};
+    isSent = false;
+}
+
+void InvoiceClient::opened()
+{
+    guest->setText(stay.masterGuest.name + "  " + stay.masterBase.rmno);
+    sums->clear();
+    list->clear();
+    actions->refresh();
+    if (!stay.isNew())
+        list->search();
+}
+
+void InvoiceClient::refresh()
+{
+    if (!stay.isNew())
+        list->reload();
+}
+
+void InvoiceClient::ask(const QString &number, const Reply<Container> &show)
+{
+    InvoiceRegister::load(
+        stay,
+        {whileOpen(),
+         [=, this](const InvoiceRegister &now) {
+             invoices = now;
+             sums->setText(LanguageUtil::getMessage(Language::text("invoice_sums"), now.invoiceable.toString(),
+                                                    now.invoiced().toString(), now.rest().toString()));
+             Container all;
+             all.results = now.own();
+             all.results.removeIf(
+                 [&](const QVariant &row) { return !value(row, "receipt_no").toString().contains(number); });
+             all.totalRows = int(all.results.size());
+             show(all);
+         }},
+        {whileOpen(), [](const Fault &fault) { TheAlert::show(faultText(fault)); }});
+}
+
+void InvoiceClient::edit(const QVariant &row, const Reply<> &saved)
+{
+    auto entry = row.toMap();
+    if (!row.isValid())
+        entry = {{"receipt_type", "1"}, {"company_name", stay.masterGuest.name}, {"amount", 0}, {"org_amount", 0}};
+    entry["rest"] = invoices.rest().toDouble();
+    auto *settlement = new SuggestDataInput(SuggestSettlement, settlements(stay.masterBase.id));
+    auto *amount = new NumericTextinput, *base = new NumericTextinput, *rest = new NumericTextinput;
+    const auto use = [=](double sum, bool isBase) {
+        amount->setValue(sum);
+        if (isBase)
+            base->setValue(sum);
+    };
+    auto *dialog = new FormDialog(
+        row.isValid() ? "modify_label" : "invoice_new", entry,
+        {{"receipt_type",
+          "type_gridColumn_vy_bill_list",
+          new SuggestDataInput(SuggestCodeDescript, [] { return InvoiceRegister::types(); }),
+          {.check = required("choise_bill_type")}},
+         {"company_name", "look_up_vy_bill_list", new QLineEdit, {.check = required("input_bill_un")}},
+         {"receipt_no", "bill_nono_vy_bill_list", new QLineEdit, {.check = required("input_bill_no")}},
+         {"close_id",
+          "j_acc_no_vy_bill_list",
+          settlement,
+          {.edited = [=] { use(value(settlement->selectedItem(), "charge").toDouble(), true); }}},
+         {"amount", "amount", amount, {.check = required("enter_amount")}},
+         {"org_amount",
+          "invoice_base",
+          base,
+          {.check = required("input_orig_money", [base] { return !base->text().isEmpty(); })}},
+         {"rest", "invoice_rest", rest, {.edited = [=] { use(rest->value(), false); }}},
+         {"remark", "remark", new TextAreaCanEnter, {.wide = true}}},
+        [=, this](const QVariantMap &entry, const FormDialog::Done &done) {
+            const Reply<QString> refused{amount, [amount](const QString &why) { refuseField(amount, why); }};
+            save(entry, row, done, refused);
+        },
+        2);
+    dialog->open(saved);
+}
+
+// A colleague may have issued one meanwhile, or taken a settlement back.
+void InvoiceClient::save(const QVariantMap &entry, const QVariant &row, const Reply<> &saved,
+                         const Reply<QString> &refused)
+{
+    const Reply<> done{this, [=, this] {
+                           isSent = false;
+                           saved();
+                       }};
+    const Reply<Fault> failed{this, [=, this](const Fault &fault) {
+                                  isSent |= fault.kind != Fault::Business && fault.kind != Fault::Refused;
+                                  refused(faultText(fault));
+                              }};
+    InvoiceRegister::load(stay,
+                          {this,
+                           [=, this](const InvoiceRegister &now) {
+                               if (isSent && !row.isValid() && now.has(entry))
+                                   return done();
+                               if (!now.allows(entry["amount"].toDouble(), row))
+                                   return refused("dax_invoice_amount_notallowed");
+                               const auto receipt = InvoiceRegister::receiptOf(stay.masterBase.id, entry);
+                               const QList lines{InvoiceRegister::lineOf(entry)};
+                               if (receipt.isNew())
+                                   FAccountSubFacadeService::saveReceipt(receipt, lines, done, failed);
+                               else
+                                   FAccountSubFacadeService::updateReceipt(receipt, lines, "", done, failed);
+                           }},
+                          {this, [=](const Fault &fault) { refused(faultText(fault)); }});
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "app/module_area.h"
+#include "hotel/invoice/invoice_register.h"
+#include "hotel/stay/stay.h"
+
+class ActionList;
+class ListView;
+class QLabel;
+
+// The invoices that were issued for a stay. It opens with the stay, and shows the last one without.
+class InvoiceClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    InvoiceClient();
+    void dealWithData(const QVariant &data) override;
+    QVariant returnHistroyData() override { return QVariant::fromValue(stay); }
+    void opened() override;
+    void refresh() override;
+
+private:
+    void ask(const QString &number, const Reply<Container> &show);
+    void edit(const QVariant &row, const Reply<> &saved);
+    void save(const QVariantMap &entry, const QVariant &row, const Reply<> &saved, const Reply<QString> &refused);
+
+    FMasterDto stay;
+    InvoiceRegister invoices;
+    bool isSent = false; // and nobody knows whether it arrived
+    QLabel *guest, *sums;
+    ListView *list;
+    ActionList *actions;
+};

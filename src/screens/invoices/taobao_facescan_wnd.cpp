@@ -1,0 +1,94 @@
+#include "screens/invoices/taobao_facescan_wnd.h"
+
+#include "app/action_views.h"
+#include "app/module_area.h"
+#include "base/language.h"
+#include "hotel/folio/folio_summary.h"
+#include "hotel/guest/face_match.h"
+#include "hotel/guest/face_scan_service.h"
+#include "hotel/system/constants.h"
+#include "screens/invoices/edit_taobao_match_master_wnd.h"
+#include "ui/fields/check_box.h"
+#include "ui/lists/list_view.h"
+
+#include <QCheckBox>
+
+namespace {
+
+// In the order of their codes.
+constexpr const char *statuses[] = {"face_scan_open", "face_scan_matched", "face_scan_in_house"};
+
+QVariant statusOf(const QVariant &row)
+{
+    bool isNumber = false;
+    const int status = value(row, "status").toString().toInt(&isNumber);
+    return Language::text(isNumber && status >= 0 && status < 3 ? statuses[status] : "face_scan_unknown");
+}
+
+struct Chosen
+{
+    QVariant scan;
+};
+
+} // namespace
+
+TaobaoFacescanWnd::TaobaoFacescanWnd()
+    : list(new ListView({.source =
+                             [this](const ListQuery &, const Reply<Container> &show) {
+                                 TaobaoFacescan example;
+                                 example.muiltSta = "";
+                                 for (int i = 0; i < states.size(); ++i)
+                                     if (states[i]->isChecked())
+                                         example.muiltSta += u',' + QString::number(i);
+                                 TaobaoFacescanFacade::list(example,
+                                                            {this, [show](const QList<TaobaoFacescan> &scans) {
+                                                                 Container all;
+                                                                 for (const auto &scan : scans)
+                                                                     all.results.append(QVariant::fromValue(scan));
+                                                                 all.totalRows = int(scans.size());
+                                                                 show(all);
+                                                             }});
+                             },
+                         .columns = {{"guestName", "guest_name", 160},
+                                     {.field = "certificateNum",
+                                      .title = "id_no_gridColumn",
+                                      .width = 190,
+                                      .text = [](const QVariant &row) {
+                                          return maskedNumbers(value(row, "certificateNum").toString());
+                                      }},
+                                     {.title = "status", .width = 90, .text = statusOf},
+                                     {"orderId", "face_scan_order", 160},
+                                     {"accnt", "accounts", 90},
+                                     {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
+                         .figures = {rowCount("total")}}))
+    , matchWnd(new EditTaobaoMatchMasterWnd(this))
+{
+    Row boxes{noMargin};
+    for (const auto *caption : statuses) {
+        auto *box = new QCheckBox;
+        setText(box, caption);
+        connect(box, &QCheckBox::clicked, this, &TaobaoFacescanWnd::refresh);
+        boxes->addWidget(box);
+        states.append(box);
+    }
+    states.first()->setChecked(true);
+    const QList<Action<Chosen>> table{
+        {.caption = "face_scan_match",
+         .icon = "identity",
+         .works = [](const Chosen &at) { return at.scan.isValid(); },
+         .call = [this](const Chosen &at, const Done &) { matchWnd->match(toRecord<TaobaoFacescan>(at.scan)); }},
+        {.caption = "refurbish", .icon = "refresh", .call = [this](const Chosen &, const Done &) { refresh(); }},
+        {.caption = "quit", .icon = "back", .call = [](const Chosen &, const Done &) {
+             Views::openClient(StaticConst::CLIENT_HOME);
+         }}};
+    auto *actions = new Actions<Chosen>(this, table, [this] { return Chosen{list->selected().value(0)}; });
+    connect(list->grid, &Grid::rowsSelected, actions, &ActionList::refresh);
+    connect(list, &ListView::filled, actions, &ActionList::refresh);
+    connect(list->grid, &Grid::picked, actions, [actions] { actions->run("face_scan_match"); });
+    Column{noMargin, Row{noMargin, boxes, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(this);
+}
+
+void TaobaoFacescanWnd::refresh()
+{
+    FaceMatch::match({this, [this] { list->search(); }});
+}

@@ -1,0 +1,176 @@
+#include "screens/invoices/taobao_invoice_wnd.h"
+
+#include "app/action_views.h"
+#include "app/module_area.h"
+#include "app/open_stay.h"
+#include "base/language.h"
+#include "hotel/invoice/invoice.h"
+#include "hotel/invoice/invoice_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/constants.h"
+#include "ui/fields/check_box.h"
+#include "ui/forms/field_table.h"
+#include "ui/lists/list_view.h"
+#include "ui/panels/callout_panel.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/theme.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QLineEdit>
+
+namespace {
+
+// The text of a code, such as "invoice_kind_1"; an unknown code has none.
+GridColumn coded(const char *field, const char *title, int width, const char *texts)
+{
+    return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
+                const Num code = value(row, field).toDouble();
+                const auto key = texts + code.toString();
+                return code.isSet() && Language::has(key) ? Language::text(key) : QString();
+            }};
+}
+
+// The first ones are the list's, too.
+const QList<GridColumn> &columns()
+{
+    static const QList<GridColumn> all{{"rsvMan", "res_person", 90},
+                                       coded("invoiceType", "invoice_kind", 120, "invoice_kind_"),
+                                       {"invoiceTitle", "look_up_vy_bill_list", 170},
+                                       {"taxpayerID", "invoice_tax_number", 160},
+                                       coded("postType", "invoice_delivery", 90, "invoice_delivery_"),
+                                       coded("status", "invoice_issued", 60, "invoice_issued_"),
+                                       coded("provider", "invoice_provider", 80, "invoice_party_"),
+                                       coded("payer", "invoice_payer", 80, "invoice_party_"),
+                                       {"wantTime", "invoice_wanted", 110},
+                                       {"regAddress", "invoice_address", 0},
+                                       {"companyTel", "invoice_phone", 0},
+                                       {"bankName", "khh_colon", 0},
+                                       {"bankAccount", "invoice_bank_account", 0},
+                                       {"receiverName", "invoice_receiver", 0},
+                                       {"receiverMobile", "mobile", 0},
+                                       {"receiverAddress", "invoice_receiver_address", 0},
+                                       {"comment", "remark", 0}};
+    return all;
+}
+constexpr int listed = 9;
+
+QLabel *caption(const QString &title)
+{
+    auto *label = new QLabel;
+    setCaption(label, title);
+    return label;
+}
+
+QCheckBox *box(const char *caption, TaobaoInvoiceWnd *owner)
+{
+    auto *box = new QCheckBox;
+    setText(box, caption);
+    QObject::connect(box, &QCheckBox::clicked, owner, &TaobaoInvoiceWnd::refresh);
+    return box;
+}
+
+struct Chosen
+{
+    QVariant row;
+};
+
+} // namespace
+
+TaobaoInvoiceWnd::TaobaoInvoiceWnd()
+    : invoicedCB(box("invoice_done", this))
+    , notInvoicedCB(box("invoice_open", this))
+    , list(new ListView({.source =
+                             [this](const ListQuery &, const Reply<Container> &show) {
+                                 TaobaoInvoice example;
+                                 example.hotelGroupId = UserManager::getHotelGroupId();
+                                 example.hotelId = UserManager::getHotelId();
+                                 if (invoicedCB->isChecked() != notInvoicedCB->isChecked())
+                                     example.status = invoicedCB->isChecked() ? "1" : "0";
+                                 TaobaoInvoiceFacade::list(example,
+                                                           {this, [show](const QList<TaobaoInvoice> &requests) {
+                                                                Container all;
+                                                                for (const auto &request : requests)
+                                                                    all.results.append(QVariant::fromValue(request));
+                                                                all.totalRows = int(requests.size());
+                                                                show(all);
+                                                            }});
+                             },
+                         .columns = columns().mid(0, listed),
+                         .figures = {rowCount("total")}}))
+    , detail(new CalloutPanel("invoice_detail", this))
+{
+    notInvoicedCB->setChecked(true);
+    const auto none = [](const Chosen &at) { return at.row.isValid() ? "" : "invoice_choose"; };
+    const QList<Action<Chosen>> table{
+        {.caption = "make_invoice",
+         .icon = "bill",
+         .refusal =
+             [none](const Chosen &at) {
+                 return value(at.row, "status").toString() == u"1" ? "invoice_never_twice" : none(at);
+             },
+         .call = [this](const Chosen &at, const Done &) { issue(at.row); }},
+        {.caption = "front_query_open",
+         .icon = "guest",
+         .refusal = none,
+         .call = [](const Chosen &at, const Done &) { openStay(value(at.row, "accnt").toDouble()); }},
+        {.caption = "quit", .icon = "back", .call = [](const Chosen &, const Done &) {
+             Views::openClient(StaticConst::CLIENT_HOME);
+         }}};
+    actions = new Actions<Chosen>(this, table, [this] { return Chosen{list->selected().value(0)}; });
+    connect(list->grid, &Grid::picked, this, &TaobaoInvoiceWnd::showDetail);
+
+    QList<FormField> shown{{"guest", "guest_name", new QLineEdit, {.wide = true}}};
+    for (const auto &column : columns().mid(1))
+        shown.append({column.field, nullptr, new QLineEdit, {.header = caption(column.title)}});
+    for (const auto &field : shown)
+        static_cast<QLineEdit *>(field.control)->setReadOnly(true);
+    fields = new FieldTable(this, shown);
+    auto *issueBtn = new QPushButton;
+    setText(issueBtn, "make_invoice");
+    connect(issueBtn, &QPushButton::clicked, this, [this] { actions->run("make_invoice"); });
+    Column{fields->form(2), Row{stretch, issueBtn}}.attachTo(detail->content());
+    detail->content()->setMinimumWidth(Theme::size(700));
+    detail->showTopCloseButton(true);
+    Column{noMargin, Row{noMargin, notInvoicedCB, invoicedCB, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(
+        this);
+}
+
+void TaobaoInvoiceWnd::refresh() { list->search(); }
+
+void TaobaoInvoiceWnd::issue(const QVariant &row)
+{
+    const Reply<TaobaoInvoice> answered{this, [this](const TaobaoInvoice &answer) {
+                                            if (!answer.success)
+                                                return void(TheAlert::show(answer.getErrorMsg(),
+                                                                           Language::text("invoice_failed")));
+                                            detail->close(false);
+                                            refresh();
+                                        }};
+    // It may have been issued all the same: the list tells.
+    const Reply<Fault> failed{this, [this](const Fault &fault) {
+                                  MivoUtil::showFaultMessage(fault);
+                                  refresh();
+                              }};
+    TaobaoInvoiceFacade::invoice(toRecord<TaobaoInvoice>(row), answered, failed);
+}
+
+void TaobaoInvoiceWnd::showDetail(const QVariant &row)
+{
+    QVariantMap texts{{"guest", value(row, "rsvMan")}};
+    for (const auto &column : columns())
+        texts[column.field] = column.text ? column.text(row) : value(row, column.field);
+    fields->show(texts);
+    detail->open();
+    FMasterFacadeService::findByMasterId({}, value(row, "accnt").toDouble(),
+                                         {this, latestGuest([this](const std::optional<FMasterDto> &stay) {
+                                              QString guests;
+                                              for (const auto &linked : stay ? stay->masterLinkList : QList<FMasterDto>())
+                                                  guests += linked.masterGuest.name + u'(' + linked.masterBase.rmno + u')';
+                                              if (!guests.isEmpty())
+                                                  fields->set("guest", guests);
+                                          })},
+                                         {this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+}

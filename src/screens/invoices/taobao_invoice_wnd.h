@@ -1,0 +1,32 @@
+#pragma once
+
+#include "base/reply.h"
+#include "ui/panels/opened.h"
+
+class ActionList;
+class CalloutPanel;
+class FieldTable;
+class ListView;
+class QCheckBox;
+
+// Invoices that guests asked for when they booked. Each one is issued once.
+class TaobaoInvoiceWnd : public OCContainer
+{
+    Q_OBJECT
+
+public:
+    TaobaoInvoiceWnd();
+    void opened() override { refresh(); }
+    void refresh();
+
+private:
+    void issue(const QVariant &row);
+    void showDetail(const QVariant &row);
+
+    QCheckBox *invoicedCB, *notInvoicedCB;
+    ListView *list;
+    ActionList *actions;
+    CalloutPanel *detail;
+    FieldTable *fields;
+    Latest latestGuest;
+};

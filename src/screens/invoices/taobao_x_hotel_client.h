@@ -1,0 +1,20 @@
+#pragma once
+
+#include "app/module_area.h"
+
+class ButtonBar;
+
+// What the marketplace's guests ask for: their invoices, and the check-in after a scan of their face.
+class TaobaoXHotelClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    TaobaoXHotelClient();
+    void opened() override;
+    void refresh() override;
+
+private:
+    ButtonBar *kinds;
+    QStackedWidget *pages;
+};

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "app/module_area.h"
+
+class ButtonBar;
+class FieldTable;
+class FrontQueryConditionWnd;
+class ListView;
+class QCheckBox;
+class QLabel;
+class SuggestDataInput;
+
+// Looks through the lines of all folios, and through the bills of the outlets, without opening a stay.
+class FrontQueryClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    FrontQueryClient();
+    void opened() override;
+
+private:
+    QWidget *makeFront();
+    QWidget *makePos();
+    void choose(int mode);
+    void query(const QVariantMap &asked);
+    void openStayOf(const QVariant &line);
+    void resetPos();
+    void queryPos();
+    void openFolio(const QVariant &dish);
+
+    ButtonBar *modes;
+    QStackedWidget *pages;
+    FrontQueryConditionWnd *conditions;
+    ListView *dg;
+    QLabel *lblTotal;
+    Latest latestSum;
+
+    SuggestDataInput *taCode;
+    QCheckBox *chk;
+    FieldTable *posFields;
+    ListView *posDg, *posDetailDg;
+};

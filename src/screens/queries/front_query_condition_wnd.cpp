@@ -1,0 +1,58 @@
+#include "screens/queries/front_query_condition_wnd.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "local/transaction_codes.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/choice_box.h"
+#include "ui/forms/field_table.h"
+#include "ui/theme/theme.h"
+
+#include <QLineEdit>
+
+namespace {
+
+constexpr CodeList SuggestUser{.columns = {{SuggestLists::code, {"name|nameEn", "name", 150}}}, .free = true};
+
+QList<CodeTransaction> allCodes() { return LocalDBUtil::getCodeTransaction(); }
+
+} // namespace
+
+FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
+    : ResultPanel("front_query_label", owner)
+{
+    auto *user = new SuggestDataInput(SuggestUser, [this] { return userList; });
+    auto *from = new DateField, *to = new DateField;
+    fields = new FieldTable(
+        this, {{"dateBegin", "front_query_from", from},
+               {"dateEnd", "to", to},
+               {"rmno", "room_no", new QLineEdit},
+               {"accnt", "accounts", new QLineEdit},
+               {"taCode", "ta_code_item", new SuggestDataInput(SuggestCodeDescript, allCodes)},
+               {"taNo", "taNo", new QLineEdit},
+               {"createUser", "user_gridColumn_vy_front_query_label", user},
+               {"cashier",
+                "cashier_gridColumn_vy_front_query_label",
+                new ChoiceBox({{"", "all"}, {"1", "1"}, {"2", "2"}, {"3", "3"}, {"4", "4"}})},
+               {"chargeBegin", "front_query_charge_from", new QLineEdit},
+               {"chargeEnd", "to", new QLineEdit},
+               {"payBegin", "front_query_pay_from", new QLineEdit},
+               {"payEnd", "to", new QLineEdit},
+               {"closeId", "bill_close_no_gridColumn_vy_front_query_label", new QLineEdit},
+               {"grpAccnt", "front_query_group", new QLineEdit}});
+    const auto names = {"dateBegin", "dateEnd",     "rmno",      "accnt",    "taCode", "taNo",    "createUser",
+                        "cashier",   "chargeBegin", "chargeEnd", "payBegin", "payEnd", "closeId", "grpAccnt"};
+    Column{fields->form(2), okCancel([this, names] {
+               QVariantMap asked;
+               for (const auto *name : names)
+                   asked[name] = fields->value(name);
+               finish(asked);
+           })}
+        .attachTo(content());
+    content()->setMinimumWidth(Theme::size(560));
+    from->setSelectedDate(DateUtils::bizDate);
+    to->setSelectedDate(DateUtils::bizDate);
+}

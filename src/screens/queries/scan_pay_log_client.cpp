@@ -1,0 +1,179 @@
+#include "screens/queries/scan_pay_log_client.h"
+
+#include "app/action_views.h"
+#include "app/open_stay.h"
+#include "app/windows.h"
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/folio/accredit.h"
+#include "hotel/folio/scan_log.h"
+#include "hotel/folio/scan_pay_service.h"
+#include "hotel/receivable/receivable_account.h"
+#include "hotel/receivable/receivable_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/constants.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/choice_box.h"
+#include "ui/lists/list_view.h"
+#include "ui/panels/the_alert.h"
+
+namespace {
+
+QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
+
+GridColumn told(const char *title, int width, QString (*as)(const QVariant &row))
+{
+    return {.title = title, .width = width, .text = as};
+}
+
+void findReceivable(const QVariant &row, const Reply<QList<ArAccountDto>> &found)
+{
+    const HotelIdTexts hotel(value(row, "hotelGroupId").toDouble(), value(row, "hotelId").toDouble());
+    ArAccountFacade::findArAccountInfo(Num(value(row, "masterId").toDouble()).toString(), hotel, found);
+}
+
+void findStay(const QVariant &row, const Reply<std::optional<MasterBase>> &found)
+{
+    MasterFacadeService::findMasterBaseByMasterBaseId(Num(value(row, "masterId").toDouble()).toString(), found);
+}
+
+struct Chosen
+{
+    QVariant row;
+};
+
+} // namespace
+
+ScanPayLogClient::ScanPayLogClient()
+    : scanStatus(new ChoiceBox({{"NOT_IN_PMS", "scan_log_not_posted"},
+                                {"REFUND_NOT_IN_PMS", "scan_log_refund_not_posted"},
+                                {"FREEZE_NOT_IN_PMS", "scan_log_hold_not_posted"},
+                                {"UNFREEZE_NOT_IN_PMS", "scan_log_release_not_posted"}}))
+    , scanChannel(new ChoiceBox(
+          {{"ALIPAY", "scan_log_alipay"}, {"WEIXIN", "scan_log_wechat"}, {"UNIONPAY", "scan_log_union"}}))
+    , accntType(new ChoiceBox({{"AR", "scan_log_receivable"}, {"FO", "scan_log_desk"}}))
+    , dateStart(new DateField)
+    , dateEnd(new DateField)
+    , list(new ListView(
+          {.source = [this](const ListQuery &query, const Reply<Container> &show) { ask(query, show); },
+           .columns = {told("scan_log_channel", 90, ScanLog::channel),
+                       told("status", 100, ScanLog::status),
+                       {"createDatetime", "datetime", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
+                       told("scan_log_kind", 170, ScanLog::kind),
+                       told("scan_log_account", 90, ScanLog::account),
+                       {"accnt", "accounts", 80},
+                       {"totalFee", "amount", 80},
+                       {"hotelOutId", "scan_pay_trade_no", 200}},
+           .identity = "hotelOutId",
+           .search = {{"status", scanStatus, "status"},
+                      {"scan_log_channel", scanChannel, "channel"},
+                      {"scan_log_account", accntType, "accntType"},
+                      {"scan_log_from", dateStart, "from"},
+                      {"to", dateEnd, "to"}},
+           .figures = {rowCount("total")}}))
+{
+    dateStart->setSelectedDate(DateUtils::bizDate);
+    dateEnd->setSelectedDate(DateUtils::bizDate);
+    const QList<Action<Chosen>> table{
+        {.caption = "scan_log_mend",
+         .icon = "repair",
+         .right = [](const Chosen &at) { return ScanLog::rightFor(at.row); },
+         .refusal = [](const Chosen &at) { return at.row.isValid() ? "" : "select_one_record"; },
+         .call = [this](const Chosen &at, const Done &) { mend(at.row); }},
+        {.caption = "close_label", .icon = "back", .call = [](const Chosen &, const Done &) {
+             Views::openClient(StaticConst::CLIENT_HOME);
+         }}};
+    actions = new Actions<Chosen>(this, table, [this] { return Chosen{list->selected().value(0)}; });
+    connect(list->grid, &Grid::picked, this, &ScanPayLogClient::open);
+    Column{{list, 1}, new ActionBar(actions)}.attachTo(this);
+}
+
+void ScanPayLogClient::opened()
+{
+    for (auto *box : {scanStatus, scanChannel, accntType})
+        box->setCurrentIndex(0);
+}
+
+void ScanPayLogClient::ask(const ListQuery &query, const Reply<Container> &show)
+{
+    const auto day = [&](const char *field) { return query.fields.value(field).toDateTime().date(); };
+    if (const auto fault = ScanLog::periodFault(day("from"), day("to")); !fault.isEmpty())
+        return void(TheAlert::show(fault, {}));
+    const auto from = day("from").startOfDay(), end = day("to").addDays(1).startOfDay();
+    const auto status = query.fields["status"].toString();
+    const Reply<QVariantList> found{whileOpen(), [show](const QVariantList &rows) {
+                                        Container all;
+                                        all.results = rows;
+                                        all.totalRows = int(rows.size());
+                                        show(all);
+                                    }};
+    if (status.contains("FREEZE")) {
+        // Only these can hold an amount.
+        accntType->setValue("FO");
+        scanChannel->setValue("ALIPAY");
+        return AccreditFacadeService::findAlipayAuthLog({}, from, end, status, {}, found);
+    }
+    ScanPayFacadeService::listScanPayLogDto({}, from, end, query.fields["channel"].toString(), status, {},
+                                            query.fields["accntType"].toString(), found);
+}
+
+void ScanPayLogClient::mend(const QVariant &row)
+{
+    if (ScanLog::rightFor(row).isEmpty())
+        return;
+    const auto number = text(row, "hotelOutId");
+    // The log tells: what is still listed isn't posted.
+    const Reply<QString> answered{
+        whileOpen(), [this, number](const QString &fault) {
+            if (!fault.isEmpty())
+                return void(TheAlert::show(fault, {}));
+            connect(
+                list, &ListView::filled, whileOpen(),
+                [this, number] {
+                    const auto rows = list->rows();
+                    const bool isThere = std::any_of(rows.begin(), rows.end(), [&](const QVariant &other) {
+                        return text(other, "hotelOutId") == number;
+                    });
+                    TheAlert::show(Language::text(isThere ? "scan_log_still_there" : "scan_log_mended"), {});
+                },
+                Qt::SingleShotConnection);
+            list->reload();
+        }};
+    const Reply<> go{whileOpen(), [=] {
+                         ScanLog::mend(row, answered,
+                                       {qApp, [](const Fault &fault) { TheAlert::show(faultText(fault)); }});
+                     }};
+    const auto missing = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
+    if (text(row, "accntType") == u"AR")
+        return findReceivable(row, {whileOpen(), [=](const QList<ArAccountDto> &accounts) {
+                                        accounts.isEmpty() ? missing() : go();
+                                    }});
+    findStay(row, {whileOpen(), [=](const std::optional<MasterBase> &stay) {
+                       if (!stay)
+                           return missing();
+                       if (stay->sta != u"O")
+                           return go();
+                       TheAlert::ask(Language::text("scan_log_has_left"), go);
+                   }});
+}
+
+void ScanPayLogClient::open(const QVariant &row)
+{
+    if (text(row, "accntType") == u"AR")
+        return findReceivable(row, {whileOpen(), [](const QList<ArAccountDto> &accounts) {
+                                        if (accounts.isEmpty())
+                                            TheAlert::show(Language::text("scan_log_no_receivable"), {});
+                                        else if (!Views::hasClient(StaticConst::CLIENT_ARACCOUNT))
+                                            sayMissing("ar_manage_model");
+                                        else
+                                            Views::openClient(StaticConst::CLIENT_ARACCOUNT,
+                                                              QVariant::fromValue(accounts.first()));
+                                    }});
+    findStay(row, {whileOpen(), [row](const std::optional<MasterBase> &stay) {
+                       if (stay)
+                           openStay(stay->id);
+                       else
+                           openStay(value(row, "accnt").toDouble(), OpenStay::History);
+                   }});
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "app/module_area.h"
+#include "base/entity.h"
+
+class ActionList;
+class ChoiceBox;
+class DateField;
+class ListView;
+struct ListQuery;
+
+// Payments by phone that the guest has made and no folio has. Somebody who may has the hotel post them.
+class ScanPayLogClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    ScanPayLogClient();
+    void opened() override;
+
+private:
+    void ask(const ListQuery &query, const Reply<Container> &show);
+    void mend(const QVariant &row);
+    void open(const QVariant &row);
+
+    ChoiceBox *scanStatus, *scanChannel, *accntType;
+    DateField *dateStart, *dateEnd;
+    ListView *list;
+    ActionList *actions;
+};

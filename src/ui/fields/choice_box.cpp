@@ -1,0 +1,15 @@
+#include "ui/fields/choice_box.h"
+
+#include "base/language.h"
+#include "ui/theme/texts.h"
+
+ChoiceBox::ChoiceBox(const Choices &choices, QWidget *parent)
+    : QComboBox(parent)
+{
+    for (const auto &[value, text] : choices)
+        addItem(text, value);
+    followLanguage(this, [this, choices] {
+        for (int i = 0; i < choices.size(); ++i)
+            setItemText(i, Language::text(choices[i].second));
+    });
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QComboBox>
+
+// One of a few fixed values, each shown by a text.
+class ChoiceBox : public QComboBox
+{
+    Q_OBJECT
+    Q_PROPERTY(QString value READ value WRITE setValue USER true)
+
+public:
+    using Choices = QList<std::pair<QString, QString>>; // the value and the key of its text
+
+    explicit ChoiceBox(const Choices &choices, QWidget *parent = nullptr);
+
+    QString value() const { return currentData().toString(); }
+    void setValue(const QString &value) { setCurrentIndex(findData(value)); }
+};

@@ -1,0 +1,66 @@
+#include "journey.h"
+
+// Somebody buys something at the desk.
+class ArticleSaleJourney : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void threeArticlesArePaidInTwoWays_data()
+    {
+        QTest::addColumn<QString>("outlet");
+        QTest::addRow("en_US") << "Minibar";
+        QTest::addRow("zh_CN") << "迷你吧";
+    }
+    void threeArticlesArePaidInTwoWays()
+    {
+        const QString language = QTest::currentDataTag();
+        Journey journey("article-sale-" + language, language, Journey::Registered, {"--set", "account/ta_no_mode=F"});
+        journey.type("zhou\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.key("F9");
+        QVERIFY(journey.shows("21.00"));
+        journey.picture("before");
+
+        journey.key("Alt+N");
+        journey.type("2020\tW01\t2\nW02\t1\nW03\t3\n");
+        QVERIFY(journey.shows("63.00"));
+        journey.picture("articles");
+        journey.type("\n\n"); // nothing more
+        QVERIFY(journey.goTo(journey.text("money_colon")));
+        journey.type("20\n");
+        QVERIFY(journey.shows("43.00"));
+        journey.key("Shift+Tab");
+        journey.type("9100\t");
+        journey.picture("rest");
+        journey.type("\n");
+        QVERIFY(journey.shows(journey.text("card_as_usual")));
+        journey.key("Return");
+        QVERIFY(journey.hides(journey.text("sale_pay")));
+        QVERIFY(journey.shows("45.00"));
+        journey.picture("sold");
+
+        // The guest wants the bill, and then the money back.
+        QVERIFY(journey.click(journey.text("print")));
+        QVERIFY(journey.shows(journey.text("bills_print_choise")));
+        journey.picture("print");
+        journey.type("\n\n\n");
+        QVERIFY(journey.shows(journey.text("print_success")));
+        QVERIFY(!journey.prints().isEmpty());
+        QVERIFY(journey.hides(journey.text("print_success")));
+        QVERIFY(journey.click(journey.text("sale_undo")));
+        QVERIFY(journey.shows(journey.text("yesLabel")));
+        journey.picture("undo");
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("revoCheck_info1").replace("{0}", "1")));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("card_as_usual")));
+        journey.key("Return");
+        QVERIFY(journey.hides("45.00"));
+        QVERIFY(journey.shows("16.00"));
+        journey.picture("undone");
+    }
+};
+
+QTEST_GUILESS_MAIN(ArticleSaleJourney)
+#include "article_sale.moc"
