@@ -19,8 +19,7 @@ private Q_SLOTS:
         journey.type("zhou\tmivo\n");
         QVERIFY(journey.shows("R10108"));
         journey.key("F9");
-        QVERIFY(journey.shows("21.00"));
-        journey.picture("before");
+        QVERIFY(journey.shows(journey.text("sale_new")));
 
         journey.key("Alt+N");
         journey.type("2020\tW01\t2\nW02\t1\nW03\t3\n");
@@ -57,7 +56,6 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("card_as_usual")));
         journey.key("Return");
         QVERIFY(journey.hides("45.00"));
-        QVERIFY(journey.shows("16.00"));
         journey.picture("undone");
     }
 };

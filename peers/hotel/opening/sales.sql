@@ -9,11 +9,6 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 create table account_article(id integer primary key, close_id integer, article_code text, article_descript text,
     quantity numeric, price numeric, charge numeric);
 create index article_of on account_article(close_id);
-insert into account(accnt, gen_date, biz_date, ta_code, ta_descript, ta_descript_en, arrange_code, article_code, charge, pay, close_flag, close_id, create_user)
-select 10091, datetime(biz_date, '-3 hours'), datetime(biz_date, '-1 day'), code, descript, descript_en, iif(code = '9000', '99', '20'), '06',
-    iif(code = '9000', 0, 21), iif(code = '9000', 21, 0), 'B', 1, 'CHEN' from business_day, code_transaction where code in ('2020', '9000');
-insert into account_article(close_id, article_code, article_descript, quantity, price, charge) values
-(1, 'W01', '矿泉水', 1, 5, 5), (1, 'W02', '可乐', 2, 8, 16);
 -- Where a sequence of numbers stands.
 create table sequence(code text primary key, pos_cur integer, pos_interval integer default 1);
 insert into sequence(code, pos_cur) values ('TANO', 41);
