@@ -1,0 +1,26 @@
+// The processor time of a question for news while somebody works, with that of the practice hotel for its answers.
+#include "desk.h"
+
+#include "hotel/message/message_centre.h"
+#include "hotel/message/notification_util.h"
+
+#include <ctime>
+
+int main(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    Desk desk(argc, argv);
+    constexpr int rounds = 50;
+    std::clock_t begin = 0;
+    // The first one brings what is new; the others are like most.
+    for (int round = 0; round <= rounds; ++round) {
+        if (round == 1)
+            begin = std::clock();
+        milliseconds([&](auto done) {
+            QObject::connect(&MessageCentre::getInstance(), &MessageCentre::changed, &desk.owner, done,
+                             Qt::SingleShotConnection);
+            NotificationUtil::getInstance().poll();
+        });
+    }
+    show("a question for news", double(std::clock() - begin) / CLOCKS_PER_SEC * 1000 / rounds);
+}
