@@ -54,6 +54,7 @@ LoginForm::LoginForm()
                                                       QString::number(shift), MachineManager::getIp(), code, failure);
           },
           QrCode::loginSeconds))
+    , scanHint(new QLabel)
 {
     const auto link = [this](const char *textKey, const QString &option) {
         auto *button = new QPushButton;
@@ -75,6 +76,8 @@ LoginForm::LoginForm()
     message->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     message->setFixedHeight(Theme::size(36));
     password->setEchoMode(QLineEdit::Password);
+    setText(scanHint, "scan_by_mobile");
+    scanHint->setAlignment(Qt::AlignCenter);
     userCode->setInputMethodHints(Qt::ImhLatinOnly);
     setDefaultButton(loginButton);
 
@@ -116,6 +119,7 @@ LoginForm::LoginForm()
            spacing(Theme::size(Theme::Gap)),
            fields,
            Row{noMargin, stretch, qrCode, stretch},
+           scanHint,
            message,
            Row{{loginButton, 2}, {trainingButton, 1}},
            stretch,
@@ -411,6 +415,7 @@ void LoginForm::showWay(bool byPhone)
     loginButton->setHidden(byPhone);
     trainingButton->setHidden(byPhone);
     qrCode->setVisible(byPhone);
+    scanHint->setVisible(byPhone);
     tabBtn->setIcon(icon(byPhone ? "password" : "phone"));
     setTip(tabBtn, byPhone ? "login_by_password" : "login_by_mobile_pms");
     // Keys that are pressed now change neither the language nor a hidden field.

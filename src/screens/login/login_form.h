@@ -65,4 +65,5 @@ private:
     QWidget *fields;
     QToolButton *tabBtn;
     QrPane *qrCode;
+    QLabel *scanHint;
 };
