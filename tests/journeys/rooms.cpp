@@ -111,9 +111,23 @@ private Q_SLOTS:
         QVERIFY(journey.shows("388.00")); // the price of this room
         journey.picture("check-in");
 
-        // Who comes with friends gets the cards of all their rooms.
+        // For some hours, at the price of that.
         journey.key("F6");
         QVERIFY(journey.shows(journey.text("inCleanName") + " 29"));
+        QVERIFY(journey.click(journey.text("quick_reg_model")));
+        journey.type("801 ");
+        QVERIFY(journey.click(language == "en_US" ? "Full day" : "全日房"));
+        journey.key("Right");
+        QVERIFY(journey.shows("136.00"));
+        journey.picture("hours");
+        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(journey.shows("136.00"));
+        QVERIFY(journey.shows(journey.text("live_info_1")));
+        journey.picture("name");
+
+        // Who comes with friends gets the cards of all their rooms.
+        journey.key("F6");
+        QVERIFY(journey.shows(journey.text("inCleanName") + " 30"));
         QVERIFY(journey.click(journey.text("quick_reg_model")));
         journey.type("307 308 ");
         QVERIFY(journey.shows("DK*2"));

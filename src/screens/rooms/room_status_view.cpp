@@ -438,8 +438,9 @@ void RoomStatusView::openCheckedIn(const QList<ResrvListDto> &stays)
     load(false);
     if (Views::hasClient(StaticConst::CLIENT_MASTER_QUICK))
         return Views::openClient(StaticConst::CLIENT_MASTER_QUICK, QVariant::fromValue(stays));
-    if (stays.size() == 1)
-        return openStay(stays.first().id);
+    if (stays.size() == 1) // whose name may be the next to ask for
+        return openStay(stays.first().id, OpenStay::Any,
+                        stays.first().name.isEmpty() ? StaticConst::MASTER_STEP2 : QLatin1String());
     QStringList rooms;
     QList<Num> ids;
     for (const auto &stay : stays) {
