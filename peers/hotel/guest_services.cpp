@@ -93,10 +93,11 @@ Methods guestServiceMethods()
         {"fMasterFacadeService.updateDeleteMasterLink", partRooms},
         {"fMasterFacadeService.updateDayUseToNormal", changeClass},
         {"fMasterFacadeService.updateNormalToDayUse", changeClass},
-        // Points pay for the night to come.
         {"fMasterFacadeService.exchangeNightsPoint",
-         change("update rsv_rate set real_rate = '0' where master_id = ?3 and type = 'RMFEE' and rsv_date = (select "
-                "biz_date from business_day)")},
+         [](Call &call, const QVariant &, const QVariant &, double stay) {
+             priceNights(call, stay, false);
+             call.store.run("update rsv_rate set real_rate = '0' where master_id = ? and type = 'RMFEE'", {stay});
+         }},
         {"fMasterFacadeService.inGroup",
          [](Call &call, const QVariant &, const QVariant &, double group, const FMasterDto &stay) {
              call.store.run("update master_base set grp_accnt = ? where master_id = ?",

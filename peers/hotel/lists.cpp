@@ -72,6 +72,7 @@ Methods listMethods()
              SysListMeta list;
              list.code = code;
              list.sqlDefine = listSql(call, code, "1=1");
+             list.pageSize = 20;
              return list;
          }},
         {"superFCommonFacadeService.listBySql",

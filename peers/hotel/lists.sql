@@ -106,3 +106,6 @@ a.gen_date, a.id
 -- list_hmaster_f
 select m.id, g.name, m.arr, m.dep, m.charge - m.pay balance, iif(m.sta = 'O', 'H', 'D') master_class from master_base m
 join master_guest g on g.id = m.id where m.rsv_class = 'H' and #CONDITION# order by g.name
+
+-- rsv_limit
+select * from rsv_limit a where #CONDITION#

@@ -1,6 +1,7 @@
 #include "practice_hotel.h"
 
 #include "hotel/housekeeping/room_check.h"
+#include "hotel/rate/rate.h"
 #include "hotel/room/room.h"
 
 namespace {
@@ -65,11 +66,36 @@ QVariantList findRoomUseOcc(Call &call, const QVariant &query)
         "14), use as (select t.code as rmtype, t.descript, t.descript_en, d.day as date, (select count(*) from room_no "
         "r where r.rmtype = t.code) as total, (select coalesce(sum(rmnum), 0) from master_base m where m.rmtype = "
         "t.code and m.sta in ('I', 'R') and date(m.arr) <= d.day and date(m.dep) > d.day) as sold, (select count(*) "
-        "from room_no r where r.rmtype = t.code and r.room_sta in ('O', 'S')) as blocked, t.over_quan as over from "
+        "from room_no r where r.rmtype = t.code and r.room_sta in ('O', 'S')) as blocked, coalesce((select "
+        "overbook_num from rsv_limit l where l.rmtype = t.code and l.occ_date = d.day), t.over_quan) as over from "
         "room_type t, d where t.is_halt = 'F') select *, total - sold - blocked + iif(?2 = 'T', 0, over) as free from "
         "use order by rmtype, date",
         {value(query, "startDate"), value(query, "isMinSal")});
 }
+
+constexpr auto limitsAPage = 20;
+
+Container findRsvLimits(Call &call, const RsvLimitQueryDto &query, double, int page)
+{
+    const auto found = call.store.rows(
+        "select datetime(l.occ_date) as occ_date, l.rmtype, l.rmclass, l.overbook_num, t.quantity as roomNoNum, "
+        "printf('%.2f%%', l.overbook_num * 100.0 / t.quantity) as percent from "
+        "rsv_limit l join room_type t on t.code = l.rmtype where (coalesce(?1, '') = '' or l.occ_date >= date(?1)) "
+        "and (coalesce(?2, '') = '' or l.occ_date <= date(?2)) and find_in_set(strftime('%w', l.occ_date) + 1, ?3) and "
+        "(coalesce(?4, '') = "
+        "'' or l.rmtype = ?4) order by l.occ_date, l.rmtype",
+        {query.startDate, query.endDate, query.day, query.roomType});
+    Container answer;
+    answer.totalRows = int(found.size());
+    answer.results = found.mid((std::max(1, page) - 1) * limitsAPage, limitsAPage);
+    return answer;
+}
+
+// Days of a period as rows, on the weekdays that are wanted.
+constexpr auto limitDays =
+    "with recursive d(day) as (select date(?1) union all select date(day, '+1 day') from d where "
+    "day < date(?2)), wanted as (select day from d where find_in_set(strftime('%w', day) + 1, "
+    "?3)) ";
 
 // The rate codes that hold on the day of arrival; of the companies' own ones those of the company that asks.
 QVariantList listByRateQueryDto(Call &call, const QVariant &, const QVariant &, const QVariant &query)
@@ -237,6 +263,38 @@ Methods roomMethods()
         {"fRoomFacadeService.listByRoomQueryDto", listByRoomQueryDto},
         {"fRoomFacadeService.findRoomUseOccByRoomOccQueryDto", findRoomUseOcc},
         {"fMasterFacadeService.rebuildResource", [](Call &) {}},
+        {"superRoomFacadeService.findRoomTypeRsvLimit",
+         [](Call &call) {
+             auto quantities = toRecord<RmtypeControlNumDto>(
+                 call.store
+                     .objects("select is_controlled as is_room_globle_control, number as room_globle_overbook_num "
+                              "from house_limit")
+                     .value(0));
+             quantities.roomTypes = call.store.find<RoomType>("is_halt = 'F'");
+             return quantities;
+         }},
+        {"superRoomFacadeService.updateRmtypeControlNumDto",
+         [](Call &call, const RmtypeControlNumDto &quantities) {
+             for (const auto &type : quantities.roomTypes)
+                 call.store.run("update room_type set over_quan = ?, modify_user = ? where code = ?",
+                                {type.overQuan, call.session->userCode, type.code});
+             call.store.run("update house_limit set is_controlled = ?, number = ?",
+                            {quantities.isRoomGlobleControl, quantities.roomGlobleOverbookNum});
+         }},
+        {"superRoomFacadeService.updateRsvLimitToRsvRmtypeTotal", [](Call &) {}},
+        {"superRoomFacadeService.findRsvLimitsByRsvLimitQueryDto", findRsvLimits},
+        {"superRoomFacadeService.saveOrUpdateRsvLimits",
+         [](Call &call, const RsvLimitQueryDto &limit) {
+             call.store.run(QByteArray(limitDays) + "insert or replace into rsv_limit(occ_date, rmtype, rmclass, "
+                                                    "overbook_num) select day, ?4, ?5, ?6 from wanted",
+                            {limit.startDate, limit.endDate, limit.day, limit.roomType, limit.roomClass,
+                             limit.overBookingNum.toInt()});
+         }},
+        {"superRoomFacadeService.deleteRsvLimits",
+         [](Call &call, const RsvLimitQueryDto &limit) {
+             call.store.run(QByteArray(limitDays) + "delete from rsv_limit where rmtype = ?4 and occ_date in wanted",
+                            {limit.startDate, limit.endDate, limit.day, limit.roomType});
+         }},
         {"fRoomFacadeService.checkDirtyRooms", cell("select code from room_no where code = ?3 and room_sta = 'D'")},
         {"fRoomFacadeService.updateRoomSta", change("update room_no set room_sta = ?2 where find_in_set(code, ?1)")},
         {"fRoomFacadeService.updateRoomStaHouseKeeping",

@@ -8,6 +8,7 @@
 #include "hotel/workstation/update_chain.h"
 #include "hotel/workstation/version_util.h"
 #include "screens/availability/room_info_client.h"
+#include "screens/availability/rsv_limit_client.h"
 #include "screens/bills/bill_viewer_client.h"
 #include "screens/bills/list_bill_file.h"
 #include "screens/bills/stay_bills.h"
@@ -93,7 +94,7 @@ const QList<Screen> &screens()
         {CLIENT_PACKAGES},
         {CLIENT_HOUSE_KEEPING},
         {CLIENT_ROOM_CHECK, make<RoomCheckClient>},
-        {CLIENT_RSV_LIMIT},
+        {CLIENT_RSV_LIMIT, make<RsvLimitClient>},
         {CLIENT_MKT_HOTEL, nullptr, "mktact!hotel!open"},
         {CLIENT_MKT_LIMIT},
         {CLIENT_MKT_GRP_LIMIT},

@@ -143,6 +143,107 @@ private Q_SLOTS:
         journey.picture("by-the-hour");
     }
 
+    // A coupon, a night for points, and a file beside the stay.
+    void aMemberIsServed()
+    {
+        Journey journey("member-in-house");
+        const auto say = [&](const char *key) { return journey.text(key); };
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto cell = [&](const char *column, const char *from) {
+            return hotel.cell(QStringLiteral("select %1 from %2").arg(QLatin1String(column), QLatin1String(from)))
+                .toString();
+        };
+        journey.type("zhou\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(find(journey, "204"));
+        journey.key("Alt+Q");
+        QVERIFY(journey.click("C8002"));
+        journey.picture("coupons");
+        QVERIFY(journey.click(say("coupon_use")));
+        QVERIFY(journey.hides("C8002"));
+        QVERIFY(!cell("used", "coupon where coupon_no = 'C8002'").isEmpty());
+        journey.key("Escape");
+
+        QVERIFY(journey.click(say("list_mem_point_label")));
+        QVERIFY(journey.shows("M10004"));
+        journey.picture("points");
+        QVERIFY(journey.click(say("okLabel")));
+        QVERIFY(journey.shows(say("points_pay_nights")));
+        QVERIFY(journey.click(say("yesLabel")));
+        QTRY_COMPARE(cell("group_concat(distinct real_rate)", "rsv_rate where master_id = 10004"), "0");
+
+        QFile letter(journey.folder.filePath("letter.txt"));
+        QVERIFY(letter.open(QFile::WriteOnly));
+        letter.write("Dear guest");
+        letter.close();
+        journey.key("Alt+U");
+        QVERIFY(journey.goTo(say("file_name")));
+        journey.type(letter.fileName() + '\n');
+        QVERIFY(journey.shows("letter.txt"));
+        journey.picture("files");
+        QTRY_COMPARE(cell("substr(extra_flag, 1, 1)", "master_base where id = 10004"), "1");
+    }
+
+    // Three rooms get another market in one go.
+    void aPartyIsChanged()
+    {
+        Journey journey("party");
+        const auto say = [&](const char *key) { return journey.text(key); };
+        journey.type("zhou\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(find(journey, "201"));
+        journey.key("Alt+N");
+        QVERIFY(journey.goTo(say("market")));
+        journey.type("COR\t");
+        journey.picture("change");
+        journey.type("\n\n");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QTRY_COMPARE(hotel.cell("select count(*) from master_base where link_id = 10001 and market = 'COR'").toInt(),
+                     3);
+    }
+
+    // More rooms are sold than there are, on some days.
+    void roomsAreOverbooked_data() { aGuestMovesAndIsWoken_data(); }
+    void roomsAreOverbooked()
+    {
+        QFETCH(QString, language);
+        Journey journey("over-booking-" + language, language);
+        const auto say = [&](const char *key) { return journey.text(key); };
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto limits = [&] { return hotel.cell("select group_concat(overbook_num) from rsv_limit").toString(); };
+        journey.type("zhou\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.key("F4");
+        QVERIFY(journey.click(say("availability_limits")));
+        QVERIFY(journey.shows(say("list_nothing_found")));
+        QVERIFY(journey.click(say("add_label")));
+        QVERIFY(journey.shows(say("cancelLabel")));
+        QVERIFY(journey.goTo(say("end_date")));
+        journey.type(QDate::currentDate().addDays(13).toString("yyyyMMdd") + '\t');
+        QVERIFY(journey.goTo(say("room_type")));
+        journey.type("ST\t");
+        QVERIFY(journey.goTo(say("super_res")));
+        journey.type("2");
+        journey.picture("limit");
+        journey.type("\n");
+        QVERIFY(journey.hides(say("cancelLabel")));
+        QVERIFY(limits().startsWith("2,2,2,2"));
+        QVERIFY(journey.shows("11.11%"));
+        journey.picture("limits");
+        QVERIFY(journey.click(say("delete_label")));
+        QVERIFY(journey.shows(say("end_date")));
+        journey.picture("delete");
+        const int before = limits().size();
+        QVERIFY(journey.click(say("okLabel")));
+        QTRY_COMPARE(limits().size(), before - 2);
+
+        QVERIFY(journey.click(say("super_res_set")));
+        QVERIFY(journey.shows(say("overbooking_house")));
+        journey.picture("quantities");
+        QVERIFY(journey.click(say("okLabel")));
+        QVERIFY(journey.hides(say("overbooking_house")));
+    }
+
     // Who pays without a room.
     void anAccountIsOpened()
     {

@@ -38,3 +38,11 @@ create trigger log_link_id after update of link_id on master_base when coalesce(
 create trigger log_grp_accnt after update of grp_accnt on master_base when coalesce(old.grp_accnt, '') <> coalesce(new.grp_accnt, '') begin
     insert into stay_log(accnt, create_datetime, create_user, descript, descript_en, old_value, new_value) values (new.id,
         strftime('%Y-%m-%d %H:%M:%S', 'now', 'localtime'), new.modify_user, '团队', 'Group', old.grp_accnt, new.grp_accnt); end;
+create table house_limit(is_controlled text, number text);
+insert into house_limit values ('F', '0');
+create table rsv_limit(id integer primary key, occ_date text, rmtype text, rmclass text, overbook_num integer,
+    unique(occ_date, rmtype));
+create trigger log_over_quan after update of over_quan on room_type when old.over_quan is not new.over_quan begin
+    insert into stay_log(accnt, create_datetime, create_user, descript, descript_en, old_value, new_value) values ('',
+        strftime('%Y-%m-%d %H:%M:%S', 'now', 'localtime'), new.modify_user, new.descript, new.descript_en,
+        old.over_quan, new.over_quan); end;

@@ -83,4 +83,23 @@ QVariantList setDetailGrid(const QVariantList &rows)
     return groups;
 }
 
+QVariantList inState(const QVariantList &groups, const QString &group, const QString &room)
+{
+    QVariantList shown;
+    for (const auto &one : groups) {
+        auto row = one.toMap();
+        if (!group.isEmpty() && text(row, "sta") != group)
+            continue;
+        if (!room.isEmpty()) {
+            auto rooms = row["children"].toList();
+            rooms.removeIf([&](const QVariant &child) { return text(child, "sta") != room; });
+            if (rooms.isEmpty())
+                continue;
+            row["children"] = rooms;
+        }
+        shown += row;
+    }
+    return shown;
+}
+
 } // namespace MivoUtil

@@ -8,4 +8,7 @@ namespace MivoUtil {
 // how many rooms are reserved, in house and left. Reservations without rooms are left out.
 QVariantList setDetailGrid(const QVariantList &rows);
 
+// Those groups that have come so far, and of their rooms those that have; an empty state stands for all.
+QVariantList inState(const QVariantList &groups, const QString &group, const QString &room);
+
 } // namespace MivoUtil

@@ -63,6 +63,13 @@ int lastDayRooms(const QVariantList &arrivals, const Days &days)
     });
 }
 
+QVariantList withoutLastDay(QVariantList arrivals, const Days &days)
+{
+    if (days.today > days.business)
+        arrivals.removeIf([&](const QVariant &row) { return dayOf(row, "arr") == days.business; });
+    return arrivals;
+}
+
 bool isOverdue(const QVariant &row, const Days &days)
 {
     const auto arrival = dayOf(row, "arr");

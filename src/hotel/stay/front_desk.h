@@ -28,6 +28,8 @@ QVariantList rowsOf(List list, const QVariantList &rows, const Days &days, bool 
 int countOf(List list, const QVariantList &rows);
 // How many rooms were expected on a business date that lies behind us.
 int lastDayRooms(const QVariantList &arrivals, const Days &days);
+// The others.
+QVariantList withoutLastDay(QVariantList arrivals, const Days &days);
 // Whether the guest's arrival day has passed.
 bool isOverdue(const QVariant &row, const Days &days);
 

@@ -38,7 +38,6 @@ RoomInfoClient::RoomInfoClient()
     setText(minSal, "availability_min");
     setText(limits, "availability_limits");
     setText(rebuildButton, "availability_rebuild");
-    limits->setVisible(Views::hasClient(StaticConst::CLIENT_RSV_LIMIT));
     Column{Row{"begin_date_colon", startDate, back, forward, minSal, stretch, limits, rebuildButton}, {rooms, 1}}
         .attachTo(this);
 

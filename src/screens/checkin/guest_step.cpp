@@ -9,8 +9,8 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/system/event_types.h"
 #include "hotel/system/constants.h"
+#include "hotel/system/event_types.h"
 #include "local/code_lists.h"
 #include "local/options.h"
 #include "screens/checkin/document_scanner.h"
@@ -51,7 +51,9 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     setTip(btn_guest_file, "guest_file_model");
     connect(btn_addvip, &QPushButton::clicked, this, &MasterStepContainer2::applyForCard);
     connect(btn_guest_file, &QPushButton::clicked, this, &MasterStepContainer2::openProfile);
-    Column{Row{btnbar, addBtn, subBtn, stretch, form->moreBtn, btn_guest_file, btn_addvip, memReadCard, warnBtn}, form, stretch}.attachTo(this);
+    Column{Row{btnbar, addBtn, subBtn, stretch, form->moreBtn, btn_guest_file, btn_addvip, memReadCard, warnBtn}, form,
+           stretch}
+        .attachTo(this);
 
     connect(btnbar, &ButtonBar::changed, this, [this](int index) {
         getPageValues();
@@ -62,8 +64,13 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     connect(nameinput, &DropField::changed, this, &MasterStepContainer2::nameLeft);
     connect(static_cast<QLineEdit *>(form->control("idNo")), &QLineEdit::editingFinished, this,
             &MasterStepContainer2::idNoLeft);
-    connect(static_cast<QLineEdit *>(form->control("masterBase.memberNo")), &QLineEdit::editingFinished, this,
-            &MasterStepContainer2::cardLeft);
+    connect(static_cast<QLineEdit *>(form->control("masterBase.memberNo")), &QLineEdit::editingFinished, this, [this] {
+        // Readers of identity cards go on typing after the field is left.
+        if (LocalDBUtil::getSysOptionByCatalogItem("member", "provider") == u"IDCARD")
+            QTimer::singleShot(1000, whileOpen(), [this] { cardLeft(); });
+        else
+            cardLeft();
+    });
     connect(static_cast<DropField *>(form->control("nation")), &DropField::changed, this,
             &MasterStepContainer2::takeLanguage);
 

@@ -32,6 +32,7 @@ struct Desk
 {
     bool editing;
 };
+QString byWhom(const QString &user, const QDateTime &time) { return (user + u' ' + DateUtils::format(time)).trimmed(); }
 auto when(bool editing)
 {
     return [editing](const Desk &desk) { return desk.editing == editing; };
@@ -40,7 +41,9 @@ auto when(bool editing)
 } // namespace
 
 HMasterClient::HMasterClient()
-    : tabs(new ButtonBar({"house_accounts_open", "house_accounts_filed"}))
+    : created(new QLabel)
+    , modified(new QLabel)
+    , tabs(new ButtonBar({"house_accounts_open", "house_accounts_filed"}))
     , list(new Grid({{"name", "name", 170}, {"dep", "leaving", 90, GridColumn::Text, "YYYY-MM-DD"}}))
 {
     setRefreshEnable(true);
@@ -95,40 +98,47 @@ HMasterClient::HMasterClient()
                 {.check = known("sourse_not_null", "sourse_code_input_illeg", source), .locks = shown}},
                {"masterBase.isPermanent", "house_accounts_permanent", new CheckBox, {.locks = shown}},
                {"masterBase.remark", "remark", new TextAreaCanEnter, {.locks = shown, .wide = true}}});
-    actions = new Actions<Desk>(this,
-                                {{.caption = "add_label",
-                                  .icon = "add",
-                                  .shows = when(false),
-                                  .right = "master!!h!a",
-                                  .call = [this](const Desk &, const Done &) { begin(); }},
-                                 {.caption = "modify_label",
-                                  .icon = "edit",
-                                  .shows = when(false),
-                                  .works = [this](const Desk &) { return !account.isNew() && !account.isHistory(); },
-                                  .right = "master!!h!m",
-                                  .call = [this](const Desk &, const Done &) { edit(true); }},
-                                 {.caption = "account",
-                                  .icon = "bill",
-                                  .shows = when(false),
-                                  .works = [this](const Desk &) { return !account.isNew(); },
-                                  .right = "act!h!billing",
-                                  .call =
-                                      [this](const Desk &, const Done &) {
-                                          openStay(account.masterBase.id,
-                                                   isHistory() ? OpenStay::History : OpenStay::InHouse);
-                                      }},
-                                 {.caption = "save",
-                                  .icon = "save",
-                                  .keys = 'S',
-                                  .shows = when(true),
-                                  .call = [this](const Desk &, const Done &) { save(); }},
-                                 {.caption = "cancelLabel",
-                                  .icon = "undo",
-                                  .shows = when(true),
-                                  .call = [this](const Desk &, const Done &) { cancel(); }}},
-                                [this] { return Desk{editing}; });
-    Column{tabs, Row{{list, 2}, {Column{noMargin, fields->form(2), stretch, new ActionBar(actions)}, 3}}}.attachTo(
-        this);
+    actions = new Actions<Desk>(
+        this,
+        {{.caption = "add_label",
+          .icon = "add",
+          .shows = when(false),
+          .right = "master!!h!a",
+          .call = [this](const Desk &, const Done &) { begin(); }},
+         {.caption = "modify_label",
+          .icon = "edit",
+          .shows = when(false),
+          .works = [this](const Desk &) { return !account.isNew() && !account.isHistory(); },
+          .right = "master!!h!m",
+          .call = [this](const Desk &, const Done &) { edit(true); }},
+         {.caption = "account",
+          .icon = "bill",
+          .shows = when(false),
+          .works = [this](const Desk &) { return !account.isNew(); },
+          .right = "act!h!billing",
+          .call =
+              [this](const Desk &, const Done &) {
+                  openStay(account.masterBase.id, isHistory() ? OpenStay::History : OpenStay::InHouse);
+              }},
+         {.caption = "save",
+          .icon = "save",
+          .keys = 'S',
+          .shows = when(true),
+          .call = [this](const Desk &, const Done &) { save(); }},
+         {.caption = "cancelLabel",
+          .icon = "undo",
+          .shows = when(true),
+          .call = [this](const Desk &, const Done &) { cancel(); }},
+         {.caption = "quit",
+          .icon = "back",
+          .shows = when(false),
+          .call = [](const Desk &, const Done &) { Views::openClient(StaticConst::CLIENT_HOME); }}},
+        [this] { return Desk{editing}; });
+    Column{tabs, Row{{list, 2},
+                     {Column{noMargin, fields->form(2), Form{"create_colon", created, "modify_colon", modified},
+                             stretch, new ActionBar(actions)},
+                      3}}}
+        .attachTo(this);
 
     connect(tabs, &ButtonBar::changed, this, &HMasterClient::showTab);
     connect(list, &Grid::rowsSelected, this, &HMasterClient::load);
@@ -191,6 +201,9 @@ void HMasterClient::show(const FMasterDto &shown)
 {
     account = shown;
     fields->show(account);
+    const auto &base = account.masterBase;
+    created->setText(byWhom(base.createUser, base.createDatetime));
+    modified->setText(byWhom(base.modifyUser, base.modifyDatetime));
     actions->refresh();
 }
 

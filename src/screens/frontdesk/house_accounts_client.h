@@ -7,6 +7,7 @@ class ActionList;
 class ButtonBar;
 class FieldTable;
 class Grid;
+class QLabel;
 
 // The accounts that belong to no room: those that are open, and those that were filed away.
 class HMasterClient : public HistroyClient
@@ -28,6 +29,7 @@ private:
     void save();
     void cancel();
 
+    QLabel *created, *modified; // by whom and when
     ButtonBar *tabs;
     Grid *list;
     FieldTable *fields;

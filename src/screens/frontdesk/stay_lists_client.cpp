@@ -12,6 +12,7 @@
 #include "hotel/system/shared_state.h"
 #include "screens/bills/stay_bills.h"
 #include "screens/frontdesk/arrange_rooms.h"
+#include "screens/frontdesk/last_day_tips.h"
 #include "screens/stay/deposit_move.h"
 #include "screens/stay/stay_save.h"
 #include "screens/stayactions/linked_change.h"
@@ -20,6 +21,7 @@
 #include "ui/forms/layout.h"
 #include "ui/lists/list_view.h"
 
+#include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QStackedWidget>
@@ -192,8 +194,13 @@ QList<ListFigure> figuresOf(List list)
         const auto rooms = [=](const char *states) {
             return [=](const QVariantList &groups) {
                 double count = 0;
-                for (const auto &group : groups)
-                    count += sum("rmnum", states)(value(group, "children").toList());
+                for (const auto &group : groups) {
+                    auto rows = value(group, "children").toList();
+                    // Who is in house without a room takes none.
+                    if (*states == 'I')
+                        rows.removeIf([](const QVariant &row) { return value(row, "rmno").toString().isEmpty(); });
+                    count += sum("rmnum", states)(rows);
+                }
                 return int(count);
             };
         };
@@ -306,8 +313,10 @@ DetailDataGridClient::DetailDataGridClient()
                                                                                      ? current()->selected()
                                                                                      : QVariantList()};
                                   }))
+    , lastDayTips(new LastDayTips)
 {
     setRefreshEnable(true);
+    connect(lastDayTips, &LastDayTips::changed, this, [this] { lists[ArrivesToday]->refill(); });
     QStringList captions;
     for (const auto &table : tables) {
         captions << table.caption;
@@ -320,12 +329,32 @@ DetailDataGridClient::DetailDataGridClient()
         refresh();
     });
     connect(actions, &ActionList::done, this, &DetailDataGridClient::refresh);
-    Column{tabs, new ActionBar(actions), {stack, 1}}.attachTo(this);
+    Column{tabs, Row{noMargin, {new ActionBar(actions), 1}, lastDayTips}, {stack, 1}}.attachTo(this);
 }
 
 ListView *DetailDataGridClient::makeList(List list)
 {
-    auto *from = new DateField, *to = new DateField;
+    QList<SearchField> search{{"guest_name", new QLineEdit, "gname"}, {"res_no_vy_now_arrive", new QLineEdit, "rsvNo"}};
+    std::function<QVariantList(const QVariantList &)> shown = inWorkingOrder;
+    QList<QComboBox *> states;
+    if (list == Groups) {
+        for (const auto *caption : {"group_state", "group_room_state"}) {
+            auto *state = states.emplaceBack(new QComboBox);
+            state->addItems({"", "R", "I", "O", "S", "X", "N"});
+            search << SearchField{caption, state, caption};
+        }
+        shown = [states](const QVariantList &rows) {
+            return MivoUtil::inState(MivoUtil::setDetailGrid(rows), states[0]->currentText(), states[1]->currentText());
+        };
+    } else {
+        search << SearchField{"room_no", new QLineEdit, "rmno"} << SearchField{"phone_no", new QLineEdit, "mobile"};
+    }
+    if (list == ArrivesToday)
+        shown = [this](const QVariantList &rows) {
+            return inWorkingOrder(lastDayTips->included() ? rows
+                                                          : FrontDesk::withoutLastDay(rows, FrontDesk::Days::now()));
+        };
+    search << SearchField{"arr_date", new DateField, "arr"} << SearchField{"to", new DateField, "arrEnd"};
     auto *view = new ListView({
         .source =
             [list](const ListQuery &query, const Reply<Container> &show) {
@@ -338,17 +367,12 @@ ListView *DetailDataGridClient::makeList(List list)
             },
         .columns = columnsOf(list),
         .identity = "accnt",
-        .search = {{"guest_name", new QLineEdit, "gname"},
-                   {"room_no", new QLineEdit, "rmno"},
-                   {"res_no_vy_now_arrive", new QLineEdit, "rsvNo"},
-                   {"phone_no", new QLineEdit, "mobile"},
-                   {"arr_date", from, "arr"},
-                   {"to", to, "arrEnd"}},
+        .search = search,
         .searchedOnly = list == History,
         .pageSize = tables[list].paged ? pageSize : 0,
         .severalSelected = true,
         .sortedByServer = tables[list].paged,
-        .show = list == Groups ? MivoUtil::setDetailGrid : inWorkingOrder,
+        .show = shown,
         .figures = figuresOf(list),
     });
     view->grid->setTree(list == Groups);
@@ -359,6 +383,10 @@ ListView *DetailDataGridClient::makeList(List list)
     connect(view->grid, &Grid::picked, this, [this](const QVariant &row) { open(row); });
     connect(view->grid, &Grid::rowsSelected, actions, &ActionList::refresh);
     connect(view, &ListView::filled, actions, &ActionList::refresh);
+    for (auto *state : std::as_const(states))
+        connect(state, &QComboBox::activated, view, &ListView::refill);
+    if (list == ArrivesToday)
+        connect(view, &ListView::filled, this, &DetailDataGridClient::showLastDay);
     return view;
 }
 
@@ -375,6 +403,12 @@ void DetailDataGridClient::show(int list)
     tabs->setSelectedIndex(list);
     setFocusProxy(lists[list]);
     actions->refresh();
+    showLastDay();
+}
+
+void DetailDataGridClient::showLastDay()
+{
+    lastDayTips->showFor(stack->currentIndex() == ArrivesToday ? lists[ArrivesToday]->rows() : QVariantList());
 }
 
 void DetailDataGridClient::dealWithData(const QVariant &data)

@@ -5,6 +5,7 @@
 
 class ActionList;
 class ButtonBar;
+class LastDayTips;
 class ListView;
 class QStackedWidget;
 
@@ -24,10 +25,12 @@ private:
     ListView *makeList(StayLists::List list);
     ListView *current();
     void show(int list);
+    void showLastDay();
     void open(const QVariant &row, const QString &step = {});
 
     std::array<ListView *, StayLists::listCount> lists{};
     ButtonBar *tabs;
     QStackedWidget *stack;
     ActionList *actions;
+    LastDayTips *lastDayTips;
 };

@@ -6,6 +6,7 @@
 #include "base/language.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
+#include "screens/frontdesk/last_day_tips.h"
 #include "ui/forms/card_button.h"
 #include "ui/forms/layout.h"
 #include "ui/lists/list_view.h"
@@ -108,7 +109,7 @@ QLabel *addCount(CardButton *tab, const char *caption, const char *iconName)
 MainDataGrid::MainDataGrid()
     : stack(new QStackedWidget)
     , allLists(menuEntry("home_all_lists", icon("list", Theme::Accent)))
-    , lastDayTips(new QPushButton)
+    , lastDayTips(new LastDayTips)
     , reload(secondsBetweenLoads, [this] { init(); })
 {
     Row top{noMargin};
@@ -120,7 +121,10 @@ MainDataGrid::MainDataGrid()
                 },
             .columns = lists[i].columns,
             .identity = "accnt",
-            .show = [this, i](const QVariantList &rows) { return rowsOf(List(i), rows, Days::now(), hasLastDay); },
+            .show =
+                [this, i](const QVariantList &rows) {
+                    return rowsOf(List(i), rows, Days::now(), lastDayTips->included());
+                },
         });
         if (i == DueIn)
             list->grid->setRowColour([](const QVariant &row, const QColor &plain) {
@@ -150,12 +154,7 @@ MainDataGrid::MainDataGrid()
             [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(currentList)); });
     top->addWidget(allLists);
 
-    setLook(lastDayTips, "link");
-    connect(lastDayTips, &QPushButton::clicked, this, [this] {
-        hasLastDay = !hasLastDay;
-        pages[DueIn].list->refill();
-    });
-    followLanguage(this, [this] { showLastDay(); });
+    connect(lastDayTips, &LastDayTips::changed, this, [this] { pages[DueIn].list->refill(); });
 
     Column{noMargin, top, Row{noMargin, lastDayTips, stretch}, {stack, 1}}.attachTo(this);
 }
@@ -201,10 +200,5 @@ void MainDataGrid::destroy()
 
 void MainDataGrid::showLastDay()
 {
-    const auto days = Days::now();
-    lastDayTips->setVisible(currentList == DueIn &&
-                            lastDayRooms(rowsOf(DueIn, pages[DueIn].list->rows(), days), days) > 0);
-    lastDayTips->setText(
-        LanguageUtil::getMessage(Language::text(hasLastDay ? "home_last_day_shown" : "home_last_day_hidden"),
-                                 DateUtils::formatDate(DateUtils::bizDate.value())));
+    lastDayTips->showFor(currentList == DueIn ? rowsOf(DueIn, pages[DueIn].list->rows(), Days::now()) : QVariantList());
 }

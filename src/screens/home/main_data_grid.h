@@ -5,6 +5,7 @@
 #include "hotel/stay/front_desk.h"
 #include "ui/panels/opened.h"
 
+class LastDayTips;
 class ListView;
 class QLabel;
 class QPushButton;
@@ -37,7 +38,7 @@ private:
     };
     std::array<Page, FrontDesk::listCount> pages;
     QStackedWidget *stack;
-    QPushButton *allLists, *lastDayTips;
-    bool hasLastDay = true;
+    QPushButton *allLists;
+    LastDayTips *lastDayTips;
     TickJob reload;
 };

@@ -93,5 +93,6 @@ StayList attachments()
                 [](const FMasterDto &, const QVariant &row, const Done &) {
                     FileUtil::downLoadFile(Popup::applicationWindow(), value(row, "id").toString(),
                                            value(row, "realName").toString(), {.done = {}, .failed = told()});
-                }};
+                },
+            .otherReads = true};
 }

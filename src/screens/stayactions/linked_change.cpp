@@ -41,7 +41,7 @@ BatchModifyMasterView::BatchModifyMasterView(const QList<BatchModifyDto> &stays)
     list->setSelectionMode(QAbstractItemView::MultiSelection);
     list->setRows(stays);
     list->selectAll();
-    list->setMinimumSize(Theme::size(680), Theme::size(220));
+    list->setMinimumSize(Theme::size(705), Theme::size(220));
     Column{{list, 1}, fields->form(2), okCancel([this] { change(); })}.attachTo(content());
 }
 

@@ -203,8 +203,7 @@ bool hasMember(const Stay &at)
 
 StayAtHand StayAtHand::of(const FMasterDto &stay)
 {
-    return {stay, stay.isHistory(), option("member", "interface_mod"),
-            option("reserve", "newMasterOpenWechatLink") == u"T"};
+    return {stay, stay.isHistory(), option("member", "interface_mod")};
 }
 
 QList<Action<StayAtHand>> stayActions(ShownStay &shown)

@@ -8,8 +8,7 @@ struct StayAtHand
 {
     FMasterDto stay;
     bool history = false;
-    QString memberMode{};       // of another member system, whose coupons are other ones
-    bool linksAccounts = false; // with those of guests' phones
+    QString memberMode{}; // of another member system, whose coupons are other ones
 
     static StayAtHand of(const FMasterDto &stay);
     bool isSta(QStringView states) const

@@ -50,7 +50,8 @@ void StayListTile::setMode(int mode)
     content()->setVisible(!isCloseMode || !list.fields.isEmpty());
     modifyBtn->setVisible(chosen && list.changes);
     delBtn->setVisible(chosen && list.remove);
-    otherBtn->setVisible(list.other && (chosen || (isCloseMode && !stay->isHistory())));
+    // A list that is only looked at may still have something to be done with its rows.
+    otherBtn->setVisible(list.other && (chosen || (isCloseMode && (list.otherReads || !stay->isHistory()))));
     if (mode == ADD_MODE)
         reset();
 }

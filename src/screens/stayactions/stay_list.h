@@ -24,6 +24,7 @@ struct StayList
     // What else is done with a row.
     const char *other = nullptr;
     Change otherCall{};
+    bool otherReads = false; // and changes nothing
     std::function<void()> changed{};
     bool isInRecord = false; // the stay itself changes with the list
 };

@@ -12,12 +12,12 @@
 #include "hotel/message/message_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/system/system_service.h"
 #include "local/transaction_codes.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/inputs.h"
+#include "ui/lists/change_log.h"
 
 #include <QLineEdit>
 
@@ -329,14 +329,7 @@ StayList coupons()
 
 StayList changeLog()
 {
-    return {.columns = {{"createDatetime", "date_time_gridColumn", 110, GridColumn::Text, "YY-MM-DD JJ:NN"},
-                        {"createUser", "user", 70},
-                        {"descript|descriptEn", "log_field", 120},
-                        {"oldValue", "log_before", 160},
-                        {"newValue", "log_after", 160}},
-            .load = [](const FMasterDto &stay, const SuggestAnswer &rows) {
-                LogFacadeService::listLogInfo(
-                    "MASTER", stay.masterBase.id.toString(), 0, 5000, {},
-                    {UserManager::whileLoggedIn(), [rows](const Container &answer) { rows(answer.results); }});
+    return {.columns = ChangeLog::columns(), .load = [](const FMasterDto &stay, const SuggestAnswer &rows) {
+                ChangeLog::load("MASTER", stay.masterBase.id.toString(), rows);
             }};
 }

@@ -140,15 +140,15 @@ int FormLayout::arrange(const QRect &rect, bool place) const
                 }
                 const int own = heightOf(field, fields[column]);
                 const int low = caption->sizeHint().height();
-                const int down = caption->alignment() & Qt::AlignTop      ? 0
-                                 : caption->alignment() & Qt::AlignBottom ? height - low
-                                                                          : (height - low) / 2;
-                caption->widget()->setGeometry(x, y + down, captions[column], low);
+                const auto down = [height, side = caption->alignment()](int low) {
+                    return side & Qt::AlignTop ? 0 : side & Qt::AlignBottom ? height - low : (height - low) / 2;
+                };
+                caption->widget()->setGeometry(x, y + down(low), captions[column], low);
                 int width = fields[column];
                 // A wide field at the end of its row takes the room beside it.
                 if (const int rest = left + whole - x - captions[column] - gap; i == end - 1)
                     width = std::max(width, std::min(field->sizeHint().width(), rest));
-                field->setGeometry({x + captions[column] + gap, y, width, own});
+                field->setGeometry({x + captions[column] + gap, y + down(own), width, own});
                 x += captions[column] + fields[column] + 2 * gap;
             }
         }

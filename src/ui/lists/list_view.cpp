@@ -97,7 +97,9 @@ QWidget *ListView::makeSearchBar()
             connect(line, &QLineEdit::returnPressed, this, &ListView::find);
             row->addWidget(line, 1);
         } else {
-            row->addLayout(Form{search.caption, search.field});
+            QLayout *field = Form{search.caption, search.field};
+            row->addLayout(field);
+            row->setAlignment(field, Qt::AlignVCenter);
         }
     }
     row->addWidget(button);
@@ -144,8 +146,9 @@ void ListView::fill(const QVariantList &rows)
 {
     loaded = rows;
     hasRows = true;
+    const bool begins = grid->model()->rowCount() == 0;
     refill();
-    if (std::exchange(isNew, false) && !grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
+    if ((std::exchange(isNew, false) || begins) && !grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
         grid->selectRow(0);
     // Who searched goes on in the list, unless the next search is being typed already.
     if (std::exchange(byUser, false) && searchIn(table.search) == asked) {

@@ -1,0 +1,51 @@
+// How long a list of five thousand stays takes to show its first page once the answer is there, and to be sorted.
+#include "desk.h"
+
+#include "hotel/stay/stay_lists.h"
+#include "screens/frontdesk/stay_lists_client.h"
+#include "ui/lists/list_view.h"
+
+int main(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    Desk desk(argc, argv);
+    desk.hotel->store.runAll(
+        "create temp table many as with recursive n(i) as (select 1 union all select i + 1 from n where i < 5000) "
+        "select m.*, n.i from n join master_base m on m.id = (select min(id) from master_base where sta = 'I') + n.i % "
+        "5;"
+        "update many set id = 100000 + i, master_id = 100000 + i, rmno = 1000 + i, rsv_id = 0, sta = 'I', real_rate = "
+        "i "
+        "% 700;"
+        "alter table many drop column i; insert into master_base select * from many;"
+        "insert into master_guest(id, name) select id, 'Guest ' || (id * 7919 % 5000) from many;");
+    DetailDataGridClient *screen = nullptr;
+    Views::openClient(StaticConst::CLIENT_MASTER_INFO, 3);
+    screen = desk.view->findChild<DetailDataGridClient *>();
+    auto *list = screen->findChild<ListView *>();
+    for (auto *view : screen->findChildren<ListView *>())
+        if (view->isVisible())
+            list = view;
+    Container answer;
+    milliseconds([&](auto done) {
+        FMasterFacadeService::listReserve1({}, {}, 1, 0, StayLists::kindOf(StayLists::InHouse), {},
+                                           {&desk.owner, [&answer, done](const Container &rows) {
+                                                answer = rows;
+                                                done();
+                                            }});
+    });
+    printf("%d stays\n", int(answer.results.size()));
+    for (const char *time : {"first", "second", "third"})
+        show(QByteArray("shown, " + QByteArray(time) + " time"), milliseconds([&](auto done) {
+                 list->grid->setRows(StayLists::inWorkingOrder(answer.results));
+                 StayLists::balance(StayLists::InHouse, list->grid->rows());
+                 desk.view->grab();
+                 done();
+             }));
+    for (int column = 0; column < list->grid->model()->columnCount(); ++column)
+        show("sorted by " + list->grid->model()->headerData(column, Qt::Horizontal).toString().toUtf8(),
+             milliseconds([&](auto done) {
+                 list->grid->sortByColumn(column, Qt::AscendingOrder);
+                 desk.view->grab();
+                 done();
+             }));
+}

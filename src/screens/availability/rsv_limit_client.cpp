@@ -1,0 +1,192 @@
+#include "screens/availability/rsv_limit_client.h"
+
+#include "app/action_views.h"
+#include "base/date_utils.h"
+#include "hotel/rate/rate.h"
+#include "hotel/room/room_inventory_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/code_service.h"
+#include "hotel/system/constants.h"
+#include "screens/availability/edit_room_over_quan_wnd.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/dates/weekday_boxes.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/lists/list_view.h"
+
+#include <QLabel>
+
+namespace {
+
+struct Chosen
+{
+    QVariant row;
+};
+
+RsvLimitQueryDto limitOf(const QVariant &row)
+{
+    RsvLimitQueryDto limit;
+    limit.startDate = limit.endDate = value(row, "occ_date").toDateTime();
+    limit.day = WeekdayBoxes::of(limit.startDate.date());
+    limit.roomType = value(row, "rmtype").toString();
+    limit.roomClass = value(row, "rmclass").toString();
+    limit.overBookingNum = value(row, "overbook_num").toString();
+    return limit;
+}
+
+auto *roomTypes() { return new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")); }
+
+// The days of a room type that are meant.
+QList<FormField> days(SuggestDataInput *type)
+{
+    auto *from = new DateField, *to = new DateField;
+    return {{"startDate",
+             "begin_date",
+             from,
+             {.check = required("begin_date_not_null"),
+              .edited = [=] { to->selectableRange.rangeStart = from->selectedDate().date(); }}},
+            {"endDate",
+             "end_date",
+             to,
+             {.check =
+                  [=](const QVariant &last) {
+                      return QString(!last.toDateTime().isValid()               ? "end_date_not_null"
+                                     : last.toDateTime() < from->selectedDate() ? "begin_date_error"
+                                                                                : "");
+                  }}},
+            {"roomType", "room_type", type, {.check = required("choise_house_type"), .wide = true}},
+            {"day", "week_k", new WeekdayBoxes, {.check = required("wjb_selectweed"), .wide = true}}};
+}
+
+} // namespace
+
+RsvLimitClient::RsvLimitClient()
+    : place(new QWidget)
+{
+    setRefreshEnable(true);
+    const ActionText<Chosen> oneNeeded(
+        [](const Chosen &chosen) { return QString(chosen.row.isValid() ? "" : "comm_select_one_recond"); });
+    actions = new Actions<Chosen>(
+        this,
+        {{.caption = "add_label",
+          .icon = "add",
+          .right = "rsv!setob",
+          .call =
+              [this](const Chosen &, const Done &done) {
+                  RsvLimitQueryDto limit;
+                  limit.startDate = limit.endDate = DateUtils::bizDate;
+                  limit.day = WeekdayBoxes::everyDay;
+                  edit(limit, done);
+              }},
+         {.caption = "modify_label",
+          .icon = "edit",
+          .right = "rsv!setob",
+          .refusal = oneNeeded,
+          .call = [this](const Chosen &chosen, const Done &done) { edit(limitOf(chosen.row), done); }},
+         {.caption = "delete_label",
+          .icon = "delete",
+          .right = "rsv!setob",
+          .refusal = oneNeeded,
+          .call = [this](const Chosen &chosen, const Done &done) { remove(limitOf(chosen.row), done); }},
+         {.caption = "super_res_set",
+          .icon = "settings",
+          .right = "rsv!setob!comset",
+          .call = [](const Chosen &, const Done &done) { (new EditRoomOverQuanWnd)->open(done); }},
+         {.caption = "quit",
+          .icon = "back",
+          .call = [](const Chosen &, const Done &) { Views::openClient(StaticConst::CLIENT_HOME); }}},
+        [this] { return Chosen{limits ? limits->grid->selectedItem() : QVariant()}; });
+    connect(actions, &ActionList::done, this, &RsvLimitClient::refresh);
+    Column{noMargin}.attachTo(place);
+    Column{new ActionBar(actions), {place, 1}}.attachTo(this);
+}
+
+void RsvLimitClient::opened()
+{
+    if (limits)
+        return refresh();
+    CodeFacadeService::getSysListMetaByCode("rsv_limit",
+                                            {whileOpen(), [this](const std::optional<SysListMeta> &definition) {
+                                                 if (!definition || limits)
+                                                     return;
+                                                 limits = makeList(*definition);
+                                                 place->layout()->addWidget(limits);
+                                                 limits->search();
+                                                 limits->grid->setFocus();
+                                             }});
+}
+
+void RsvLimitClient::refresh()
+{
+    if (limits)
+        limits->reload();
+}
+
+ListView *RsvLimitClient::makeList(const SysListMeta &definition)
+{
+    auto *weekdays = new WeekdayBoxes;
+    weekdays->setValue(WeekdayBoxes::everyDay);
+    auto *list = new ListView({.source =
+                                   [id = definition.id](const ListQuery &query, const Reply<Container> &show) {
+                                       RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(
+                                           query.record<RsvLimitQueryDto>(), id, query.page, "", show);
+                                   },
+                               .columns = {{"occ_date", "date", 120, GridColumn::Text, "YYYY-MM-DD EEE"},
+                                           {"rmtype", "rmtype_gridColumn_vy_super_res_set", 120},
+                                           {"roomNoNum", "roomNum_gridColumn_vy_super_res_set", 90},
+                                           {"overbook_num", "super_res_vy_super_res_set", 110},
+                                           {"percent", "percent_vy_super_res_set", 90}},
+                               .search = {{"room_type", roomTypes(), "roomType"},
+                                          {"date", new DateField, "startDate"},
+                                          {"to", new DateField, "endDate"},
+                                          {{}, weekdays, "day"}},
+                               .pageSize = definition.pageSize});
+    connect(list->grid, &Grid::picked, this, [this] { actions->run("modify_label"); });
+    return list;
+}
+
+void RsvLimitClient::edit(const RsvLimitQueryDto &limit, const Done &done)
+{
+    auto *type = roomTypes();
+    auto *rooms = new NumericTextinput({.floatFigure = 0});
+    auto *share = new QLabel;
+    const auto tell = [=] {
+        share->setText(
+            EditRoomOverQuanWnd::percent(rooms->value(), value(type->selectedItem(), "quantity").toDouble()));
+    };
+    connect(rooms, &NumericTextinput::valueChanged, share, tell);
+    connect(type, &SuggestDataInput::selectedItemChanged, share, tell);
+    auto fields = days(type);
+    fields << FormField{"overBookingNum",
+                        "super_res",
+                        rooms,
+                        {.check =
+                             [](const QVariant &rooms) {
+                                 return QString(rooms.toDouble() >= 0 ? "" : "overbooking_number_missing");
+                             }}}
+           << FormField{{}, "percent", share};
+    auto *dialog = new FormDialog(
+        "availability_limits", limit, fields,
+        [type](RsvLimitQueryDto limit, const FormDialog::Done &saved) {
+            limit.roomClass = value(type->selectedItem(), "rmclass").toString();
+            RoomFacadeService::saveOrUpdateRsvLimits(
+                limit, {UserManager::whileLoggedIn(), [type = limit.roomType, saved] {
+                            RoomFacadeService::updateRsvLimitToRsvRmtypeTotal({}, type, {});
+                            saved();
+                        }});
+        },
+        2);
+    dialog->open(done);
+}
+
+void RsvLimitClient::remove(const RsvLimitQueryDto &limit, const Done &done)
+{
+    auto *dialog = new FormDialog(
+        "qod_delete_beyondresrv", limit, days(roomTypes()),
+        [](const RsvLimitQueryDto &limit, const FormDialog::Done &deleted) {
+            RoomFacadeService::deleteRsvLimits(limit, deleted);
+        },
+        2);
+    dialog->open(done);
+}

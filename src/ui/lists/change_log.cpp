@@ -1,0 +1,37 @@
+#include "ui/lists/change_log.h"
+
+#include "hotel/staff/session.h"
+#include "hotel/system/system_service.h"
+#include "ui/lists/list_view.h"
+#include "ui/panels/dialog.h"
+#include "ui/theme/theme.h"
+
+QList<GridColumn> ChangeLog::columns()
+{
+    return {{"createDatetime", "date_time_gridColumn", 110, GridColumn::Text, "YY-MM-DD JJ:NN"},
+            {"createUser", "user", 70},
+            {"descript|descriptEn", "log_field", 120},
+            {"oldValue", "log_before", 160},
+            {"newValue", "log_after", 160}};
+}
+
+void ChangeLog::load(const QString &entity, const QString &id, const Reply<QVariantList> &rows)
+{
+    LogFacadeService::listLogInfo(
+        entity, id, 0, 5000, {},
+        {UserManager::whileLoggedIn(), [rows](const Container &answer) { rows(answer.results); }});
+}
+
+void ChangeLog::open(const QString &entity, const QString &id)
+{
+    auto *window = new AbstractWnd("log");
+    auto *list = new ListView(
+        {.source = [=](const ListQuery &,
+                       const Reply<Container> &show) { LogFacadeService::listLogInfo(entity, id, 0, 5000, {}, show); },
+         .columns = columns()});
+    list->setMinimumSize(Theme::size(660), Theme::size(360));
+    Column{list}.attachTo(window->content());
+    window->showCloseButton(true);
+    window->open();
+    list->search();
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "base/reply.h"
+#include "ui/grids/record_model.h"
+
+// What was changed in a record, when and by whom.
+namespace ChangeLog {
+
+QList<GridColumn> columns();
+void load(const QString &entity, const QString &id, const Reply<QVariantList> &rows);
+// In a window.
+void open(const QString &entity, const QString &id);
+
+} // namespace ChangeLog
