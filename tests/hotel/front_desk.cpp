@@ -1,6 +1,7 @@
 #include "hotel/stay/front_desk.h"
 #include "base/record.h"
 #include "hotel/report/shift_reports.h"
+#include "hotel/reservation/grouped_reservations.h"
 #include "hotel/stay/day_use.h"
 #include "hotel/stay/stay_lists.h"
 #include "hotel/system/weather.h"
@@ -72,6 +73,22 @@ private Q_SLOTS:
         QCOMPARE(countOf(DueIn, rowsOf(DueIn, rows, afterAudit, true)), 2);
         // An audit before midnight makes tomorrow the business date.
         QCOMPARE(lastDayRooms(rows, {today.addDays(-1), today}), 0);
+        QCOMPARE(withoutLastDay(rows, beforeAudit), rows.mid(1));
+        QCOMPARE(withoutLastDay(rows, afterAudit), rows);
+    }
+
+    void looksThroughGroupsByState()
+    {
+        const auto group = [](const char *sta, const QStringList &rooms) {
+            QVariantList children;
+            for (const auto &room : rooms)
+                children << QVariantMap{{"sta", room}};
+            return QVariant(QVariantMap{{"sta", sta}, {"children", children}});
+        };
+        const QVariantList groups{group("R", {"R", "I"}), group("I", {"I"}), group("R", {"R"})};
+        QCOMPARE(MivoUtil::inState(groups, "", ""), groups);
+        QCOMPARE(MivoUtil::inState(groups, "R", ""), QVariantList({groups[0], groups[2]}));
+        QCOMPARE(MivoUtil::inState(groups, "", "I"), QVariantList({group("R", {"I"}), groups[1]}));
     }
 
     void findsEachRoomOnce()

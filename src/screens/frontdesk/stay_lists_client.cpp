@@ -329,7 +329,7 @@ DetailDataGridClient::DetailDataGridClient()
         refresh();
     });
     connect(actions, &ActionList::done, this, &DetailDataGridClient::refresh);
-    Column{tabs, Row{noMargin, {new ActionBar(actions), 1}, lastDayTips}, {stack, 1}}.attachTo(this);
+    Column{tabs, new ActionBar(actions), Row{noMargin, lastDayTips, stretch}, {stack, 1}}.attachTo(this);
 }
 
 ListView *DetailDataGridClient::makeList(List list)
