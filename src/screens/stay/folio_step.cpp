@@ -304,8 +304,10 @@ void CheckinInfo::showRows()
     }
     if (auto columns = grouping() == ByRoom ? roomColumns : lineColumns; shownColumns != grouping()) {
         shownColumns = grouping();
-        if (grouping() == ByCode)
-            columns[0].width += 45; // the lines of a group are indented
+        if (grouping() == ByCode) { // the lines of a group are indented, and the group says how many it has
+            columns[0].width += 45;
+            columns[2].width -= 45;
+        }
         list->setColumns(columns);
     }
     switch (grouping()) {
