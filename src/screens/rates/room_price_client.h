@@ -28,6 +28,7 @@ public:
     RoomPriceClient();
     void opened() override;
     void refresh() override;
+    void leaving(const Reply<> &go) override { leaveThen(go); }
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
