@@ -2,6 +2,7 @@
 #include "base/language.h"
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
+#include "hotel/reservation/blocks.h"
 #include "hotel/reservation/grouped_reservations.h"
 #include "hotel/room/room_check.h"
 #include "hotel/stay/new_stay_defaults.h"
@@ -259,6 +260,48 @@ private Q_SLOTS:
         QVERIFY2(told.contains(Language::text(key).section(u'}', 1, 1).section(u'{', 0, 0)), qPrintable(told));
         QVERIFY(roomFault("505", tip, days, 8).isEmpty());
         QVERIFY(!roomFault("999", {}, days, 7).isEmpty());
+    }
+
+    // Some have a number, some only a name, and two share a room.
+    void roomsOfABlock()
+    {
+        FMasterDto group;
+        RsvSrc block;
+        block.id = 1;
+        block.rmnum = 3;
+        group.rsvSrcList = {block};
+        const std::tuple<int, const char *, QLatin1String> lines[] = {{11, "801", StaySta::IN_HOUSE},
+                                                                      {12, "801", StaySta::IN_HOUSE},
+                                                                      {13, "", StaySta::RESERVED},
+                                                                      {14, "", StaySta::RESERVED},
+                                                                      {15, "802", StaySta::CANCELLED}};
+        for (const auto &[id, rmno, sta] : lines) {
+            FMasterDto line;
+            line.masterBase.masterId = id;
+            line.masterBase.masterRsvSrcId = 1;
+            line.masterBase.rmno = rmno;
+            line.masterBase.sta = sta;
+            group.masterLinkList.append(line);
+        }
+        sumBlocks(group);
+        QCOMPARE(group.masterBase.rmnum, 6);
+    }
+
+    void everyLongStayIsLongEnough()
+    {
+        setTimes("2026-03-10 00:00:00", "2026-03-10 12:00:00");
+        options("walkin/room_long_min_days=7.5");
+        code(StaticConst::RATECODE_CATEGROY, "L", "7");
+        FMasterDto reservation;
+        for (const int nights : {7, 6}) {
+            RsvSrc block;
+            block.rsvArrDate = DateUtils::bizDate;
+            block.rsvDepDate = block.rsvArrDate.addDays(nights);
+            block.ratecodeCategory = "L";
+            reservation.rsvSrcList.append(block);
+        }
+        QCOMPARE(faultOf(reservation, 0).field, "rmtype");
+        QCOMPARE(faultOf(reservation, 1).field, "nights");
     }
 
     void groupedReservations()

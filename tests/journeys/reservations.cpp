@@ -115,6 +115,28 @@ private Q_SLOTS:
         QVERIFY(journey.hides(journey.text("resrv_step_rooms")));
     }
 
+    // Typed one below the other, before the rooms have numbers.
+    void theGuestsOfAGroupGetTheirNames()
+    {
+        Journey journey("names");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.click("郭小雨"));
+        journey.type("\n");
+        QVERIFY(journey.shows("0 of 5 rooms assigned"));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        for (const auto *name : {"Anna One", "Bert Two"}) {
+            journey.type(QString(name) + '\n');
+            QTRY_VERIFY(hotel.cell("select count(*) from master_guest where name = ?", {name}).toInt() == 1);
+            QTest::qWait(300);
+            journey.key("Down");
+        }
+        journey.picture("typed");
+        // They are two of the five.
+        journey.key("Alt+1");
+        QVERIFY(journey.shows("5 × FA"));
+    }
+
     // Both counted on two more rooms and another number.
     void aColleagueChangesItMeanwhile()
     {

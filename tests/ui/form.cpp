@@ -70,6 +70,21 @@ private Q_SLOTS:
         QCOMPARE(caption->width(), wide ? 100 : 115);
     }
 
+    void aCaptionGoesWithTheLastOfItsFields()
+    {
+        QWidget form;
+        auto *caption = new Box(60, 20), *one = new Box(100, 20), *other = new Box(100, 20);
+        Form{header(caption), one, other}.attachTo(&form);
+        form.show();
+        const std::tuple<QWidget *, bool, bool> steps[] = {
+            {one, false, true}, {other, false, false}, {one, true, true}};
+        for (const auto &[field, shown, told] : steps) {
+            field->setVisible(shown);
+            form.layout()->activate();
+            QCOMPARE(caption->isVisible(), told);
+        }
+    }
+
     void aFormWithSeveralFieldsInAPlaceCanGo()
     {
         auto form = std::make_unique<QWidget>();

@@ -1,16 +1,25 @@
 #include "hotel/reservation/blocks.h"
 
 #include "base/date_utils.h"
+#include "base/language.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay_time.h"
+#include "local/options.h"
 
 int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block)
 {
     QSet<QString> rooms;
     for (const auto &line : reservation.masterLinkList)
         if (!block.isNew() && line.masterBase.masterRsvSrcId == block.id && line.masterBase.sta != StaySta::CANCELLED)
-            rooms.insert(line.masterBase.rmno);
+            // Who has a name and no number yet has a room all the same.
+            rooms.insert(line.masterBase.rmno.isEmpty() ? u'#' + line.masterBase.masterId.toString()
+                                                        : line.masterBase.rmno);
     return int(rooms.size());
+}
+
+bool isOpen(const FMasterDto &reservation, const RsvSrc &block)
+{
+    return block.isNew() || (block.rmnum != 0 && arrangedRooms(reservation, block) == 0);
 }
 
 RsvSrc nextBlock(const RsvSrc &block)
@@ -54,14 +63,24 @@ void sumBlocks(FMasterDto &reservation)
     base.rmnum = rooms;
 }
 
+void takeLine(FMasterDto &reservation, const FMasterDto &line)
+{
+    for (auto &block : reservation.rsvSrcList)
+        if (!block.isNew() && block.id == line.masterBase.masterRsvSrcId && block.rmnum > 0) {
+            --block.rmnum;
+            reservation.masterLinkList.append(line);
+        }
+}
+
 BlockFault faultOf(const FMasterDto &reservation, int index)
 {
     const auto &base = reservation.masterBase;
     const auto &block = reservation.rsvSrcList[index];
-    if (!block.isNew() && (block.rmnum == 0 || arrangedRooms(reservation, block) > 0))
+    if (!isOpen(reservation, block))
         return {};
     const auto &rate = RateKind::ofCategory(block.ratecodeCategory);
     const auto arrival = block.rsvArrDate.date(), departure = block.rsvDepDate.date();
+    const int leastNights = int(LocalDBUtil::getSysOptionByCatalogItem("walkin", "room_long_min_days").toDouble());
     const auto slip = arrivalSlip(arrival), lateSlip = departureSlip({block.rsvArrDate, block.rsvDepDate});
     const struct
     {
@@ -75,6 +94,8 @@ BlockFault faultOf(const FMasterDto &reservation, int index)
         {arrival > departure || (arrival == departure && block.rsvArrDate > block.rsvDepDate),
          {"arrDate", "unlawfulness_time"}},
         {!lateSlip.isEmpty(), {"depDate", lateSlip}},
+        {rate.flag == '7' && arrival.daysTo(departure) < leastNights,
+         {"nights", Language::text("room_long_min_days_error") + QString::number(leastNights)}},
         {block.rmtype.isEmpty(), {"rmtype", "res_house_type_not_null"}},
         {block.isNew() && block.rmnum == 0, {"rmnum", "res_house_count_not_null"}},
         {block.ratecodeCategory.isEmpty(), {"ratecodeCategory", "house_price_type_not_null"}},

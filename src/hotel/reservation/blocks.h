@@ -8,6 +8,8 @@ inline constexpr int mostBlocks = 9;
 
 // Rooms that have a guest or a number already; the block's own count lacks them.
 int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block);
+// Still has rooms to give, so that its days and rates must be right.
+bool isOpen(const FMasterDto &reservation, const RsvSrc &block);
 
 // One more like this one, of another room type.
 RsvSrc nextBlock(const RsvSrc &block);
@@ -18,14 +20,16 @@ void takePrices(FMasterDto &reservation, const FMasterDto &other);
 // Arrival, departure and the number of rooms of the whole reservation, as its blocks have them.
 void sumBlocks(FMasterDto &reservation);
 
-// What a block lacks before it can be saved: the name of the field, as the record has it, and a text or its key. Blocks
-// that have all their rooms arranged lack nothing.
+// What an open block lacks before it can be saved: the name of the field, as the record has it, and a text or its key.
 struct BlockFault
 {
     const char *field = nullptr;
     QString text;
 };
 BlockFault faultOf(const FMasterDto &reservation, int block);
+
+// One of its block's rooms has a guest or a number now.
+void takeLine(FMasterDto &reservation, const FMasterDto &line);
 
 // The reservation with the days, room type and rate of one block as its own, for what works on a stay. Without a block
 // the stay itself.

@@ -157,7 +157,7 @@ inline constexpr Remote<QVariant(QString, QString, bool, bool, bool, QString)> d
 inline constexpr Remote<QVariantList(QString stay, QString f)> listAccreditTagR{destination, "listAccreditTagR"};
 inline constexpr Remote<QVariant(int, Accredit, QString, Num)> saveAccredit{destination, "saveAccredit"};
 inline constexpr Remote<QVariant(int, QString)> listAccredit{destination, "listAccredit"};
-inline constexpr Remote<QVariant(QString, Accredit, QString, Num)> updateAccredit{destination, "updateAccredit"};
+inline constexpr Remote<QVariant(QString, Accredit, QString, int)> updateAccredit{destination, "updateAccredit"};
 } // namespace MasterFacadeService
 
 namespace MasterGuestFacadeService {

@@ -54,7 +54,10 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
         RateQueryDto query;
         query.arr = block().rsvArrDate;
         query.dateDayCount = this->pricing.part().days().nights();
-        FRoomFacadeService::rateQuery({}, {}, query, answer);
+        FRoomFacadeService::rateQuery({}, {}, query, {this, [this, answer](const QVariantList &types) {
+                                                          answer(types);
+                                                          nameRmtype();
+                                                      }});
     };
     rmtypeInput = new SuggestDataInput(SuggestSellable, rmtypes);
     upRmtypeInput = new SuggestDataInput(SuggestSellable, rmtypes);
@@ -89,6 +92,8 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     connect(arrDF, &DateTimeField::changed, this, [this] {
         auto days = this->pricing.part().days();
         const auto arrival = arrDF->selectedDate();
+        if (arrival < DateUtils::bizDate.value())
+            return void(refuseField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
         if (const auto slip = arrivalSlip(arrival.date()); !slip.isEmpty())
             return void(refuseField(arrDF->ddf, slip));
         if (arrival.date() != days.arr.date())
@@ -154,12 +159,17 @@ void ResrvStep1::showValues()
     showTime(days);
     rmnumNs->setValue(rooms);
     rmtypeInput->setText(block().rmtype);
-    // Types that are sold out aren't in its list.
-    if (rmtypeInput->translate().isEmpty())
-        rmtypeInput->textInput->setTranslate(MivoUtil::translateToLocalLanguage("room_type", block().rmtype));
+    nameRmtype();
     upRmtypeInput->setText(block().upRmtype);
     upgradeRow->setVisible(!block().upRmtype.isEmpty());
     lock();
+}
+
+// Types that are sold out aren't in their list.
+void ResrvStep1::nameRmtype()
+{
+    if (rmtypeInput->translate().isEmpty() && rmtypeInput->text() == block().rmtype)
+        rmtypeInput->textInput->setTranslate(MivoUtil::translateToLocalLanguage("room_type", block().rmtype));
 }
 
 void ResrvStep1::showTime(const StayTime &time)
@@ -196,6 +206,7 @@ void ResrvStep1::lock()
     const bool fixed = stay->isNew() && stay->value.isValid(); // the rooms of the room board
     arrDF->setEnabled(!locks.arrival && !arranged && !market);
     leaveDate->setEnabled(!locks.departure && !arranged);
+    leaveDate->tf->setEnabled(!locks.leaveTime);
     livedayNum->setEnabled(!locks.departure && !arranged);
     rmtypeInput->setEditable(!locks.all && !arranged && !fixed);
     rmnumNs->setEnabled(!locks.all && !market && !fixed);
@@ -303,6 +314,7 @@ bool ResrvStep1::refuseFaults()
 {
     const std::pair<const char *, QWidget *> inputs[] = {{"arrDate", arrDF->ddf},
                                                          {"depDate", leaveDate->ddf},
+                                                         {"nights", livedayNum},
                                                          {"rmtype", rmtypeInput},
                                                          {"rmnum", rmnumNs},
                                                          {"ratecodeCategory", fields->input("ratecodeCategory")},
@@ -326,11 +338,7 @@ bool ResrvStep1::refuseFaults()
 
 bool ResrvStep1::validate()
 {
-    const auto least = option("walkin", "room_long_min_days").toInt();
-    const bool isLong = rbgRsvClass->selectedIndex() == 2;
-    return checkFields({{livedayNum, !isLong || livedayNum->value() >= least,
-                         Language::text("room_long_min_days_error") + QString::number(least)}}) &&
-           refuseFaults() && (pricing.isArranged() || fields->rates->check());
+    return refuseFaults() && (pricing.isArranged() || fields->rates->check());
 }
 
 void ResrvStep1::confirm(const Reply<> &allowed)

@@ -32,6 +32,7 @@ private:
     RsvSrc &block();
     void showBlock(int index);
     void showValues();
+    void nameRmtype();
     void showTime(const StayTime &time);
     void deleteBlock();
     void forgetBlock(Num id, int index);

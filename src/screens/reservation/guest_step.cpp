@@ -26,9 +26,11 @@ ResrvStep2::ResrvStep2(ShownStay &stay)
         number->setInputMethodHints(Qt::ImhLatinOnly);
     const auto hasBooker = [this] { return !resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty(); };
     const auto isKept = [this] {
-        const auto arrival = arrTime->selectedDate(), end = keepTime->selectedDate();
-        return !end.isValid() || !arrival.isValid() || arrival.time() <= end.time() ||
-               this->stay->masterBase.cutoffDate > this->stay->masterBase.arr;
+        // Nobody keeps a room without end.
+        const auto hour = [](const TimeField *field) {
+            return field->selectedDate().isValid() ? field->selectedDate().time() : QTime(0, 0);
+        };
+        return hour(arrTime) <= hour(keepTime) || this->stay->masterBase.cutoffDate > this->stay->masterBase.arr;
     };
     const auto checkMobile = [](const QVariant &number) -> QString {
         const auto text = number.toString();

@@ -20,9 +20,11 @@ public:
     void getPageValues() override;
     bool validate() override;
 
+    // The guest has another name, and needs its Latin form.
+    void splitName();
+
 private:
     void bookerLeft();
-    void splitName();
 
     FieldTable *fields;
     QLineEdit *resrvName, *guestName;

@@ -71,6 +71,7 @@ ResrvClient::ResrvClient()
     shortcut(this, Qt::ALT | Qt::Key_P, [this] { print(); });
     auto *rooms = new ResrvList(stay);
     auto *folio = new CheckinInfo(stay);
+    auto *guestStep = new ResrvStep2(stay);
     shortcut(this, Qt::ALT | Qt::Key_F2, [this, rooms] {
         if (stay->isNew())
             return;
@@ -78,7 +79,7 @@ ResrvClient::ResrvClient()
         rooms->openLog();
     });
     setPages({{RESRV_STEP1, "resrv_step_rooms", '1', blocksStep, blocksSummary(stay)},
-              {RESRV_STEP2, "resrv_step_guest", '2', new ResrvStep2(stay), bookerSummary(stay)},
+              {RESRV_STEP2, "resrv_step_guest", '2', guestStep, bookerSummary(stay)},
               {RESRV_STEP3, "market_sale_3", '3', salesStep, salesSummary(stay)},
               {RESRV_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
               {RESRV_STEP5, "resrv_step_lines", '5', rooms, new StayLines(stay, noticeLines())},
@@ -109,15 +110,15 @@ ResrvClient::ResrvClient()
             stay->masterGuest.name2 = contact;
         stay.edited();
     });
-    connect(fields, &RateFields::holderChosen, this, [this](const QVariant &card) {
+    connect(fields, &RateFields::holderChosen, this, [this, guestStep](const QVariant &card) {
         MemberQueryDto query;
         query.cardNo = value(card, "card_no").toString();
-        const auto take = [this, card, serial = stay->serialVersionUID](const QList<VipGuestInfoDto> &holders) {
+        const auto take = [this, guestStep, serial = stay->serialVersionUID](const QList<VipGuestInfoDto> &holders) {
             if (holders.isEmpty() || stay->serialVersionUID != serial)
                 return;
             reserveFor(*stay, holders.first());
-            stay->masterGuest.name2 = value(card, "name2").toString();
             stay.edited();
+            guestStep->splitName();
         };
         const LookUp background(this);
         FMemberFacadeService::listByMemberQueryDto({}, {}, query, {whileOpen(), take});
@@ -174,12 +175,12 @@ void ResrvClient::save(bool goingOn)
     if (!UserManager::checkAuthAndAlert("resrv!fit!edit"))
         return;
     getStepValues();
-    if (!steps->validateAll())
-        return;
     if (!stay->isNew() && !stay.isChanged()) {
         TheAlert::show(Language::text("no_find_any_modify"));
         return;
     }
+    if (!steps->validateAll())
+        return;
     // Whoever asks again while the prices are being looked at saves once.
     blocksStep->confirm({whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] {
                              getStepValues();
@@ -222,7 +223,10 @@ void ResrvClient::saved(const FMasterDto &answer, bool goingOn)
 {
     setSaving(false);
     auto record = answer;
-    record.selectedStepName = goingOn ? QString(RESRV_STEP4) : steps->selectedStepName();
+    // Rooms are what comes next.
+    record.selectedStepName = goingOn                                    ? RESRV_STEP4
+                              : steps->selectedStepName() == RESRV_STEP7 ? RESRV_STEP7
+                                                                         : RESRV_STEP5;
     show(record);
     tell(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
     if (!goingOn)

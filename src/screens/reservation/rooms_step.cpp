@@ -29,7 +29,9 @@ QVariant state(const QVariant &room)
     const auto sta = value(room, "sta").toString();
     for (const auto &[code, text] :
          {std::pair(StaySta::RESERVED, "resrv_sta_reserved"), std::pair(StaySta::IN_HOUSE, "resrv_sta_in_house"),
-          std::pair(StaySta::CANCELLED, "resrv_sta_cancelled")})
+          std::pair(StaySta::CANCELLED, "resrv_sta_cancelled"), std::pair(StaySta::NO_SHOW, "resrv_sta_no_show"),
+          std::pair(StaySta::CHECKED_OUT, "resrv_sta_left"), std::pair(StaySta::SUSPENDED, "resrv_sta_left"),
+          std::pair(StaySta::DEPARTED, "resrv_sta_left")})
         if (sta == code)
             return Language::text(text);
     return sta;
@@ -160,7 +162,7 @@ void ResrvList::load()
                                                                QString::number(arrangedCount(rooms)),
                                                                QString::number(rooms.size())));
                        if (!rooms.isEmpty() && dgDetail->selectedItems().isEmpty())
-                           dgDetail->selectRow(0);
+                           dgDetail->selectRow(qMax(0, dgDetail->currentIndex().row()));
                        freeFor.clear();
                        select();
                    })});
@@ -229,9 +231,14 @@ void ResrvList::nameGuest(int row)
     const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
     const auto save = [this, room](FMasterDto guest) {
         guest.masterGuest.name = room.name;
+        const auto named = [this, isNew = guest.isNew()](const FMasterDto &line) {
+            if (isNew)
+                stay.learn([&](FMasterDto &reservation) { takeLine(reservation, line); });
+            load();
+        };
         // What failed may have arrived all the same.
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, guest, room.masterRsvSrcId, guest.isNew() ? 0 : 1,
-                                                        {whileOpen(), [this](const FMasterDto &) { load(); }},
+                                                        {whileOpen(), named},
                                                         {whileOpen(), [this](const Fault &fault) {
                                                              MivoUtil::showFaultMessage(fault);
                                                              load();

@@ -53,13 +53,15 @@ bool ResrvStep3::closing()
 
 void ResrvStep3::confirm(const Reply<> &allowed)
 {
-    if (stay->masterBase.mktactCode.isEmpty() || stay->masterBase.mktactCode == stay.loaded().masterBase.mktactCode)
+    if (stay->masterBase.mktactCode.isEmpty())
         return allowed();
     confirmFrom(0, allowed);
 }
 
 void ResrvStep3::confirmFrom(int index, const Reply<> &allowed)
 {
+    while (index < stay->rsvSrcList.size() && !isOpen(*stay, stay->rsvSrcList[index]))
+        ++index;
     if (index >= stay->rsvSrcList.size())
         return allowed();
     const auto &base = stay->masterBase;

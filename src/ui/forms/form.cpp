@@ -18,6 +18,18 @@
 const FormLayout::Measures FormLayout::wide{
     .paddingLeft = 12, .paddingTop = 24, .paddingRight = 12, .horizontalGap = 16, .verticalGap = 15};
 
+// One field, or all of several.
+static bool isHidden(QLayoutItem *item)
+{
+    if (const auto *widget = item->widget())
+        return widget->isHidden() && widget->testAttribute(Qt::WA_WState_ExplicitShowHide);
+    const auto *fields = item->layout();
+    int i = 0;
+    while (fields && fields->itemAt(i) && isHidden(fields->itemAt(i)))
+        ++i;
+    return i > 0 && !fields->itemAt(i);
+}
+
 FormLayout::~FormLayout()
 {
     // A layout that goes takes itself out of the list.
@@ -173,13 +185,9 @@ QSize FormLayout::sizeHint() const
 void FormLayout::setGeometry(const QRect &rect)
 {
     QLayout::setGeometry(rect);
-    const auto hidden = [](QWidget *widget) {
-        return widget->isHidden() && widget->testAttribute(Qt::WA_WState_ExplicitShowHide);
-    };
     for (const auto &pair : std::as_const(pairs))
-        if (auto *field = pair.field->widget(); field && pair.caption)
-            if (auto *caption = pair.caption->widget(); hidden(caption) != hidden(field))
-                caption->setHidden(hidden(field));
+        if (pair.caption && isHidden(pair.caption) != isHidden(pair.field))
+            pair.caption->widget()->setHidden(isHidden(pair.field));
     arrange(rect, true);
 }
 

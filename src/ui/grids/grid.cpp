@@ -225,6 +225,15 @@ void Grid::keyPressEvent(QKeyEvent *event)
         }
         break;
     default:
+        // Who types on a row means the cell that takes it.
+        if (const auto text = event->text(); cell.isValid() && !text.isEmpty() && text[0].isPrint() &&
+                                             state() != EditingState && editTriggers() & AnyKeyPressed &&
+                                             !(records->flags(cell) & Qt::ItemIsEditable))
+            for (int column = 0; column < records->columnCount(); ++column)
+                if (const auto other = cell.siblingAtColumn(column); records->flags(other) & Qt::ItemIsEditable) {
+                    selectionModel()->setCurrentIndex(other, QItemSelectionModel::NoUpdate);
+                    break;
+                }
         break;
     }
     QTableView::keyPressEvent(event);
