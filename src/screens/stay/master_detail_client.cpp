@@ -3,7 +3,6 @@
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/folio/folio_service.h"
-#include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/sql.h"
@@ -28,34 +27,21 @@ auto code(const char *parent, QString MasterBase::*field)
     };
 }
 
-// Who pays or brings the rate: each category has at most one of these lines.
-auto partner(char profile)
-{
-    return [profile](const FMasterDto &stay) {
-        return RateKind::ofCategory(stay.masterBase.ratecodeCategory).profile == profile ? stay.companyDes : QString();
-    };
-}
-
 QList<SummaryLine> rateLines()
 {
-    return {
+    const QList<SummaryLine> price{
         {"room_rate_type", code("ratecode_categroy", &MasterBase::ratecodeCategory)},
         {"house_price_colon", [](const FMasterDto &stay) { return (stay.masterBase.realRate + Money(0)).toString(); }},
-        {"cmp_colon", partner('C')},
-        {"form_group_colon", partner('A')},
-        {"agent_colon", partner('S')},
-        {"vip_no_colon",
-         [](const FMasterDto &stay) {
-             return RateKind::ofCategory(stay.masterBase.ratecodeCategory).partner == RateKind::Member
-                        ? stay.masterBase.memberNo
-                        : QString();
-         }},
+    };
+    const QList<SummaryLine> sales{
         {"salespro_code_colon", [](const FMasterDto &stay) { return stay.discountNo; }},
         {"market_colon", code("market_code", &MasterBase::market)},
         {"source_colon", code("src_code", &MasterBase::src)},
         {"mem_channel", code("channel", &MasterBase::channel)},
         {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }},
-        {"commission_code_colon", [](const FMasterDto &stay) { return stay.cmsCodeDes; }}};
+        {"commission_code_colon", [](const FMasterDto &stay) { return stay.cmsCodeDes; }},
+    };
+    return price + partnerLines() + sales;
 }
 
 QList<SummaryLine> guestLines()

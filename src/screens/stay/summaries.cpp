@@ -165,34 +165,41 @@ private:
 
 } // namespace
 
+QList<SummaryLine> partnerLines()
+{
+    return {{"cmp_colon", partner('C')},
+            {"form_group_colon", partner('A')},
+            {"agent_colon", partner('S')},
+            {"vip_no_colon", [](const FMasterDto &stay) {
+                 return RateKind::ofCategory(stay.masterBase.ratecodeCategory).partner == RateKind::Member
+                            ? stay.masterBase.memberNo
+                            : QString();
+             }}};
+}
+
 StaySummary *rateSummary(ShownStay &stay)
 {
     const auto tonight = std::make_shared<Money>();
     return new RateSummary(
         stay,
-        {{"room_rate_type", [](const FMasterDto &stay) { return stay.ratecodeCateDes; }},
-         {"room_rate_code_colon",
-          [](const FMasterDto &stay) {
-              return described(MivoUtil::translateToLocalLanguage("rate_code", stay.masterBase.ratecode),
-                               stay.ratecodeDes);
-          }},
-         {"house_price_colon",
-          [tonight](const FMasterDto &stay) {
-              return (tonight->isSet() ? *tonight : stay.masterBase.realRate).toString();
-          }},
-         {"cmp_colon", partner('C')},
-         {"form_group_colon", partner('A')},
-         {"agent_colon", partner('S')},
-         {"vip_no_colon",
-          [](const FMasterDto &stay) {
-              return RateKind::ofCategory(stay.masterBase.ratecodeCategory).partner == RateKind::Member
-                         ? stay.masterBase.memberNo
-                         : QString();
-          }},
-         {"market_colon", [](const FMasterDto &stay) { return described(stay.masterBase.market, stay.marketDes); }},
-         {"source_colon", [](const FMasterDto &stay) { return described(stay.masterBase.src, stay.srcDes); }},
-         {"res_type_colon", [](const FMasterDto &stay) { return stay.rsvTypeDes; }},
-         {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }}},
+        QList<SummaryLine>{{"room_rate_type", [](const FMasterDto &stay) { return stay.ratecodeCateDes; }},
+                           {"room_rate_code_colon",
+                            [](const FMasterDto &stay) {
+                                return described(
+                                    MivoUtil::translateToLocalLanguage("rate_code", stay.masterBase.ratecode),
+                                    stay.ratecodeDes);
+                            }},
+                           {"house_price_colon",
+                            [tonight](const FMasterDto &stay) {
+                                return (tonight->isSet() ? *tonight : stay.masterBase.realRate).toString();
+                            }}} +
+            partnerLines() +
+            QList<SummaryLine>{
+                {"market_colon",
+                 [](const FMasterDto &stay) { return described(stay.masterBase.market, stay.marketDes); }},
+                {"source_colon", [](const FMasterDto &stay) { return described(stay.masterBase.src, stay.srcDes); }},
+                {"res_type_colon", [](const FMasterDto &stay) { return stay.rsvTypeDes; }},
+                {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }}},
         tonight);
 }
 

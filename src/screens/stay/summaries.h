@@ -35,6 +35,8 @@ StaySummary *rateSummary(ShownStay &stay);
 StaySummary *otherSummary(ShownStay &stay);
 // What the desk is to know besides: messages, wake-up calls, rentals, fixed charges, breakfast and coupons.
 QList<SummaryLine> noticeLines();
+// Who brings the stay its rate: a company, an agent or a member, by the rate code's category.
+QList<SummaryLine> partnerLines();
 
 // What was taken in advance, for the stay and for the rooms linked with it. A press on the pre-authorised amount leads
 // to taking one, a press elsewhere to taking a deposit.
