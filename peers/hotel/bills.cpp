@@ -112,6 +112,16 @@ void reservation(Paper &paper, const Wanted &wanted)
                "We look forward to your stay. The room is kept until 18:00 on the day of arrival.");
 }
 
+// Prices include the value-added tax.
+void sums(Paper &paper, Money charge, Money pay, int tax)
+{
+    const Money net = charge.toDouble() * 100 / (100 + tax);
+    paper.sums({{"不含税金额 Net amount", net.toString()},
+                {QStringLiteral("增值税 VAT %1%").arg(tax), (charge - net).toString()},
+                {charge < pay ? "预付余额 Credit" : "应付 Amount due",
+                 charge < pay ? (pay - charge).toString() : (charge - pay).toString()}});
+}
+
 // The lines of a bill, what they come to, and the tax in it.
 void folio(Paper &paper, const QVariantList &lines, bool isSummary)
 {
@@ -144,12 +154,40 @@ void folio(Paper &paper, const QVariantList &lines, bool isSummary)
         totals = totals.mid(2);
     }
     paper.table(columns, rows, totals);
-    // Prices include 6% value-added tax.
-    const Money net = charge.toDouble() / 1.06;
-    paper.sums({{"不含税金额 Net amount", net.toString()},
-                {"增值税 VAT 6%", (charge - net).toString()},
-                {charge < pay ? "预付余额 Credit" : "应付 Amount due",
-                 charge < pay ? (pay - charge).toString() : (charge - pay).toString()}});
+    sums(paper, charge, pay, 6);
+}
+
+// Articles that somebody took along and paid at once.
+void saleBill(Paper &paper, const Wanted &wanted)
+{
+    paper.title("商品销售单", "Sales Receipt", wanted.dataId);
+    paper.fields({{"单号 No.", wanted.dataId},
+                  {"收银员 Cashier", wanted.call.session->userCode},
+                  {"打印时间 Printed", timeNow()}});
+    Money charge = 0, pay = 0;
+    QList<QStringList> rows, payments;
+    for (const auto &article :
+         wanted.call.store.objects("select * from account_article where close_id = ?", {wanted.dataId})) {
+        const Money sum = value(article, "charge").toDouble();
+        charge += sum;
+        rows << QStringList{value(article, "articleDescript").toString(), value(article, "quantity").toString(),
+                            amount(value(article, "price")), sum.toString()};
+    }
+    for (const auto &line : wanted.lines())
+        if (const Money paid = value(line, "pay").toDouble(); paid != Money(0)) {
+            pay += paid;
+            payments << QStringList{value(line, "ta_descript").toString() + ' ' +
+                                        value(line, "ta_descript_en").toString(),
+                                    paid.toString()};
+        }
+    paper.table({{"商品 Article", 265},
+                 {"数量 Quantity", 80, "right"},
+                 {"单价 Price", 80, "right"},
+                 {"金额 Amount", 80, "right"}},
+                rows, {"合计 Total", "", "", charge.toString()});
+    paper.table({{"付款方式 Paid by", 425}, {"金额 Amount", 80, "right"}}, payments);
+    sums(paper, charge, pay, 13);
+    paper.text("感谢您的惠顾。  Thank you for your purchase.");
 }
 
 void guestBill(Paper &paper, const Wanted &wanted, const char *chinese, const char *english, bool isSummary)
@@ -194,6 +232,8 @@ ReportPages lay(const Wanted &wanted, const QString &bill)
         registrationForm(paper, wanted);
     else if (bill == "202")
         reservation(paper, wanted);
+    else if (wanted.dataId == wanted.text("VARO_FO_BILL_KEY"))
+        saleBill(paper, wanted);
     else if (bill == "205" || bill == "206")
         guestBill(paper, wanted, "宾客账单", "Guest Bill", bill == "206");
     else if (bill == "207")

@@ -128,6 +128,7 @@ void Paper::sums(const QList<std::pair<QString, QString>> &pairs)
         write(left + width - 85, 80, sum, 10, true, "right");
         y += 18;
     }
+    y += 6;
 }
 
 void Paper::cells(const QList<Column> &columns, const QStringList &texts, bool bold)
@@ -152,7 +153,7 @@ void Paper::table(const QList<Column> &columns, const QList<QStringList> &rows, 
         line(2);
     };
     need(60);
-    line();
+    line(4);
     head();
     for (const auto &row : rows) {
         if (y + 30 > bottom) {

@@ -32,10 +32,12 @@ private Q_SLOTS:
         const QString language = QTest::currentDataTag();
         Journey journey("bills-" + language, language);
         Store hotel(journey.folder.filePath("hotel.db"));
-        for (const auto &option : {QStringList{"interface", "fuzhu_screen"}, {"account", "print_deposit_in"}})
+        for (const auto &option : {QStringList{"interface", "fuzhu_screen", "T"},
+                                   {"account", "print_deposit_in", "T"},
+                                   {"account", "bill_amount_editable", "F"}})
             hotel.run("insert into sys_option(catalog, item, set_value, lic_code, is_halt, hotel_group_id, hotel_id) "
-                      "values (?, ?, 'T', 'MIVO', 'F', 2, 9)",
-                      {option[0], option[1]});
+                      "values (?, ?, ?, 'MIVO', 'F', 2, 9)",
+                      {option[0], option[1], option[2]});
         journey.type("zhou\tmivo\n");
         QVERIFY(journey.shows("R10108"));
         QVERIFY(journey.click(list));
@@ -87,9 +89,28 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("bill_edit")));
         QVERIFY(journey.shows(journey.text("bill_line_add")));
         QVERIFY(journey.shows("9000"));
+        // The hotel lets nobody change what a bill comes to, not even by what is still being typed.
+        journey.key("Alt+Ins");
+        for (int column = 0; column < 4; ++column)
+            journey.key("Right");
+        journey.type("25");
+        journey.key("Alt+P");
+        QVERIFY(journey.shows(journey.text("total_money_not_modify")));
         journey.picture("correcting");
+        journey.key("Return");
+        journey.key("Alt+Del");
         journey.key("Alt+P");
         QTRY_COMPARE_WITH_TIMEOUT(printed(journey), QString("205"), 20000);
+        QVERIFY(journey.hides(journey.text("print_success")));
+        QTRY_COMPARE(hotel.cell("select group_concat(bill_code) from bill_print_log"), "210,201,205");
+
+        // What a guest is to sign is gone with who asked for it.
+        QVERIFY(journey.click(journey.text("bill_edit_end")));
+        QVERIFY(journey.click(journey.text("bill_sign")));
+        QVERIFY(journey.shows(journey.text("sign_here")));
+        QVERIFY(journey.click(journey.text("logout")));
+        journey.key("Return");
+        QVERIFY(journey.hides(journey.text("sign_here")));
     }
 
     // On the pad, and kept among the signed bills.
@@ -121,6 +142,25 @@ private Q_SLOTS:
         QTRY_VERIFY(hotel.cell("select count(*) from upload_file where file_type = '.pdf'") == 1);
         QVERIFY(!QFile::exists(journey.folder.filePath("wacom_temp.pdf")));
         QVERIFY(!QFile::exists(journey.folder.filePath("wacom_temp_preview.pdf")));
+
+        QVERIFY(journey.click(journey.text("home")));
+        QVERIFY(journey.click(journey.text("more")));
+        QVERIFY(journey.click(journey.text("menu_signed_bills")));
+        QVERIFY(journey.shows("201-10057.pdf"));
+        QVERIFY(journey.click("201-10057.pdf"));
+        journey.picture("kept");
+        QVERIFY(journey.click(journey.text("print")));
+        QTRY_COMPARE(journey.prints().size(), 1);
+        QVERIFY(journey.hides(journey.text("print_success")));
+        QVERIFY(journey.click(journey.text("preview")));
+        QVERIFY(journey.shows(journey.text("preview_no_program")));
+        QVERIFY(QDir(journey.folder.filePath("previewTemp")).isEmpty());
+        journey.key("Return");
+        QVERIFY(journey.click(journey.text("delete_label")));
+        QVERIFY(journey.shows("您真的要删除吗？"));
+        QVERIFY(journey.click(journey.text("yesLabel")));
+        QVERIFY(journey.hides("201-10057.pdf"));
+        QCOMPARE(hotel.cell("select count(*) from upload_file where file_type = '.pdf'"), 0);
     }
 };
 

@@ -42,6 +42,7 @@ GridColumn amount(const char *name, const char *title)
 {
     GridColumn column{name, title, 100};
     column.editor = NumericTextinputEditor;
+    column.text = [name](const QVariant &row) { return QVariant::fromValue(Money(value(row, name).toDouble())); };
     return column;
 }
 

@@ -48,8 +48,10 @@ void openPreview(const QByteArray &content)
     QFile file(path);
     if (QDir().mkpath(previewFolder()) && file.open(QFile::WriteOnly) && file.write(content) == content.size()) {
         file.close();
-        if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
-            TheAlert::show(Language::text("preview_no_program"));
+        if (QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
+            return;
+        file.remove();
+        TheAlert::show(Language::text("preview_no_program"));
     } else
         TheAlert::show(path + u'\n' + file.errorString());
 }

@@ -102,7 +102,9 @@ protected:
             const auto *key = static_cast<QKeyEvent *>(event);
             return key->isAutoRepeat() && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter);
         }
-        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Wheel) {
+        // What a guest presses on their own screen closes nothing at reception.
+        const bool isGuest = widget->window()->windowType() == Qt::Tool;
+        if (!isGuest && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Wheel)) {
             const auto open = panels;
             for (auto panel = open.crbegin(); panel != open.crend(); ++panel) {
                 if (!panels.contains(*panel))
