@@ -19,7 +19,7 @@ public:
     explicit BillEditWnd(const BillView &bill);
 
     void sure();
-    bool isEdited = false; // since it was printed
+    bool isEdited = false; // since it was saved for printing
 
 Q_SIGNALS:
     // The edition is saved, and this is how to print it.

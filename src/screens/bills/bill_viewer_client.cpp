@@ -41,6 +41,10 @@ BillViewerClient::BillViewerClient()
         ESignatureUtil::getInstance().closePdfView();
     });
     connect(view, &ReportView::arrived, this, &BillViewerClient::arrived);
+    connect(view, &ReportView::linkPressed, this, [this](const QString &anchor) {
+        if (anchor == SignAnchor::GUEST_SIGN)
+            sign();
+    });
     shortcut(printBtn, Qt::ALT | Qt::Key_P);
     for (const auto signal : {&ESignatureUtil::finish, &ESignatureUtil::stop})
         connect(&ESignatureUtil::getInstance(), signal, closePdfBtn, &QWidget::show);

@@ -86,7 +86,8 @@ FormLayout::Widths FormLayout::widths(int width) const
         }
         // Hidden pairs count too, so that nothing jumps when they show.
         const auto hint = [](QLayoutItem *item) {
-            return item->widget() ? item->widget()->sizeHint().width() : item->sizeHint().width();
+            const auto *widget = item->widget();
+            return widget ? std::max(widget->sizeHint().width(), widget->minimumWidth()) : item->sizeHint().width();
         };
         whole[pair.column] = std::max(whole[pair.column], hint(pair.caption));
         auto &caption = result.captions[pair.column];
