@@ -18,6 +18,12 @@ class BillsJourney : public QObject
                                                                : QString::fromUtf8(file.readAll()).split('\n').value(7);
     }
 
+    // The message goes by itself.
+    static bool saysPrinted(Journey &journey)
+    {
+        return journey.shows(journey.text("print_success")) && journey.hides(journey.text("print_success"));
+    }
+
 private Q_SLOTS:
     void signedAndPaid_data()
     {
@@ -49,7 +55,7 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("money_colon")));
         journey.type("200\n\n");
         QTRY_COMPARE_WITH_TIMEOUT(printed(journey), QString("210"), 20000);
-        QVERIFY(journey.hides(journey.text("print_success")));
+        QVERIFY(saysPrinted(journey));
 
         journey.key("Alt+P");
         QVERIFY(journey.shows(journey.text("bills_print_choise")));
@@ -73,8 +79,7 @@ private Q_SLOTS:
 
         journey.key("Alt+P");
         QTRY_COMPARE_WITH_TIMEOUT(printed(journey), QString("201"), 10000);
-        QVERIFY(journey.shows(journey.text("print_success")));
-        QVERIFY(journey.hides(journey.text("print_success")));
+        QVERIFY(saysPrinted(journey));
 
         journey.key("Escape");
         QVERIFY(journey.shows(journey.text("deposit_take")));
@@ -101,7 +106,7 @@ private Q_SLOTS:
         journey.key("Alt+Del");
         journey.key("Alt+P");
         QTRY_COMPARE_WITH_TIMEOUT(printed(journey), QString("205"), 20000);
-        QVERIFY(journey.hides(journey.text("print_success")));
+        QVERIFY(saysPrinted(journey));
         QTRY_COMPARE(hotel.cell("select group_concat(bill_code) from bill_print_log"), "210,201,205");
 
         // What a guest is to sign is gone with who asked for it.
@@ -151,7 +156,7 @@ private Q_SLOTS:
         journey.picture("kept");
         QVERIFY(journey.click(journey.text("print")));
         QTRY_COMPARE(journey.prints().size(), 1);
-        QVERIFY(journey.hides(journey.text("print_success")));
+        QVERIFY(saysPrinted(journey));
         QVERIFY(journey.click(journey.text("preview")));
         QVERIFY(journey.shows(journey.text("preview_no_program")));
         QVERIFY(QDir(journey.folder.filePath("previewTemp")).isEmpty());
