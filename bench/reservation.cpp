@@ -66,11 +66,11 @@ int main(int argc, char **argv)
         });
         return std::pair(rooms, time);
     };
-    const auto [rooms, listed] = list();
-    show("their list arrives", listed);
+    const auto listed = list();
+    show("their list arrives", listed.second);
     show("all get their numbers", milliseconds([&](auto done) {
-             FMasterFacadeService::autoArrangeRooms({}, rooms, "F", {&desk.owner, [=](const QVariant &) { done(); }},
-                                                    failed);
+             FMasterFacadeService::autoArrangeRooms({}, listed.first, "F",
+                                                    {&desk.owner, [=](const QVariant &) { done(); }}, failed);
          }));
     show("the reservation is read again", milliseconds([&](auto done) {
              StayDesk::load(saved.masterBase.id, false,

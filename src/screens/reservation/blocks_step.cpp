@@ -336,10 +336,7 @@ bool ResrvStep1::refuseFaults()
     return true;
 }
 
-bool ResrvStep1::validate()
-{
-    return refuseFaults() && (pricing.isArranged() || fields->rates->check());
-}
+bool ResrvStep1::validate() { return refuseFaults() && (pricing.isArranged() || fields->rates->check()); }
 
 void ResrvStep1::confirm(const Reply<> &allowed)
 {

@@ -238,11 +238,10 @@ void ResrvList::nameGuest(int row)
         };
         // What failed may have arrived all the same.
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, guest, room.masterRsvSrcId, guest.isNew() ? 0 : 1,
-                                                        {whileOpen(), named},
-                                                        {whileOpen(), [this](const Fault &fault) {
-                                                             MivoUtil::showFaultMessage(fault);
-                                                             load();
-                                                         }});
+                                                        {whileOpen(), named}, {whileOpen(), [this](const Fault &fault) {
+                                                                                   MivoUtil::showFaultMessage(fault);
+                                                                                   load();
+                                                                               }});
     };
     if (room.id > 0) {
         StayDesk::load(room.id, false, {whileOpen(), [save](const std::optional<FMasterDto> &known) {
