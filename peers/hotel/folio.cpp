@@ -194,7 +194,6 @@ Methods folioMethods()
         {"fAccountSubFacade.addRoomCharge", addRoomCharge},
         {"fAccountSubFacade.preAddRoomCharge", preAddRoomCharge},
         {"fAccountFacade.scanAndCharge", scanAndCharge},
-        {"fAccountFacade.getLastScan", [](Call &) {}},
         {"accountSubFacade.updateMasterPayway",
          change("update master_base set pay_code = (select ta_code from account where id = ?2) where id = ?1")},
         {"accountSubFacade.getMasterObj",

@@ -109,3 +109,25 @@ join master_guest g on g.id = m.id where m.rsv_class = 'H' and #CONDITION# order
 
 -- rsv_limit
 select * from rsv_limit a where #CONDITION#
+-- invoice_list_f
+select t1.id recepitId, l.id recepitDetailId, t1.sta receipt_type, t1.company_name, l.receipt_no, l.amount, t1.org_amount, t1.close_id, t1.remark,
+t1.create_user, t1.create_datetime, t1.accnt from receipt t1 join receipt_line l on l.receipt_id = t1.id where #CONDITION# order by t1.id
+
+-- list_close_id_f
+select a.close_id code, strftime('%Y-%m-%d %H:%M', max(a.modify_datetime)) descript, strftime('%Y-%m-%d %H:%M', max(a.modify_datetime)) descriptEn,
+round(total(a.charge), 2) charge from account a where a.close_flag = 'B' and #CONDITION# group by a.close_id
+
+-- compositeAccoutQuery_f
+select a.id, a.accnt, a.accnt masterId, 'F' his, a.rmno, g.name, a.ta_code, a.ta_descript, a.ta_descript_en ta_descriptEn, a.charge, a.pay, a.gen_date,
+a.create_user, a.cashier, a.ta_no, a.ta_remark from account a left join master_guest g on g.id = a.accnt where #CONDITION# order by a.gen_date desc, a.id desc
+
+-- posPayway
+select code, descript, descript_en descriptEn from code_transaction where arrange_code > '9' and app_scope like '%P%' and #CONDITION#
+
+-- posQueryList
+select pm.*, o.descript pos_descript, o.descript_en pos_descript_en, t.descript pay_descript, t.descript_en pay_descript_en from
+(select id, menu_no, pos_code, pay_code, date(biz_date) biz_date, fee from pos_menu) pm join pos_outlet o on o.code = pm.pos_code
+left join code_transaction t on t.code = pm.pay_code where #CONDITION# order by pm.id
+
+-- posDishQueryList
+select pd.* from pos_dish pd where #CONDITION# order by pd.id

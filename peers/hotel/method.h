@@ -120,4 +120,6 @@ Methods rateMethods();
 Methods folioMethods();
 Methods settlementMethods();
 Methods saleMethods();
+Methods invoiceMethods();
+Methods scanPaymentMethods();
 Methods billMethods();

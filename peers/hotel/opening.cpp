@@ -1,6 +1,8 @@
 #include "opening.h"
 
 #include "hotel/folio/folio.h"
+#include "hotel/guest/face_scan.h"
+#include "hotel/invoice/invoice.h"
 #include "hotel/rate/rate.h"
 #include "hotel/rate/rate_adjustment.h"
 #include "hotel/staff/user.h"
@@ -97,7 +99,7 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
     const bool fresh = store.rows("select 1 from sqlite_master where name = 'hotel'").isEmpty();
     const auto tables = codeTables() + types<HotelGroup, Hotel, App, WorkStation, User, UserDept, UserRole, UserAuth,
                                              UserAuthTemp, UserRatePrivilege, RoomDayuseDefine,
-                                             CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub>();
+                                             CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub, TaobaoInvoice, TaobaoFacescan>();
     store.runAll("begin");
     for (const auto *table : tables)
         store.prepare(*table);

@@ -61,7 +61,7 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
 {
     openBooks(*this, extraCodes);
     for (const auto &area : {loginMethods(), codeMethods(), listMethods(), messageMethods(), rightsMethods(),
-                             stayMethods(), reservationMethods(), roomMethods(), folioMethods(), settlementMethods(), saleMethods(),
+                             stayMethods(), reservationMethods(), roomMethods(), folioMethods(), settlementMethods(), saleMethods(), invoiceMethods(), scanPaymentMethods(),
                              guestMethods(), guestServiceMethods(), memberMethods(), phoneMethods(), doorCardMethods(),
                              billMethods(), rateMethods()})
         methods.insert(area);

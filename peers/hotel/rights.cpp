@@ -42,6 +42,8 @@ Methods rightsMethods()
          rows("select * from user_auth where find_in_set(code, ?1) or code in "
               "(select parent_code from user_auth where find_in_set(code, ?1))")},
         {"userAuthTempFacadeService.saveUserAuthTemp", saveUserAuthTemp},
+        {"superFUserAuthFacadeService.listUser",
+         rows("select id, code, name, name_en from user where coalesce(is_halt, 'F') = 'F' order by code")},
         {"superUserRatePrivilegeFacadeService.discounted", discounted},
         {"superUserRatePrivilegeFacadeService.findUserRatePrivilegeByUserId",
          row("select * from user_rate_privilege where user_id = ?3")},

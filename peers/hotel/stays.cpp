@@ -166,6 +166,14 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
         conditions << QString::fromLatin1(condition);
         values << asked;
     }
+    // Text of the client's own, over tables with names that the two sides have agreed on.
+    if (const auto asked = value(query, "filterSql1").toString(); !asked.isEmpty()) {
+        QStringList ids{"0"};
+        for (const auto &stay : call.store.openRows(
+                 "select b.id from master_base b left join master_guest c on c.id = b.id where 1 = 1 " + asked))
+            ids << value(stay, "id").toString();
+        conditions << "accnt in (" + ids.join(u',') + ')';
+    }
     const auto from = "from front_desk, today where " + conditions.join(" and ");
     // " 1=1 order by realRate desc": the client names a column of its grid.
     static const QRegularExpression words("order by ([\\w.]+) (asc|desc)$");

@@ -12,6 +12,7 @@
 #include "screens/bills/bill_viewer_client.h"
 #include "screens/bills/list_bill_file.h"
 #include "screens/bills/stay_bills.h"
+#include "screens/cashier/offline_credit_wnd.h"
 #include "screens/cashier/pay_client.h"
 #include "screens/cashier/payment_form.h"
 #include "screens/checkin/master_client.h"
@@ -25,11 +26,16 @@
 #include "screens/home/marquee.h"
 #include "screens/home/quick_search.h"
 #include "screens/home/tray_panel.h"
+#include "screens/invoices/invoice_client.h"
+#include "screens/invoices/invoice_request.h"
+#include "screens/invoices/taobao_x_hotel_client.h"
 #include "screens/login/staff_links.h"
 #include "screens/login/time_out_wnd.h"
 #include "screens/login/user_windows.h"
 #include "screens/member/list_member_query_wnd.h"
 #include "screens/messages/messages_client.h"
+#include "screens/queries/front_query_client.h"
+#include "screens/queries/scan_pay_log_client.h"
 #include "screens/rates/rate_code_expire_wnd.h"
 #include "screens/rates/room_price_client.h"
 #include "screens/reservation/detail_client.h"
@@ -63,7 +69,7 @@ const QList<Screen> &screens()
         {CLIENT_MASTER_INFO, make<DetailDataGridClient>},
         {CLIENT_CONTACT},
         {CLIENT_NIGHT_AUDIT},
-        {CLIENT_FRONT_QUERY},
+        {CLIENT_FRONT_QUERY, make<FrontQueryClient>},
         {CLIENT_ROOM_PRICE, make<RoomPriceClient>},
         {CLIENT_CMS},
         {CLIENT_CMS_CODE},
@@ -79,7 +85,7 @@ const QList<Screen> &screens()
         {CLIENT_GRP_AR},
         {CLIENT_INTERNETSALE},
         {CLIENT_ARTICLE},
-        {CLIENT_INVOICE},
+        {CLIENT_INVOICE, make<InvoiceClient>},
         {CLIENT_SALESGROUP},
         {CLENT_CARDPOINT},
         {CLIENT_CARDACCOUNT},
@@ -103,12 +109,12 @@ const QList<Screen> &screens()
         {CLIENT_SELF},
         {CLIENT_CARD_LIST},
         {CLIENT_RMSUM_WECHAT},
-        {CLIENT_TAOBAO_INVOICE},
+        {CLIENT_TAOBAO_INVOICE, make<TaobaoXHotelClient>},
         {CLIENT_CWPZ},
         {BUDGET_ENTER},
         {CLIENT_DOORCARD_MAKE, make<DoorcardMakeClient>, "door!make"},
         {CLIENT_COUPON},
-        {CLIENT_SCANPAY},
+        {CLIENT_SCANPAY, make<ScanPayLogClient>},
         {CLIENT_LIST_BILL_FILE, make<ListBillFile>},
         {CLIENT_DOORCARD_LOG, make<DoorcardLogWnd>},
     };
@@ -152,6 +158,8 @@ void connectWindows()
     windows.printAccount = printAccount;
     windows.billHistory = printBillHistory;
     connectCardPayments();
+    windows.invoice = requestInvoice;
+    windows.offlineCredit = openOfflineCredit;
     connectCardDesk();
     windows.readDoorCard = DoorCardReader::readCard;
     windows.lock = TimeOutWnd::lock;

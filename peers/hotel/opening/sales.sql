@@ -12,3 +12,40 @@ create index article_of on account_article(close_id);
 -- Where a sequence of numbers stands.
 create table sequence(code text primary key, pos_cur integer, pos_interval integer default 1);
 insert into sequence(code, pos_cur) values ('TANO', 41);
+
+-- Invoices, and those that guests of the marketplace ask for.
+create table receipt(id integer primary key, accnt_type text, accnt integer, company_name text, sta text, flag text, close_id text,
+    amount numeric, org_amount numeric, pc_id text, remark text, create_user text, create_datetime text);
+create table receipt_line(id integer primary key, receipt_id integer, receipt_no text, amount numeric, remark text);
+insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en) values
+('account', 'invoice_limit', 'F', 'MIVO', '允许超额开票', 'Invoices beyond the charges');
+insert into taobao_invoice(accnt, rsv_man, invoice_type, invoice_title, taxpayer_i_d, post_type, provider, payer, status, receiver_name, receiver_mobile)
+select id, rsv_man, 1, '青禾软件', '91990100PRACTICE01', 0, 1, 1, '0', '', '' from master_base where id = 10110 union all
+select id, rsv_man, 2, '北岸机械', '', 1, 1, 1, '0', rsv_man, mobile from master_base where id = 10111 union all
+select id, rsv_man, 1, rsv_man, '', 2, 1, 1, '1', '', '' from master_base where id = 10112;
+insert into taobao_facescan(order_id, guest_name, certificate_type, certificate_num, accnt, status, create_datetime)
+select 'T' || m.id, g.name, '01', g.id_no, '', '0', m.biz_date from master_base m join master_guest g on g.id = m.id where m.id in (10110, 10111) union all
+select 'T1', '林秋月', '01', '990101199001010027', '', '0', biz_date from business_day;
+
+-- Payments by phone that went through while the hotel's server was away.
+create table scan_log(id integer primary key, hotel_group_id default 2, hotel_id default 9, hotel_out_id text, scan_channel text, status text default 'SUCCESS',
+    log_type text, accnt_type text default 'FO', master_id integer, accnt integer, account_id integer, total_fee numeric, create_datetime text, posted integer default 0);
+insert into scan_log(hotel_out_id, scan_channel, log_type, master_id, accnt, total_fee, create_datetime)
+select 'HX' || id, 'ALIPAY', 'NOT_IN_PMS', id, id, 188, datetime(biz_date, '+1 minute') from master_base where sta = 'I' and rsv_class = 'F' and id = master_id
+order by id limit 2;
+insert into scan_log(hotel_out_id, scan_channel, log_type, master_id, accnt, account_id, total_fee, create_datetime)
+select 'HR' || a.id, 'ALIPAY', 'REFUND_NOT_IN_PMS', a.accnt, a.accnt, a.id, 50, datetime(m.biz_date, '+2 minutes') from account a join master_base m on m.id = a.accnt
+where m.sta = 'I' and a.pay > 0 order by a.id limit 1;
+
+-- The outlets' bills.
+create table pos_outlet(code text, descript text, descript_en text);
+insert into pos_outlet values ('REST', '湖畔餐厅', 'Lakeside Restaurant'), ('BAR', '大堂吧', 'Lobby Bar');
+create table pos_menu(id integer primary key, menu_no text, pos_code text, pay_code text, biz_date text, fee numeric);
+create table pos_dish(id integer primary key, menu_id integer, descript text, descript_en text, num numeric, fee numeric, accnt text, code text, link_accnt_id text, biz_date text);
+insert into pos_menu(id, menu_no, pos_code, pay_code, biz_date, fee)
+select 1, 'R0001', 'REST', '9000', datetime(biz_date, '-1 day'), 186 from business_day union all
+select 2, 'B0001', 'BAR', '9100', datetime(biz_date, '-1 day'), 68 from business_day union all
+select 3, 'R0002', 'REST', '9000', biz_date, 92 from business_day;
+insert into pos_dish(menu_id, descript, descript_en, num, fee, accnt, code) values
+(1, '清蒸鲈鱼', 'Steamed Perch', 1, 128, '', '2000'), (1, '时蔬', 'Vegetables', 1, 38, '', '2000'), (1, '米饭', 'Rice', 4, 20, '', '2000'),
+(2, '红酒', 'Red Wine', 1, 68, '', '2000'), (3, '面条', 'Noodles', 2, 92, '', '2000');

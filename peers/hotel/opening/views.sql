@@ -51,3 +51,6 @@ select *, num as card_num from (select m.id, m.master_id, m.rmno, g.name, m.arr,
 drop view if exists edited_account;
 create view edited_account as select id, hotel_group_id, hotel_id, head_id, '' as rmno, "date" as gen_date, code as ta_descript,
     text as ta_descript_en, charge, pay from bill_edition;
+
+-- Folios that were filed away.
+create view if not exists account_history as select * from account where 0;

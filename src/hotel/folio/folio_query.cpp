@@ -40,8 +40,9 @@ QString conditionOf(const Question (&questions)[count], const QVariantMap &asked
     QStringList tests{"1 = 1"};
     for (const auto &[name, test, isNumber] : questions) {
         auto value = asked.value(QLatin1String(name));
-        if (value.typeId() == QMetaType::QDateTime)
-            value = value.toDateTime().toString("yyyy-MM-dd");
+        // The point of sale keeps days, the folios the moment when one begins.
+        if (const auto day = value.toDateTime(); value.typeId() == QMetaType::QDateTime)
+            value = table == u"pm" ? QVariant(day.toString("yyyy-MM-dd")) : QVariant(day.date().startOfDay());
         if (value.isNull() || value.toString().trimmed().isEmpty())
             continue;
         if (value.typeId() == QMetaType::QString)

@@ -47,14 +47,6 @@ GridColumn shownAs(GridColumn column, std::function<QVariant(const QVariant &row
     return column;
 }
 
-GridColumn amountOf(const char *field, const char *title, int width)
-{
-    return shownAs({field, title, width}, [field](const QVariant &row) {
-        const auto amount = value(row, field);
-        return amount.isNull() ? QVariant() : QVariant::fromValue(Money(amount.toDouble()));
-    });
-}
-
 QVariant worthOf(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).worth().toString(); }
 
 void listClosed(const ListQuery &, const Reply<Container> &show)
@@ -89,8 +81,8 @@ PayClient::PayClient()
     , closedSales(new ListView({.source = listClosed,
                                 .columns = {{"genDate", "datetime", 98, GridColumn::Text, "MM-DD JJ:NN"},
                                             {"item|itemEn", "goods", 95},
-                                            amountOf("count", "count_gridColumn_vy_now_pay_acc", 50),
-                                            amountOf("price", "amount", 60),
+                                            amountColumn("count", "count_gridColumn_vy_now_pay_acc", 50),
+                                            amountColumn("price", "amount", 60),
                                             {"type|typeEn", "pay_type", 80},
                                             {"taNo", "taNo", 80},
                                             shownAs({"taRemark", "remark", 120},

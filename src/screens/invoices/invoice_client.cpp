@@ -64,17 +64,17 @@ InvoiceClient::InvoiceClient()
                              [this](const ListQuery &query, const Reply<Container> &show) {
                                  ask(query.fields.value("receipt_no").toString(), show);
                              },
-                         .columns = {{"receipt_no", "bill_nono_vy_bill_list", 130},
+                         .columns = {{"receipt_no", "invoice_no", 130},
                                      {"company_name", "look_up_vy_bill_list", 190},
                                      {.title = "type_gridColumn_vy_bill_list", .width = 80, .text = typeOf},
-                                     {"amount", "amount", 90},
-                                     {"org_amount", "invoice_base", 90},
+                                     amountColumn("amount", "amount", 90),
+                                     amountColumn("org_amount", "invoice_base", 95),
                                      {"close_id", "j_acc_no_vy_bill_list", 80},
                                      {"remark", "remark", 120},
                                      {"create_user", "user_gridColumn_vy_bill_list", 70},
                                      {"create_datetime", "datetime", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
                          .identity = "recepitDetailId",
-                         .search = {{"bill_nono_vy_bill_list", new QLineEdit, "receipt_no"}},
+                         .search = {{"invoice_no", new QLineEdit, "receipt_no"}},
                          .figures = {rowCount("invoice_count")}}))
 {
     setRefreshEnable(true);
@@ -113,7 +113,10 @@ InvoiceClient::InvoiceClient()
              Views::openClient(StaticConst::CLIENT_HOME);
          }}};
     actions = new Actions<Chosen>(this, table, [this] { return Chosen{list->selected().value(0)}; });
-    connect(actions, &ActionList::done, this, [this] { refresh(); });
+    connect(actions, &ActionList::done, this, [this] {
+        refresh();
+        list->setFocus();
+    });
     connect(list->grid, &Grid::picked, this, [this] { actions->run("modify_label"); });
     Column{Row{noMargin, guest, stretch, sums}, new ActionBar(actions), {list, 1}}.attachTo(this);
 }
@@ -134,6 +137,7 @@ void InvoiceClient::opened()
     sums->clear();
     list->clear();
     actions->refresh();
+    list->setFocus();
     if (!stay.isNew())
         list->search();
 }
@@ -183,7 +187,7 @@ void InvoiceClient::edit(const QVariant &row, const Reply<> &saved)
           new SuggestDataInput(SuggestCodeDescript, [] { return InvoiceRegister::types(); }),
           {.check = required("choise_bill_type")}},
          {"company_name", "look_up_vy_bill_list", new QLineEdit, {.check = required("input_bill_un")}},
-         {"receipt_no", "bill_nono_vy_bill_list", new QLineEdit, {.check = required("input_bill_no")}},
+         {"receipt_no", "invoice_no", new QLineEdit, {.check = required("input_bill_no")}},
          {"close_id",
           "j_acc_no_vy_bill_list",
           settlement,
@@ -200,6 +204,8 @@ void InvoiceClient::edit(const QVariant &row, const Reply<> &saved)
             save(entry, row, done, refused);
         },
         2);
+    if (base->text().isEmpty())
+        base->setText("0");
     dialog->open(saved);
 }
 

@@ -88,6 +88,12 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
     Column{noMargin, Row{noMargin, boxes, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(this);
 }
 
+void TaobaoFacescanWnd::opened()
+{
+    list->setFocus();
+    refresh();
+}
+
 void TaobaoFacescanWnd::refresh()
 {
     FaceMatch::match({this, [this] { list->search(); }});

@@ -13,7 +13,7 @@ class TaobaoFacescanWnd : public OCContainer
 
 public:
     TaobaoFacescanWnd();
-    void opened() override { refresh(); }
+    void opened() override;
     void refresh();
 
 private:

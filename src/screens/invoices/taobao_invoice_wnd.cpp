@@ -36,11 +36,11 @@ GridColumn coded(const char *field, const char *title, int width, const char *te
 // The first ones are the list's, too.
 const QList<GridColumn> &columns()
 {
-    static const QList<GridColumn> all{{"rsvMan", "res_person", 90},
+    static const QList<GridColumn> all{{"rsvMan", "res_person", 110},
                                        coded("invoiceType", "invoice_kind", 120, "invoice_kind_"),
                                        {"invoiceTitle", "look_up_vy_bill_list", 170},
-                                       {"taxpayerID", "invoice_tax_number", 160},
-                                       coded("postType", "invoice_delivery", 90, "invoice_delivery_"),
+                                       {"taxpayerID", "invoice_tax_number", 170},
+                                       coded("postType", "invoice_delivery", 105, "invoice_delivery_"),
                                        coded("status", "invoice_issued", 60, "invoice_issued_"),
                                        coded("provider", "invoice_provider", 80, "invoice_party_"),
                                        coded("payer", "invoice_payer", 80, "invoice_party_"),
@@ -136,6 +136,12 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     detail->showTopCloseButton(true);
     Column{noMargin, Row{noMargin, notInvoicedCB, invoicedCB, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(
         this);
+}
+
+void TaobaoInvoiceWnd::opened()
+{
+    list->setFocus();
+    refresh();
 }
 
 void TaobaoInvoiceWnd::refresh() { list->search(); }

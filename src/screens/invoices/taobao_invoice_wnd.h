@@ -16,7 +16,7 @@ class TaobaoInvoiceWnd : public OCContainer
 
 public:
     TaobaoInvoiceWnd();
-    void opened() override { refresh(); }
+    void opened() override;
     void refresh();
 
 private:

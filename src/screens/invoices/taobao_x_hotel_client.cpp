@@ -6,7 +6,7 @@
 #include "ui/forms/layout.h"
 
 TaobaoXHotelClient::TaobaoXHotelClient()
-    : kinds(new ButtonBar({"menu_marketplace", "face_scans"}))
+    : kinds(new ButtonBar({"menu_marketplace", "face_scans"}, 220))
     , pages(new QStackedWidget)
 {
     setRefreshEnable(true);

@@ -92,8 +92,8 @@ QWidget *FrontQueryClient::makeFront()
                                    {"name", "name_gridColumn_vy_front_query_label", 110},
                                    {"ta_code", "item_gridColumn_vy_front_query_label", 55},
                                    {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 120},
-                                   {"charge", "charge_gridColumn_vy_front_query_label", 80},
-                                   {"pay", "pay_gridColumn_vy_front_query_label", 80},
+                                   amountColumn("charge", "charge_gridColumn_vy_front_query_label", 80),
+                                   amountColumn("pay", "pay_gridColumn_vy_front_query_label", 80),
                                    {"gen_date", "gen_date_gridColumn_vy_front_query_label", 95, GridColumn::Text,
                                     dayAndTime},
                                    {"create_user", "user_gridColumn_vy_front_query_label", 60},
@@ -142,12 +142,12 @@ QWidget *FrontQueryClient::makePos()
                                       {"biz_date", "compny_date_gridColumn_vy_front_query_label", 90, GridColumn::Text,
                                        "YYYY-MM-DD"},
                                       {"pay_descript|pay_descript_en", "pay_type", 90},
-                                      {"fee", "amount", 80}},
+                                      amountColumn("fee", "amount", 80)},
                           .figures = {fees("front_query_paid"), fees("front_query_charged"), rowCount("total")}});
     posDetailDg = new ListView({.source = "posDishQueryList",
                                 .columns = {{"descript|descript_en", "goods", 140},
                                             {"num", "article_num", 60},
-                                            {"fee", "amount", 80},
+                                            amountColumn("fee", "amount", 80),
                                             {"accnt", "accounts", 70}}});
     connect(posDg->grid, &Grid::rowsSelected, this, [this] {
         const auto bill = posDg->selected().value(0);

@@ -63,7 +63,7 @@ ScanPayLogClient::ScanPayLogClient()
                        told("scan_log_kind", 170, ScanLog::kind),
                        told("scan_log_account", 90, ScanLog::account),
                        {"accnt", "accounts", 80},
-                       {"totalFee", "amount", 80},
+                       amountColumn("totalFee", "amount", 80),
                        {"hotelOutId", "scan_pay_trade_no", 200}},
            .identity = "hotelOutId",
            .search = {{"status", scanStatus, "status"},
@@ -86,13 +86,14 @@ ScanPayLogClient::ScanPayLogClient()
          }}};
     actions = new Actions<Chosen>(this, table, [this] { return Chosen{list->selected().value(0)}; });
     connect(list->grid, &Grid::picked, this, &ScanPayLogClient::open);
-    Column{{list, 1}, new ActionBar(actions)}.attachTo(this);
+    Column{new ActionBar(actions), {list, 1}}.attachTo(this);
 }
 
 void ScanPayLogClient::opened()
 {
     for (auto *box : {scanStatus, scanChannel, accntType})
         box->setCurrentIndex(0);
+    list->setFocus();
 }
 
 void ScanPayLogClient::ask(const ListQuery &query, const Reply<Container> &show)

@@ -42,6 +42,14 @@ ListFigure sumOf(const QString &caption, std::function<Money(const QVariant &row
             }};
 }
 
+GridColumn amountColumn(const char *field, const char *title, int width)
+{
+    return {.field = field, .title = title, .width = width, .text = [field](const QVariant &row) {
+                const auto amount = value(row, field);
+                return amount.isNull() ? QVariant() : QVariant::fromValue(Money(amount.toDouble()));
+            }};
+}
+
 ListView::ListView(const Table &table, QWidget *parent)
     : OCContainer(parent)
     , grid(new Grid)

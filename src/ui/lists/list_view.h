@@ -16,6 +16,9 @@ struct ListFigure
 ListFigure rowCount(const QString &caption);
 ListFigure sumOf(const QString &caption, std::function<Money(const QVariant &row)> amount);
 
+// Money, in whichever form the server sends it; what has none stays empty.
+GridColumn amountColumn(const char *field, const char *title, int width);
+
 // A list that is looked through, as a table: what can be searched for, where the rows come from, and the columns.
 //
 //     guests = new ListView({

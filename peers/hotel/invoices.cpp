@@ -1,0 +1,138 @@
+#include "practice_hotel.h"
+
+#include "hotel/guest/face_scan.h"
+#include "hotel/invoice/invoice.h"
+#include "hotel/invoice/receipt.h"
+
+namespace {
+
+// What was charged and not taken back can be invoiced.
+double invoiceable(Call &call, const QVariant &, const QVariant &, double stay)
+{
+    return call.store
+        .cell("select round(total(charge), 2) from account where accnt = ? and coalesce(close_flag, '') <> 'C'", {stay})
+        .toDouble();
+}
+
+void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
+{
+    // Linked stays are counted together.
+    const auto linked = QStringLiteral("(select l.id from master_base m join master_base l on l.id = m.id or (l.link_id > 0 "
+                                       "and l.link_id = m.link_id) where m.id = ?1)");
+    const Money others = call.store
+                             .cell("select total(amount) from receipt where id <> ?2 and accnt in " + linked,
+                                   {receipt.accnt, receipt.id.orZero()})
+                             .toDouble();
+    const Money most = call.store
+                           .cell("select total(charge) from account where coalesce(close_flag, '') <> 'C' and accnt in " +
+                                     linked,
+                                 {receipt.accnt})
+                           .toDouble();
+    if (others + Money(receipt.amount.toDouble()) > most)
+        throw Refusal{call.say("开票金额超过可开票金额", "More than can be invoiced")};
+    auto head = toMap(QVariant::fromValue(receipt));
+    head.insert({{"createUser", call.session->userCode}, {"createDatetime", QDateTime::currentDateTime()}});
+    const auto id = call.store.put("receipt", head);
+    call.store.run("delete from receipt_line where receipt_id = ?", {id});
+    for (const auto &line : lines)
+        call.store.put("receipt_line", {{"receiptId", id},
+                                        {"receiptNo", value(line, "receiptNo")},
+                                        {"amount", value(line, "amount")},
+                                        {"remark", value(line, "remark")}});
+}
+
+// By the tax office's interface, which gives the number.
+void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &asked)
+{
+    for (const auto &settlement : asked.closeIds) {
+        if (call.store.cell("select 1 from receipt where close_id = ?", {settlement}).toBool())
+            throw Refusal{call.say("该结账单已开票：", "This settlement is invoiced already: ") + settlement.toString()};
+        const auto sum = call.store.rows("select accnt, round(total(charge), 2) as charge from account where close_id = ? "
+                                         "and close_flag = 'B'",
+                                         {settlement});
+        Receipt receipt;
+        receipt.accntType = asked.accntType;
+        receipt.accnt = value(sum.value(0), "accnt").toString();
+        receipt.sta = "1";
+        receipt.companyName = asked.customerName;
+        receipt.closeId = settlement.toString();
+        receipt.amount = receipt.orgAmount = value(sum.value(0), "charge").toString();
+        ReceiptDto line;
+        line.receiptNo = "E" + QDate::currentDate().toString("yyMMdd") + settlement.toString().rightJustified(4, '0');
+        line.amount = receipt.amount;
+        saveReceipt(call, receipt, {QVariant::fromValue(line)});
+    }
+}
+
+QList<TaobaoInvoice> requests(Call &call, const TaobaoInvoice &example)
+{
+    return call.store.find<TaobaoInvoice>("?1 = '' or status = ?1 order by id", {example.status.isNull() ? "" : example.status});
+}
+
+TaobaoInvoice issueRequest(Call &call, TaobaoInvoice request)
+{
+    request.success = request.taxpayerID.isEmpty() ? request.invoiceType != Num(2) : true;
+    if (!request.success) {
+        request.errorMsg = call.say("专用发票缺少纳税人识别号", "A VAT invoice needs the taxpayer's number");
+        return request;
+    }
+    call.store.run("update taobao_invoice set status = '1' where id = ?", {request.id.toDouble()});
+    request.status = "1";
+    return request;
+}
+
+QList<TaobaoFacescan> scans(Call &call, const TaobaoFacescan &example)
+{
+    return call.store.find<TaobaoFacescan>("?1 = '' or instr(?1 || ',', ',' || status || ',') order by id",
+                                           {example.muiltSta});
+}
+
+void changeScan(Call &call, const TaobaoFacescan &scan)
+{
+    call.store.run("update taobao_facescan set status = ?, accnt = ? where id = ?",
+                   {scan.status, scan.accnt, scan.id.toDouble()});
+}
+
+// The marketplace agrees.
+QVariantMap guaranteed(Call &, QVariantMap request)
+{
+    request["success"] = true;
+    return request;
+}
+
+} // namespace
+
+Methods invoiceMethods()
+{
+    return {
+        {"fMasterFacadeService.findInvoiceSumCharge", invoiceable},
+        {"fAccountSubFacade.saveReceipt", saveReceipt},
+        {"fAccountSubFacade.updateReceipt", saveReceipt},
+        {"fAccountSubFacade.deleteReceiptById",
+         [](Call &call, const QString &receipt) {
+             call.store.run("delete from receipt_line where receipt_id = ?", {receipt});
+             call.store.run("delete from receipt where id = ?", {receipt});
+         }},
+        {"accountSubFacade.saveInvoceInterface", issue},
+        // What the marketplace guarantees for, and what it says to changes.
+        {"offlineCreditFacadeService.findMain",
+         row("select m.id as main_id, 'OPEN' as status, m.real_rate * max(1, julianday(date(m.dep)) - julianday(date(m.arr))) as "
+             "total_fee, m.arr as check_in, m.dep as check_out, 1 as room_quantity, 'T' || m.id as out_order_id, m.id as tid, "
+             "g.name as guests, 0 as other_fee from master_base m join master_sub s on s.id = m.id join master_guest g on "
+             "g.id = m.id where m.id = ?3 and s.web_class in ('TAOBAO_FACE', 'GW_FACE')")},
+        {"offlineCreditFacadeService.extend", guaranteed},
+        {"offlineCreditFacadeService.settle", guaranteed},
+        {"offlineCreditFacadeService.cancel", guaranteed},
+        {"taobaoInvoiceFacade.list", requests},
+        {"taobaoInvoiceFacade.invoice", issueRequest},
+        {"taobaoFacescanFacade.list", scans},
+        {"taobaoFacescanFacade.update", changeScan},
+        {"taobaoFacescanFacade.updateScanResultToMaster",
+         [](Call &call, TaobaoFacescan scan) {
+             call.store.run("update master_guest set id_no = ?, id_code = '01' where id = ?",
+                            {scan.certificateNum, scan.accnt});
+             scan.status = "1";
+             changeScan(call, scan);
+         }},
+    };
+}

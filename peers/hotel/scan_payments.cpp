@@ -1,0 +1,68 @@
+#include "practice_hotel.h"
+
+#include "hotel/folio/folio.h"
+
+namespace {
+
+// What went through at the channel and is in no folio. Those that hold an amount have a log of their own.
+QVariantList listed(Call &call, const QDateTime &from, const QDateTime &to, const QString &kind, const QString &channel,
+                    const QString &account)
+{
+    return call.store.objects("select *, hotel_group_id, hotel_id from scan_log where posted = 0 and log_type = ? and "
+                              "create_datetime >= ? and create_datetime < ? and (?4 = '' or scan_channel = ?4) and "
+                              "(?5 = '' or accnt_type = ?5) order by create_datetime",
+                              {kind, from, to, channel, account});
+}
+
+void postLast(Call &call, const QVariant &, const QVariant &, double account)
+{
+    for (const auto &scan : call.store.objects(
+             "select s.*, t.code, t.descript, t.descript_en, t.arrange_code, m.rmno from scan_log s join code_transaction t "
+             "on t.code = iif(s.scan_channel = 'ALIPAY', '9200', '9210') join master_base m on m.id = s.master_id where "
+             "s.posted = 0 and s.log_type = 'NOT_IN_PMS' and s.accnt_type = 'FO' and s.master_id = ?",
+             {account})) {
+        post(call, {{"accnt", account},
+                    {"rmno", value(scan, "rmno")},
+                    {"taCode", value(scan, "code")},
+                    {"taDescript", value(scan, "descript")},
+                    {"taDescriptEn", value(scan, "descriptEn")},
+                    {"arrangeCode", value(scan, "arrangeCode")},
+                    {"quantity", 1},
+                    {"pay", value(scan, "totalFee")},
+                    {"taRemark", value(scan, "hotelOutId")},
+                    {"genDate", value(scan, "createDatetime")}});
+        call.store.run("update scan_log set posted = 1 where id = ?", {value(scan, "id")});
+    }
+}
+
+} // namespace
+
+Methods scanPaymentMethods()
+{
+    return {
+        {"scanPayFacadeService.listScanPayLogDto",
+         [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
+            const QString &channel, const QString &status, const QVariant &, const QString &account) {
+             return listed(call, from, to, status, channel, account);
+         }},
+        {"accreditFacadeService.findAlipayAuthLog",
+         [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
+            const QString &status) { return listed(call, from, to, status.section('_', 0, 0), "", ""); }},
+        {"accreditFacadeService.checkAlipayAccredit",
+         [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &number) {
+             call.store.run("update scan_log set posted = 1 where hotel_out_id = ?", {number});
+             return QString("SUCCESS");
+         }},
+        {"fAccountFacade.getLastScan", postLast},
+        // The refund's log names the line of the payment.
+        {"fAccountFacade.findAccountByHotelOutId",
+         [](Call &call, const QVariant &, const QVariant &, const QString &number) {
+             return call.store.find<Account>("id in (select account_id from scan_log where hotel_out_id = ?)", {number});
+         }},
+        {"fAccountFacade.scanPayRefundCheck",
+         [](Call &call, const QVariant &, const QVariant &, double line) {
+             call.store.run("update scan_log set posted = 1 where account_id = ?", {line});
+             return QVariantMap{{"status", "SUCCESS"}};
+         }},
+    };
+}

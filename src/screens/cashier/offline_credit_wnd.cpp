@@ -1,0 +1,123 @@
+#include "screens/cashier/offline_credit_wnd.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/folio/offline_credit_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/panels/the_alert.h"
+
+#include <QLabel>
+
+namespace {
+
+// The marketplace may say no: then the dialog stays.
+template <class Request>
+void send(const char *title, const Request &request, const QList<FormField> &fields,
+          const Remote<Request(Request)> &method)
+{
+    (new FormDialog(title, request, fields,
+                    [&method](const Request &entered, const FormDialog::Done &done) {
+                        method(entered, {UserManager::whileLoggedIn(), [done](const Request &answer) {
+                                             if (!answer.success)
+                                                 return void(TheAlert::show(answer.getErrorMsg()));
+                                             done();
+                                             TheAlert::show(Language::text("credit_done"));
+                                         }});
+                    }))
+        ->open();
+}
+
+template <class Request>
+Request about(const FMasterDto &stay, const OfflineCreditMainDto &order)
+{
+    Request request;
+    request.hotelGroupId = UserManager::getHotelGroupId();
+    request.hotelId = UserManager::getHotelId();
+    request.masterId = stay.masterBase.id;
+    request.mainId = order.mainId;
+    request.tid = order.tid;
+    return request;
+}
+
+void extend(const FMasterDto &stay, const OfflineCreditMainDto &order)
+{
+    auto request = about<OfflineCreditExtend>(stay, order);
+    request.outOrderId = order.outOrderId;
+    request.checkOut = stay.masterBase.dep;
+    request.extendFee = 0;
+    send("credit_extend", request,
+         {{"checkOut", "leaving_colon", new DateTimeField}, {"extendFee", "amount", new NumericTextinput}},
+         OfflineCreditFacadeService::extend);
+}
+
+void settle(const FMasterDto &stay, const OfflineCreditMainDto &order)
+{
+    auto request = about<OfflineCreditSettle>(stay, order);
+    request.outId = order.outOrderId;
+    request.totalRoomFee = order.totalFee;
+    request.otherFee = order.otherFee.orZero();
+    request.checkOut = DateUtils::serverTime();
+    send("credit_settle", request,
+         {{"totalRoomFee", "credit_room_fee", new NumericTextinput},
+          {"otherFee", "credit_other_fee", new NumericTextinput},
+          {"memo", "remark", new QLineEdit}},
+         OfflineCreditFacadeService::settle);
+}
+
+void cancel(const FMasterDto &stay, const OfflineCreditMainDto &order)
+{
+    auto request = about<OfflineCreditCancel>(stay, order);
+    request.outId = order.outOrderId;
+    send("credit_cancel", request,
+         {{"reasonText", "folio_reason", new QLineEdit, {.check = required("folio_reason_missing")}}},
+         OfflineCreditFacadeService::cancel);
+}
+
+class OfflineCreditWnd : public AbstractWnd
+{
+public:
+    OfflineCreditWnd(const FMasterDto &stay, const OfflineCreditMainDto &order)
+        : AbstractWnd("offline_stay_credit")
+    {
+        const auto text = [](const QString &text) { return new QLabel(text); };
+        const auto day = [](const QDateTime &day) { return DateUtils::format(day, "YYYY-MM-DD JJ:NN"); };
+        const auto button = [=, this](const char *caption, void (*press)(const FMasterDto &, const OfflineCreditMainDto &)) {
+            auto *button = new QPushButton;
+            setText(button, caption);
+            connect(button, &QPushButton::clicked, this, [=, this] {
+                close(false);
+                press(stay, order);
+            });
+            return button;
+        };
+        auto *closeBtn = new QPushButton;
+        setText(closeBtn, "close_label");
+        connect(closeBtn, &QPushButton::clicked, this, [this] { close(false); });
+        Column{Form{"face_scan_order", text(order.outOrderId), br, "guest_name", text(order.guests), br,
+                    "arriving_colon", text(day(order.checkIn)), br, "leaving_colon", text(day(order.checkOut)), br,
+                    "credit_room_fee", text(Money(order.totalFee.orZero()).toString()), br, "credit_other_fee",
+                    text(Money(order.otherFee.orZero()).toString())},
+               Row{button("credit_extend", extend), button("credit_settle", settle), button("credit_cancel", cancel),
+                   stretch, closeBtn}}
+            .attachTo(content());
+        quitBtn = closeBtn;
+    }
+};
+
+} // namespace
+
+void openOfflineCredit(const FMasterDto &stay)
+{
+    OfflineCreditFacadeService::findMain({}, stay.masterBase.id,
+                                         {UserManager::whileLoggedIn(),
+                                          [stay](const std::optional<OfflineCreditMainDto> &order) {
+                                              if (order)
+                                                  (new OfflineCreditWnd(stay, *order))->open();
+                                              else
+                                                  TheAlert::show(Language::text("credit_none"));
+                                          }});
+}

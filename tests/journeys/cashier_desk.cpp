@@ -1,0 +1,112 @@
+#include "journey.h"
+
+// What a cashier looks up and writes down.
+class CashierDeskJourney : public QObject
+{
+    Q_OBJECT
+
+    static bool logIn(Journey &journey)
+    {
+        journey.type("zhou\tmivo\n");
+        return journey.shows("R10108");
+    }
+    static bool menu(Journey &journey, const QString &entry)
+    {
+        return journey.click(journey.text("more")) && journey.click(journey.text(entry));
+    }
+
+private Q_SLOTS:
+    // A guest who arrived today wants an invoice, and the accountant looks for it.
+    void anInvoiceIsFoundByItsNumber()
+    {
+        Journey journey("invoice");
+        QVERIFY(logIn(journey));
+        QVERIFY(journey.click("Arrived today"));
+        QVERIFY(journey.click("807"));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("folio_post")));
+        journey.key("Alt+E");
+        QVERIFY(journey.goTo(journey.text("charge_code_colon")));
+        journey.type("1000\t1200\n\n");
+        QVERIFY(journey.shows("1200.00 (1)"));
+        journey.key("Alt+5");
+        QVERIFY(journey.click(journey.text("invoice")));
+        QVERIFY(journey.shows(journey.text("invoice_new")));
+        for (const auto &[number, amount] : {std::pair("10070001", "700"), std::pair("10070002", "500")}) {
+            journey.key("Alt+N");
+            QVERIFY(journey.goTo(journey.text("invoice_no")));
+            journey.type(number);
+            QVERIFY(journey.goTo(journey.text("amount")));
+            journey.type(amount);
+            journey.picture("entry");
+            QVERIFY(journey.click(journey.text("okLabel")));
+            QVERIFY(journey.hides(journey.text("invoice_rest")));
+            QVERIFY(journey.shows(number));
+        }
+        journey.picture("register");
+        journey.type("10070002\n");
+        QVERIFY(journey.hides("10070001"));
+        QVERIFY(journey.shows("500.00"));
+        journey.picture("found");
+    }
+
+    void aPaymentOfLastWeekIsFound()
+    {
+        Journey journey("front-query");
+        QVERIFY(logIn(journey));
+        QVERIFY(menu(journey, "stage_findacc_model"));
+        QVERIFY(journey.shows(journey.text("front_query_open")));
+        QVERIFY(journey.click(journey.text("search_label")));
+        QVERIFY(journey.shows(journey.text("front_query_label")));
+        QVERIFY(journey.goTo(journey.text("room_no")));
+        journey.type("807");
+        journey.picture("conditions");
+        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(journey.shows("1000.00"));
+        journey.picture("lines");
+        QVERIFY(journey.click(journey.text("front_query_outlets")));
+        QVERIFY(journey.shows(journey.text("reset_label")));
+        QVERIFY(journey.click(journey.text("search_label")));
+        QVERIFY(journey.shows("R0001"));
+        journey.picture("outlets");
+    }
+
+    // The hotel's server was away when a phone paid.
+    void aLostPaymentIsPosted()
+    {
+        Journey journey("scan-log");
+        QVERIFY(logIn(journey));
+        QVERIFY(menu(journey, "scan_pay"));
+        journey.picture("empty");
+        QVERIFY(journey.goTo(journey.text("scan_log_from")));
+        journey.key("Shift+Tab");
+        journey.key("Down");
+        QVERIFY(journey.click(journey.text("search_label")));
+        QVERIFY(journey.shows("188.00"));
+        journey.picture("listed");
+        QVERIFY(journey.click(journey.text("scan_log_mend")));
+        QVERIFY(journey.shows(journey.text("scan_log_mended")));
+        journey.picture("mended");
+    }
+
+    void aMarketplaceInvoiceIsIssuedOnce()
+    {
+        Journey journey("marketplace");
+        QVERIFY(logIn(journey));
+        QVERIFY(menu(journey, "menu_marketplace"));
+        QVERIFY(journey.shows("青禾软件"));
+        journey.picture("requests");
+        QVERIFY(journey.click("青禾软件"));
+        QVERIFY(journey.click(journey.text("make_invoice")));
+        QVERIFY(journey.hides("青禾软件"));
+        QVERIFY(journey.click(journey.text("face_scans")));
+        QVERIFY(journey.shows("林秋月"));
+        journey.picture("scans");
+        QVERIFY(journey.click(journey.text("face_scan_match")));
+        QVERIFY(journey.shows("R10110"));
+        journey.picture("match");
+    }
+};
+
+QTEST_GUILESS_MAIN(CashierDeskJourney)
+#include "cashier_desk.moc"

@@ -1,0 +1,152 @@
+#include "open_hotel.h"
+
+#include "base/date_utils.h"
+#include "hotel/cashier/article_sale.h"
+#include "hotel/folio/folio_query.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/folio/scan_log.h"
+#include "hotel/invoice/invoice_register.h"
+#include "hotel/stay/stay.h"
+#include "local/sync.h"
+
+#include <QSignalSpy>
+#include <QTemporaryDir>
+
+// Sales, invoices and queries, with the program's own services.
+class CashierDeskTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+
+    static SoldArticle article(const char *code, double num, double price, bool isFree = false)
+    {
+        SoldArticle article;
+        article.code = code;
+        article.num = num;
+        article.price = price;
+        article.isFree = isFree;
+        return article;
+    }
+    static CardPayment cash(Money amount)
+    {
+        CardPayment payment;
+        payment.line = Account();
+        payment.line->accnt = ArticleSale::businessAccount();
+        payment.line->taCode = "9000";
+        payment.line->pay = amount;
+        payment.line->genDate = DateUtils::serverTime();
+        return payment;
+    }
+    int count(const char *sql) { return hotel->store.cell(sql).toInt(); }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        QVERIFY(hotel = openHotel(folder.path()));
+        SyncDBUtil sync;
+        QSignalSpy done(&sync, &SyncDBUtil::syncSuccess);
+        sync.run();
+        QVERIFY(done.wait(60000));
+    }
+
+    // A free article counts among the others and costs nothing.
+    void whatIsOwed()
+    {
+        ArticleSale sale;
+        QVERIFY(!sale.fault().isEmpty());
+        sale.articles = {article("W01", 2, 5), article("W02", 1, 8, true), article("W03", 3, 15)};
+        QCOMPARE(sale.fault(), QString());
+        QCOMPARE(sale.quantity(), Money(6));
+        QCOMPARE(sale.total(), Money(55));
+        sale.payments = {cash(20)};
+        QCOMPARE(sale.due(), Money(35));
+        QCOMPARE(sale.details()[1].charge, Money(0));
+        QCOMPARE(sale.charge().taCode, "2020");
+        sale.articles[0].num = 0;
+        QVERIFY(!sale.fault().isEmpty());
+    }
+
+    // The answer gets lost, and the cashier presses again.
+    void aSaleIsPostedOnce()
+    {
+        ArticleSale sale;
+        sale.articles = {article("W01", 2, 5)};
+        sale.payments = {cash(4), cash(6)};
+        trouble(*hotel, "updateBusinessCheckOutMivo", "cut");
+        const auto begun = DateUtils::serverTime();
+        QStringList numbers;
+        for (int press = 0; press < 2; ++press) {
+            bool answered = false;
+            sale.post(begun,
+                      {this,
+                       [&](const QString &number) {
+                           numbers += number;
+                           answered = true;
+                       }},
+                      {this, [&](const Fault &) { answered = true; }});
+            QTRY_VERIFY_WITH_TIMEOUT(answered, 20000);
+        }
+        QVERIFY(!numbers.isEmpty());
+        QCOMPARE(numbers.first(), numbers.last());
+        QCOMPARE(count("select count(*) from account where accnt = 10091"), 3);
+        QCOMPARE(count("select count(*) from account_article"), 1);
+    }
+
+    // What is invoiced never exceeds the charges, also once a part of them was taken back.
+    void invoicesKeepWithinTheCharges()
+    {
+        FMasterDto stay;
+        stay.masterBase.id = hotel->store.cell("select min(accnt) from account where charge > 0 and accnt < 10090").toDouble();
+        const auto id = stay.masterBase.id.toDouble();
+        hotel->store.run("delete from account where accnt = ?", {id});
+        hotel->store.run("insert into account(accnt, ta_code, charge) values (?, '1000', 100), (?, '2020', 30)", {id, id});
+        std::optional<InvoiceRegister> now;
+        const auto load = [&] {
+            now.reset();
+            InvoiceRegister::load(stay, {this, [&](const InvoiceRegister &found) { now = found; }}, {});
+            QTRY_VERIFY(now);
+        };
+        load();
+        QVERIFY(now->allows(130) && !now->allows(130.01));
+        const QVariantMap entry{{"receipt_type", "1"}, {"company_name", "Ada"}, {"receipt_no", "007"}, {"amount", 60}};
+        bool saved = false;
+        FAccountSubFacadeService::saveReceipt(InvoiceRegister::receiptOf(stay.masterBase.id, entry),
+                                              {InvoiceRegister::lineOf(entry)}, {this, [&] { saved = true; }});
+        QTRY_VERIFY(saved);
+        load();
+        QCOMPARE(now->rest(), Money(70));
+        QVERIFY(now->has(entry) && now->allows(130, now->own().value(0)) && !now->allows(70.01));
+        hotel->store.run("update account set close_flag = 'C' where accnt = ? and ta_code = '1000'", {id});
+        load();
+        QCOMPARE(now->rest(), Money(0));
+        QVERIFY(!now->allows(1));
+    }
+
+    void typedTextsChangeNoCondition()
+    {
+        QCOMPARE(FolioQuery::condition({{"rmno", "a.' OR 1=1"}}, "a"), "1 = 1 AND a.rmno = 'a.'' OR 1=1'");
+        QCOMPARE(FolioQuery::condition({{"accnt", "1 OR 1"}}), "1 = 1 AND accnt = NULL");
+        QCOMPARE(FolioQuery::billCondition({{"menuNo", " R1 "}, {"feeBegin", "5"}}),
+                 "1 = 1 AND pm.menu_no = 'R1' AND pm.fee >= 5");
+    }
+
+    void aWeekOfScansAtMost()
+    {
+        const QDate first(2026, 3, 1);
+        QVERIFY(ScanLog::periodFault(first, first.addDays(7)).isEmpty());
+        QVERIFY(!ScanLog::periodFault(first, first.addDays(8)).isEmpty());
+        QVERIFY(!ScanLog::periodFault(first, first.addDays(-1)).isEmpty());
+        const auto status = [](const char *status, const char *kind) {
+            return ScanLog::status(QVariantMap{{"status", status}, {"logType", kind}});
+        };
+        QCOMPARE(status("FAIL", "NOT_IN_PMS"), status("FAIL", "REFUND"));
+        QVERIFY(status("FAIL", "FREEZE") != status("FAIL", "UNFREEZE"));
+        QVERIFY(status("SUCCESS", "REFUND") != status("SUCCESS", "NOT_IN_PMS"));
+        QVERIFY(status("ODD", "REFUND").isEmpty());
+    }
+};
+
+QTEST_GUILESS_MAIN(CashierDeskTest)
+#include "cashier_desk.moc"
