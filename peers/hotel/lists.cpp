@@ -46,6 +46,18 @@ QVariantList listBySyslistMeta(Call &call, const QVariant &, const QVariant &, c
     return call.store.openRows(listSql(call, code, asked));
 }
 
+// Folio lines of all accounts. Rows count from 0.
+Container findByCondition(Call &call, const QString &asked, const QString &code, int first, int size)
+{
+    const auto all = call.store.openRows(listSql(call, code, asked));
+    Container answer;
+    answer.totalRows = int(all.size());
+    answer.firstResult = first;
+    answer.maxResults = size;
+    answer.results = all.mid(first, size > 0 ? size : -1);
+    return answer;
+}
+
 Container findBizObjBySyslistMetaCode(Call &call, const QVariant &, const QVariant &, const QString &code,
                                       const QString &page, const QString &pageSize, const QString &asked)
 {
@@ -75,6 +87,12 @@ Methods listMethods()
              list.pageSize = 20;
              return list;
          }},
+        {"fAccountFacade.findByCondition", findByCondition},
+        // The statement travels in the account's place.
+        {"accountSubFacade.listByCode",
+         [](Call &call, const QVariantMap &request) { return call.store.openLists(request["accnt"].toString()); }},
+        {"posInterfaceQuellanFacadeService.infoOfPosInterfaceMap2",
+         rows("select code, descript, descript_en, 'ta_code' as link_type from pos_outlet")},
         {"superFCommonFacadeService.listBySql",
          [](Call &call, const QString &sql) { return call.store.openRows(sql); }},
     };

@@ -22,12 +22,14 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("sale_new")));
 
         journey.key("Alt+N");
-        journey.type("2020\tW01\t2\nW02\t1\nW03\t3\n");
+        journey.type("2020\tW01\t2\nW02\t1\nW03\t4\n");
+        QVERIFY(journey.shows("78.00"));
+        QVERIFY(journey.click("4.00")); // one too many
+        journey.type("3\n");
         QVERIFY(journey.shows("63.00"));
         journey.picture("articles");
-        journey.type("\n\n"); // nothing more
-        QVERIFY(journey.goTo(journey.text("money_colon")));
-        journey.type("20\n");
+        QVERIFY(journey.goTo(journey.text("folio_item")));
+        journey.type("\n\n20\n"); // nothing more, and a part in cash
         QVERIFY(journey.shows("43.00"));
         journey.key("Shift+Tab");
         journey.type("9100\t");

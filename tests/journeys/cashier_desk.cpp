@@ -52,7 +52,7 @@ private Q_SLOTS:
 
     void aPaymentOfLastWeekIsFound()
     {
-        Journey journey("front-query");
+        Journey journey("front-query", "zh_CN");
         QVERIFY(logIn(journey));
         QVERIFY(menu(journey, "stage_findacc_model"));
         QVERIFY(journey.shows(journey.text("front_query_open")));
@@ -74,7 +74,7 @@ private Q_SLOTS:
     // The hotel's server was away when a phone paid.
     void aLostPaymentIsPosted()
     {
-        Journey journey("scan-log");
+        Journey journey("scan-log", "zh_CN");
         QVERIFY(logIn(journey));
         QVERIFY(menu(journey, "scan_pay"));
         journey.picture("empty");
@@ -91,7 +91,7 @@ private Q_SLOTS:
 
     void aMarketplaceInvoiceIsIssuedOnce()
     {
-        Journey journey("marketplace");
+        Journey journey("marketplace", "zh_CN");
         QVERIFY(logIn(journey));
         QVERIFY(menu(journey, "menu_marketplace"));
         QVERIFY(journey.shows("青禾软件"));

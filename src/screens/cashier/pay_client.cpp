@@ -49,6 +49,22 @@ GridColumn shownAs(GridColumn column, std::function<QVariant(const QVariant &row
 
 QVariant worthOf(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).worth().toString(); }
 
+QList<GridColumn> articleColumns()
+{
+    GridColumn price{"price", "price", 60};
+    if (option("article_amount_mode_f") == u"T")
+        price.editor = NumericTextinputEditor;
+    return {{"code", "code", 60},
+            {"descript|descriptEn", "goods", 150},
+            {.field = "num",
+             .title = "count_gridColumn_vy_now_pay_acc",
+             .width = 60,
+             .editor = NumericTextinputEditor},
+            price,
+            {"isFree", "free", 45, GridColumn::Tick},
+            shownAs({{}, "amount", 80}, worthOf)};
+}
+
 void listClosed(const ListQuery &, const Reply<Container> &show)
 {
     AccountFacadeService::listAccountArticleClosed(ArticleSale::businessAccount(),
@@ -67,12 +83,7 @@ PayClient::PayClient()
     , article(new SuggestDataInput(
           SuggestArticle, [this] { return LocalDBUtil::getCodeArticleFuzzyQuery(businessPro->text()); }))
     , quantity(new NumericTextinput({.floatFigure = 0}))
-    , dg(new Grid({{"code", "code", 60},
-                   {"descript|descriptEn", "goods", 150},
-                   {.field = "num", .title = "count_gridColumn_vy_now_pay_acc", .width = 60, .editor = NumericTextinputEditor},
-                   {"price", "price", 60},
-                   {"isFree", "free", 45, GridColumn::Tick},
-                   shownAs({{}, "amount", 80}, worthOf)}))
+    , dg(new Grid)
     , payment(new PaymentForm)
     , sumEditDg(new QLabel)
     , paid(new QLabel)
@@ -137,7 +148,7 @@ PayClient::PayClient()
 QWidget *PayClient::makeEntry()
 {
     auto *line = new OCContainer;
-    auto *add = new QPushButton(icon("add"), {});
+    auto *add = new QPushButton(icon("add", Theme::OnAccent), {});
     auto *remove = new QPushButton(icon("delete"), {});
     setTip(add, "sale_add_line");
     setTip(remove, "delete_label");
@@ -200,6 +211,7 @@ QWidget *PayClient::makeEntry()
 
 void PayClient::opened()
 {
+    dg->setColumns(articleColumns());
     if (const auto copies = option("payclient_print_num"); !copies.isNull())
         fields->set("copies", copies.toInt());
     if (!ArticleSale::businessAccount().isSet())
@@ -244,7 +256,6 @@ void PayClient::setEntering(bool now)
     entering = now;
     for (auto *widget : std::initializer_list<QWidget *>{outlet, entry, payment, okBtn, cancelBtn})
         widget->setVisible(now);
-    dg->setEditTriggers(now ? QAbstractItemView::AllEditTriggers : QAbstractItemView::NoEditTriggers);
     fields->lock("idle", !now);
     actions->refresh();
 }
@@ -271,6 +282,9 @@ void PayClient::giveUp()
 {
     if (isPosting)
         return;
+    // It may have arrived. That has to be known first.
+    if (begun.isValid())
+        return post();
     const auto charged = sale.charged();
     const Reply<> stop{this, [this] {
                            sale = {};
@@ -296,6 +310,8 @@ void PayClient::giveUp()
 
 void PayClient::addArticle()
 {
+    if (businessPro->text().isEmpty())
+        return void(refuseField(businessPro, "select_operating_item"));
     const auto chosen = article->selectedItem<CodeArticle>();
     if (chosen.code.isEmpty()) {
         // Nothing more: on to the payment.
@@ -323,15 +339,16 @@ void PayClient::addArticle()
 
 void PayClient::edited(int, const QByteArray &)
 {
-    if (sale.payments.isEmpty())
-        sale.articles = dg->rows<SoldArticle>();
+    sale.articles = dg->rows<SoldArticle>();
     showSale();
 }
 
 void PayClient::showSale()
 {
-    dg->setRows(sale.articles);
     const bool isPaid = !sale.payments.isEmpty();
+    dg->setEditTriggers(entering && !isPaid ? QAbstractItemView::AllEditTriggers : QAbstractItemView::NoEditTriggers);
+    if (dg->rows<SoldArticle>() != sale.articles) // a line that is being typed in stays
+        dg->setRows(sale.articles);
     entry->setEnabled(!isPaid);
     outlet->setEnabled(!isPaid);
     sumEditDg->setText(sale.articles.isEmpty()
@@ -419,10 +436,12 @@ void PayClient::pay()
                                                   payment.line->taNo = sale.taNo;
                                                   sale.payments.append(payment);
                                               }
+                                              showSale();
+                                              if (sale.due() == Money(0))
+                                                  return post();
                                               shownWay.clear();
                                               payment->begin(PaymentForm::Sale, sale.due());
-                                              showSale();
-                                              sale.due() == Money(0) ? post() : payment->focusAmount();
+                                              payment->focusAmount();
                                           }};
     isPosting = true;
     if (!payment->takeForSale(ArticleSale::businessAccount(), sale.remark, taken, failed))
@@ -441,6 +460,7 @@ void PayClient::post()
                    isPosting = false;
                    CardPayments::desk()->sold(sale.charged(), closeId.toDouble());
                    sale = {};
+                   begun = {};
                    setEntering(false);
                    showSale();
                    showClosed();
@@ -450,6 +470,8 @@ void PayClient::post()
                }},
               {this, [this](const Fault &fault) {
                    isPosting = false;
+                   if (fault.kind == Fault::Business)
+                       begun = {};
                    tellNotSaved(fault, {this, [this] { post(); }});
                }});
 }

@@ -17,6 +17,9 @@ namespace {
 
 constexpr CodeList SuggestUser{.columns = {{SuggestLists::code, {"name|nameEn", "name", 150}}}, .free = true};
 
+constexpr const char *names[] = {"dateBegin",  "dateEnd", "rmno",        "accnt",     "taCode",   "taNo",   "createUser",
+                                 "cashier",    "closeId", "chargeBegin", "chargeEnd", "payBegin", "payEnd", "grpAccnt"};
+
 QList<CodeTransaction> allCodes() { return LocalDBUtil::getCodeTransaction(); }
 
 } // namespace
@@ -43,9 +46,7 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
                {"payEnd", "to", new QLineEdit},
                {"closeId", "bill_close_no_gridColumn_vy_front_query_label", new QLineEdit},
                {"grpAccnt", "front_query_group", new QLineEdit}});
-    const auto names = {"dateBegin", "dateEnd",     "rmno",      "accnt",    "taCode", "taNo",    "createUser",
-                        "cashier",   "chargeBegin", "chargeEnd", "payBegin", "payEnd", "closeId", "grpAccnt"};
-    Column{fields->form(2), okCancel([this, names] {
+    Column{fields->form(2), okCancel([this] {
                QVariantMap asked;
                for (const auto *name : names)
                    asked[name] = fields->value(name);

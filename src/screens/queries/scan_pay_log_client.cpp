@@ -59,7 +59,7 @@ ScanPayLogClient::ScanPayLogClient()
           {.source = [this](const ListQuery &query, const Reply<Container> &show) { ask(query, show); },
            .columns = {told("scan_log_channel", 90, ScanLog::channel),
                        told("status", 100, ScanLog::status),
-                       {"createDatetime", "datetime", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
+                       {"createDatetime", "datetime", 165, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
                        told("scan_log_kind", 170, ScanLog::kind),
                        told("scan_log_account", 90, ScanLog::account),
                        {"accnt", "accounts", 80},
