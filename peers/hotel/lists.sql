@@ -109,6 +109,7 @@ join master_guest g on g.id = m.id where m.rsv_class = 'H' and #CONDITION# order
 
 -- rsv_limit
 select * from rsv_limit a where #CONDITION#
+
 -- invoice_list_f
 select t1.id recepitId, l.id recepitDetailId, t1.sta receipt_type, t1.company_name, l.receipt_no, l.amount, t1.org_amount, t1.close_id, t1.remark,
 t1.create_user, t1.create_datetime, t1.accnt from receipt t1 join receipt_line l on l.receipt_id = t1.id where #CONDITION# order by t1.id
