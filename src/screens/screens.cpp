@@ -151,7 +151,12 @@ void connectWindows()
     windows.tray = open<TrayPanel>;
     windows.staffLink = open<VyFansMain>;
     windows.findMember = [](const QString &, const auto &picked) { return ListMemberQueryWnd::open({}, picked); };
+    // Not in this version
     windows.rebuildReports = nullptr;
+    windows.invoice = nullptr;
+    windows.offlineCredit = nullptr;
+    windows.checkInByPolice = nullptr;
+
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &StaySave::resume);
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &RateCodeExpireWnd::checkRateCodeExpireDate);
     windows.holdsUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); };

@@ -56,18 +56,31 @@ bool isOnTop(QWidget *widget)
     return hit && (hit == widget || widget->isAncestorOf(hit));
 }
 
-// A button before a text, and what no panel covers before both.
+// In the panel that has the focus.
+bool isInFront(const QWidget *widget)
+{
+    const auto *panel = QApplication::focusWidget();
+    while (panel && !panel->inherits("Popup"))
+        panel = panel->parentWidget();
+    return panel && panel->isAncestorOf(widget);
+}
+
+// A button before a text, what no panel covers before both, and what was just opened before all. Of equal ones the
+// upper left, as Qt lists widgets in another order each time.
 QWidget *find(const QString &text)
 {
     QWidget *found = nullptr;
-    int best = -1;
+    std::tuple<int, int, int> best;
     for (auto *widget : visibleWidgets()) {
         if (!textsOf(widget).contains(text))
             continue;
-        const int rank = 2 * isOnTop(widget) + bool(qobject_cast<QAbstractButton *>(widget));
-        if (rank > best || (rank == best && rank % 2))
+        const int rank = 4 * isInFront(widget) + 2 * isOnTop(widget) + bool(qobject_cast<QAbstractButton *>(widget));
+        const auto at = widget->mapToGlobal(QPoint());
+        const std::tuple place(rank, -at.y(), -at.x());
+        if (!found || place > best) {
             found = widget;
-        best = qMax(best, rank);
+            best = place;
+        }
     }
     return found;
 }

@@ -1,10 +1,8 @@
 #include "hotel/reservation/blocks.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay_time.h"
-#include "local/options.h"
 
 int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block)
 {
@@ -80,8 +78,8 @@ BlockFault faultOf(const FMasterDto &reservation, int index)
         return {};
     const auto &rate = RateKind::ofCategory(block.ratecodeCategory);
     const auto arrival = block.rsvArrDate.date(), departure = block.rsvDepDate.date();
-    const int leastNights = int(LocalDBUtil::getSysOptionByCatalogItem("walkin", "room_long_min_days").toDouble());
-    const auto slip = arrivalSlip(arrival), lateSlip = departureSlip({block.rsvArrDate, block.rsvDepDate});
+    const auto slip = arrivalSlip(arrival), lateSlip = departureSlip({block.rsvArrDate, block.rsvDepDate}),
+               longSlip = rate.flag == '7' ? longStaySlip(int(arrival.daysTo(departure))) : QString();
     const struct
     {
         bool wrong;
@@ -94,8 +92,7 @@ BlockFault faultOf(const FMasterDto &reservation, int index)
         {arrival > departure || (arrival == departure && block.rsvArrDate > block.rsvDepDate),
          {"arrDate", "unlawfulness_time"}},
         {!lateSlip.isEmpty(), {"depDate", lateSlip}},
-        {rate.flag == '7' && arrival.daysTo(departure) < leastNights,
-         {"nights", Language::text("room_long_min_days_error") + QString::number(leastNights)}},
+        {!longSlip.isEmpty(), {"nights", longSlip}},
         {block.rmtype.isEmpty(), {"rmtype", "res_house_type_not_null"}},
         {block.isNew() && block.rmnum == 0, {"rmnum", "res_house_count_not_null"}},
         {block.ratecodeCategory.isEmpty(), {"ratecodeCategory", "house_price_type_not_null"}},

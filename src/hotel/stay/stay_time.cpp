@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/language.h"
+#include "local/options.h"
 
 int StayTime::nights() const { return DateUtils::dayDifference(arr, dep); }
 
@@ -40,6 +41,12 @@ QString departureSlip(const StayTime &days)
     return days.nights() > mostNights
                ? LanguageUtil::getMessage(Language::text("nights_at_most"), QString::number(mostNights))
                : QString();
+}
+
+QString longStaySlip(int nights)
+{
+    const auto least = LocalDBUtil::getSysOptionByCatalogItem("walkin", "room_long_min_days").toInt();
+    return nights < least ? Language::text("room_long_min_days_error") + QString::number(least) : QString();
 }
 
 bool isOpenAt(const QString &windows, const QTime &time)

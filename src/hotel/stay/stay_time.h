@@ -28,6 +28,8 @@ struct StayTime
 // What can only be a slip in the year, as a text for the user; empty when it is none.
 QString arrivalSlip(const QDate &arrival);
 QString departureSlip(const StayTime &days);
+// Fewer nights than the hotel wants of a long stay.
+QString longStaySlip(int nights);
 
 // Whether the hotel rents rooms by the hour then. The windows read "08:00-12:00,14:00-18:00"; what isn't a window
 // closes nothing.

@@ -15,7 +15,7 @@
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
-#include "ui/forms/layout.h"
+#include "ui/forms/field_table.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -64,7 +64,6 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
     , depDf(new CDateInput)
     , arrTime(new TimeField)
     , depTime(new TimeField)
-    , upgradeRow(new QWidget)
 {
     const auto rmtypes = [this](const SuggestAnswer &answer) {
         if (byHour()) {
@@ -94,32 +93,62 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
     setText(cancelUpgradeButton, "cancelLabel");
     setLook(cancelUpgradeButton, "link");
     connect(cancelUpgradeButton, &QPushButton::clicked, this, &MasterStepContainer1::cancelUpgrade);
-    Row{noMargin, {upRmtypeInput, 1}, cancelUpgradeButton}.attachTo(upgradeRow);
 
-    Column{rbgRsvClass,
-           WideForm{"inlive_days_colon",
-                    livedayNum,
-                    br,
-                    "hour_colon",
-                    dayuseHours,
-                    br,
-                    "arriving_colon",
-                    Row{noMargin, {arrDf, 3}, {arrTime, 2}},
-                    br,
-                    "leaving_colon",
-                    Row{noMargin, {depDf, 3}, {depTime, 2}},
-                    br,
-                    "room_type_colon",
-                    rmtypeInput,
-                    "room_no_colon",
-                    rmnoInput,
-                    br,
-                    "house_uptype_colon",
-                    upgradeRow,
-                    "change_house_reason_colon",
-                    roomChgReason},
-           stretch}
-        .attachTo(this);
+    for (const auto &[field, share] : {std::pair<QWidget *, int>(arrDf, 3), {arrTime, 2}, {depDf, 3}, {depTime, 2}}) {
+        auto policy = field->sizePolicy();
+        policy.setHorizontalStretch(share);
+        field->setSizePolicy(policy);
+    }
+    const auto isByHour = [this] { return byHour(); };
+    const auto isByNight = [this] { return !byHour(); };
+    const auto isUpgrade = [this] { return !this->stay->masterBase.upRmtype.isEmpty(); };
+    const auto isMoved = [this] {
+        return !this->stay->isNew() && rmnoInput->text() != this->stay.loaded().masterBase.rmno;
+    };
+    const auto isLongEnough = [this](const QVariant &nights) {
+        return isLong() ? longStaySlip(nights.toInt()) : QString();
+    };
+    const auto hasHours = [this] { return time().dep > time().arr; };
+    const auto isOpen = [this] {
+        return !byHour() || !this->stay->isNew() || isOpenAt(this->pricing.openTime(), time().arr.time());
+    };
+    const auto hasRoom = [this] {
+        const bool waits = !byHour() && this->stay->masterBase.sta == StaySta::RESERVED;
+        return waits || !rmnoInput->text().isEmpty();
+    };
+    const auto hasReason = [this] { return !roomChgReason->text().isEmpty() && roomChgReason->isKnown(); };
+    fields = new FieldTable(
+        this,
+        {{"",
+          "inlive_days_colon",
+          livedayNum,
+          {.check = isLongEnough, .locks = {"departure"}, .wide = true, .shows = isByNight}},
+         {"",
+          "hour_colon",
+          dayuseHours,
+          {.check = required("time_input_error", hasHours), .locks = {"departure"}, .wide = true, .shows = isByHour}},
+         {"", "arriving_colon", arrDf, {.locks = {"arrival"}, .wide = true}},
+         {"",
+          "",
+          arrTime,
+          {.check = required("inlive_time_noin_opened_hourroom", isOpen), .locks = {"arrival"}, .beside = true}},
+         {"", "leaving_colon", depDf, {.locks = {"departure"}, .wide = true}},
+         {"", "", depTime, {.locks = {"leaveTime"}, .beside = true}},
+         {"rmtype",
+          "room_type_colon",
+          rmtypeInput,
+          {.check = required("house_type_not_null"), .locks = {"all"}, .edited = [this] { rmtypeChanged(); }}},
+         {"rmno",
+          "room_no_colon",
+          rmnoInput,
+          {.check = required("house_no_not_null", hasRoom), .locks = {"all"}, .edited = [this] { rmnoChanged(); }}},
+         {"upRmtype", "house_uptype_colon", upRmtypeInput, {.locks = {"all"}, .shows = isUpgrade}},
+         {"", "", cancelUpgradeButton, {.shows = isUpgrade, .beside = true}},
+         {"",
+          "change_house_reason_colon",
+          roomChgReason,
+          {.check = required("change_house_reason_not_null", hasReason), .shows = isMoved}}});
+    Column{rbgRsvClass, fields->form(2), stretch}.attachTo(this);
 
     for (auto *field : {rmtypeInput, rmnoInput})
         field->holdsKeys = true;
@@ -142,8 +171,6 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
     connect(arrTime, &DropField::changed, this, &MasterStepContainer1::arrivalChanged);
     connect(depDf, &CDateInput::changed, this, &MasterStepContainer1::departureChanged);
     connect(depTime, &DropField::changed, this, &MasterStepContainer1::departureChanged);
-    connect(rmtypeInput, &DropField::changed, this, &MasterStepContainer1::rmtypeChanged);
-    connect(rmnoInput, &DropField::changed, this, &MasterStepContainer1::rmnoChanged);
     connect(rmnoInput, &SuggestDataInput::refused, this, [this](const QString &code) { explainRoom(code, false); });
     connect(&pricing, &Pricing::daysChanged, this, [this] { showTime(this->pricing.part().days()); });
     connect(&pricing, &Pricing::hoursRaised, this, [this](int least) {
@@ -178,9 +205,7 @@ void MasterStepContainer1::showTime(const StayTime &time)
 
 void MasterStepContainer1::showClass()
 {
-    const bool hours = byHour();
-    dayuseHours->setVisible(hours);
-    livedayNum->setVisible(!hours);
+    fields->refresh();
     lock();
 }
 
@@ -190,11 +215,8 @@ void MasterStepContainer1::setPageValues()
     const bool isLong = RateKind::ofCategory(base.ratecodeCategory).flag == '7';
     rbgRsvClass->setSelectedIndex(stay->isDayuse() ? DayUse : isLong ? Long : Overnight);
     showTime({base.arr, base.dep});
-    showClass();
-    rmtypeInput->setText(base.rmtype);
-    rmnoInput->setText(base.rmno);
-    upRmtypeInput->setText(base.upRmtype);
-    upgradeRow->setVisible(!base.upRmtype.isEmpty());
+    fields->show(base);
+    lock();
     roomChgReason->setText(base.upReason);
     oldRoom = {base.rmtype, base.rmno};
     needRmtypeUpgrade.reset();
@@ -224,15 +246,10 @@ void MasterStepContainer1::lock()
     const StayLocks locks(*stay);
     // Rooms by the hour may be taken when they open.
     const bool arrives = !locks.arrival || (byHour() && stay->isNew());
-    arrDf->setEnabled(arrives);
-    arrTime->setEnabled(arrives);
-    depDf->setEnabled(!locks.departure);
-    depTime->setEnabled(!locks.leaveTime);
-    livedayNum->setEnabled(!locks.departure);
-    dayuseHours->setEnabled(!locks.departure);
-    rmtypeInput->setEditable(!locks.all);
-    rmnoInput->setEditable(!locks.all);
-    upRmtypeInput->setEditable(!locks.all);
+    fields->lock("arrival", !arrives);
+    fields->lock("departure", locks.departure);
+    fields->lock("leaveTime", locks.leaveTime);
+    fields->lock("all", locks.all);
 }
 
 void MasterStepContainer1::getPageValues()
@@ -251,9 +268,7 @@ void MasterStepContainer1::getPageValues()
     stay->liveDayNum = days.nights();
     if (byHour())
         stay->liveHour = dayuseHours->value();
-    base.rmtype = rmtypeInput->text();
-    base.rmno = rmnoInput->text();
-    base.upRmtype = upRmtypeInput->text();
+    fields->take(base);
     if (const auto described = rmtypeInput->translate(); !described.isEmpty() || base.rmtype.isEmpty())
         stay->rmtypeDes = described;
     const auto reason = roomChgReason->isHidden() ? QString() : roomChgReason->text();
@@ -296,9 +311,8 @@ void MasterStepContainer1::departureChanged()
         leaveAt(days, stay.loaded());
     if (days.dep.date() != stay->masterBase.dep.date())
         days.keepOrder();
-    for (const auto &check : dayChecks(days))
-        if (!checkFields({check}))
-            return;
+    if (!checkFields(checks(days)))
+        return;
     showTime(days);
     chosen();
 }
@@ -336,9 +350,16 @@ void MasterStepContainer1::rmnoChanged()
 void MasterStepContainer1::setRoom(const StayRoom &room)
 {
     oldRoom = room;
-    rmtypeInput->setText(room.rmtype);
-    rmnoInput->setText(room.rmno);
+    fields->set("rmtype", room.rmtype);
+    fields->set("rmno", room.rmno);
     showReason();
+}
+
+void MasterStepContainer1::setUpgrade(const QString &paidRmtype)
+{
+    stay->masterBase.upRmtype = paidRmtype;
+    fields->set("upRmtype", paidRmtype);
+    fields->refresh();
 }
 
 void MasterStepContainer1::askUpgrade(const StayRoom &before)
@@ -349,8 +370,7 @@ void MasterStepContainer1::askUpgrade(const StayRoom &before)
         return chosen();
     auto *question = new RmnoChangeUpgradeView(before, stay->masterBase.realRate.toString(), oldRoom);
     question->open(nullptr, {this, [this](const QString &paidRmtype) {
-                                 upRmtypeInput->setText(paidRmtype);
-                                 upgradeRow->setVisible(!paidRmtype.isEmpty());
+                                 setUpgrade(paidRmtype);
                                  chosen();
                              }});
 }
@@ -359,17 +379,15 @@ void MasterStepContainer1::cancelUpgrade()
 {
     TheAlert::ask(Language::text("master_upgrade_cancel"), {this, [this] {
                                                                 const auto paid = upRmtypeInput->text();
-                                                                upRmtypeInput->setText({});
-                                                                upgradeRow->hide();
+                                                                setUpgrade({});
                                                                 setRoom({paid, {}});
                                                             }});
 }
 
 void MasterStepContainer1::showReason()
 {
-    const bool moved = !stay->isNew() && rmnoInput->text() != stay.loaded().masterBase.rmno;
-    roomChgReason->setVisible(moved);
-    stay->valueMap["rmnoChanged"] = moved;
+    fields->refresh();
+    stay->valueMap["rmnoChanged"] = !roomChgReason->isHidden();
 }
 
 void MasterStepContainer1::chosen()
@@ -400,46 +418,24 @@ void MasterStepContainer1::explainRoom(const QString &rmno, bool isChosen)
                    })});
 }
 
-QList<FieldCheck> MasterStepContainer1::dayChecks(const StayTime &days) const
+QList<FieldCheck> MasterStepContainer1::checks(const StayTime &days) const
 {
     const auto early = arrivalSlip(days.arr.date()), late = departureSlip(days);
-    return {{arrDf, early.isEmpty(), early},
+    return {{arrDf, days.arr.isValid(), "choise_inlive_time"},
+            {depDf, days.dep.isValid(), "choise_outhotel_time"},
+            {arrDf, early.isEmpty(), early},
             {depDf, days.dep.date() >= days.arr.date(), "outhotel_no_lg_inlivetime"},
             {depTime, days.dep >= days.arr, "outhotel_no_lg_inlivetime"},
             {depDf, late.isEmpty() || days.dep.date() == stay.loaded().masterBase.dep.date(), late}};
 }
 
-QList<FieldCheck> MasterStepContainer1::checks() const
-{
-    const auto days = time();
-    const auto least = option("walkin", "room_long_min_days").toInt();
-    const bool moved = !roomChgReason->isHidden();
-    const bool needsRoom = byHour() || stay->masterBase.sta != StaySta::RESERVED;
-    const bool open = !byHour() || !stay->isNew() || isOpenAt(pricing.openTime(), days.arr.time());
-    return QList<FieldCheck>{{livedayNum, !isLong() || livedayNum->value() >= least,
-                              Language::text("room_long_min_days_error") + QString::number(least)},
-                             {arrDf, days.arr.isValid(), "choise_inlive_time"},
-                             {depDf, days.dep.isValid(), "choise_outhotel_time"}} +
-           dayChecks(days) +
-           QList<FieldCheck>{{dayuseHours, !byHour() || days.dep > days.arr, "time_input_error"},
-                             {rmtypeInput, !rmtypeInput->text().isEmpty(), "house_type_not_null"},
-                             {rmnoInput, !needsRoom || !rmnoInput->text().isEmpty(), "house_no_not_null"},
-                             {roomChgReason, !moved || (!roomChgReason->text().isEmpty() && roomChgReason->isKnown()),
-                              "change_house_reason_not_null"},
-                             {arrTime, open, "inlive_time_noin_opened_hourroom"}};
-}
-
-bool MasterStepContainer1::validate()
-{
-    const auto all = checks();
-    return std::all_of(all.begin(), all.end(), [](const FieldCheck &check) { return checkFields({check}); });
-}
+bool MasterStepContainer1::validate() { return checkFields(checks(time())) && fields->check(); }
 
 // The calendar shows the day that the typed nights lead to, and Tab passes it.
 bool MasterStepContainer1::eventFilter(QObject *object, QEvent *event)
 {
     const bool comes = event->type() == QEvent::FocusIn;
-    if (object == livedayNum && (comes || event->type() == QEvent::FocusOut)) {
+    if (object == livedayNum && !isLocked(livedayNum) && (comes || event->type() == QEvent::FocusOut)) {
         depDf->findChild<QLineEdit *>()->setFocusPolicy(comes ? Qt::ClickFocus : Qt::StrongFocus);
         if (comes)
             depDf->openDropDown();
@@ -450,9 +446,9 @@ bool MasterStepContainer1::eventFilter(QObject *object, QEvent *event)
 // Once the room is chosen, Enter after the nights goes on to the guest.
 void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
 {
-    const auto all = checks();
+    const auto days = checks(time());
     if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && livedayNum->hasFocus() &&
-        std::all_of(all.begin(), all.end(), [](const FieldCheck &check) { return check.valid; })) {
+        fields->isRight() && std::all_of(days.begin(), days.end(), [](const FieldCheck &day) { return day.valid; })) {
         StepManager::setEnabled(StaticConst::MASTER_STEP2, true);
         StepManager::setSelected(StaticConst::MASTER_STEP2);
         return;

@@ -8,6 +8,7 @@
 class ButtonBar;
 class CDateInput;
 class CusNumericStepper;
+class FieldTable;
 class Pricing;
 class SuggestDataInput;
 class TimeField;
@@ -46,21 +47,22 @@ private:
     void askUpgrade(const StayRoom &before);
     void cancelUpgrade();
     void setRoom(const StayRoom &room);
+    void setUpgrade(const QString &paidRmtype);
     // The record, the price and the room follow what was typed.
     void chosen();
     // Tells beside the field why a room can't be had; one that was chosen before is taken out.
     void explainRoom(const QString &rmno, bool isChosen);
     void lock();
     void showReason();
-    QList<FieldCheck> checks() const;
-    QList<FieldCheck> dayChecks(const StayTime &days) const;
+    // Of the days; the table has the others.
+    QList<FieldCheck> checks(const StayTime &days) const;
 
     ButtonBar *rbgRsvClass;
     CusNumericStepper *livedayNum, *dayuseHours;
     CDateInput *arrDf, *depDf;
     TimeField *arrTime, *depTime;
     SuggestDataInput *rmtypeInput, *rmnoInput, *upRmtypeInput, *roomChgReason;
-    QWidget *upgradeRow;
+    FieldTable *fields;
     StayRoom oldRoom;
     std::optional<StayRoom> needRmtypeUpgrade; // the room before, until the new one has its number
     StayTime checkedDays;                      // for which the room is free

@@ -48,7 +48,6 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     , leaveDate(new DateTimeField)
     , livedayNum(new CusNumericStepper(0, 999))
     , rmnumNs(new CusNumericStepper(0, 999))
-    , upgradeRow(new QWidget)
 {
     const auto rmtypes = [this](const SuggestAnswer &answer) {
         RateQueryDto query;
@@ -65,16 +64,31 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     auto *cancelUpgrade = new QPushButton;
     setText(cancelUpgrade, "cancelLabel");
     setLook(cancelUpgrade, "link");
-    Row{noMargin, {upRmtypeInput, 1}, cancelUpgrade}.attachTo(upgradeRow);
     setText(addResrvBtn, "resrv_add_block");
     setTip(delResrvBtn, "delete_label");
     shortcut(addResrvBtn, Qt::ALT | Qt::Key_A);
     for (auto *button : {addResrvBtn, delResrvBtn})
         button->setFocusPolicy(Qt::ClickFocus);
 
-    WideForm form{"arriving_colon",  arrDF,       "inlive_days_colon",  livedayNum, br,
-                  "leaving_colon",   leaveDate,   "house_uptype_colon", upgradeRow, br,
-                  "room_type_colon", rmtypeInput, "resrv_rooms_colon",  rmnumNs,    br};
+    const auto isUpgrade = [this] { return !block().upRmtype.isEmpty(); };
+    rooms =
+        new FieldTable(this, {{"rsvArrDate",
+                               "arriving_colon",
+                               arrDF,
+                               {.locks = {"arrival", "arranged", "market"}, .edited = [this] { arrivalChanged(); }}},
+                              {"", "inlive_days_colon", livedayNum, {.locks = {"departure", "arranged"}}},
+                              {"rsvDepDate",
+                               "leaving_colon",
+                               leaveDate,
+                               {.locks = {"departure", "arranged"}, .edited = [this] { departureChanged(); }}},
+                              {"upRmtype", "house_uptype_colon", upRmtypeInput, {.shows = isUpgrade}},
+                              {"", "", cancelUpgrade, {.shows = isUpgrade, .beside = true}},
+                              {"rmtype",
+                               "room_type_colon",
+                               rmtypeInput,
+                               {.locks = {"all", "arranged", "board"}, .edited = [this] { rmtypeChanged(); }}},
+                              {"", "resrv_rooms_colon", rmnumNs, {.locks = {"all", "market", "board"}}}});
+    auto form = rooms->form(2);
     fields->rates->addTo(form.operator->(), 2);
     form->measures.maxHeaderWidth = 140;
     Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
@@ -89,28 +103,6 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
         chosen();
         arrDF->ddf->setFocus(Qt::TabFocusReason);
     });
-    connect(arrDF, &DateTimeField::changed, this, [this] {
-        auto days = this->pricing.part().days();
-        const auto arrival = arrDF->selectedDate();
-        if (arrival < DateUtils::bizDate.value())
-            return void(refuseField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
-        if (const auto slip = arrivalSlip(arrival.date()); !slip.isEmpty())
-            return void(refuseField(arrDF->ddf, slip));
-        if (arrival.date() != days.arr.date())
-            days.setArrival(arrival, DateUtils::bizDate.value());
-        days.arr = arrival;
-        showTime(days);
-        chosen();
-    });
-    connect(leaveDate, &DateTimeField::changed, this, [this] {
-        const StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
-        if (const auto slip = departureSlip(days); !slip.isEmpty())
-            return void(refuseField(leaveDate->ddf, slip));
-        showTime(days);
-        if (leaveDate->selectedDate().date() <= arrDF->selectedDate().date())
-            refuseField(leaveDate->ddf, "outhotel_no_lg_inlivetime");
-        chosen();
-    });
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
         auto days = this->pricing.part().days();
         days.setNights(nights);
@@ -118,7 +110,6 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
         chosen();
     });
     connect(rmnumNs, &QSpinBox::valueChanged, this, &ResrvStep1::chosen);
-    connect(rmtypeInput, &DropField::changed, this, &ResrvStep1::rmtypeChanged);
     connect(cancelUpgrade, &QPushButton::clicked, this, [this] {
         TheAlert::ask(Language::text("master_upgrade_cancel"), {this, [this] {
                                                                     block().rmtype = block().upRmtype;
@@ -128,6 +119,32 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
                                                                 }});
     });
     connect(&pricing, &Pricing::daysChanged, this, [this] { showTime(this->pricing.part().days()); });
+}
+
+void ResrvStep1::arrivalChanged()
+{
+    auto days = pricing.part().days();
+    const auto arrival = arrDF->selectedDate();
+    if (arrival < DateUtils::bizDate.value())
+        return void(refuseField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
+    if (const auto slip = arrivalSlip(arrival.date()); !slip.isEmpty())
+        return void(refuseField(arrDF->ddf, slip));
+    if (arrival.date() != days.arr.date())
+        days.setArrival(arrival, DateUtils::bizDate.value());
+    days.arr = arrival;
+    showTime(days);
+    chosen();
+}
+
+void ResrvStep1::departureChanged()
+{
+    const StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
+    if (const auto slip = departureSlip(days); !slip.isEmpty())
+        return void(refuseField(leaveDate->ddf, slip));
+    showTime(days);
+    if (days.dep.date() <= days.arr.date())
+        refuseField(leaveDate->ddf, "outhotel_no_lg_inlivetime");
+    chosen();
 }
 
 RsvSrc &ResrvStep1::block() { return stay->rsvSrcList[pricing.shownBlock()]; }
@@ -152,16 +169,14 @@ void ResrvStep1::showValues()
     btnbar->setSelectedIndex(pricing.shownBlock());
     // What is stored stays, however much it is.
     const auto days = pricing.part().days();
-    const int rooms = block().rmnum + arrangedRooms(*stay, block());
+    const int count = block().rmnum + arrangedRooms(*stay, block());
     const QSignalBlocker quiet(rmnumNs);
-    rmnumNs->setMaximum(qMax(mostOf("allow_live_maxhouse_num", 999), rooms));
-    rmnumNs->setMinimum(qMin(rooms, qMax(block().isNew() ? 1 : 0, arrangedRooms(*stay, block()))));
+    rmnumNs->setMaximum(qMax(mostOf("allow_live_maxhouse_num", 999), count));
+    rmnumNs->setMinimum(qMin(count, qMax(block().isNew() ? 1 : 0, arrangedRooms(*stay, block()))));
+    rmnumNs->setValue(count);
+    rooms->show(block());
     showTime(days);
-    rmnumNs->setValue(rooms);
-    rmtypeInput->setText(block().rmtype);
     nameRmtype();
-    upRmtypeInput->setText(block().upRmtype);
-    upgradeRow->setVisible(!block().upRmtype.isEmpty());
     lock();
 }
 
@@ -175,8 +190,8 @@ void ResrvStep1::nameRmtype()
 void ResrvStep1::showTime(const StayTime &time)
 {
     const QSignalBlocker quiet(livedayNum);
-    arrDF->setSelectedDate(time.arr);
-    leaveDate->setSelectedDate(time.dep);
+    rooms->set("rsvArrDate", time.arr);
+    rooms->set("rsvDepDate", time.dep);
     leaveDate->ddf->selectableRange.rangeStart = time.arr.date();
     livedayNum->setMaximum(qMax(mostOf("allow_live_maxday", 90), time.nights()));
     livedayNum->setValue(time.nights());
@@ -191,11 +206,10 @@ void ResrvStep1::opened()
     fields->opened();
     lock();
     // One that nobody may change keeps the focus, too, or it would leave the step.
-    for (auto *first : std::initializer_list<QWidget *>{arrDF->ddf, rmnumNs, btnbar->button(pricing.shownBlock())})
-        if (first->isEnabled()) {
-            first->setFocus(Qt::TabFocusReason);
-            break;
-        }
+    QWidget *first = !isLocked(arrDF)     ? arrDF->ddf
+                     : !isLocked(rmnumNs) ? static_cast<QWidget *>(rmnumNs)
+                                          : btnbar->button(pricing.shownBlock());
+    first->setFocus(Qt::TabFocusReason);
 }
 
 void ResrvStep1::lock()
@@ -204,12 +218,14 @@ void ResrvStep1::lock()
     const bool arranged = pricing.isArranged();
     const bool market = stay->isTaobaoface();
     const bool fixed = stay->isNew() && stay->value.isValid(); // the rooms of the room board
-    arrDF->setEnabled(!locks.arrival && !arranged && !market);
-    leaveDate->setEnabled(!locks.departure && !arranged);
+    for (const auto &[reason, locked] : {std::pair("all", locks.all),
+                                         {"arrival", locks.arrival},
+                                         {"departure", locks.departure},
+                                         {"arranged", arranged},
+                                         {"market", market},
+                                         {"board", fixed}})
+        rooms->lock(reason, locked);
     leaveDate->tf->setEnabled(!locks.leaveTime);
-    livedayNum->setEnabled(!locks.departure && !arranged);
-    rmtypeInput->setEditable(!locks.all && !arranged && !fixed);
-    rmnumNs->setEnabled(!locks.all && !market && !fixed);
     addResrvBtn->setEnabled(!locks.all && !market && !fixed);
     delResrvBtn->setEnabled(!locks.all && !market && !arranged && stay->rsvSrcList.size() > 1);
     rbgRsvClass->setEnabled(!locks.rate && !arranged);
@@ -219,16 +235,10 @@ void ResrvStep1::lock()
 void ResrvStep1::getPageValues()
 {
     auto &own = block();
-    const auto keep = [](QDateTime &stored, const QDateTime &shown) {
-        if (shown.isValid() && stored.toSecsSinceEpoch() / 60 != shown.toSecsSinceEpoch() / 60)
-            stored = shown;
-    };
-    keep(own.rsvArrDate, arrDF->selectedDate());
-    keep(own.rsvDepDate, leaveDate->selectedDate());
+    rooms->take(own);
     for (const auto &[day, moment] : {std::pair(&own.arrDate, own.rsvArrDate), std::pair(&own.depDate, own.rsvDepDate)})
         if (day->date() != moment.date())
             *day = moment.date().startOfDay();
-    own.rmtype = rmtypeInput->text();
     own.rmnum = rmnumNs->value() - arrangedRooms(*stay, own);
     fields->getPageValues();
 }
@@ -251,8 +261,8 @@ void ResrvStep1::rmtypeChanged()
     auto *question = new RmnoChangeUpgradeView(before, block().realRate.toString(), now);
     question->open(nullptr, {this, [this](const QString &paidRmtype) {
                                  block().upRmtype = paidRmtype;
-                                 upRmtypeInput->setText(paidRmtype);
-                                 upgradeRow->setVisible(!paidRmtype.isEmpty());
+                                 rooms->set("upRmtype", paidRmtype);
+                                 rooms->refresh();
                                  chosen();
                              }});
 }

@@ -6,6 +6,7 @@
 class ButtonBar;
 class CusNumericStepper;
 class DateTimeField;
+class FieldTable;
 class Pricing;
 class QPushButton;
 class RateFields;
@@ -36,6 +37,8 @@ private:
     void showTime(const StayTime &time);
     void deleteBlock();
     void forgetBlock(Num id, int index);
+    void arrivalChanged();
+    void departureChanged();
     void rmtypeChanged();
     void chosen();
     void confirmFrom(int index, int shown, const Reply<> &allowed);
@@ -49,5 +52,5 @@ private:
     DateTimeField *arrDF, *leaveDate;
     CusNumericStepper *livedayNum, *rmnumNs;
     SuggestDataInput *rmtypeInput, *upRmtypeInput;
-    QWidget *upgradeRow;
+    FieldTable *rooms;
 };

@@ -4,6 +4,7 @@
 #include "base/value.h"
 #include "ui/forms/form.h"
 #include "ui/grids/grid.h"
+#include "ui/theme/theme.h"
 
 #include <QHeaderView>
 #include <QKeyEvent>
@@ -100,6 +101,10 @@ ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridCol
     , list(new Grid({}, Density::Normal, this))
 {
     list->setColumns(columns);
+    int width = Theme::ScrollBar + 2;
+    for (const auto &column : columns)
+        width += column.width;
+    list->setMinimumWidth(Theme::size(width)); // the price field is narrower
     list->hide();
     connect(input, &NumericTextinput::valueChanged, this, &ResrvSuggestNumbericTextInput::valueChanged);
 }

@@ -2,6 +2,7 @@
 
 #include "ui/forms/layout.h"
 #include "ui/theme/icon.h"
+#include "ui/theme/theme.h"
 
 #include <QAction>
 #include <QApplication>
@@ -35,8 +36,10 @@ void DropField::setEditable(bool editable)
 
 void DropField::setReadOnly(bool readOnly)
 {
-    locked = readOnly;
+    if (std::exchange(locked, readOnly) == readOnly)
+        return;
     showEditable();
+    repolish(edit);
 }
 
 void DropField::showEditable()
@@ -58,7 +61,7 @@ void DropField::openDropDown()
 
 void DropField::openBeside()
 {
-    if (isDropDownOpen() || !isEnabled() || !isVisible())
+    if (isDropDownOpen() || locked || !isEnabled() || !isVisible())
         return;
     if (!down) {
         down = new DropDown(this, policy.sparesFields);

@@ -5,6 +5,7 @@
 #include "hotel/staff/session.h"
 
 #include <QLabel>
+#include <QLineEdit>
 #include <QMetaProperty>
 #include <QScopedValueRollback>
 
@@ -59,6 +60,24 @@ constexpr auto locksProperty = "locks";
 
 bool isOut(const FormField &field) { return field.rules.shows && field.control->isHidden(); }
 
+QString faultOf(const FormField &field)
+{
+    // Nobody could mend these.
+    if (!field.rules.check || field.control->isHidden() || isLocked(field.control))
+        return {};
+    return field.rules.check(typed(field.control));
+}
+
+// Tab passes a line that can't be changed; a click still gets into it, to copy its text.
+void setTabStop(QWidget *control, bool isStop)
+{
+    auto lines = control->findChildren<QLineEdit *>();
+    if (auto *line = qobject_cast<QLineEdit *>(control))
+        lines << line;
+    for (auto *line : lines)
+        line->setFocusPolicy(isStop ? Qt::StrongFocus : Qt::ClickFocus);
+}
+
 } // namespace
 
 void setLocked(QWidget *control, const QByteArray &reason, bool locked)
@@ -71,10 +90,10 @@ void setLocked(QWidget *control, const QByteArray &reason, bool locked)
     control->setProperty(locksProperty, QVariant::fromValue(reasons));
     if (before == !reasons.isEmpty())
         return;
-    if (control->metaObject()->indexOfProperty("readOnly") >= 0)
-        control->setProperty("readOnly", !before);
-    else
-        control->setEnabled(before);
+    if (control->metaObject()->indexOfProperty("readOnly") < 0)
+        return control->setEnabled(before);
+    control->setProperty("readOnly", !before);
+    setTabStop(control, before);
 }
 
 bool isLocked(const QWidget *control) { return !control->property(locksProperty).value<QList<QByteArray>>().isEmpty(); }
@@ -252,13 +271,15 @@ bool FieldTable::check()
             report(row);
     for (const auto &row : rows) {
         acceptField(row.control);
-        // Nobody could mend these.
-        if (!row.rules.check || row.control->isHidden() || isLocked(row.control))
-            continue;
-        if (const auto reason = row.rules.check(typed(row.control)); !reason.isEmpty())
+        if (const auto reason = faultOf(row); !reason.isEmpty())
             return refuseField(row.control, reason);
     }
     return true;
+}
+
+bool FieldTable::isRight() const
+{
+    return std::all_of(rows.begin(), rows.end(), [](const Row &row) { return faultOf(row).isEmpty(); });
 }
 
 void FieldTable::acceptFields()

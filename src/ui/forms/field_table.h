@@ -7,7 +7,7 @@
 
 // Holds a control back for a reason; it is free when the last one goes:
 //     setLocked(price, "card", guest.hasCard());
-// A text stays readable, everything else is disabled.
+// A text stays readable, but Tab passes it; everything else is disabled.
 void setLocked(QWidget *control, const QByteArray &reason, bool locked = true);
 bool isLocked(const QWidget *control);
 
@@ -109,6 +109,8 @@ public:
     void lock(const QByteArray &reason, bool locked);
     // Refuses the first field that isn't right.
     bool check();
+    // The same without a word.
+    bool isRight() const;
     void acceptFields();
 
 Q_SIGNALS:
