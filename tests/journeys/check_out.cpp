@@ -186,7 +186,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("settle_taking")));
         QTest::qWait(3000); // the order has left
         journey.picture("lost");
-        journey.killProgram();
+        journey.restart();
         QVERIFY(journey.tellDevice("301", "works"));
         QVERIFY(journey.shows("Log in"));
         journey.type("zhou\tmivo\n");

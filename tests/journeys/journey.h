@@ -51,7 +51,7 @@ public:
             qFatal("the practice hotel does not start");
         port = QUrl(hotel.readLine().trimmed()).port();
     }
-    // As when the power fails.
+    // As when the workstation loses its power.
     void restart()
     {
         program.kill();
@@ -64,16 +64,6 @@ public:
     {
         hotel.kill();
         hotel.waitForFinished();
-    }
-
-    // As when the workstation loses its power.
-    void killProgram()
-    {
-        program.kill();
-        program.waitForFinished();
-        hand.abort();
-        QFile::remove(folder.filePath("hand"));
-        start();
     }
 
     // Makes the device behind a channel "fail", "stall", "close" and more; "works" mends it.
@@ -192,8 +182,9 @@ private:
     QJsonValue order(const QString &what, const QString &argument = {})
     {
         hand.write(QJsonDocument(QJsonArray{what, argument}).toJson(QJsonDocument::Compact) + '\n');
+        // A late answer would be taken for that of the next order.
         while (!hand.canReadLine())
-            if (!hand.waitForReadyRead(30000))
+            if (!hand.waitForReadyRead(30000) && hand.state() != QLocalSocket::ConnectedState)
                 return {};
         return QJsonDocument::fromJson(hand.readLine()).array()[0];
     }
