@@ -3,6 +3,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
@@ -233,6 +234,44 @@ private Q_SLOTS:
             QVERIFY(!isLocked(control) && isFree());
             delete control;
         }
+    }
+
+    void tabPassesLockedFields()
+    {
+        QWidget window;
+        auto *first = new QLineEdit, *last = new QLineEdit;
+        auto *day = new DateTimeField;
+        auto *nights = new CusNumericStepper;
+        Column{first, day, nights, last}.attachTo(&window);
+        for (auto *control : {static_cast<QWidget *>(day), static_cast<QWidget *>(nights)})
+            setLocked(control, "arrived");
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        first->setFocus();
+        QTest::keyClick(first, Qt::Key_Tab);
+        QVERIFY(last->hasFocus());
+        setLocked(nights, "arrived", false);
+        QTest::keyClick(last, Qt::Key_Backtab);
+        QVERIFY(nights->hasFocus());
+    }
+
+    void aCaptionGoesWithAllThatItNames()
+    {
+        QWidget window;
+        bool isUpgrade = false;
+        const FieldRules rules{.shows = [&] { return isUpgrade; }};
+        auto beside = rules;
+        beside.beside = true;
+        auto *fields =
+            new FieldTable(&window, {{"", "price", new QLineEdit, rules}, {"", "", new QPushButton, beside}});
+        Column{fields->form()}.attachTo(&window);
+        fields->refresh();
+        window.show();
+        auto *caption = window.findChild<QLabel *>();
+        QTRY_VERIFY(!caption->isVisible());
+        isUpgrade = true;
+        fields->refresh();
+        QTRY_VERIFY(caption->isVisible());
     }
 
     // It stays open with what was typed until the call succeeds.

@@ -2,12 +2,12 @@
 
 #include "ui/forms/layout.h"
 #include "ui/theme/icon.h"
-#include "ui/theme/theme.h"
 
 #include <QAction>
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QStyle>
 
 DropField::DropField(QLineEdit *edit, const DropPolicy &policy, QWidget *parent)
     : QWidget(parent)
@@ -39,7 +39,9 @@ void DropField::setReadOnly(bool readOnly)
     if (std::exchange(locked, readOnly) == readOnly)
         return;
     showEditable();
-    repolish(edit);
+    // The style sheet asks for it.
+    edit->style()->unpolish(edit);
+    edit->style()->polish(edit);
 }
 
 void DropField::showEditable()

@@ -104,6 +104,14 @@ double luminance(const QColor &colour)
     return 0.2126 * part(colour.redF()) + 0.7152 * part(colour.greenF()) + 0.0722 * part(colour.blueF());
 }
 
+void repolish(QWidget *widget)
+{
+    widget->style()->unpolish(widget);
+    widget->style()->polish(widget);
+    widget->updateGeometry();
+    widget->update();
+}
+
 void setMark(QWidget *widget, const char *name, const QVariant &value)
 {
     if (widget->property(name) == value)
@@ -112,14 +120,6 @@ void setMark(QWidget *widget, const char *name, const QVariant &value)
     repolish(widget);
 }
 } // namespace
-
-void repolish(QWidget *widget)
-{
-    widget->style()->unpolish(widget);
-    widget->style()->polish(widget);
-    widget->updateGeometry();
-    widget->update();
-}
 
 QColor Theme::colour(Colour colour) { return QColor(QRgb(colour)); }
 

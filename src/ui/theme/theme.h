@@ -91,8 +91,6 @@ void apply(QApplication &);
 
 // The variant of a stock control, such as "link", "segment" or "card"; theme.qss lists them.
 void setLook(QWidget *, const char *look);
-// After another property changed that the style sheet asks for.
-void repolish(QWidget *widget);
 // Marks a field whose value is refused; the text shows as its tip.
 void setError(QWidget *, bool error);
 void setSelected(QWidget *, bool selected);
