@@ -2,6 +2,7 @@
 #include "desk.h"
 
 #include "hotel/stay/stay_lists.h"
+#include "hotel/stay/stay_service.h"
 #include "screens/frontdesk/stay_lists_client.h"
 #include "ui/lists/list_view.h"
 

@@ -130,6 +130,7 @@ constexpr const char *lists[] = {
     "sta in ('I', 'O', 'S')",
     "sta in ('O', 'X', 'N')",
 };
+constexpr int groups = 10;
 
 // What a query record asks for, as conditions with their values.
 constexpr std::pair<const char *, const char *> questions[] = {
@@ -191,6 +192,22 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
                                             .arg(pageSize > 0 ? pageSize : -1)
                                             .arg(pageSize > 0 ? (qMax(1, page) - 1) * pageSize : 0),
                                         values);
+    // A group has a line of its own above those of its rooms, also of those without a number.
+    if (kind == groups) {
+        for (const auto &row : std::exchange(answer.results, {})) {
+            if (auto own = row.toMap(); own["accnt"] == own["rsvId"]) {
+                own["rsvSrcId"] = 0;
+                answer.results << own;
+                if (value(row, "rsvSrcId").toInt() == 0)
+                    continue;
+                own["rsvSrcId"] = value(row, "rsvSrcId");
+                own["charge"] = own["pay"] = 0;
+                answer.results << own;
+            } else {
+                answer.results << row;
+            }
+        }
+    }
     return answer;
 }
 

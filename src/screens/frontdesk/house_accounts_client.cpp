@@ -97,7 +97,9 @@ HMasterClient::HMasterClient()
                 source,
                 {.check = known("sourse_not_null", "sourse_code_input_illeg", source), .locks = shown}},
                {"masterBase.isPermanent", "house_accounts_permanent", new CheckBox, {.locks = shown}},
-               {"masterBase.remark", "remark", new TextAreaCanEnter, {.locks = shown, .wide = true}}});
+               {"masterBase.remark", "remark", new TextAreaCanEnter, {.locks = shown, .wide = true}},
+               {{}, "create_colon", created},
+               {{}, "modify_colon", modified}});
     actions = new Actions<Desk>(
         this,
         {{.caption = "add_label",
@@ -134,11 +136,8 @@ HMasterClient::HMasterClient()
           .shows = when(false),
           .call = [](const Desk &, const Done &) { Views::openClient(StaticConst::CLIENT_HOME); }}},
         [this] { return Desk{editing}; });
-    Column{tabs, Row{{list, 2},
-                     {Column{noMargin, fields->form(2), Form{"create_colon", created, "modify_colon", modified},
-                             stretch, new ActionBar(actions)},
-                      3}}}
-        .attachTo(this);
+    Column{tabs, Row{{list, 2}, {Column{noMargin, fields->form(2), stretch, new ActionBar(actions)}, 3}}}.attachTo(
+        this);
 
     connect(tabs, &ButtonBar::changed, this, &HMasterClient::showTab);
     connect(list, &Grid::rowsSelected, this, &HMasterClient::load);

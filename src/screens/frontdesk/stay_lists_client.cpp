@@ -74,30 +74,30 @@ const QHash<QByteArray, GridColumn> &columns()
 {
     using namespace FrontDesk;
     static const QHash<QByteArray, GridColumn> all{
-        {"res_no", {"rsvNo", {}, 112}},
+        {"res_no", {"rsvNo", {}, 80}},
         {"sta_gridColumn", {"sta", {}, 50}},
         {"status", {"sta", {}, 50}},
-        {"clazz", {.field = "rsvClass", .width = 88, .text = kindOfStay}},
-        {"rsv_type2_gridColumn", {.field = "rsvClass", .width = 88, .text = kindOfStay}},
-        {"name_gridColumn", {"username", {}, 130}},
-        {"rmtype_gridColumn", {.field = "rmtype", .width = 115, .text = roomType}},
-        {"rmno_gridColumn", {"rmno", {}, 76}},
+        {"clazz", {.field = "rsvClass", .width = 82, .text = kindOfStay}},
+        {"rsv_type2_gridColumn", {.field = "rsvClass", .width = 82, .text = kindOfStay}},
+        {"name_gridColumn", {"username", {}, 110}},
+        {"rmtype_gridColumn", {.field = "rmtype", .width = 118, .text = roomType}},
+        {"rmno_gridColumn", {"rmno", {}, 60}},
         {"roomNum_gridColumn", {"rmnum", {}, 50}},
-        {"res_num", {"rmnum", {}, 60}},
-        {"rowhouse_num", {.field = "rmno", .width = 60, .text = arrangedRooms}},
-        {"house_price", {"realRate", {}, 75}},
-        {"res_person", {"rsvMan", {}, 80}},
-        {"contact_way_cmp", {.field = "mobile", .width = 130, .text = contact}},
+        {"res_num", {"rmnum", {}, 55}},
+        {"rowhouse_num", {.field = "rmno", .width = 55, .text = arrangedRooms}},
+        {"house_price", {"realRate", {}, 65}},
+        {"res_person", {"rsvMan", {}, 70}},
+        {"contact_way_cmp", {.field = "mobile", .width = 120, .text = contact}},
         {"balance_gridColumn",
          {.field = "a.charge-a.pay",
-          .width = 85,
+          .width = 80,
           .text = [](const QVariant &row) { return QVariant::fromValue(balance(row)); }}},
         {"arr_time_gridColumn",
          {.field = "arr", .width = 136, .text = [](const QVariant &row) { return arrival(row, dayAndTime); }}},
         {"dep_time_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTime}},
         {"arr_gridColumn", {"arr", {}, 95, GridColumn::Text, dayAndTime}},
         {"dep_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTime}},
-        {"sex_gridColumn", {.field = "sex", .width = 62, .text = sex}},
+        {"sex_gridColumn", {.field = "sex", .width = 50, .text = sex}},
         {"join_house", {.field = "linkCount", .width = 50, .text = linkedRooms}},
         {"link", {.field = "linkCount", .width = 50, .text = linkedRooms}},
         {"vip", {"vip", {}, 45}},
@@ -156,6 +156,8 @@ QList<GridColumn> columnsOf(List list)
         // Groups come as a tree, with its texts made.
         if (list == Groups && name == "balance_gridColumn")
             column = {"balance", column.title, column.width};
+        if (list == Groups && name == "res_no")
+            column.width = 120;
         if (list == Groups && (name == "arr_gridColumn" || name == "dep_gridColumn"))
             column.format.clear();
         shown << column;

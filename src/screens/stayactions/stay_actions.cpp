@@ -166,16 +166,14 @@ Tile *groupEntry(ShownStay &shown)
 // The points of the member's card pay the nights.
 Tile *memberPoints(ShownStay &shown)
 {
-    auto *card = new QLabel;
     return new StayForm(
-        shown, {{"card", "vip_no_colon", card}},
-        [card](const FMasterDto &stay) {
+        shown, {{"card", "vip_no_colon", new QLabel}},
+        [](const FMasterDto &stay) {
             QStringList cards{stay.masterBase.memberNo};
             for (const auto &sharer : stay.masterLiveList)
                 cards << sharer.masterBase.memberNo;
             cards.removeAll({});
-            card->setText(cards.join(u'，'));
-            return QVariant(QVariantMap());
+            return QVariant(QVariantMap{{"card", cards.join(u'，')}});
         },
         [&shown](const QVariant &, const Done &done) {
             TheAlert::ask(Language::text("points_pay_nights"),
