@@ -109,7 +109,7 @@ MasterDetailClient::MasterDetailClient()
         setLook(label, "muted");
         return label;
     };
-    table->addWidget(caption("print_linked_rooms"), 0, 2, Qt::AlignRight);
+    table->addWidget(linkedCaption = caption("print_linked_rooms"), 0, 2, Qt::AlignRight);
     constexpr const char *rows[] = {"bill_charge", "pre_pay_colon", "pre_auth_colon", "balance",
                                     "balance_with_credit_auth"};
     for (int row = 0; row < 5; ++row) {
@@ -120,6 +120,7 @@ MasterDetailClient::MasterDetailClient()
 
     auto *people = new QWidget;
     guestRow->setAlignment(Qt::AlignLeft);
+    guestRow->setContentsMargins(0, 0, 0, 0);
     people->setLayout(guestRow);
     setText(btnClose, "close_label");
     connect(btnClose, &QPushButton::clicked, this, [this] { container()->pop(); });
@@ -187,6 +188,8 @@ void MasterDetailClient::showGuests()
 
 void MasterDetailClient::showMoney(int column, const std::optional<FolioSummary> &sum)
 {
+    if (column == 1)
+        linkedCaption->setVisible(sum.has_value());
     const auto shown = sum.value_or(FolioSummary());
     const Money amounts[] = {shown.consumption, shown.deposit, shown.preAuth, shown.balance,
                              shown.balanceLessPreAuth()};

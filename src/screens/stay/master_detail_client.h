@@ -38,7 +38,7 @@ private:
     ShownStay stay;
     QLabel *title;
     QList<StayLines *> parts;
-    QLabel *figures[2][5];
+    QLabel *figures[2][5], *linkedCaption;
     QHBoxLayout *guestRow;
     std::vector<std::shared_ptr<Guest>> guests; // used again for the next stay
     QPushButton *btnClose;
