@@ -34,10 +34,10 @@ private Q_SLOTS:
         journey.key("Alt+1"); // the folio has a button of that name, too
         QVERIFY(journey.shows(journey.text("arriving_colon")));
         QVERIFY(journey.click(journey.text("detail")));
-        QVERIFY(journey.shows(journey.text("print_linked_rooms")));
+        QVERIFY(journey.shows(journey.text("mem_channel")));
         journey.picture("stay");
         journey.key("Return"); // back
-        QVERIFY(journey.hides(journey.text("print_linked_rooms")));
+        QVERIFY(journey.hides(journey.text("mem_channel")));
         journey.key("F3");
         const QList<std::pair<const char *, const char *>> lists{
             {"now_arrive", "rmno_gridColumn_vy_now_arrive"},
