@@ -9,16 +9,19 @@
 
 namespace {
 
-const Reply<CardFault> refused{qApp, [](const CardFault &fault) {
-                                   TheAlert::show(fault.text, Language::text("vuz_trade_failure") + fault.code);
-                               }};
+Reply<CardFault> refused()
+{
+    return {CardPayments::desk(), [](const CardFault &fault) {
+                TheAlert::show(fault.text, Language::text("vuz_trade_failure") + fault.code);
+            }};
+}
 
 void undoNext(QVariantList rows, const Reply<> &done)
 {
     if (rows.isEmpty())
         return done();
     const auto payment = CardPayment::undoing(rows.takeFirst());
-    CardEntry::take(payment, {CardPayments::desk(), [=](const CardPayment &) { undoNext(rows, done); }}, refused);
+    CardEntry::take(payment, {CardPayments::desk(), [=](const CardPayment &) { undoNext(rows, done); }}, refused());
 }
 
 } // namespace
@@ -55,5 +58,5 @@ void returnCards(const QList<CardPayment> &payments, const Reply<CardPayment> &r
                          returned(payment);
                          returnCards(payments.mid(1), returned, done);
                      }},
-                    refused);
+                    refused());
 }

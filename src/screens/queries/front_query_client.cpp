@@ -21,7 +21,7 @@
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
 #include "ui/lists/list_view.h"
-#include "ui/panels/the_alert.h"
+#include "ui/panels/fault_message.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -125,12 +125,12 @@ QWidget *FrontQueryClient::makePos()
     posFields = new FieldTable(
         this, {{"outlet", "sale_project", taCode, {.check = required("front_query_no_outlet")}},
                {"payWay", "pay_type", new SuggestDataInput(SuggestCodeDescript, serverList("posPayway"))},
-               {"menuNo", "bill_nono_vy_bill_list", new QLineEdit},
                {"dateBegin", "front_query_from", from},
                {"", "", chk, {.beside = true}},
                {"dateEnd", "to", to, {.locks = {"one day"}}},
                {"feeBegin", "front_query_charge_from", new QLineEdit},
-               {"feeEnd", "to", new QLineEdit}});
+               {"feeEnd", "to", new QLineEdit},
+               {"menuNo", "bill_nono_vy_bill_list", new QLineEdit}});
     connect(chk, &QCheckBox::toggled, this, [=, this](bool isRange) {
         posFields->lock("one day", !isRange);
         const auto day = from->selectedDate();
@@ -139,14 +139,14 @@ QWidget *FrontQueryClient::makePos()
     posDg = new ListView({.source = askBills,
                           .columns = {{"menu_no", "bill_nono_vy_bill_list", 110},
                                       {"pos_descript|pos_descript_en", "sale_project", 120},
-                                      {"biz_date", "compny_date_gridColumn_vy_front_query_label", 90, GridColumn::Text,
+                                      {"biz_date", "compny_date_gridColumn_vy_front_query_label", 105, GridColumn::Text,
                                        "YYYY-MM-DD"},
                                       {"pay_descript|pay_descript_en", "pay_type", 90},
                                       amountColumn("fee", "amount", 80)},
                           .figures = {fees("front_query_paid"), fees("front_query_charged"), rowCount("total")}});
     posDetailDg = new ListView({.source = "posDishQueryList",
                                 .columns = {{"descript|descript_en", "goods", 140},
-                                            {"num", "article_num", 60},
+                                            {"num", "count_gridColumn_vy_now_pay_acc", 60},
                                             amountColumn("fee", "amount", 80),
                                             {"accnt", "accounts", 70}}});
     connect(posDg->grid, &Grid::rowsSelected, this, [this] {
@@ -160,7 +160,7 @@ QWidget *FrontQueryClient::makePos()
     auto *resetBtn = button("reset_label", this, [this] { resetPos(); });
     page->setDefaultButton(queryPosBtn);
     auto *form = new QWidget;
-    Column{noMargin, posFields->form(3)}.attachTo(form);
+    Column{noMargin, posFields->form(2)}.attachTo(form);
     Column{noMargin, form, Row{noMargin, stretch, resetBtn, queryPosBtn}, {Row{noMargin, {posDg, 3}, {posDetailDg, 2}}, 1}}
         .attachTo(page);
     page->setFocusProxy(taCode);
@@ -169,6 +169,7 @@ QWidget *FrontQueryClient::makePos()
 
 void FrontQueryClient::opened()
 {
+    const LookUp background(whileOpen()); // the first press counts
     FUserAuthFacadeService::listUser({}, {whileOpen(), [this](const QList<User> &users) { conditions->userList = users; }});
     modes->setSelectedIndex(0);
     choose(0);
