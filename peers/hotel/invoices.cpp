@@ -17,17 +17,18 @@ double invoiceable(Call &call, const QVariant &, const QVariant &, double stay)
 void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
 {
     // Linked stays are counted together.
-    const auto linked = QStringLiteral("(select l.id from master_base m join master_base l on l.id = m.id or (l.link_id > 0 "
-                                       "and l.link_id = m.link_id) where m.id = ?1)");
+    const auto linked =
+        QStringLiteral("(select l.id from master_base m join master_base l on l.id = m.id or (l.link_id > 0 "
+                       "and l.link_id = m.link_id) where m.id = ?1)");
     const Money others = call.store
                              .cell("select total(amount) from receipt where id <> ?2 and accnt in " + linked,
                                    {receipt.accnt, receipt.id.orZero()})
                              .toDouble();
-    const Money most = call.store
-                           .cell("select total(charge) from account where coalesce(close_flag, '') <> 'C' and accnt in " +
-                                     linked,
-                                 {receipt.accnt})
-                           .toDouble();
+    const Money most =
+        call.store
+            .cell("select total(charge) from account where coalesce(close_flag, '') <> 'C' and accnt in " + linked,
+                  {receipt.accnt})
+            .toDouble();
     if (others + Money(receipt.amount.toDouble()) > most)
         throw Refusal{call.say("开票金额超过可开票金额", "More than can be invoiced")};
     auto head = toMap(QVariant::fromValue(receipt));
@@ -46,10 +47,12 @@ void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &aske
 {
     for (const auto &settlement : asked.closeIds) {
         if (call.store.cell("select 1 from receipt where close_id = ?", {settlement}).toBool())
-            throw Refusal{call.say("该结账单已开票：", "This settlement is invoiced already: ") + settlement.toString()};
-        const auto sum = call.store.rows("select accnt, round(total(charge), 2) as charge from account where close_id = ? "
-                                         "and close_flag = 'B'",
-                                         {settlement});
+            throw Refusal{call.say("该结账单已开票：", "This settlement is invoiced already: ") +
+                          settlement.toString()};
+        const auto sum =
+            call.store.rows("select accnt, round(total(charge), 2) as charge from account where close_id = ? "
+                            "and close_flag = 'B'",
+                            {settlement});
         Receipt receipt;
         receipt.accntType = asked.accntType;
         receipt.accnt = value(sum.value(0), "accnt").toString();
@@ -66,7 +69,8 @@ void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &aske
 
 QList<TaobaoInvoice> requests(Call &call, const TaobaoInvoice &example)
 {
-    return call.store.find<TaobaoInvoice>("?1 = '' or status = ?1 order by id", {example.status.isNull() ? "" : example.status});
+    return call.store.find<TaobaoInvoice>("?1 = '' or status = ?1 order by id",
+                                          {example.status.isNull() ? "" : example.status});
 }
 
 TaobaoInvoice issueRequest(Call &call, TaobaoInvoice request)
@@ -116,9 +120,12 @@ Methods invoiceMethods()
         {"accountSubFacade.saveInvoceInterface", issue},
         // What the marketplace guarantees for, and what it says to changes.
         {"offlineCreditFacadeService.findMain",
-         row("select m.id as main_id, 'OPEN' as status, m.real_rate * max(1, julianday(date(m.dep)) - julianday(date(m.arr))) as "
-             "total_fee, m.arr as check_in, m.dep as check_out, 1 as room_quantity, 'T' || m.id as out_order_id, m.id as tid, "
-             "g.name as guests, 0 as other_fee from master_base m join master_sub s on s.id = m.id join master_guest g on "
+         row("select m.id as main_id, 'OPEN' as status, m.real_rate * max(1, julianday(date(m.dep)) - "
+             "julianday(date(m.arr))) as "
+             "total_fee, m.arr as check_in, m.dep as check_out, 1 as room_quantity, 'T' || m.id as out_order_id, m.id "
+             "as tid, "
+             "g.name as guests, 0 as other_fee from master_base m join master_sub s on s.id = m.id join master_guest g "
+             "on "
              "g.id = m.id where m.id = ?3 and s.web_class in ('TAOBAO_FACE', 'GW_FACE')")},
         {"offlineCreditFacadeService.extend", guaranteed},
         {"offlineCreditFacadeService.settle", guaranteed},

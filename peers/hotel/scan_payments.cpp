@@ -16,11 +16,13 @@ QVariantList listed(Call &call, const QDateTime &from, const QDateTime &to, cons
 
 void postLast(Call &call, const QVariant &, const QVariant &, double account)
 {
-    for (const auto &scan : call.store.objects(
-             "select s.*, t.code, t.descript, t.descript_en, t.arrange_code, m.rmno from scan_log s join code_transaction t "
-             "on t.code = iif(s.scan_channel = 'ALIPAY', '9200', '9210') join master_base m on m.id = s.master_id where "
-             "s.posted = 0 and s.log_type = 'NOT_IN_PMS' and s.accnt_type = 'FO' and s.master_id = ?",
-             {account})) {
+    for (const auto &scan :
+         call.store.objects("select s.*, t.code, t.descript, t.descript_en, t.arrange_code, m.rmno from scan_log s "
+                            "join code_transaction t "
+                            "on t.code = iif(s.scan_channel = 'ALIPAY', '9200', '9210') join master_base m on m.id = "
+                            "s.master_id where "
+                            "s.posted = 0 and s.log_type = 'NOT_IN_PMS' and s.accnt_type = 'FO' and s.master_id = ?",
+                            {account})) {
         post(call, {{"accnt", account},
                     {"rmno", value(scan, "rmno")},
                     {"taCode", value(scan, "code")},
@@ -42,9 +44,8 @@ Methods scanPaymentMethods()
     return {
         {"scanPayFacadeService.listScanPayLogDto",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
-            const QString &channel, const QString &status, const QVariant &, const QString &account) {
-             return listed(call, from, to, status, channel, account);
-         }},
+            const QString &channel, const QString &status, const QVariant &,
+            const QString &account) { return listed(call, from, to, status, channel, account); }},
         {"accreditFacadeService.findAlipayAuthLog",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
             const QString &status) { return listed(call, from, to, status.section('_', 0, 0), "", ""); }},
@@ -57,7 +58,8 @@ Methods scanPaymentMethods()
         // The refund's log names the line of the payment.
         {"fAccountFacade.findAccountByHotelOutId",
          [](Call &call, const QVariant &, const QVariant &, const QString &number) {
-             return call.store.find<Account>("id in (select account_id from scan_log where hotel_out_id = ?)", {number});
+             return call.store.find<Account>("id in (select account_id from scan_log where hotel_out_id = ?)",
+                                             {number});
          }},
         {"fAccountFacade.scanPayRefundCheck",
          [](Call &call, const QVariant &, const QVariant &, double line) {

@@ -98,10 +98,12 @@ private Q_SLOTS:
     void invoicesKeepWithinTheCharges()
     {
         FMasterDto stay;
-        stay.masterBase.id = hotel->store.cell("select min(accnt) from account where charge > 0 and accnt < 10090").toDouble();
+        stay.masterBase.id =
+            hotel->store.cell("select min(accnt) from account where charge > 0 and accnt < 10090").toDouble();
         const auto id = stay.masterBase.id.toDouble();
         hotel->store.run("delete from account where accnt = ?", {id});
-        hotel->store.run("insert into account(accnt, ta_code, charge) values (?, '1000', 100), (?, '2020', 30)", {id, id});
+        hotel->store.run("insert into account(accnt, ta_code, charge) values (?, '1000', 100), (?, '2020', 30)",
+                         {id, id});
         std::optional<InvoiceRegister> now;
         const auto load = [&] {
             now.reset();

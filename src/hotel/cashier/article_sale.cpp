@@ -149,8 +149,7 @@ void ArticleSale::post(const QDateTime &begun, const Reply<QString> &posted, con
     request.key = sold.charge.toString() + ' ' + QString::number(begun.toSecsSinceEpoch());
     request.text = sold.charge.toString();
     request.what = QVariant::fromValue(sold);
-    const auto find = [](const Underway &sent, const Reply<std::optional<QString>> &found,
-                         const Reply<Fault> &failed) {
+    const auto find = [](const Underway &sent, const Reply<std::optional<QString>> &found, const Reply<Fault> &failed) {
         const auto sold = toRecord<Account>(sent.what);
         const auto look = [sold, found](const QList<Account> &lines) {
             for (const auto &line : lines)

@@ -35,7 +35,7 @@ struct ArticleSale
     Money total() const;
     Money due() const;
     QList<CardPayment> charged() const; // by a terminal
-    QString paidText() const; // "Cash 20.00, Bank Card 8.00"
+    QString paidText() const;           // "Cash 20.00, Bank Card 8.00"
     // Why it can't be paid yet.
     QString fault() const;
 

@@ -29,10 +29,10 @@ constexpr Question ofLines[] = {{"rmno", "@rmno = ?"},
                                 {"payEnd", "@pay <= ?", true},
                                 {"closed", "@close_flag = ?"}};
 
-constexpr Question ofBills[] = {{"outlet", "@pos_code = ?"},   {"payWay", "@pay_code = ?"},
-                                {"day", "@biz_date = ?"},      {"dateBegin", "@biz_date >= ?"},
-                                {"dateEnd", "@biz_date <= ?"}, {"menuNo", "@menu_no = ?"},
-                                {"feeBegin", "@fee >= ?", true},     {"feeEnd", "@fee <= ?", true}};
+constexpr Question ofBills[] = {{"outlet", "@pos_code = ?"},     {"payWay", "@pay_code = ?"},
+                                {"day", "@biz_date = ?"},        {"dateBegin", "@biz_date >= ?"},
+                                {"dateEnd", "@biz_date <= ?"},   {"menuNo", "@menu_no = ?"},
+                                {"feeBegin", "@fee >= ?", true}, {"feeEnd", "@fee <= ?", true}};
 
 template <size_t count>
 QString conditionOf(const Question (&questions)[count], const QVariantMap &asked, const QString &table)

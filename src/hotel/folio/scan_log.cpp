@@ -27,7 +27,7 @@ void checkRefund(const QVariant &row, const Remote<QList<Line>(Ids, QString)> &f
 {
     const HotelIds hotel(number(row, "hotelGroupId"), number(row, "hotelId"));
     const Reply<QVariantMap> checked{UserManager::whileLoggedIn(), [answered](const QVariantMap &result) {
-                                         answered(result.isEmpty()               ? Language::text("scan_log_no_answer")
+                                         answered(result.isEmpty()                ? Language::text("scan_log_no_answer")
                                                   : result["status"] == "SUCCESS" ? QString()
                                                                                   : result["errorInfo"].toString());
                                      }};
@@ -53,16 +53,17 @@ QString ScanLog::periodFault(const QDate &from, const QDate &to)
 
 QString ScanLog::channel(const QVariant &row)
 {
-    static const Texts texts{{"ALIPAY", "scan_log_alipay"}, {"WEIXIN", "scan_log_wechat"}, {"UNIONPAY", "scan_log_union"}};
+    static const Texts texts{
+        {"ALIPAY", "scan_log_alipay"}, {"WEIXIN", "scan_log_wechat"}, {"UNIONPAY", "scan_log_union"}};
     return textOf(texts, text(row, "scanChannel"));
 }
 
 QString ScanLog::status(const QVariant &row)
 {
-    static const Texts texts{{"SUCCESS", "scan_log_paid"},       {"SUCCESS REFUND", "scan_log_refunded"},
-                             {"SUCCESS FREEZE", "scan_log_held"}, {"SUCCESS UNFREEZE", "scan_log_released"},
-                             {"WAIT", "scan_log_paying"},         {"USERPAYING", "scan_log_waiting"},
-                             {"INIT", "scan_log_begun"},          {"FAIL", "scan_log_failed"},
+    static const Texts texts{{"SUCCESS", "scan_log_paid"},         {"SUCCESS REFUND", "scan_log_refunded"},
+                             {"SUCCESS FREEZE", "scan_log_held"},  {"SUCCESS UNFREEZE", "scan_log_released"},
+                             {"WAIT", "scan_log_paying"},          {"USERPAYING", "scan_log_waiting"},
+                             {"INIT", "scan_log_begun"},           {"FAIL", "scan_log_failed"},
                              {"FAIL FREEZE", "scan_log_not_held"}, {"FAIL UNFREEZE", "scan_log_not_released"}};
     const auto status = text(row, "status");
     const auto special = textOf(texts, status + u' ' + text(row, "logType"));
@@ -71,12 +72,10 @@ QString ScanLog::status(const QVariant &row)
 
 QString ScanLog::kind(const QVariant &row)
 {
-    static const Texts texts{{"SUCCESS", "scan_log_paid"},
-                             {"NOT_IN_PMS", "scan_log_not_posted"},
-                             {"REFUND", "scan_log_refund"},
-                             {"REFUND_NOT_IN_PMS", "scan_log_refund_not_posted"},
-                             {"FREEZE", "scan_log_hold_not_posted"},
-                             {"UNFREEZE", "scan_log_release_not_posted"}};
+    static const Texts texts{
+        {"SUCCESS", "scan_log_paid"},           {"NOT_IN_PMS", "scan_log_not_posted"},
+        {"REFUND", "scan_log_refund"},          {"REFUND_NOT_IN_PMS", "scan_log_refund_not_posted"},
+        {"FREEZE", "scan_log_hold_not_posted"}, {"UNFREEZE", "scan_log_release_not_posted"}};
     return textOf(texts, text(row, "logType"));
 }
 

@@ -76,7 +76,4 @@ void FaceMatch::begun(const TaobaoFacescan &scan)
     scans().append(scan);
 }
 
-void FaceMatch::match(const Reply<> &done)
-{
-    matchFrom(0, done);
-}
+void FaceMatch::match(const Reply<> &done) { matchFrom(0, done); }

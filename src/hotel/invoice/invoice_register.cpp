@@ -14,10 +14,9 @@ void addUp(QList<Num> accounts, Money sum, const Reply<Money> &done, const Reply
 {
     if (accounts.isEmpty())
         return done(sum);
-    FMasterFacadeService::findInvoiceSumCharge({}, accounts.takeLast(),
-                                               {UserManager::whileLoggedIn(),
-                                                [=](double one) { addUp(accounts, sum + Money(one), done, failed); }},
-                                               failed);
+    FMasterFacadeService::findInvoiceSumCharge(
+        {}, accounts.takeLast(),
+        {UserManager::whileLoggedIn(), [=](double one) { addUp(accounts, sum + Money(one), done, failed); }}, failed);
 }
 
 Money amountOf(const QVariant &row) { return value(row, "amount").toDouble(); }
@@ -34,15 +33,14 @@ void InvoiceRegister::load(const FMasterDto &stay, const Reply<InvoiceRegister> 
     for (const auto account : accounts)
         ids.append(account.toId());
     const auto condition = sqlText(u"t1.accnt_type = 'FO' AND t1.accnt IN (?)", {QVariant(ids)});
-    const Reply<Money> summed{UserManager::whileLoggedIn(), [=, accnt = stay.masterBase.id](Money sum) {
-                                  FCommonFacadeService::listBySyslistMeta(
-                                      {}, "invoice_list_f", condition,
-                                      {UserManager::whileLoggedIn(),
-                                       [=](const QVariantList &rows) {
-                                           loaded({.accnt = accnt, .rows = rows, .invoiceable = sum});
-                                       }},
-                                      failed);
-                              }};
+    const Reply<Money> summed{
+        UserManager::whileLoggedIn(), [=, accnt = stay.masterBase.id](Money sum) {
+            FCommonFacadeService::listBySyslistMeta(
+                {}, "invoice_list_f", condition,
+                {UserManager::whileLoggedIn(),
+                 [=](const QVariantList &rows) { loaded({.accnt = accnt, .rows = rows, .invoiceable = sum}); }},
+                failed);
+        }};
     addUp(accounts, 0, summed, failed);
 }
 

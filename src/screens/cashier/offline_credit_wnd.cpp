@@ -19,16 +19,14 @@ template <class Request>
 void send(const char *title, const Request &request, const QList<FormField> &fields,
           const Remote<Request(Request)> &method)
 {
-    (new FormDialog(title, request, fields,
-                    [&method](const Request &entered, const FormDialog::Done &done) {
-                        method(entered, {UserManager::whileLoggedIn(), [done](const Request &answer) {
-                                             if (!answer.success)
-                                                 return void(TheAlert::show(answer.getErrorMsg()));
-                                             done();
-                                             TheAlert::show(Language::text("credit_done"));
-                                         }});
-                    }))
-        ->open();
+    (new FormDialog(title, request, fields, [&method](const Request &entered, const FormDialog::Done &done) {
+        method(entered, {UserManager::whileLoggedIn(), [done](const Request &answer) {
+                             if (!answer.success)
+                                 return void(TheAlert::show(answer.getErrorMsg()));
+                             done();
+                             TheAlert::show(Language::text("credit_done"));
+                         }});
+    }))->open();
 }
 
 template <class Request>
@@ -85,7 +83,8 @@ public:
     {
         const auto text = [](const QString &text) { return new QLabel(text); };
         const auto day = [](const QDateTime &day) { return DateUtils::format(day, "YYYY-MM-DD JJ:NN"); };
-        const auto button = [=, this](const char *caption, void (*press)(const FMasterDto &, const OfflineCreditMainDto &)) {
+        const auto button = [=, this](const char *caption,
+                                      void (*press)(const FMasterDto &, const OfflineCreditMainDto &)) {
             auto *button = new QPushButton;
             setText(button, caption);
             connect(button, &QPushButton::clicked, this, [=, this] {
@@ -112,12 +111,12 @@ public:
 
 void openOfflineCredit(const FMasterDto &stay)
 {
-    OfflineCreditFacadeService::findMain({}, stay.masterBase.id,
-                                         {UserManager::whileLoggedIn(),
-                                          [stay](const std::optional<OfflineCreditMainDto> &order) {
-                                              if (order)
-                                                  (new OfflineCreditWnd(stay, *order))->open();
-                                              else
-                                                  TheAlert::show(Language::text("credit_none"));
-                                          }});
+    OfflineCreditFacadeService::findMain(
+        {}, stay.masterBase.id,
+        {UserManager::whileLoggedIn(), [stay](const std::optional<OfflineCreditMainDto> &order) {
+             if (order)
+                 (new OfflineCreditWnd(stay, *order))->open();
+             else
+                 TheAlert::show(Language::text("credit_none"));
+         }});
 }

@@ -56,10 +56,7 @@ QList<GridColumn> articleColumns()
         price.editor = NumericTextinputEditor;
     return {{"code", "code", 60},
             {"descript|descriptEn", "goods", 150},
-            {.field = "num",
-             .title = "count_gridColumn_vy_now_pay_acc",
-             .width = 60,
-             .editor = NumericTextinputEditor},
+            {.field = "num", .title = "count_gridColumn_vy_now_pay_acc", .width = 60, .editor = NumericTextinputEditor},
             price,
             {"isFree", "free", 45, GridColumn::Tick},
             shownAs({{}, "amount", 80}, worthOf)};
@@ -80,8 +77,8 @@ void listClosed(const ListQuery &, const Reply<Container> &show)
 
 PayClient::PayClient()
     : businessPro(new SuggestDataInput(SuggestCodeDescript, serverList("business_f")))
-    , article(new SuggestDataInput(
-          SuggestArticle, [this] { return LocalDBUtil::getCodeArticleFuzzyQuery(businessPro->text()); }))
+    , article(new SuggestDataInput(SuggestArticle,
+                                   [this] { return LocalDBUtil::getCodeArticleFuzzyQuery(businessPro->text()); }))
     , quantity(new NumericTextinput({.floatFigure = 0}))
     , dg(new Grid)
     , payment(new PaymentForm)
@@ -89,18 +86,17 @@ PayClient::PayClient()
     , paid(new QLabel)
     , okBtn(new QPushButton)
     , cancelBtn(new QPushButton)
-    , closedSales(new ListView({.source = listClosed,
-                                .columns = {{"genDate", "datetime", 98, GridColumn::Text, "MM-DD JJ:NN"},
-                                            {"item|itemEn", "goods", 95},
-                                            amountColumn("count", "count_gridColumn_vy_now_pay_acc", 50),
-                                            amountColumn("price", "amount", 60),
-                                            {"type|typeEn", "pay_type", 80},
-                                            {"taNo", "taNo", 80},
-                                            shownAs({"taRemark", "remark", 120},
-                                                    [](const QVariant &row) {
-                                                        return maskedNumbers(value(row, "taRemark").toString());
-                                                    })},
-                                .identity = "closeId"}))
+    , closedSales(new ListView(
+          {.source = listClosed,
+           .columns = {{"genDate", "datetime", 98, GridColumn::Text, "MM-DD JJ:NN"},
+                       {"item|itemEn", "goods", 95},
+                       amountColumn("count", "count_gridColumn_vy_now_pay_acc", 50),
+                       amountColumn("price", "amount", 60),
+                       {"type|typeEn", "pay_type", 80},
+                       {"taNo", "taNo", 80},
+                       shownAs({"taRemark", "remark", 120},
+                               [](const QVariant &row) { return maskedNumbers(value(row, "taRemark").toString()); })},
+           .identity = "closeId"}))
 {
     setRefreshEnable(true);
     const QList<Action<Chosen>> table{
@@ -203,8 +199,8 @@ QWidget *PayClient::makeEntry()
     connect(cancelBtn, &QPushButton::clicked, this, &PayClient::giveUp);
     connect(payment, &PaymentForm::wayChanged, this, &PayClient::showWay);
     // The list of articles opens below them, where it hides neither the lines nor their sum.
-    Column{noMargin, Row{noMargin, outlet, stretch, sumEditDg}, {dg, 1}, line, details, payment, paid,
-           Row{noMargin, stretch, cancelBtn, okBtn}}
+    Column{noMargin, Row{noMargin, outlet, stretch, sumEditDg}, {dg, 1}, line, details, payment,
+           paid,     Row{noMargin, stretch, cancelBtn, okBtn}}
         .attachTo(side);
     return side;
 }
@@ -400,11 +396,11 @@ void PayClient::showWay()
     fields->lock("numbered", sale.isNumbered);
     fields->set("taNo", QString());
     if (sale.isNumbered)
-        SystemFacadeService::findSysExtraId({}, "TANO",
-                                            {whileOpen(), latestNumber([this](const std::optional<SysExtraId> &counter) {
-                                                 if (counter && entering)
-                                                     fields->set("taNo", SystemFacadeService::nextNumber(*counter));
-                                             })});
+        SystemFacadeService::findSysExtraId(
+            {}, "TANO", {whileOpen(), latestNumber([this](const std::optional<SysExtraId> &counter) {
+                             if (counter && entering)
+                                 fields->set("taNo", SystemFacadeService::nextNumber(*counter));
+                         })});
 }
 
 void PayClient::pay()
@@ -490,10 +486,9 @@ void PayClient::print(const QString &closeId)
                                    {"VARO_FO_BILL_SORT", "0"},
                                    {"VARO_FO_BILL_CLASS", "0"},
                                    {"VARO_FO_BILL_KEY", closeId}});
-                      const auto condition =
-                          sqlText(u"a.hotel_id = ? and a.hotel_group_id = ? and a.close_id = ?",
-                                  {UserManager::getHotelId().toId(), UserManager::getHotelGroupId().toId(),
-                                   closeId.toLongLong()});
+                      const auto condition = sqlText(u"a.hotel_id = ? and a.hotel_group_id = ? and a.close_id = ?",
+                                                     {UserManager::getHotelId().toId(),
+                                                      UserManager::getHotelGroupId().toId(), closeId.toLongLong()});
                       BillPrintWndPM::printBill({"FO_BILL", closeId, head, "checkoutBill", condition});
                   }});
 }

@@ -12,8 +12,8 @@ class PaymentForm;
 class QLabel;
 class SuggestDataInput;
 
-// Articles for whoever pays at once: code, quantity, next line, pay. Beside it stand the sales of before, to look at, to
-// print again and to undo.
+// Articles for whoever pays at once: code, quantity, next line, pay. Beside it stand the sales of before, to look at,
+// to print again and to undo.
 class PayClient : public HistroyClient
 {
     Q_OBJECT

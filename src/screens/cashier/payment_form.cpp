@@ -37,9 +37,7 @@ PaymentForm::PaymentForm(QWidget *parent)
     const auto byPhone = [this] { return use != Hold && use != Sale && ScanPayUtils::isScanPay(code().code); };
     const auto byMember = [this] { return isMemberWay(code()); };
     const auto hasMember = [this] { return !memberCard->member().cardInfoDto.cardBase.cardNo.isEmpty(); };
-    const auto hasRemark = [=, this] {
-        return use != Sale && (!byPhone() || ScanPayUtils::isScanPayRemarkEditable());
-    };
+    const auto hasRemark = [=, this] { return use != Sale && (!byPhone() || ScanPayUtils::isScanPayRemarkEditable()); };
     const auto hasWay = [this] { return !code().code.isEmpty(); };
     const auto hasAmount = [this] { return amount() > Money(0) || isFree; };
     fields = new FieldTable(
@@ -70,12 +68,9 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
     fields->show(QVariantMap());
     setAmount(amount);
     memberCard->clear();
-    auto ways = LocalDBUtil::getPayWay2(use == Sale
-                                            ? LocalDBUtil::PaymentFilter{.preAuth = false,
-                                                                         .members = true,
-                                                                         .scope = "F",
-                                                                         .scanPay = false}
-                                            : LocalDBUtil::PaymentFilter{.preAuth = use == Hold, .normal = use != Hold});
+    auto ways = LocalDBUtil::getPayWay2(
+        use == Sale ? LocalDBUtil::PaymentFilter{.preAuth = false, .members = true, .scope = "F", .scanPay = false}
+                    : LocalDBUtil::PaymentFilter{.preAuth = use == Hold, .normal = use != Hold});
     // Nothing goes back to a phone that shows a code.
     for (auto &group : ways)
         if (givesBack)
@@ -83,8 +78,9 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
     ways.removeIf([](const PayWay &group) { return !group.preTa && group.children.isEmpty(); });
     codeTransactionInput->setSuggestDatas(ways);
     codeTransactionInput->setText(!way.isEmpty() && !givesBack ? way
-                                  : use == Hold                ? LocalDBUtil::getCreditWayItem()
-                                                : LocalDBUtil::getRMBWayItem(use == Deposit || use == Sale ? "In" : "Out"));
+                                  : use == Hold
+                                      ? LocalDBUtil::getCreditWayItem()
+                                      : LocalDBUtil::getRMBWayItem(use == Deposit || use == Sale ? "In" : "Out"));
     showWay();
 }
 
@@ -222,8 +218,8 @@ void PaymentForm::askTerminal(const Account &line, const Reply<QList<CardPayment
                                      failed(why);
                                  }};
     if (line.pay > Money(0))
-        return CheckOutAccreditOnlineWnd::take(
-            {.line = line, .heldFirst = use == Settlement, .isSale = use == Sale}, taken, refused);
+        return CheckOutAccreditOnlineWnd::take({.line = line, .heldFirst = use == Settlement, .isSale = use == Sale},
+                                               taken, refused);
     auto payment = CardPayment::of(line);
     payment.isSale = use == Sale;
     atTerminal(payment, {this, [taken](const CardPayment &payment) { taken({payment}); }}, refused);

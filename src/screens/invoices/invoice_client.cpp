@@ -8,8 +8,8 @@
 #include "hotel/system/constants.h"
 #include "hotel/system/sql.h"
 #include "local/options.h"
-#include "ui/codes/suggest_lists.h"
 #include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/lists/list_view.h"
@@ -19,9 +19,10 @@
 
 namespace {
 
-constexpr CodeList SuggestSettlement{
-    .columns = {{{"code", "bill_close_no_gridColumn_vy_front_query_label", 90}, SuggestLists::descript, {"charge", "amount", 80}}},
-    .free = true};
+constexpr CodeList SuggestSettlement{.columns = {{{"code", "bill_close_no_gridColumn_vy_front_query_label", 90},
+                                                  SuggestLists::descript,
+                                                  {"charge", "amount", 80}}},
+                                     .free = true};
 
 // The settlements of the stay, and all of them together.
 SuggestSource settlements(Num accnt)
@@ -60,22 +61,21 @@ struct Chosen
 InvoiceClient::InvoiceClient()
     : guest(new QLabel)
     , sums(new QLabel)
-    , list(new ListView({.source =
-                             [this](const ListQuery &query, const Reply<Container> &show) {
-                                 ask(query.fields.value("receipt_no").toString(), show);
-                             },
-                         .columns = {{"receipt_no", "invoice_no", 130},
-                                     {"company_name", "look_up_vy_bill_list", 190},
-                                     {.title = "type_gridColumn_vy_bill_list", .width = 80, .text = typeOf},
-                                     amountColumn("amount", "amount", 90),
-                                     amountColumn("org_amount", "invoice_base", 95),
-                                     {"close_id", "j_acc_no_vy_bill_list", 80},
-                                     {"remark", "remark", 120},
-                                     {"create_user", "user_gridColumn_vy_bill_list", 70},
-                                     {"create_datetime", "datetime", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
-                         .identity = "recepitDetailId",
-                         .search = {{"invoice_no", new QLineEdit, "receipt_no"}},
-                         .figures = {rowCount("invoice_count")}}))
+    , list(new ListView(
+          {.source = [this](const ListQuery &query,
+                            const Reply<Container> &show) { ask(query.fields.value("receipt_no").toString(), show); },
+           .columns = {{"receipt_no", "invoice_no", 130},
+                       {"company_name", "look_up_vy_bill_list", 190},
+                       {.title = "type_gridColumn_vy_bill_list", .width = 80, .text = typeOf},
+                       amountColumn("amount", "amount", 90),
+                       amountColumn("org_amount", "invoice_base", 95),
+                       {"close_id", "j_acc_no_vy_bill_list", 80},
+                       {"remark", "remark", 120},
+                       {"create_user", "user_gridColumn_vy_bill_list", 70},
+                       {"create_datetime", "datetime", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
+           .identity = "recepitDetailId",
+           .search = {{"invoice_no", new QLineEdit, "receipt_no"}},
+           .figures = {rowCount("invoice_count")}}))
 {
     setRefreshEnable(true);
     setLook(guest, "title");
@@ -84,34 +84,33 @@ InvoiceClient::InvoiceClient()
     const auto isOurs = [](const Chosen &) {
         return LocalDBUtil::getSysOptionByCatalogItem("member", "receipt_type") != u'1';
     };
-    const QList<Action<Chosen>> table{
-        {.caption = "invoice_new",
-         .icon = "add",
-         .keys = Qt::ALT | Qt::Key_N,
-         .call = [this](const Chosen &, const Done &done) { edit({}, done); }},
-        {.caption = "modify_label",
-         .icon = "edit",
-         .works = isOurs,
-         .refusal = none,
-         .call = [this](const Chosen &at, const Done &done) { edit(at.row, done); }},
-        {.caption = "delete_label",
-         .icon = "delete",
-         .works = isOurs,
-         .right = "act!cancelaccount",
-         .refusal = none,
-         .question =
-             [](const Chosen &at) {
-                 return LanguageUtil::getMessage(Language::text("invoice_delete"),
-                                                 value(at.row, "receipt_no").toString());
-             },
-         .call =
-             [](const Chosen &at, const Done &done) {
-                 FAccountSubFacadeService::deleteReceiptById(Num(value(at.row, "recepitId").toDouble()).toString(),
-                                                             done);
-             }},
-        {.caption = "quit", .icon = "back", .call = [](const Chosen &, const Done &) {
-             Views::openClient(StaticConst::CLIENT_HOME);
-         }}};
+    const QList<Action<Chosen>> table{{.caption = "invoice_new",
+                                       .icon = "add",
+                                       .keys = Qt::ALT | Qt::Key_N,
+                                       .call = [this](const Chosen &, const Done &done) { edit({}, done); }},
+                                      {.caption = "modify_label",
+                                       .icon = "edit",
+                                       .works = isOurs,
+                                       .refusal = none,
+                                       .call = [this](const Chosen &at, const Done &done) { edit(at.row, done); }},
+                                      {.caption = "delete_label",
+                                       .icon = "delete",
+                                       .works = isOurs,
+                                       .right = "act!cancelaccount",
+                                       .refusal = none,
+                                       .question =
+                                           [](const Chosen &at) {
+                                               return LanguageUtil::getMessage(Language::text("invoice_delete"),
+                                                                               value(at.row, "receipt_no").toString());
+                                           },
+                                       .call =
+                                           [](const Chosen &at, const Done &done) {
+                                               FAccountSubFacadeService::deleteReceiptById(
+                                                   Num(value(at.row, "recepitId").toDouble()).toString(), done);
+                                           }},
+                                      {.caption = "quit", .icon = "back", .call = [](const Chosen &, const Done &) {
+                                           Views::openClient(StaticConst::CLIENT_HOME);
+                                       }}};
     actions = new Actions<Chosen>(this, table, [this] { return Chosen{list->selected().value(0)}; });
     connect(actions, &ActionList::done, this, [this] {
         refresh();

@@ -22,8 +22,8 @@ constexpr CodeList SuggestSettlements{
 
 void requestInvoice(const InvoiceFor &account)
 {
-    auto *settlements =
-        new SuggestDataInput(SuggestSettlements, serverList("list_close_id_f", sqlText(u"a.accnt = ?", {account.accnt})));
+    auto *settlements = new SuggestDataInput(SuggestSettlements,
+                                             serverList("list_close_id_f", sqlText(u"a.accnt = ?", {account.accnt})));
     const auto send = [account](const QVariantMap &entry, const FormDialog::Done &done) {
         const auto text = [&](const char *field) { return entry[field].toString(); };
         InvoceDto request;

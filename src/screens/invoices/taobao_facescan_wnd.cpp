@@ -33,34 +33,33 @@ struct Chosen
 } // namespace
 
 TaobaoFacescanWnd::TaobaoFacescanWnd()
-    : list(new ListView({.source =
-                             [this](const ListQuery &, const Reply<Container> &show) {
-                                 TaobaoFacescan example;
-                                 example.muiltSta = "";
-                                 for (int i = 0; i < states.size(); ++i)
-                                     if (states[i]->isChecked())
-                                         example.muiltSta += u',' + QString::number(i);
-                                 TaobaoFacescanFacade::list(example,
-                                                            {this, [show](const QList<TaobaoFacescan> &scans) {
-                                                                 Container all;
-                                                                 for (const auto &scan : scans)
-                                                                     all.results.append(QVariant::fromValue(scan));
-                                                                 all.totalRows = int(scans.size());
-                                                                 show(all);
-                                                             }});
-                             },
-                         .columns = {{"guestName", "guest_name", 160},
-                                     {.field = "certificateNum",
-                                      .title = "id_no_gridColumn",
-                                      .width = 190,
-                                      .text = [](const QVariant &row) {
-                                          return maskedNumbers(value(row, "certificateNum").toString());
-                                      }},
-                                     {.title = "status", .width = 90, .text = statusOf},
-                                     {"orderId", "face_scan_order", 160},
-                                     {"accnt", "accounts", 90},
-                                     {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
-                         .figures = {rowCount("total")}}))
+    : list(new ListView(
+          {.source =
+               [this](const ListQuery &, const Reply<Container> &show) {
+                   TaobaoFacescan example;
+                   example.muiltSta = "";
+                   for (int i = 0; i < states.size(); ++i)
+                       if (states[i]->isChecked())
+                           example.muiltSta += u',' + QString::number(i);
+                   TaobaoFacescanFacade::list(example, {this, [show](const QList<TaobaoFacescan> &scans) {
+                                                            Container all;
+                                                            for (const auto &scan : scans)
+                                                                all.results.append(QVariant::fromValue(scan));
+                                                            all.totalRows = int(scans.size());
+                                                            show(all);
+                                                        }});
+               },
+           .columns = {{"guestName", "guest_name", 160},
+                       {.field = "certificateNum",
+                        .title = "id_no_gridColumn",
+                        .width = 190,
+                        .text =
+                            [](const QVariant &row) { return maskedNumbers(value(row, "certificateNum").toString()); }},
+                       {.title = "status", .width = 90, .text = statusOf},
+                       {"orderId", "face_scan_order", 160},
+                       {"accnt", "accounts", 90},
+                       {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
+           .figures = {rowCount("total")}}))
     , matchWnd(new EditTaobaoMatchMasterWnd(this))
 {
     Row boxes{noMargin};

@@ -148,13 +148,13 @@ void TaobaoInvoiceWnd::refresh() { list->search(); }
 
 void TaobaoInvoiceWnd::issue(const QVariant &row)
 {
-    const Reply<TaobaoInvoice> answered{this, [this](const TaobaoInvoice &answer) {
-                                            if (!answer.success)
-                                                return void(TheAlert::show(answer.getErrorMsg(),
-                                                                           Language::text("invoice_failed")));
-                                            detail->close(false);
-                                            refresh();
-                                        }};
+    const Reply<TaobaoInvoice> answered{
+        this, [this](const TaobaoInvoice &answer) {
+            if (!answer.success)
+                return void(TheAlert::show(answer.getErrorMsg(), Language::text("invoice_failed")));
+            detail->close(false);
+            refresh();
+        }};
     // It may have been issued all the same: the list tells.
     const Reply<Fault> failed{this, [this](const Fault &fault) {
                                   MivoUtil::showFaultMessage(fault);
@@ -170,13 +170,14 @@ void TaobaoInvoiceWnd::showDetail(const QVariant &row)
         texts[column.field] = column.text ? column.text(row) : value(row, column.field);
     fields->show(texts);
     detail->open();
-    FMasterFacadeService::findByMasterId({}, value(row, "accnt").toDouble(),
-                                         {this, latestGuest([this](const std::optional<FMasterDto> &stay) {
-                                              QString guests;
-                                              for (const auto &linked : stay ? stay->masterLinkList : QList<FMasterDto>())
-                                                  guests += linked.masterGuest.name + u'(' + linked.masterBase.rmno + u')';
-                                              if (!guests.isEmpty())
-                                                  fields->set("guest", guests);
-                                          })},
-                                         {this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+    FMasterFacadeService::findByMasterId(
+        {}, value(row, "accnt").toDouble(),
+        {this, latestGuest([this](const std::optional<FMasterDto> &stay) {
+             QString guests;
+             for (const auto &linked : stay ? stay->masterLinkList : QList<FMasterDto>())
+                 guests += linked.masterGuest.name + u'(' + linked.masterBase.rmno + u')';
+             if (!guests.isEmpty())
+                 fields->set("guest", guests);
+         })},
+        {this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
 }

@@ -86,21 +86,21 @@ QWidget *FrontQueryClient::makeFront()
     auto *page = new OCContainer;
     lblTotal = new QLabel;
     setLook(lblTotal, "muted");
-    dg = new ListView({.source = askLines,
-                       .columns = {{"accnt", "accnt_gridColumn_vy_front_query_label", 65},
-                                   {"rmno", "rmno_gridColumn_vy_front_query_label", 60},
-                                   {"name", "name_gridColumn_vy_front_query_label", 110},
-                                   {"ta_code", "item_gridColumn_vy_front_query_label", 55},
-                                   {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 120},
-                                   amountColumn("charge", "charge_gridColumn_vy_front_query_label", 80),
-                                   amountColumn("pay", "pay_gridColumn_vy_front_query_label", 80),
-                                   {"gen_date", "gen_date_gridColumn_vy_front_query_label", 95, GridColumn::Text,
-                                    dayAndTime},
-                                   {"create_user", "user_gridColumn_vy_front_query_label", 60},
-                                   {"cashier", "cashier_gridColumn_vy_front_query_label", 45},
-                                   {"ta_no", "ta_code_gridColumn_vy_front_query_label", 90},
-                                   remarkColumn("taremark_gridColumn_vy_front_query_label", 120)},
-                       .pageSize = pageSize});
+    dg = new ListView(
+        {.source = askLines,
+         .columns = {{"accnt", "accnt_gridColumn_vy_front_query_label", 65},
+                     {"rmno", "rmno_gridColumn_vy_front_query_label", 60},
+                     {"name", "name_gridColumn_vy_front_query_label", 110},
+                     {"ta_code", "item_gridColumn_vy_front_query_label", 55},
+                     {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 120},
+                     amountColumn("charge", "charge_gridColumn_vy_front_query_label", 80),
+                     amountColumn("pay", "pay_gridColumn_vy_front_query_label", 80),
+                     {"gen_date", "gen_date_gridColumn_vy_front_query_label", 95, GridColumn::Text, dayAndTime},
+                     {"create_user", "user_gridColumn_vy_front_query_label", 60},
+                     {"cashier", "cashier_gridColumn_vy_front_query_label", 45},
+                     {"ta_no", "ta_code_gridColumn_vy_front_query_label", 90},
+                     remarkColumn("taremark_gridColumn_vy_front_query_label", 120)},
+         .pageSize = pageSize});
     connect(dg->grid, &Grid::picked, this, &FrontQueryClient::openStayOf);
     auto *queryBtn = new QPushButton;
     setText(queryBtn, "search_label");
@@ -108,8 +108,7 @@ QWidget *FrontQueryClient::makeFront()
     connect(queryBtn, &QPushButton::clicked, this, [this, queryBtn] {
         conditions->open(queryBtn, {this, [this](const QVariantMap &asked) { query(asked); }}, false);
     });
-    auto *openMasterBaseBtn =
-        button("front_query_open", this, [this] { openStayOf(dg->selected().value(0)); });
+    auto *openMasterBaseBtn = button("front_query_open", this, [this] { openStayOf(dg->selected().value(0)); });
     Column{noMargin, Row{noMargin, queryBtn, openMasterBaseBtn, stretch, lblTotal}, {dg, 1}}.attachTo(page);
     page->setFocusProxy(queryBtn);
     return page;
@@ -136,14 +135,14 @@ QWidget *FrontQueryClient::makePos()
         const auto day = from->selectedDate();
         to->setSelectedDate(isRange && day.isValid() ? day.addDays(1) : QDateTime());
     });
-    posDg = new ListView({.source = askBills,
-                          .columns = {{"menu_no", "bill_nono_vy_bill_list", 110},
-                                      {"pos_descript|pos_descript_en", "sale_project", 120},
-                                      {"biz_date", "compny_date_gridColumn_vy_front_query_label", 105, GridColumn::Text,
-                                       "YYYY-MM-DD"},
-                                      {"pay_descript|pay_descript_en", "pay_type", 90},
-                                      amountColumn("fee", "amount", 80)},
-                          .figures = {fees("front_query_paid"), fees("front_query_charged"), rowCount("total")}});
+    posDg = new ListView(
+        {.source = askBills,
+         .columns = {{"menu_no", "bill_nono_vy_bill_list", 110},
+                     {"pos_descript|pos_descript_en", "sale_project", 120},
+                     {"biz_date", "compny_date_gridColumn_vy_front_query_label", 105, GridColumn::Text, "YYYY-MM-DD"},
+                     {"pay_descript|pay_descript_en", "pay_type", 90},
+                     amountColumn("fee", "amount", 80)},
+         .figures = {fees("front_query_paid"), fees("front_query_charged"), rowCount("total")}});
     posDetailDg = new ListView({.source = "posDishQueryList",
                                 .columns = {{"descript|descript_en", "goods", 140},
                                             {"num", "count_gridColumn_vy_now_pay_acc", 60},
@@ -161,7 +160,8 @@ QWidget *FrontQueryClient::makePos()
     page->setDefaultButton(queryPosBtn);
     auto *form = new QWidget;
     Column{noMargin, posFields->form(2)}.attachTo(form);
-    Column{noMargin, form, Row{noMargin, stretch, resetBtn, queryPosBtn}, {Row{noMargin, {posDg, 3}, {posDetailDg, 2}}, 1}}
+    Column{
+        noMargin, form, Row{noMargin, stretch, resetBtn, queryPosBtn}, {Row{noMargin, {posDg, 3}, {posDetailDg, 2}}, 1}}
         .attachTo(page);
     page->setFocusProxy(taCode);
     return page;
@@ -170,7 +170,8 @@ QWidget *FrontQueryClient::makePos()
 void FrontQueryClient::opened()
 {
     const LookUp background(whileOpen()); // the first press counts
-    FUserAuthFacadeService::listUser({}, {whileOpen(), [this](const QList<User> &users) { conditions->userList = users; }});
+    FUserAuthFacadeService::listUser({},
+                                     {whileOpen(), [this](const QList<User> &users) { conditions->userList = users; }});
     modes->setSelectedIndex(0);
     choose(0);
 }
@@ -203,12 +204,13 @@ void FrontQueryClient::query(const QVariantMap &asked)
     AccountDto statement;
     statement.accnt = FolioQuery::sums(asked);
     AccountSubFacadeService::listByCode(
-        statement, {}, {whileOpen(), latestSum([this](const QVariantList &rows) {
-                            const auto sums = rows.value(0).toList();
-                            lblTotal->setText(LanguageUtil::getMessage(
-                                Language::text("front_query_sum"), sums.value(0).toInt(),
-                                Money(sums.value(1).toDouble()).toString(), Money(sums.value(2).toDouble()).toString()));
-                        })});
+        statement, {},
+        {whileOpen(), latestSum([this](const QVariantList &rows) {
+             const auto sums = rows.value(0).toList();
+             lblTotal->setText(LanguageUtil::getMessage(Language::text("front_query_sum"), sums.value(0).toInt(),
+                                                        Money(sums.value(1).toDouble()).toString(),
+                                                        Money(sums.value(2).toDouble()).toString()));
+         })});
 }
 
 void FrontQueryClient::openStayOf(const QVariant &line)

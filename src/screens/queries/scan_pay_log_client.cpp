@@ -50,28 +50,27 @@ ScanPayLogClient::ScanPayLogClient()
                                 {"REFUND_NOT_IN_PMS", "scan_log_refund_not_posted"},
                                 {"FREEZE_NOT_IN_PMS", "scan_log_hold_not_posted"},
                                 {"UNFREEZE_NOT_IN_PMS", "scan_log_release_not_posted"}}))
-    , scanChannel(new ChoiceBox(
-          {{"ALIPAY", "scan_log_alipay"}, {"WEIXIN", "scan_log_wechat"}, {"UNIONPAY", "scan_log_union"}}))
+    , scanChannel(
+          new ChoiceBox({{"ALIPAY", "scan_log_alipay"}, {"WEIXIN", "scan_log_wechat"}, {"UNIONPAY", "scan_log_union"}}))
     , accntType(new ChoiceBox({{"AR", "scan_log_receivable"}, {"FO", "scan_log_desk"}}))
     , dateStart(new DateField)
     , dateEnd(new DateField)
-    , list(new ListView(
-          {.source = [this](const ListQuery &query, const Reply<Container> &show) { ask(query, show); },
-           .columns = {told("scan_log_channel", 90, ScanLog::channel),
-                       told("status", 100, ScanLog::status),
-                       {"createDatetime", "datetime", 165, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
-                       told("scan_log_kind", 170, ScanLog::kind),
-                       told("scan_log_account", 90, ScanLog::account),
-                       {"accnt", "accounts", 80},
-                       amountColumn("totalFee", "amount", 80),
-                       {"hotelOutId", "scan_pay_trade_no", 200}},
-           .identity = "hotelOutId",
-           .search = {{"status", scanStatus, "status"},
-                      {"scan_log_channel", scanChannel, "channel"},
-                      {"scan_log_account", accntType, "accntType"},
-                      {"scan_log_from", dateStart, "from"},
-                      {"to", dateEnd, "to"}},
-           .figures = {rowCount("total")}}))
+    , list(new ListView({.source = [this](const ListQuery &query, const Reply<Container> &show) { ask(query, show); },
+                         .columns = {told("scan_log_channel", 90, ScanLog::channel),
+                                     told("status", 100, ScanLog::status),
+                                     {"createDatetime", "datetime", 165, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
+                                     told("scan_log_kind", 170, ScanLog::kind),
+                                     told("scan_log_account", 90, ScanLog::account),
+                                     {"accnt", "accounts", 80},
+                                     amountColumn("totalFee", "amount", 80),
+                                     {"hotelOutId", "scan_pay_trade_no", 200}},
+                         .identity = "hotelOutId",
+                         .search = {{"status", scanStatus, "status"},
+                                    {"scan_log_channel", scanChannel, "channel"},
+                                    {"scan_log_account", accntType, "accntType"},
+                                    {"scan_log_from", dateStart, "from"},
+                                    {"to", dateEnd, "to"}},
+                         .figures = {rowCount("total")}}))
 {
     dateStart->setSelectedDate(DateUtils::bizDate);
     dateEnd->setSelectedDate(DateUtils::bizDate);
@@ -141,15 +140,14 @@ void ScanPayLogClient::mend(const QVariant &row)
                 Qt::SingleShotConnection);
             list->reload();
         }};
-    const Reply<> go{whileOpen(), [=] {
-                         ScanLog::mend(row, answered,
-                                       {qApp, [](const Fault &fault) { TheAlert::show(faultText(fault)); }});
-                     }};
+    const Reply<> go{
+        whileOpen(), [=] {
+            ScanLog::mend(row, answered, {qApp, [](const Fault &fault) { TheAlert::show(faultText(fault)); }});
+        }};
     const auto missing = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
     if (text(row, "accntType") == u"AR")
-        return findReceivable(row, {whileOpen(), [=](const QList<ArAccountDto> &accounts) {
-                                        accounts.isEmpty() ? missing() : go();
-                                    }});
+        return findReceivable(
+            row, {whileOpen(), [=](const QList<ArAccountDto> &accounts) { accounts.isEmpty() ? missing() : go(); }});
     findStay(row, {whileOpen(), [=](const std::optional<MasterBase> &stay) {
                        if (!stay)
                            return missing();
