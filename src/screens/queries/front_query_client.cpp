@@ -183,6 +183,7 @@ void FrontQueryClient::choose(int mode)
     if (mode == 0)
         return;
     resetPos();
+    const LookUp background(whileOpen());
     PosInterfaceMap example;
     example.linkType = "ta_code";
     PosInterfaceQuellanFacadeService::infoOfPosInterfaceMap2(
