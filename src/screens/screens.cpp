@@ -153,8 +153,6 @@ void connectWindows()
     windows.findMember = [](const QString &, const auto &picked) { return ListMemberQueryWnd::open({}, picked); };
     // Not in this version
     windows.rebuildReports = nullptr;
-    windows.invoice = nullptr;
-    windows.offlineCredit = nullptr;
     windows.checkInByPolice = nullptr;
 
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &StaySave::resume);
