@@ -59,6 +59,8 @@ private Q_SLOTS:
 
         QVERIFY(bill(journey));
         QVERIFY(journey.shows("258.00"));
+        QVERIFY(journey.click(journey.text("settle_print")));
+        QVERIFY(journey.goTo(journey.text("money_colon")));
         journey.picture("bill");
         journey.type("100\n\n");
         QVERIFY(journey.shows("158.00"));
@@ -72,6 +74,8 @@ private Q_SLOTS:
         QVERIFY(journey.hides(journey.text("settle_owed")));
         QVERIFY(journey.shows("B2;"));
         journey.picture("gone");
+        QTRY_COMPARE_WITH_TIMEOUT(journey.prints().size(), 1, 20000);
+        QVERIFY(journey.hides(journey.text("print_success")));
 
         // It was the wrong guest.
         journey.key("Alt+V");
@@ -123,6 +127,10 @@ private Q_SLOTS:
     {
         Journey journey("held");
         QVERIFY(folio(journey));
+        journey.key("Alt+Y");
+        QVERIFY(journey.goTo(QLocale::c().toString(QDate::currentDate(), "yyyy-MM-dd ddd")));
+        journey.picture("nights");
+        journey.key("Escape");
         QVERIFY(charge(journey, "1000", "1200.00"));
         journey.key("Alt+W");
         QVERIFY(journey.goTo(journey.text("folio_item")));
@@ -139,16 +147,28 @@ private Q_SLOTS:
         journey.picture("phone");
         journey.key("Escape");
         QVERIFY(journey.hides(journey.text("phone_code")));
-        journey.key("Alt+4");
-        QVERIFY(journey.click(journey.text("pre_auth")));
-        QVERIFY(journey.goTo(journey.text("money_colon")));
-        journey.type("150\n\n");
-        QVERIFY(journey.shows(journey.text("card_as_usual")));
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("preauth_taken").replace("{0}", "150.00")));
-
-        journey.key("Alt+6");
-        QVERIFY(journey.shows(journey.text("folio_post")));
+        for (const QString amount : {"80", "150"}) {
+            journey.key("Alt+4");
+            QVERIFY(journey.click(journey.text("pre_auth")));
+            QVERIFY(journey.goTo(journey.text("money_colon")));
+            journey.type(amount + "\n\n");
+            QVERIFY(journey.shows(journey.text("card_as_usual")));
+            journey.key("Return");
+            QVERIFY(journey.shows(journey.text("preauth_taken").replace("{0}", amount + ".00")));
+            journey.key("Alt+6");
+            QVERIFY(journey.shows(journey.text("folio_post")));
+            if (amount == "150")
+                break;
+            journey.key("Alt+X"); // that was too little
+            QVERIFY(journey.shows(journey.text("yesLabel")));
+            journey.picture("release");
+            journey.key("Return");
+            QVERIFY(journey.shows(journey.text("card_as_usual")));
+            journey.key("Return");
+            QVERIFY(journey.shows(journey.text("card_released")));
+            journey.key("Return");
+            QVERIFY(journey.hides(journey.text("card_released")));
+        }
         QVERIFY(bill(journey));
         QVERIFY(journey.shows("216.00"));
         journey.key("Shift+Tab");

@@ -148,6 +148,23 @@ private Q_SLOTS:
         QTRY_COMPARE_WITH_TIMEOUT(cell(qPrintable(slip)), "1", 20000);
     }
 
+    void aHeldAmountIsReleased()
+    {
+        Accredit amount;
+        amount.accnt = guest;
+        amount.taCode = "9120";
+        amount.amount = 80;
+        QVERIFY2(take(CardPayment::holding(amount)), qPrintable(said));
+        const auto held = hotel->store.find<Accredit>("amount = 80").value(0);
+        devices->received.clear();
+        trouble(*hotel, "updateAccredit");
+        QVERIFY(!take(CardPayment::releasing(held)));
+        QTRY_COMPARE_WITH_TIMEOUT(cell("select tag || amount from accredit where amount = 80"), "X80", 20000);
+        QCOMPARE(devices->received.filter("AuthorizationCancel|").size(), 1);
+        QVERIFY(devices->received[0].contains(held.authNo));
+        QCOMPARE(paid(), 0.);
+    }
+
     // It is posted with what was sold, or by itself where the program ended before.
     void aSaleTakesItsPayments()
     {

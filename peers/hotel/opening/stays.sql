@@ -97,6 +97,16 @@ insert into rsv_src(id, accnt, rmtype, rmnum, arr_date, dep_date, rsv_arr_date, 
 select 500000 + id, id, rmtype, rmnum, date(arr) || ' 00:00:00', date(dep) || ' 00:00:00', arr, dep, rack_rate, nego_rate, real_rate,
     ratecode, ratecode_category, packages from master_base where rsv_id = id;
 
+-- What each night costs: of who has a room, and of what is reserved.
+update master_base set rsv_src_id = id where rsv_id <> id;
+create temp table price as select code, rmtype, date, rate1 from code_ratecode_detail;
+create index temp.price_day on price(code, rmtype, date);
+insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate)
+select b.master_id, b.id, b.rmtype, b.rmno, p.date, b.ratecode, printf('%.14g', p.rate1), printf('%.14g', p.rate1) from
+    (select id as master_id, id, rmtype, rmno, ratecode, arr, dep from master_base where sta in ('I', 'R') and rsv_id <> id union all
+    select accnt, id, rmtype, '', ratecode, rsv_arr_date, rsv_dep_date from rsv_src) b
+join price p on p.code = b.ratecode and p.rmtype = b.rmtype and p.date >= date(b.arr) and p.date < date(b.dep);
+
 -- Identity numbers begin with a region that doesn't exist and end with the right check digit.
 insert into master_guest(id, name, name2, name_combine, sex, birth, nation, country, id_code, id_no, mobile, vip)
 select m.id, coalesce(a.name, f.zh || g.zh), iif(a.name is null, f.en || ' ' || g.en, ''), coalesce(a.name, f.zh || g.zh),

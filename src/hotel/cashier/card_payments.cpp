@@ -64,6 +64,19 @@ bool isSame(const Account &a, const Account &b)
             (b.taRemark.count(u';') > 2 && a.taRemark == b.taRemark));
 }
 
+// By which the terminal finds what a card holds.
+void nameHold(PosSt &st, const Accredit &hold)
+{
+    st.authNo = hold.authNo;
+    st.referNo = hold.curExchgNo;
+    st.cardNo = hold.cardNo;
+    st.creditId = hold.id.toString();
+    st.oldDate = DateUtils::format(hold.createDatetime, "YYYY-MM-DD JJ:NN:SS");
+    // Where nobody asked for the card's last month, the moment of the entry stands there.
+    if (hold.expiryDate > hold.createDatetime.addDays(1))
+        st.validDate = DateUtils::format(hold.expiryDate, "YYMM");
+}
+
 Money absolute(Money amount) { return Money::ofCents(std::abs(amount.cents())); }
 
 // What the terminal did counts, not what it was asked for.
@@ -83,6 +96,10 @@ void takeOver(CardPayment &payment, const PosSt &result)
     auto &hold = *payment.hold;
     if (payment.line) {
         hold = hold.taken(done, result.referNo, result.transDate, result.transTime);
+        return;
+    }
+    if (!hold.isNew()) {
+        hold.tag = "X";
         return;
     }
     hold.amount = done;
@@ -120,15 +137,7 @@ CardPayment CardPayment::from(const Accredit &hold, Account line)
         payment.line->taDescript = code->descript;
         payment.line->taDescriptEn = code->descriptEn;
     }
-    auto &st = *payment.st;
-    st.authNo = hold.authNo;
-    st.referNo = hold.curExchgNo;
-    st.cardNo = hold.cardNo;
-    st.creditId = hold.id.toString();
-    st.oldDate = DateUtils::format(hold.createDatetime, "YYYY-MM-DD JJ:NN:SS");
-    // Where nobody asked for the card's last month, the moment of the entry stands there.
-    if (hold.expiryDate > hold.createDatetime.addDays(1))
-        st.validDate = DateUtils::format(hold.expiryDate, "YYMM");
+    nameHold(*payment.st, hold);
     return payment;
 }
 
@@ -152,6 +161,14 @@ CardPayment CardPayment::returning(const CardPayment &taken)
     payment.st->referNo = taken.st->referNo;
     payment.st->cardNo = taken.st->cardNo;
     payment.st->dealDate = taken.st->transDate;
+    return payment;
+}
+
+CardPayment CardPayment::releasing(const Accredit &hold)
+{
+    auto payment = holding(hold);
+    payment.operation = "creditCardAuthorizationCancel";
+    nameHold(*payment.st, hold);
     return payment;
 }
 
@@ -297,7 +314,7 @@ void CardPayments::book(const CardPayment &payment, bool again, const Caller &ca
                            post(next, again, caller);
                        }};
     const Reply<Fault> failed{this, [=, this](const Fault &fault) { tellLater(payment, fault, caller); }};
-    if (payment.line)
+    if (payment.line || !payment.hold->isNew())
         AccreditFacadeService::updateAccredit("", *payment.hold, UserManager::getUserCode(), payment.accnt(), told,
                                               failed);
     else

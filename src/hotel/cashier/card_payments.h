@@ -30,6 +30,8 @@ struct CardPayment : Record
     static CardPayment holding(const Accredit &amount);
     // Gives the amount back before it was posted.
     static CardPayment returning(const CardPayment &taken);
+    // The card holds it no longer.
+    static CardPayment releasing(const Accredit &hold);
     // Takes back what a card paid, as a row of CardReversal has it.
     static CardPayment undoing(const QVariant &transaction);
 

@@ -35,13 +35,15 @@ void withHead(Num stay, Num line, std::function<void(const QVariantMap &head)> p
     AccountSubFacadeService::getMasterObj(request, {UserManager::whileLoggedIn(), std::move(print)});
 }
 
-void printFolio(Num stay, const QString &list, const QString &condition, const QString &key = {})
+void printFolio(Num stay, const QString &list, const QString &condition, const QString &key = {}, bool byItself = false)
 {
     withHead(stay, {}, [=](QVariantMap head) {
         head.insert({{"VARO_FO_BILL_TYPE", "0"},
                      {"VARO_FO_BILL_SORT", "0"},
                      {"VARO_FO_BILL_CLASS", "0"},
                      {"VARO_FO_BILL_KEY", key}});
+        if (byItself)
+            head["isAutoPrint"] = "T";
         BillPrintWndPM::printBill({"FO_BILL", stay.toString(), head, list, condition});
     });
 }
@@ -50,12 +52,12 @@ void printFolio(Num stay, const QString &list, const QString &condition, const Q
 void choose(const char *title, const QVariantList &rows, std::function<void(const QString &code)> chosen)
 {
     auto *field = new SuggestDataInput(SuggestCodeDescript, [rows] { return SuggestDatas(rows); });
-    auto *dialog = new FormDialog(title, QVariantMap{{"code", value(rows.first(), "code")}},
-                                  {{"code", title, field, {.check = required(title)}}},
-                                  [chosen = std::move(chosen)](const QVariantMap &choice, const FormDialog::Done &done) {
-                                      done();
-                                      chosen(choice["code"].toString());
-                                  });
+    auto *dialog = new FormDialog(
+        title, QVariantMap{{"code", value(rows.first(), "code")}}, {{"code", title, field, {.check = required(title)}}},
+        [chosen = std::move(chosen)](const QVariantMap &choice, const FormDialog::Done &done) {
+            done();
+            chosen(choice["code"].toString());
+        });
     dialog->open();
 }
 
@@ -126,9 +128,9 @@ void printAccount(const AccountPrint &stay)
         choose("print_account", rooms, print);
 }
 
-void printSettlement(Num stay, Num closeId)
+void printSettlement(Num stay, Num closeId, bool byItself)
 {
-    printFolio(stay, "checkoutBill", ofHotel(u"a.close_id = ?", {closeId.toId()}), closeId.toString());
+    printFolio(stay, "checkoutBill", ofHotel(u"a.close_id = ?", {closeId.toId()}), closeId.toString(), byItself);
 }
 
 void printBillHistory(Num stay, bool)
@@ -148,7 +150,8 @@ void printBillHistory(Num stay, bool)
                        TheAlert::show(Language::text("print_account_not_exists"));
                    else
                        choose("print_check_bill", rows, [stay](const QString &number) {
-                           printFolio(stay, "checkOutBillHis", ofHotel(u"a.close_id = ?", {number.toLongLong()}), number);
+                           printFolio(stay, "checkOutBillHis", ofHotel(u"a.close_id = ?", {number.toLongLong()}),
+                                      number);
                        });
                }});
 }

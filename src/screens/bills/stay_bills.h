@@ -7,13 +7,13 @@ struct FMasterDto;
 
 // What is printed of a stay, each on the bills of its scene.
 
-// The registration form of a guest; tells why when it can't be printed. By itself after a check-in, nobody is asked.
+// The registration form of a guest; tells why when it can't be printed. What prints by itself asks nobody.
 bool printRegistration(const FMasterDto &guest, bool byItself = false);
 // The receipt for a deposit, where the hotel wants one.
 void printDepositReceipt(Num stay, Num line);
 // Which accounts, where there are several, and then the bill.
 void printAccount(const AccountPrint &stay);
 // What was settled at one time.
-void printSettlement(Num stay, Num closeId);
+void printSettlement(Num stay, Num closeId, bool byItself = false);
 // One of the settlements of a stay that is over.
 void printBillHistory(Num stay, bool hasLink);

@@ -6,12 +6,16 @@
 #include "hotel/cashier/folio_request.h"
 #include "hotel/cashier/pos_util.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/folio/folio_summary.h"
 #include "hotel/housekeeping/rental.h"
 #include "hotel/housekeeping/rental_service.h"
+#include "hotel/reservation/blocks.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
 #include "local/options.h"
+#include "screens/cashier/card_entry.h"
 #include "screens/cashier/folio_form.h"
 #include "screens/cashier/preview_room_charge.h"
 #include "screens/cashier/settlement_panel.h"
@@ -267,6 +271,51 @@ void addRoomCharge(const View &view, const Done &done)
                     .noLabel = Language::text("promt_half_day")});
 }
 
+Reply<CardFault> cardFailed()
+{
+    return {login(), [](const CardFault &fault) { TheAlert::show(fault.text); }};
+}
+
+void release(QList<Accredit> held, const Done &done)
+{
+    if (held.isEmpty()) {
+        showStay();
+        return done();
+    }
+    auto hold = held.takeFirst();
+    const Done next(login(), [=] { release(held, done); });
+    if (PosUtil::posCodeTransaction(hold.taCode))
+        return CardEntry::ask({login(),
+                               [=](const CardEntered &entry) {
+                                   CardPayments::desk()->take(CardPayment::releasing(hold), next, cardFailed(), entry);
+                               }},
+                              {});
+    hold.tag = "X";
+    AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), hold.accnt, next);
+}
+
+// Who pays in another way gets back what the card holds.
+void releaseHeld(const View &view, const Done &done)
+{
+    MasterFacadeService::listAccreditTagR(
+        view.stay.masterBase.id.toString(), "F",
+        {login(), [done](const QVariantList &rows) {
+             QList<Accredit> held;
+             QStringList texts{Language::text("card_release_sure")};
+             for (const auto &row : rows) {
+                 const auto hold = toRecord<Accredit>(row);
+                 if (ScanPayUtils::isScanPay(hold.taCode))
+                     continue; // on a phone
+                 held.append(hold);
+                 texts.append(hold.amount.toString() + "  " + maskedNumbers(hold.cardNo));
+             }
+             if (held.isEmpty())
+                 TheAlert::show(Language::text("card_held_none"));
+             else
+                 TheAlert::ask(texts.join(u'\n'), {login(), [=] { release(held, done); }});
+         }});
+}
+
 // The slip of a payment by card that was signed later.
 void addSlip(const View &view, const Done &done)
 {
@@ -274,8 +323,7 @@ void addSlip(const View &view, const Done &done)
         const auto slip = entered["slip"].toString().trimmed();
         if (slip.isEmpty())
             return;
-        CardPayments::desk()->sign(line, slip, signedOne,
-                                   {login(), [](const CardFault &fault) { TheAlert::show(fault.text); }});
+        CardPayments::desk()->sign(line, slip, signedOne, cardFailed());
     };
     (new FormDialog("folio_slip", QVariantMap{{"slip", ""}}, {{"slip", "card_slip", new QLineEdit}}, sign))->open(done);
 }
@@ -314,7 +362,7 @@ void giveCredit(const View &view, const Done &)
 void showNights(const View &view, const Done &done)
 {
     const auto *right = view.stay.isReservation() ? "resrv!ratechange" : "recept!chgrate";
-    DailyRates::open(view.stay, UserManager::checkAuth(right) == u"1", done);
+    DailyRates::open(asStay(view.stay, 0), UserManager::checkAuth(right) == u"1", done);
 }
 
 bool isLinked(const View &view) { return !view.stay.masterLinkList.isEmpty(); }
@@ -363,7 +411,7 @@ const QList<Action<FolioView>> &accountActions()
         {.caption = "settle_lines", .keys = 'K', .works = hasChosen, .right = "act!partout", .call = settleLines},
         {.caption = "scan_pay",
          .keys = 'Q',
-         .works = [](const View &view) { return view.isOpen() && view.openLines; },
+         .works = [](const View &view) { return view.isOpen() && (view.openLines || view.chosen.isEmpty()); },
          .right = [](const View &view) { return isPart(view) ? "act!partout" : right(view); },
          .first = [](const View &view,
                      const Done &goOn) { isPart(view) ? goOn() : beforeSettling(view, !view.thisRoom, goOn); },
@@ -453,10 +501,16 @@ const QList<Action<FolioView>> &accountActions()
          .works =
              [](const View &view) {
                  const auto &base = view.stay.masterBase; // nights are before them
-                 return isStored(view) && base.rsvClass == StayClass::ORDINARY &&
+                 return isStored(view) && view.stay.rsvSrcList.size() < 2 && base.rsvClass == StayClass::ORDINARY &&
                         (base.sta == StaySta::IN_HOUSE || base.sta == StaySta::RESERVED);
              },
          .call = showNights},
+        {.caption = "card_release",
+         .keys = 'X',
+         .works = [](const View &view) { return view.isOpen(); },
+         .right = "act!accredit",
+         .call = releaseHeld,
+         .success = "card_released"},
         {.caption = "folio_slip",
          .works =
              [](const View &view) {

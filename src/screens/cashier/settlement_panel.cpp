@@ -2,6 +2,9 @@
 
 #include "hotel/cashier/card_payments.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/staff/session.h"
+#include "local/key_value_store.h"
+#include "screens/bills/stay_bills.h"
 #include "screens/cashier/payment_form.h"
 #include "ui/fields/check_box.h"
 #include "ui/forms/layout.h"
@@ -11,6 +14,8 @@
 #include <QCheckBox>
 #include <QLabel>
 #include <QPushButton>
+
+static const QString printsBillKey = QStringLiteral("print_settlement");
 
 SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const Reply<QList<Num>> &paid)
     : AbstractWnd(bill.title)
@@ -23,6 +28,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
     , owed(new QLabel)
     , note(new QLabel)
     , payment(new PaymentForm)
+    , printsBill(new QCheckBox)
     , okBtn(new QPushButton)
 {
     auto *rooms = new QWidget;
@@ -43,15 +49,21 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
     setLook(note, "muted");
     note->setWordWrap(true);
     payment->setMinimumWidth(Theme::size(480));
+    setText(printsBill, "settle_print");
+    printsBill->setChecked(EncryptedLocalStoreUtil::getItem(printsBillKey) == u"T");
+    connect(printsBill, &QCheckBox::clicked, this,
+            [](bool prints) { EncryptedLocalStoreUtil::setItem(printsBillKey, prints ? "T" : "F"); });
     auto *cancelBtn = new QPushButton;
     setText(cancelBtn, "cancelLabel");
     okBtn->setDefault(true);
     setDefaultButton(okBtn);
     connect(cancelBtn, &QPushButton::clicked, this, [this] { closeRequested(); });
     connect(okBtn, &QPushButton::clicked, this, &SettlementPanel::press);
-    Column{rooms, Form{"charge_label", charge, "pay_label", pay, "settle_owed", owed}, payment, note,
-           Row{stretch, cancelBtn, okBtn}}
+    // Enter goes from the payment to the button.
+    Column{rooms, Row{Form{"charge_label", charge, "pay_label", pay, "settle_owed", owed}, stretch, printsBill},
+           payment, note, Row{stretch, cancelBtn, okBtn}}
         .attachTo(content());
+    printsBill->setVisible(UserManager::checkAuth("act!bill") == u"1");
     quitBtn = okBtn;
     okBtn->setEnabled(false);
     ask();
@@ -128,8 +140,12 @@ void SettlementPanel::settle()
     const Reply<Num> done{this, [this](Num number) {
                               CardPayments::desk()->closed(request().accounts, number);
                               const auto settled = this->settled;
+                              const auto stay = bill.stay.masterBase.id;
+                              const bool prints = !printsBill->isHidden() && printsBill->isChecked();
                               close(false);
                               settled();
+                              if (prints)
+                                  printSettlement(stay, number, true);
                           }};
     const Reply<Fault> failed{this, [this](const Fault &fault) {
                                   hasPaid = false; // the next press asks for it

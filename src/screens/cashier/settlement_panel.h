@@ -47,6 +47,7 @@ private:
     QList<QCheckBox *> boxes;
     QLabel *charge, *pay, *owed, *note;
     PaymentForm *payment;
+    QCheckBox *printsBill;
     QPushButton *okBtn;
     Money balance = 0;
     bool hasPaid = false;
