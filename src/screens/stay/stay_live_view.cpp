@@ -135,13 +135,21 @@ void StayLiveView::confirm()
     const auto done = [this, day] {
         finish({QDateTime(day, before.masterBase.dep.time()), nights(), sharers->isChecked()});
     };
-    if (byRatecode())
-        return withPrices(done);
-    if (rate->text().trimmed().isEmpty()) {
-        refuseField(rate, "houseprice_input_illeg");
-        return;
-    }
-    allow(done);
+    const auto withRate = [this, done] {
+        if (rate->text().trimmed().isEmpty())
+            return void(refuseField(rate, "houseprice_input_illeg"));
+        allow(done);
+    };
+    if (!byRatecode())
+        return withRate();
+    // The rate that was typed is for the nights without a price.
+    withPrices([this, day, done, withRate] {
+        for (auto night = before.masterBase.dep.date(); night < day; night = night.addDays(1))
+            if (std::none_of(prices->begin(), prices->end(),
+                             [night](const CodeRatecodeDetail &price) { return price.date.date() == night; }))
+                return withRate();
+        done();
+    });
 }
 
 // One price for all nights must do for the dearest of them.
