@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/sql.h"
@@ -34,7 +35,12 @@ QList<SummaryLine> rateLines()
         {"house_price_colon", [](const FMasterDto &stay) { return (stay.masterBase.realRate + Money(0)).toString(); }},
     };
     const QList<SummaryLine> sales{
-        {"salespro_code_colon", [](const FMasterDto &stay) { return stay.discountNo; }},
+        {"salespro_code_colon",
+         [](const FMasterDto &stay) {
+             return RateKind::ofCategory(stay.masterBase.ratecodeCategory).partner == RateKind::Promotion
+                        ? stay.discountNo
+                        : QString();
+         }},
         {"market_colon", code("market_code", &MasterBase::market)},
         {"source_colon", code("src_code", &MasterBase::src)},
         {"mem_channel", code("channel", &MasterBase::channel)},
@@ -61,13 +67,17 @@ QList<SummaryLine> guestLines()
             {"vip_lev_colon", described("vip", &MasterGuest::vip)}};
 }
 
-// "*3  1201 R   1202 I   1203 I": a reservation's rooms have a star.
+// "*3  1201 R   1202 I   1203 I": a reservation's rooms have a star. Who has no room yet isn't among them.
 QString linkedRooms(const FMasterDto &stay)
 {
     QStringList rooms;
+    bool hasOthers = false;
     for (const auto &room : StayDesk::linkedRooms(stay))
-        rooms << room.rmno + u' ' + room.sta;
-    if (rooms.isEmpty())
+        if (!room.rmno.trimmed().isEmpty()) {
+            rooms << room.rmno + u' ' + room.sta;
+            hasOthers = hasOthers || room.id != stay.masterBase.masterId;
+        }
+    if (!hasOthers)
         return {};
     rooms.sort();
     return QString(stay.masterBase.rsvId.orZero() > 0 ? "*" : "") + QString::number(rooms.size()) + "   " +
@@ -149,6 +159,7 @@ void MasterDetailClient::dealWithData(const QVariant &data)
     const auto detail = isSnapshot ? data.value<StayDetail>() : StayDetail{toRecord<FMasterDto>(data), {}, {}};
     stay.replace(detail.stay);
     stay.edited();
+    parts.last()->setVisible(!stay->isNew()); // nobody has left a word for the guest yet
     showTitle();
     showGuests();
     for (auto &answer : latest)

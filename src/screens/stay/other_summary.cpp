@@ -21,7 +21,10 @@ QString coupons(const QString &flags)
 
 SummaryLine told(const char *caption, const char *what)
 {
-    return {caption, [what](const FMasterDto &stay) { return stay.valueMap.value(what).toString(); }};
+    return {caption, [what](const FMasterDto &stay) {
+                const auto text = stay.valueMap.value(what).toString().trimmed();
+                return text == u"null" ? QString() : text; // as the server writes nothing
+            }};
 }
 
 QList<SummaryLine> otherLines()
