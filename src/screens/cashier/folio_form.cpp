@@ -149,7 +149,10 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     const auto has = [&form](int row) { return [&form, row] { return bool(form.rows & row); }; };
     const auto hasCode = [=] { return !entryCode().code.isEmpty(); };
     const auto hasQuantity = [=] { return quantity->value() > 0; };
-    const auto account = [=] { return value(target->selectedItem(), "id").toString(); };
+    const auto account = [=] {
+        const auto id = value(target->selectedItem(), "id").toDouble();
+        return id > 0 ? Num(id).toString() : QString();
+    };
     const auto hasAccount = [=] { return !account().isEmpty(); };
     auto *fields = new FieldTable(
         this,
