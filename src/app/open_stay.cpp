@@ -8,14 +8,14 @@
 #include "hotel/system/constants.h"
 #include "ui/panels/the_alert.h"
 
-void openStay(Num id, OpenStay as, const QString &step)
+void openStay(Num id, OpenStay as, const QString &step, const std::function<void(FMasterDto &)> &prepare)
 {
     if (!Views::hasClient(StaticConst::CLIENT_MASTER))
         return;
     auto *owner = UserManager::whileLoggedIn();
     StayDesk::load(id, as == OpenStay::History,
                    {owner,
-                    [as, step](std::optional<FMasterDto> stay) {
+                    [as, step, prepare](std::optional<FMasterDto> stay) {
                         if (!stay) {
                             TheAlert::show(Language::text("data_error"));
                             return;
@@ -23,6 +23,8 @@ void openStay(Num id, OpenStay as, const QString &step)
                         stay->liveDayNum = DateUtils::dayDifference(stay->masterBase.arr, stay->masterBase.dep);
                         if (!step.isEmpty())
                             stay->selectedStepName = step;
+                        if (prepare)
+                            prepare(*stay);
                         const auto screen =
                             as == OpenStay::InHouse ? StaticConst::CLIENT_MASTER : StayDesk::screenOf(*stay);
                         if (Views::hasClient(screen))

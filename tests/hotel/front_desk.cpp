@@ -115,9 +115,12 @@ private Q_SLOTS:
         }
         const QVariantMap block{{"rsvType", "reserve"}, {"rsvSrcId", "7"}, {"rmnum", 3}};
         const QVariantMap guest{{"rsvType", "master"}, {"accnt", 32}};
-        QCOMPARE(StayLists::roomsToArrange({block, guest}, rooms)->size(), 4);
-        QCOMPARE(StayLists::roomsToArrange({block, guest}, rooms)->first().id, Num(32));
-        QVERIFY(!StayLists::roomsToArrange({QVariantMap{{"rsvType", ""}}}, rooms));
+        const auto chosen = StayLists::roomsToArrange({block, QVariantMap{{"rsvType", ""}}, guest}, rooms);
+        QCOMPARE(chosen.rooms.size(), 4);
+        QCOMPARE(chosen.rooms.first().id, Num(32));
+        QVERIFY(chosen.hasUnknown);
+        // As the server writes it, also for a round number.
+        QCOMPARE(StayLists::lineOf(QVariantMap{{"rsvSrcId", 100000.}}), "100000");
 
         const QVariantMap stay{{"accnt", 5}, {"rsvId", 4}, {"sta", "I"}, {"username", "Lin"}, {"realRate", 88}};
         auto dayUse = stay, reservation = stay, left = stay;

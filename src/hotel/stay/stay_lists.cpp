@@ -85,18 +85,22 @@ bool canCheckIn(const QVariant &row)
 
 bool canArrange(const QVariant &row) { return text(row, "sta") == u"R"; }
 
-std::optional<QList<ResrvListDto>> roomsToArrange(const QVariantList &lines, const QList<ResrvListDto> &rooms)
+QString lineOf(const QVariant &row) { return Num(value(row, "rsvSrcId").toDouble()).toString(); }
+
+RoomsToArrange roomsToArrange(const QVariantList &lines, const QList<ResrvListDto> &rooms)
 {
-    QList<ResrvListDto> meant;
+    RoomsToArrange meant;
     for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
         const auto type = text(*line, "rsvType");
-        if (type != u"reserve" && type != u"master")
-            return {};
+        if (type != u"reserve" && type != u"master") {
+            meant.hasUnknown = true;
+            continue;
+        }
         int left = type == u"master" ? 1 : value(*line, "rmnum").toInt();
         for (const auto &room : rooms)
             if (left > 0 && (type == u"master" ? room.id == value(*line, "accnt").toDouble()
-                                               : room.masterRsvSrcId == text(*line, "rsvSrcId"))) {
-                meant << room;
+                                               : room.masterRsvSrcId == lineOf(*line))) {
+                meant.rooms << room;
                 --left;
             }
     }

@@ -26,9 +26,16 @@ Money balance(List list, const QVariantList &rows);
 bool canCheckIn(const QVariant &row);
 // A reserved line, which may still get its rooms.
 bool canArrange(const QVariant &row);
+// The reservation's line that a row belongs to.
+QString lineOf(const QVariant &row);
+struct RoomsToArrange
+{
+    QList<ResrvListDto> rooms;
+    bool hasUnknown = false; // a line that is neither a reservation's nor a guest's
+};
 // The rooms that the chosen lines mean, of those that the hotel has for them: a reservation's line as many as it
-// counts, a guest's the one room. Nothing for a line that is neither.
-std::optional<QList<ResrvListDto>> roomsToArrange(const QVariantList &lines, const QList<ResrvListDto> &rooms);
+// counts, a guest's the one room.
+RoomsToArrange roomsToArrange(const QVariantList &lines, const QList<ResrvListDto> &rooms);
 // Stays of the list as they are changed together; day uses and reservations as such aren't.
 QList<BatchModifyDto> changeable(const QVariantList &rows);
 // Who can take over the deposit of a reservation whose guests have come; nobody when there is none.

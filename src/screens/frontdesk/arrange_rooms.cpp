@@ -39,14 +39,14 @@ void ArrangeRooms::open(const QVariantList &lines, const Reply<> &arranged)
     for (const auto &line : lines)
         if (StayLists::canArrange(line)) {
             reserved << line;
-            blocks << value(line, "rsvSrcId").toString();
+            blocks << StayLists::lineOf(line);
         }
     const auto show = [reserved, arranged](const QList<ResrvListDto> &found) {
-        const auto rooms = StayLists::roomsToArrange(reserved, found);
-        if (!rooms || rooms->isEmpty())
-            TheAlert::show(Language::text(rooms ? "no_rowhouse_note" : "data_error"));
-        else
-            (new ArrangeRooms(*rooms))->AbstractWnd::open(arranged);
+        const auto [rooms, hasUnknown] = StayLists::roomsToArrange(reserved, found);
+        if (!rooms.isEmpty())
+            (new ArrangeRooms(rooms))->AbstractWnd::open(arranged);
+        if (hasUnknown || rooms.isEmpty())
+            TheAlert::show(Language::text(hasUnknown ? "data_error" : "no_rowhouse_note"));
     };
     FMasterFacadeService::listDetailResrvListDtoByRsvSrcs({}, blocks, {UserManager::whileLoggedIn(), show});
 }

@@ -40,7 +40,7 @@ struct Chosen
     QString status() const { return rows.size() == 1 ? value(rows[0], "sta").toString() : QString(); }
 };
 
-QString id(const QVariant &row) { return value(row, "accnt").toString(); }
+QString id(const QVariant &row) { return Num(value(row, "accnt").toDouble()).toString(); }
 
 QString sex(const QVariant &row)
 {
@@ -68,6 +68,7 @@ QString arrival(const QVariant &row, const char *format)
 }
 
 constexpr auto dayAndTime = "MM-DD JJ:NN";
+constexpr auto balanceField = "a.charge-a.pay"; // as the server sorts by it
 
 // Every column by the first part of its title's key; the second one is the list's.
 const QHash<QByteArray, GridColumn> &columns()
@@ -89,7 +90,7 @@ const QHash<QByteArray, GridColumn> &columns()
         {"res_person", {"rsvMan", {}, 70}},
         {"contact_way_cmp", {.field = "mobile", .width = 120, .text = contact}},
         {"balance_gridColumn",
-         {.field = "a.charge-a.pay",
+         {.field = balanceField,
           .width = 80,
           .text = [](const QVariant &row) { return QVariant::fromValue(balance(row)); }}},
         {"arr_time_gridColumn",
@@ -221,10 +222,9 @@ QList<ListFigure> figuresOf(List list)
 
 const QString noneOrSeveral = QStringLiteral("choise_a_note_acc_deal");
 
-QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, const QString &step)> &open,
+QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, bool thisRoom)> &openFolio,
                                   const std::function<void()> &exportAll)
 {
-    const auto folio = [open](const Chosen &c, const Done &) { open(c.rows[0], StaticConst::MASTER_STEP6); };
     return {
         {.caption = "resrv_arrange",
          .icon = "key",
@@ -265,17 +265,13 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
          .icon = "bill",
          .keys = 'A',
          .refusal = [](const Chosen &c) { return c.rows.size() == 1 ? QString() : noneOrSeveral; },
-         .call = folio},
+         .call = [openFolio](const Chosen &c, const Done &) { openFolio(c.rows[0], false); }},
         {.caption = "out_house",
          .icon = "departure",
          .keys = 'O',
          .works = [](const Chosen &c) { return c.rows.size() != 1 || c.status() == u"I"; },
          .refusal = [](const Chosen &c) { return c.rows.size() == 1 ? QString() : noneOrSeveral; },
-         .call =
-             [folio](const Chosen &c, const Done &done) {
-                 StaticVar::forceCurrentRoom = true;
-                 folio(c, done);
-             }},
+         .call = [openFolio](const Chosen &c, const Done &) { openFolio(c.rows[0], true); }},
         {.caption = "print",
          .icon = "print",
          .keys = 'P',
@@ -307,14 +303,14 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
 DetailDataGridClient::DetailDataGridClient()
     : tabs(new ButtonBar)
     , stack(new QStackedWidget)
-    , actions(new Actions<Chosen>(this,
-                                  stayActions([this](const QVariant &row, const QString &step) { open(row, step); },
-                                              [this] { current()->exportAll(); }),
-                                  [this] {
-                                      return Chosen{List(stack->currentIndex()), lists[stack->currentIndex()]
-                                                                                     ? current()->selected()
-                                                                                     : QVariantList()};
-                                  }))
+    , actions(new Actions<Chosen>(
+          this,
+          stayActions([this](const QVariant &row, bool thisRoom) { open(row, StaticConst::MASTER_STEP6, thisRoom); },
+                      [this] { current()->exportAll(); }),
+          [this] {
+              return Chosen{List(stack->currentIndex()),
+                            lists[stack->currentIndex()] ? current()->selected() : QVariantList()};
+          }))
     , lastDayTips(new LastDayTips)
 {
     setRefreshEnable(true);
@@ -374,6 +370,7 @@ ListView *DetailDataGridClient::makeList(List list)
         .pageSize = tables[list].paged ? pageSize : 0,
         .severalSelected = true,
         .sortedByServer = tables[list].paged,
+        .exportedBy = list == Registered ? QByteArray(balanceField) : QByteArray(),
         .show = shown,
         .figures = figuresOf(list),
     });
@@ -436,8 +433,14 @@ void DetailDataGridClient::refresh()
         current()->search();
 }
 
-void DetailDataGridClient::open(const QVariant &row, const QString &step)
+void DetailDataGridClient::open(const QVariant &row, const QString &step, bool thisRoom)
 {
-    openStay(value(row, "accnt").toDouble(), stack->currentIndex() == History ? OpenStay::History : OpenStay::Any,
-             step);
+    const int list = stack->currentIndex();
+    openStay(value(row, "accnt").toDouble(), list == History ? OpenStay::History : OpenStay::Any, step,
+             [=](FMasterDto &stay) {
+                 StaticVar::forceCurrentRoom = thisRoom;
+                 // A group still owes something when its rooms do, which only the list knows.
+                 if (list == Open && stay.isReservation() && stay.masterBase.rsvClass == StayClass::GROUP)
+                     stay.masterBase.sta = value(row, "sta").toString();
+             });
 }

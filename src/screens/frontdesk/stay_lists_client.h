@@ -26,7 +26,7 @@ private:
     ListView *current();
     void show(int list);
     void showLastDay();
-    void open(const QVariant &row, const QString &step = {});
+    void open(const QVariant &row, const QString &step = {}, bool thisRoom = false);
 
     std::array<ListView *, StayLists::listCount> lists{};
     ButtonBar *tabs;

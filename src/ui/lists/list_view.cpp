@@ -205,7 +205,11 @@ void ListView::exportAll()
     auto all = asked;
     all.page = 1;
     all.size = limit;
-    table.source(all, {this, latestExport([this](const Container &answer) {
-                           grid->exportFile(table.show ? table.show(answer.results) : answer.results);
+    if (!table.exportedBy.isEmpty()) {
+        all.descending = all.descending && all.sortedBy == table.exportedBy;
+        all.sortedBy = table.exportedBy;
+    }
+    table.source(all, {this, latestExport([this, isSorted = !all.sortedBy.isEmpty()](const Container &answer) {
+                           grid->exportFile(table.show && !isSorted ? table.show(answer.results) : answer.results);
                        })});
 }

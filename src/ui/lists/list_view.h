@@ -48,6 +48,7 @@ public:
         int pageSize = 0;
         bool severalSelected = false;
         bool sortedByServer = false;                                  // so that all pages are in one order
+        QByteArray exportedBy{};                                      // orders an export of all pages, if set
         std::function<QVariantList(const QVariantList &rows)> show{}; // the rows that are shown of those that came
         QList<ListFigure> figures{};
         const char *nothingFound = "list_nothing_found";
