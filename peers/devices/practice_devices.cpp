@@ -225,10 +225,24 @@ PracticeDevices::Fields PracticeDevices::scan(const Fields &fields)
     return {"SUCCESS", "IMAGE:" + QString::fromLatin1(photo.toBase64())};
 }
 
+// A couple, somebody who comes to a guest of the house, and a member with a reservation.
+static QString registered()
+{
+    const std::pair<QString, const char *> guests[] = {
+        {documents[0], "506"},
+        {documents[1], "506"},
+        {documents[2], "302"},
+        {"沈若兰,女,汉,1988年03月12日,湖滨路12号,990101198803121226,,,中国,身份证", "703"}};
+    QStringList records;
+    for (const auto &[document, room] : guests)
+        records << document + QString(10, ',') + room + ",,,S000" + QString::number(records.size() + 1);
+    return records.join('|');
+}
+
 PracticeDevices::Fields PracticeDevices::police(const Fields &fields)
 {
     if (fields[0] == "M")
-        return {"SUCCESS", "TEXT:" + documents[0] + QString(10, ',') + "302,,,S0001"};
+        return {"SUCCESS", "TEXT:" + registered()};
     return save("police.txt", fields.join('\n').toUtf8()).isEmpty() ? Fields{"FAILED", "无法保存"}
                                                                     : Fields{"SUCCESS", "已接收"};
 }

@@ -82,7 +82,7 @@ double lineOf(Call &call, const ResrvListDto &row)
     return id;
 }
 
-void arrange(Call &call, const ResrvListDto &row, const QString &rmno)
+double arrange(Call &call, const ResrvListDto &row, const QString &rmno)
 {
     const auto id = lineOf(call, row);
     auto stay = *call.store.first<MasterBase>("id = ?", {id});
@@ -90,6 +90,19 @@ void arrange(Call &call, const ResrvListDto &row, const QString &rmno)
     if (!rmno.isEmpty())
         demandRoom(call, stay);
     call.store.run("update master_base set rmno = ? where id = ?", {rmno, id});
+    return id;
+}
+
+std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const QVariant &, const QVariantList &rooms)
+{
+    double id = 0;
+    for (const auto &room : rooms) {
+        const auto row = toRecord<ResrvListDto>(room);
+        id = arrange(call, row, row.rmno);
+        moveIn(call, id);
+        markHandled(call, row.valueMap);
+    }
+    return stayOf(call.store, id);
 }
 
 void saveOrUpdateArrangedRooms(Call &call, const QVariant &, const QVariant &, const QVariantList &rooms)
@@ -208,6 +221,7 @@ Methods reservationMethods()
         {"fMasterFacadeService.listSumeryResrvListDtoHistoryByAccnt", blocksOf},
         {"fMasterFacadeService.listDetailResrvListDtoHistoryByAccnt", roomsOf},
         {"fMasterFacadeService.saveOrUpdateArrangedRooms", saveOrUpdateArrangedRooms},
+        {"fMasterFacadeService.arrangeAndCheckIn", arrangeAndCheckIn},
         {"fMasterFacadeService.autoArrangeRooms", autoArrangeRooms},
         {"fMasterFacadeService.saveOrUpdateCheckInPeople", saveOrUpdateCheckInPeople},
         {"fMasterFacadeService.cancelResrv",

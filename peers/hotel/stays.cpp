@@ -1,5 +1,6 @@
 #include "stays.h"
 
+#include "hotel/guest/police.h"
 #include "hotel/stay/stay_query.h"
 
 #include <QRegularExpression>
@@ -77,9 +78,24 @@ double keep(Call &call, FMasterDto stay, Num main)
     call.store.run("update master_base set master_id = ?2, (charge, pay) = (select round(total(charge), 2), "
                    "round(total(pay), 2) from account where accnt = ?1) where id = ?1",
                    {id.toDouble(), main.toDouble()});
+    markHandled(call, stay.valueMap);
     for (const auto &sharer : stay.masterLiveList)
         keep(call, sharer, id);
     return id.toDouble();
+}
+
+void moveIn(Call &call, double id)
+{
+    demandRoom(call, id);
+    call.store.run("update master_base set sta = 'I', master_id = id, rsv_id = iif(rsv_id = id, 0, rsv_id), arr = "
+                   "now() where id = ? and sta = 'R'",
+                   {id});
+}
+
+void markHandled(Call &call, const QVariantMap &valueMap)
+{
+    for (const auto &id : valueMap["pglIdStr"].toString().split(',', Qt::SkipEmptyParts))
+        call.store.run("update police_guest set is_done = 'T' where id = ?", {id.toDouble()});
 }
 
 void priceNights(Call &call, double id, bool anew, const QList<RsvRate> &agreed)
@@ -278,6 +294,34 @@ QList<ResrvListDto> quickCheckIn(Call &call, const QVariant &group, const QVaria
     return made;
 }
 
+// What the hotel knows of guests whom the police have registered: their records, rooms and cards.
+QVariantList listMasterGuestByPolice(Call &call, const QVariant &, const QVariant &, const QVariantList &guests)
+{
+    QVariantList known;
+    for (const auto &guest : guests) {
+        const QVariantList key{value(guest, "idNo"), value(guest, "rmno")};
+        call.store.run("insert into police_guest(id_no, rmno) select ?1, ?2 where not exists (select 1 from "
+                       "police_guest where id_no = ?1 and rmno = ?2)",
+                       key);
+        auto row = toMap(guest);
+        row.insert(
+            call.store
+                .objects("select p.id, p.is_done, coalesce(r.rmtype, '') as rmtype, iif(r.id is null, 'F', 'T') as "
+                         "is_allow_flag, iif(m.id is null, 'F', 'T') as has_live, coalesce(m.id, '') as "
+                         "has_master_id, coalesce(c.card_no, '') as card_no from police_guest p "
+                         "left join room_no r on r.code = p.rmno "
+                         "left join master_base m on m.rmno = p.rmno and m.sta = 'I' and m.master_id = m.id "
+                         "left join member b on b.id_no = p.id_no "
+                         "left join member_card c on c.member_id = b.id and c.sta = 'I' "
+                         "where p.id_no = ?1 and p.rmno = ?2",
+                         key)
+                .first()
+                .toMap());
+        known << QVariant::fromValue(toRecord<PoliceGuestLog>(row));
+    }
+    return known;
+}
+
 std::optional<FMasterDto> updateMaster(Call &call, const QVariant &, const QVariant &, const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
@@ -308,12 +352,8 @@ std::optional<FMasterDto> saveHMaster(Call &call, const QVariant &, const QVaria
 // Reserved stays that have a room move in.
 std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &, double, const QStringList &ids)
 {
-    for (const auto &id : ids) {
-        demandRoom(call, id.toDouble());
-        call.store.run("update master_base set sta = 'I', master_id = id, rsv_id = iif(rsv_id = id, 0, rsv_id), arr = "
-                       "now() where id = ? and sta = 'R'",
-                       {id});
-    }
+    for (const auto &id : ids)
+        moveIn(call, id.toDouble());
     return ids.isEmpty() ? std::nullopt : stayOf(call.store, ids.first().toDouble());
 }
 
@@ -371,6 +411,7 @@ Methods stayMethods()
         {"fMasterFacadeService.findMasterBaseInHotel", findMasterBaseInHotel},
         {"fMasterFacadeService.saveWalkIn", saveWalkIn},
         {"fMasterFacadeService.quickCheckIn", quickCheckIn},
+        {"fMasterFacadeService.listMasterGuestByPolice", listMasterGuestByPolice},
         {"fMasterFacadeService.updateMaster", updateMaster},
         {"fMasterFacadeService.saveHMaster", saveHMaster},
         {"fMasterFacadeService.updateHMaster", saveHMaster},

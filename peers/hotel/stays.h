@@ -14,3 +14,7 @@ double keep(Call &call, FMasterDto stay, Num main = {});
 void priceNights(Call &call, double id, bool anew, const QList<RsvRate> &agreed = {});
 // What the summaries say: messages, wake-up calls, rentals and fixed charges.
 QVariantMap notesOf(Store &store, double stay);
+// A reserved stay that has a room moves in.
+void moveIn(Call &call, double id);
+// A check-in says for which of the police's records it is.
+void markHandled(Call &call, const QVariantMap &valueMap);

@@ -34,6 +34,7 @@
 #include "screens/login/user_windows.h"
 #include "screens/member/list_member_query_wnd.h"
 #include "screens/messages/messages_client.h"
+#include "screens/policecheckin/master_check_in_by_police.h"
 #include "screens/queries/front_query_client.h"
 #include "screens/queries/scan_pay_log_client.h"
 #include "screens/rates/rate_code_expire_wnd.h"
@@ -165,6 +166,9 @@ void connectWindows()
     windows.offlineCredit = openOfflineCredit;
     connectCardDesk();
     windows.readDoorCard = DoorCardReader::readCard;
+    windows.checkInByPolice = [](const QString &orgPage, const QString &rmno) {
+        (new MasterCheckInByPolice(orgPage, rmno))->open();
+    };
     windows.lock = TimeOutWnd::lock;
     windows.checkVersion = [] { UpdateChain::getInstance().checkVersion(); };
     windows.latestVersion = [] {

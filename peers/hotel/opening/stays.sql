@@ -176,6 +176,7 @@ create table card_undone(id text);
 -- Users whose books are open.
 create table open_cashier(user_code text primary key);
 insert into open_cashier values ('LIN'), ('CHEN');
+create table police_guest(id integer primary key, id_no text, rmno text, is_done text default 'F');
 create table police_report(id integer primary key, bizpoint text, accnt integer, create_datetime text);
 
 -- What housekeeping is asked for: rooms of guests who leave, one for an arrival, and one that somebody waits for.

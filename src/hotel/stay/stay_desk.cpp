@@ -426,6 +426,31 @@ void StayDesk::load(Num id, bool history, const Reply<std::optional<FMasterDto>>
                                                 failed);
 }
 
+void StayDesk::quickCheckIn(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    auto once = checkIn(stay);
+    once.send = [stay](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+        const auto take = [=](const std::optional<FMasterDto> &there) {
+            if (there)
+                return done(*there);
+            Fault fault;
+            fault.kind = Fault::Business;
+            fault.faultString = Language::text("data_error");
+            failed(fault);
+        };
+        FMasterFacadeService::quickCheckIn(
+            {}, {stay},
+            {UserManager::whileLoggedIn(),
+             [=](const QList<ResrvListDto> &made) {
+                 if (made.isEmpty())
+                     return take({});
+                 load(made.first().id, false, {UserManager::whileLoggedIn(), take}, failed);
+             }},
+            failed);
+    };
+    once(saved, failed);
+}
+
 void StayDesk::findCheckedIn(const Underway &sent, const Reply<std::optional<FMasterDto>> &found,
                              const Reply<Fault> &failed)
 {
@@ -464,6 +489,7 @@ static FMasterDto withSharers(FMasterDto stay)
         sharer.masterBase.memberNo = own.memberNo;
         sharer.masterBase.memberType = own.memberType;
         sharer.masterBase.innerCardId = own.innerCardId;
+        sharer.masterBase.isSend = own.isSend;
         sharer.masterBase.amenities = own.amenities;
     }
     return stay;

@@ -29,6 +29,9 @@ void load(Num id, bool history, const Reply<std::optional<FMasterDto>> &loaded, 
 // the stay was loaded stays; a new record as the loaded one lets everything count as typed here.
 void save(const FMasterDto &stay, const FMasterDto &loaded, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 
+// Checks a walk-in in with who came along, all known to the police; nobody twice either.
+void quickCheckIn(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
+
 // The stay that a check-in made whose answer never came.
 void findCheckedIn(const Underway &sent, const Reply<std::optional<FMasterDto>> &found, const Reply<Fault> &failed);
 

@@ -118,8 +118,9 @@ void StaySave::follow(const FMasterDto &answer)
     const LookUp background(UserManager::whileLoggedIn());
     const auto &base = answer.masterBase;
     auto *login = UserManager::whileLoggedIn();
-    for (const auto &guest : todo.police)
-        report(guest, alive);
+    if (!isRegistered)
+        for (const auto &guest : todo.police)
+            report(guest, alive);
     Q_EMIT saved(answer);
     if (isOn("interface", "send_to_police"))
         for (const auto &guest : todo.newcomers)

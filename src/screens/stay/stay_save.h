@@ -17,6 +17,7 @@ public:
 
     QHash<QString, ScannedGuest> documents; // of the guests, by number
     bool goesOn = false;                    // the user is typing on: nothing is asked or told that can wait
+    bool isRegistered = false;              // the police told of the guests, and hear nothing new
     // Another call where the hotel has the stay already, such as a reserved room.
     std::function<void(const Reply<FMasterDto> &saved, const Reply<Fault> &failed)> send;
 

@@ -1,0 +1,177 @@
+#include "hotel/guest/registered_guests.h"
+
+#include "base/date_utils.h"
+#include "hotel/guest/known_guest.h"
+#include "hotel/stay/new_stay_defaults.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/system/constants.h"
+#include "local/options.h"
+
+namespace {
+
+template <class F>
+RegisteredGuests::Guests filtered(RegisteredGuests::Guests guests, F keeps)
+{
+    guests.removeIf([&](const PoliceGuestLog &guest) { return !keeps(guest); });
+    return guests;
+}
+
+bool isDone(const PoliceGuestLog &guest) { return guest.isDone == u"T"; }
+
+void take(FMasterDto &stay, const PoliceGuestLog &guest)
+{
+    auto row = toMap(QVariant::fromValue(guest));
+    row["idType"] = guest.idCode;
+    row["id"] = 0.; // no profile of the hotel's
+    MasterUtil::takeKnown(stay, stay, GuestSource::Chosen, row, false);
+    stay.masterBase.isSend = "T";
+}
+
+void takeTyped(FMasterDto &stay, const FMasterDto &typed)
+{
+    for (const auto *name : {"name", "idCode", "idNo", "sex", "birth", "street", "nation", "race", "division"})
+        MasterUtil::setGuestField(stay, name, MasterUtil::guestField(typed, name));
+    stay.masterBase.isSend = "T";
+}
+
+// How a check-in tells for whom it is.
+QVariantMap handled(const RegisteredGuests::Guests &guests)
+{
+    QStringList ids;
+    for (const auto &guest : guests)
+        ids << guest.id.toString();
+    return {{"pglIdStr", ids.join(u',')}};
+}
+
+} // namespace
+
+QVariantList RegisteredGuests::asked(const QList<ScannedGuest> &registered)
+{
+    QVariantList guests;
+    for (const auto &each : registered) {
+        PoliceGuestLog guest;
+        guest.name = each.name;
+        guest.sex = each.sex;
+        guest.race = each.race;
+        guest.idCode = each.idType;
+        guest.idNo = each.idNo;
+        guest.country = each.country;
+        guest.division = each.division;
+        guest.address = each.address;
+        guest.birth = each.birth.isValid() ? each.birth.startOfDay() : QDateTime();
+        guest.rmno = each.rmno;
+        guest.serialNo = each.serialNo;
+        guests << QVariant::fromValue(guest);
+    }
+    return guests;
+}
+
+RegisteredGuests::Guests RegisteredGuests::listed(const Guests &all, bool done, const QString &rmno)
+{
+    return filtered(all, [&](const PoliceGuestLog &guest) {
+        return isDone(guest) == done && (done || rmno.isEmpty() || guest.rmno == rmno);
+    });
+}
+
+RegisteredGuests::Guests RegisteredGuests::ofRoom(const Guests &all, const QString &rmno)
+{
+    return filtered(all, [&](const PoliceGuestLog &guest) { return guest.rmno == rmno; });
+}
+
+RegisteredGuests::Guests RegisteredGuests::companions(const PoliceGuestLog &guest, const Guests &others)
+{
+    if (guest.rmtype.isEmpty() || joins(guest) || isDone(guest))
+        return {};
+    return filtered(ofRoom(others, guest.rmno),
+                    [&](const PoliceGuestLog &other) { return other.name != guest.name && !isDone(other); });
+}
+
+bool RegisteredGuests::joins(const PoliceGuestLog &guest)
+{
+    return guest.hasLive == u"T" && !guest.hasMasterId.isEmpty() && !isDone(guest);
+}
+
+const char *RegisteredGuests::fault(const std::optional<PoliceGuestLog> &guest, bool isReserved)
+{
+    if (!guest)
+        return "police_choose_record";
+    if (isDone(*guest))
+        return "police_record_done";
+    if (guest->isAllowFlag == u"F")
+        return "police_no_such_room";
+    return joins(*guest) && isReserved ? "police_reserved_no_sharer" : nullptr;
+}
+
+FMasterDto RegisteredGuests::walkIn(const PoliceGuestLog &guest)
+{
+    FMasterDto stay;
+    const bool isMember = !guest.cardNo.isEmpty();
+    MivoUtil::resetDefaultReserveValues(stay, isMember ? StaticConst::GUEST_VIP : QString());
+    auto &base = stay.masterBase;
+    // Who comes before the morning leaves on the same day.
+    const auto usual = DataUtil::generateInitFMasterDto();
+    const auto leaves = LocalDBUtil::getSysOptionByCatalogItem("reserve", StaticConst::DEFAULT_DEP_TIME);
+    stay.liveDayNum = usual.liveDayNum > 0 ? 1 : 0;
+    base.arr = usual.masterBase.arr;
+    base.dep = QDateTime(base.arr.date().addDays(int(stay.liveDayNum.orZero())),
+                         leaves.isEmpty() ? QTime(12, 0) : usual.masterBase.dep.time());
+    base.isWalkin = "T";
+    base.rmtype = guest.rmtype;
+    base.rmno = guest.rmno;
+    base.memberNo = guest.cardNo;
+    if (isMember && !guest.rateCode.isEmpty())
+        base.ratecode = guest.rateCode;
+    if (joins(guest)) // pays nothing
+        base.ratecode.clear();
+    take(stay, guest);
+    return stay;
+}
+
+void RegisteredGuests::bring(FMasterDto &stay, const PoliceGuestLog &guest, const Guests &companions)
+{
+    for (const auto &companion : companions) {
+        stay.masterLiveList << StayDesk::newSharer(stay);
+        take(stay.masterLiveList.last(), companion);
+    }
+    stay.valueMap = handled(Guests{guest} + companions);
+}
+
+void RegisteredGuests::join(FMasterDto &there, const PoliceGuestLog &guest, const FMasterDto &typed)
+{
+    auto sharer = StayDesk::newSharer(there);
+    takeTyped(sharer, typed);
+    sharer.valueMap = handled({guest});
+    there.masterLiveList << sharer;
+}
+
+ResrvListDto RegisteredGuests::reserved(const QVariant &line, const PoliceGuestLog &guest, const FMasterDto &typed)
+{
+    const auto id = [&](const char *field) { return Num(value(line, field).toDouble()); };
+    ResrvListDto room;
+    room.type = "detail";
+    room.sta = StaySta::RESERVED;
+    room.isselect = true;
+    room.id = value(line, "rmno").toString().isEmpty() ? Num(0) : id("id");
+    room.rsvId = id("rsvId");
+    room.masterRsvSrcId = id("rsvSrcId").toString();
+    room.rmtype = guest.rmtype;
+    room.rmno = guest.rmno;
+    room.rmnum = "1";
+    room.name = typed.masterGuest.name;
+    room.arr = value(line, "arr").toDateTime();
+    room.dep = value(line, "dep").toDateTime();
+    room.stayDays = int(room.arr.date().daysTo(room.dep.date()));
+    room.valueMap = handled({guest});
+    return room;
+}
+
+FMasterDto RegisteredGuests::named(FMasterDto there, const FMasterDto &typed)
+{
+    takeTyped(there, typed);
+    auto &base = there.masterBase;
+    base.arr = typed.masterBase.arr;
+    base.dep = typed.masterBase.dep;
+    if (!typed.masterBase.remark.isEmpty())
+        base.remark = typed.masterBase.remark;
+    return there;
+}

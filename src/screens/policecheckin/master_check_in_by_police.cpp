@@ -1,0 +1,473 @@
+#include "screens/policecheckin/master_check_in_by_police.h"
+
+#include "app/open_stay.h"
+#include "app/rights.h"
+#include "base/date_utils.h"
+#include "device/commands.h"
+#include "hotel/guest/guest_registration.h"
+#include "hotel/guest/guest_service.h"
+#include "hotel/guest/known_guest.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/common_service.h"
+#include "hotel/system/constants.h"
+#include "hotel/system/sql.h"
+#include "screens/bills/stay_bills.h"
+#include "screens/cashier/payment_form.h"
+#include "screens/stay/rate_fields.h"
+#include "screens/stay/stay_save.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/field_table.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+#include <QCheckBox>
+
+namespace {
+
+constexpr CodeList SuggestReservedRoom{
+    .key = "id",
+    .descript = "name",
+    .match = {"name", "rmno"},
+    .columns = {{{"name", "name", 150}, {"rmno", "room_no", 70}, {"arr", "arr_date", 130}, {"dep", "dep_date", 130}}},
+    .names = true,
+    .hidesCode = true};
+
+QCheckBox *box(const char *text)
+{
+    auto *box = new QCheckBox;
+    setText(box, text);
+    return box;
+}
+
+} // namespace
+
+MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QString &rmno)
+    : AbstractWnd("police_check_in")
+    , orgPage(orgPage)
+    , rmno(rmno)
+    , pricing([this]() -> FMasterDto & { return *stay; })
+    , filterRmno(new QLineEdit)
+    , is_done(box("police_done"))
+    , dur(box("hourroom"))
+    , records(new Grid({{"rmno", "room_no", 90},
+                        {"name", "name", 150},
+                        {"idNo", "id_card_no", 180},
+                        {"rmtype", "room_type", 100},
+                        {.title = "mem_gridColumn",
+                         .width = 80,
+                         .text =
+                             [](const QVariant &row) {
+                                 return value(row, "cardNo").toString().isEmpty() ? QString() : QStringLiteral("VIP");
+                             }},
+                        {.title = "remark",
+                         .width = 240,
+                         .text =
+                             [](const QVariant &row) {
+                                 return value(row, "isDone") == "T" ? Language::text("police_done")
+                                                                    : value(row, "remark");
+                             }}}))
+    , rateFields(new RateFields(stay, pricing, "recept!chgrate"))
+    , payment(new PaymentForm)
+    , detailStep(new QWidget)
+    , liveG(new QWidget)
+    , rates(new QWidget)
+    , okBtn(new QPushButton)
+    , cancel(new QPushButton)
+{
+    rateFields->setParent(this);
+    listResrv = new SuggestDataInput(SuggestReservedRoom, [this](const SuggestAnswer &answer) {
+        const auto guest = selected();
+        const auto today = DateUtils::serverTime().date();
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "list_resrv_not_checkIn",
+            guest ? sqlText(u"rs.rmtype = ? AND rs.arr_date >= ? AND rs.arr_date < ?",
+                            {guest->rmtype, today.startOfDay(), today.addDays(1).startOfDay()})
+                  : "1=1",
+            answer);
+    });
+    auto *idNo = new QLineEdit, *rmnoT = new QLineEdit;
+    idNo->setInputMethodHints(Qt::ImhLatinOnly);
+    rmnoT->setReadOnly(true);
+    const auto byHour = [this] { return stay->isDayuse(); };
+    const auto byNight = [this] { return !stay->isDayuse(); };
+    const auto inOrder = [this] { return stay->masterBase.dep >= stay->masterBase.arr; };
+    guestFields =
+        new FieldTable(this, {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
+                              {"masterGuest.idNo", "id_card_no", idNo, {.edited = [this] { checkIdNo(); }}},
+                              {"masterBase.rmno", "room_no", rmnoT},
+                              {"masterGuest.street", "address_colon", new QLineEdit},
+                              {"", "police_reserved_room", listResrv},
+                              {"", "", dur},
+                              {"masterBase.arr", "arriving_colon", new DateTimeField},
+                              {"masterBase.dep",
+                               "leaving_colon",
+                               new DateTimeField,
+                               {.check = required("outhotel_no_lg_inlivetime", inOrder), .locks = {"line", "hour"}}},
+                              {"liveDayNum",
+                               "inlive_days_colon",
+                               new CusNumericStepper(0, 999),
+                               {.locks = {"joins", "line"}, .shows = byNight}},
+                              {"liveHour", "hour_colon", new CusNumericStepper(1, 23), {.shows = byHour}},
+                              {"masterBase.remark", "remark", new QLineEdit, {.wide = true}}});
+    // Both forms have their fields below each other.
+    auto aboutGuest = guestFields->form(3), aboutRate = rateFields->rates->form(3);
+    for (auto *form : {aboutGuest.operator->(), aboutRate.operator->(), static_cast<FormLayout *>(payment->layout())}) {
+        form->measures.paddingTop = 8;
+        form->measures.horizontalGap = form->measures.verticalGap = 8;
+        form->measures.headerWidth = 114;
+    }
+    aboutRate.attachTo(rates);
+    Column{noMargin, aboutGuest, liveG, rates, payment}.attachTo(detailStep);
+
+    setPlaceholder(filterRmno, "room_no");
+    filterRmno->setFixedWidth(Theme::size(120));
+    records->setFixedSize(Theme::size(960), Theme::size(150));
+    setText(cancel, "cancelLabel");
+    setLook(okBtn, "primary");
+    setDefaultButton(okBtn);
+    Column{Row{noMargin, filterRmno, is_done, stretch}, records, detailStep, Row{noMargin, stretch, okBtn, cancel}}
+        .attachTo(content());
+
+    connect(filterRmno, &QLineEdit::textEdited, this, &MasterCheckInByPolice::list);
+    connect(is_done, &QCheckBox::clicked, this, &MasterCheckInByPolice::list);
+    connect(records, &Grid::rowsSelected, this, [this] { show(selected()); });
+    connect(records, &Grid::picked, this,
+            [this] { payment->isEnabled() ? payment->focusAmount() : okBtn->setFocus(); });
+    connect(dur, &QCheckBox::clicked, this, &MasterCheckInByPolice::chooseHours);
+    connect(listResrv, &DropField::changed, this, &MasterCheckInByPolice::lineChosen);
+    connect(guestFields, &FieldTable::edited, this, &MasterCheckInByPolice::edited);
+    connect(&stay, &ShownStay::replaced, this, [this] {
+        pricing.load(stay.loaded());
+        guestFields->show(*stay);
+        rateFields->setPageValues();
+    });
+    connect(&pricing, &Pricing::daysChanged, this, [this] { edited({}); });
+    connect(&pricing, &Pricing::hoursRaised, this, [this](int least) {
+        auto &base = stay->masterBase;
+        base.dep = std::max(base.dep, base.arr.addSecs(least * 3600));
+        edited({});
+    });
+    connect(rateFields, &RateFields::holderChosen, this, [this](const QVariant &card) {
+        auto &guest = stay->masterGuest;
+        guest.name = value(card, "name").toString();
+        guest.idNo = value(card, "id_no").toString();
+        guestFields->show(*stay);
+    });
+    connect(okBtn, &QPushButton::clicked, this, &MasterCheckInByPolice::confirm);
+    connect(cancel, &QPushButton::clicked, this, [this] { close(); });
+}
+
+void MasterCheckInByPolice::opened()
+{
+    payment->begin(PaymentForm::Deposit);
+    show({});
+    auto *police = new DeviceChannel(
+        IntSocketUtil::POLICE, whileOpen(), [this](const DeviceReply &reply) { answered(reply); },
+        [](const QString &error) { TheAlert::show(error); });
+    police->send(IntSocketUtil::scanPolice());
+    records->setFocus();
+}
+
+// What is being saved still needs its deposit.
+void MasterCheckInByPolice::closeRequested()
+{
+    if (!busy)
+        close(false);
+}
+
+void MasterCheckInByPolice::answered(const DeviceReply &reply)
+{
+    // The police also confirm reports that were sent to them.
+    if (reply.isSuccess() && !reply.rest().contains(QLatin1String("TEXT:")))
+        return;
+    if (!reply.isSuccess())
+        TheAlert::show(reply.rest());
+    QStringList skipped;
+    registered = RegisteredGuests::asked(MasterUtil::restrutScanDataByDVRN(reply, skipped));
+    if (!skipped.isEmpty())
+        TheAlert::show(skipped.join(u'\n'));
+    match();
+}
+
+void MasterCheckInByPolice::match()
+{
+    FMasterFacadeService::listMasterGuestByPolice({}, registered,
+                                                  {whileOpen(), latestMatch([this](const QVariantList &rows) {
+                                                       matched.clear();
+                                                       for (const auto &row : rows)
+                                                           matched << toRecord<PoliceGuestLog>(row);
+                                                       is_done->setChecked(false);
+                                                       list();
+                                                       if (!filterRmno->hasFocus())
+                                                           records->setFocus();
+                                                   })});
+}
+
+void MasterCheckInByPolice::list()
+{
+    const auto typed = filterRmno->text().trimmed();
+    const auto shown = typed.isEmpty() ? RegisteredGuests::listed(matched, is_done->isChecked(), rmno)
+                                       : RegisteredGuests::ofRoom(matched, typed);
+    const QSignalBlocker quiet(records);
+    records->setRows(shown);
+    if (!shown.isEmpty())
+        records->select(QVariant::fromValue(shown.first()));
+    show(selected());
+}
+
+std::optional<PoliceGuestLog> MasterCheckInByPolice::selected() const
+{
+    const auto row = records->selectedItem();
+    return row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
+}
+
+void MasterCheckInByPolice::show(const std::optional<PoliceGuestLog> &guest)
+{
+    listResrv->setText({});
+    listResrv->forgetSuggestDatas();
+    dur->setChecked(false);
+    stay.replace(RegisteredGuests::walkIn(guest.value_or(PoliceGuestLog())));
+    if (guest && !guest->cardNo.isEmpty())
+        pricing.chooseCard(guest->cardNo, true);
+    showCompanions(guest ? RegisteredGuests::companions(*guest, records->rows<PoliceGuestLog>())
+                         : RegisteredGuests::Guests());
+    lock();
+}
+
+void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guests)
+{
+    companions = guests;
+    qDeleteAll(liveG->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly));
+    boxes.clear();
+    Row row{noMargin, "police_companions"};
+    for (const auto &guest : guests) {
+        auto *box = new QCheckBox(guest.name);
+        box->setChecked(true);
+        boxes << box;
+        row->addWidget(box);
+    }
+    row->addStretch();
+    row.attachTo(liveG);
+    liveG->setVisible(!guests.isEmpty());
+}
+
+void MasterCheckInByPolice::lock()
+{
+    const auto guest = selected();
+    const bool joins = guest && RegisteredGuests::joins(*guest), reserved = listResrv->selectedItem().isValid();
+    detailStep->setEnabled(!busy && !is_done->isChecked());
+    okBtn->setEnabled(!busy && !is_done->isChecked());
+    cancel->setEnabled(!busy);
+    rates->setEnabled(!joins && !reserved);
+    payment->setEnabled(!joins);
+    if (joins)
+        payment->setAmount(0);
+    dur->setEnabled(!joins && !reserved);
+    guestFields->lock("joins", joins);
+    guestFields->lock("line", reserved);
+    guestFields->lock("hour", dur->isChecked());
+    okBtn->setText(joins ? LanguageUtil::getMessage(Language::text("police_join"), guest->rmno)
+                         : Language::text("police_confirm"));
+}
+
+// The days follow each other, and the price follows them.
+void MasterCheckInByPolice::edited(const QByteArray &name)
+{
+    if (!name.isEmpty())
+        guestFields->take(*stay, name);
+    auto &base = stay->masterBase;
+    StayTime days{base.arr, base.dep};
+    if (name == "masterBase.arr")
+        days.setArrival(base.arr, DateUtils::serverTime());
+    else if (name == "liveDayNum")
+        days.setNights(int(stay->liveDayNum.orZero()));
+    if (stay->isDayuse() && !name.isEmpty())
+        days.setHours(int(stay->liveHour.orZero()));
+    base.arr = days.arr;
+    base.dep = days.dep;
+    stay->liveDayNum = days.nights();
+    if (stay->isDayuse())
+        stay->liveHour = days.hours();
+    guestFields->follow(*stay);
+    pricing.chosen();
+}
+
+void MasterCheckInByPolice::chooseHours(bool byHour)
+{
+    pricing.chooseClass(byHour ? StayClass::DAY_USE : StayClass::ORDINARY);
+    if (byHour) {
+        stay->masterBase.dep = stay->masterBase.arr.addSecs(2 * 3600);
+        edited({});
+    }
+    lock();
+    rateFields->input("ratecode")->setFocus(Qt::TabFocusReason);
+}
+
+void MasterCheckInByPolice::lineChosen()
+{
+    const auto line = listResrv->selectedItem();
+    if (line.isValid()) {
+        if (dur->isChecked())
+            pricing.chooseClass(StayClass::ORDINARY);
+        dur->setChecked(false);
+        stay->masterBase.arr.setDate(value(line, "arr").toDateTime().date());
+        stay->masterBase.dep.setDate(value(line, "dep").toDateTime().date());
+        edited({});
+    }
+    liveG->setVisible(!line.isValid() && !companions.isEmpty());
+    lock();
+}
+
+void MasterCheckInByPolice::checkIdNo()
+{
+    guestFields->take(*stay, "masterGuest.idNo");
+    if (!MasterUtil::hasNationalId(stay->masterGuest))
+        return;
+    GuestInfoFacadeService::validateIdCardNo(
+        stay->masterGuest.idNo, {this, latestId([this, asked = *stay](const QVariantMap &holder) {
+                                     if (asked.masterGuest.idNo != stay->masterGuest.idNo)
+                                         return;
+                                     MasterUtil::takeKnown(*stay, asked, GuestSource::IdNumber, holder, false);
+                                     guestFields->follow(*stay);
+                                 })});
+}
+
+void MasterCheckInByPolice::confirm()
+{
+    const auto guest = selected();
+    const bool reserved = listResrv->selectedItem().isValid();
+    if (const auto *fault = RegisteredGuests::fault(guest, reserved))
+        return void(TheAlert::show(Language::text(fault)));
+    if (!UserManager::checkAuthAndAlert("recept!fit!ci") || !guestFields->check())
+        return;
+    guestFields->take(*stay);
+    if (RegisteredGuests::joins(*guest))
+        return join(*guest);
+    if (!reserved && !rateFields->rates->check())
+        return;
+    const Reply<> checkIn{this, [this, guest, reserved] { reserved ? moveIn(*guest) : walkIn(*guest); }};
+    const auto deposit = payment->amount();
+    const auto ask = [this, checkIn, deposit] {
+        if (!(deposit > Money(0)) || !Deposits::isUnusual(*stay, deposit))
+            return checkIn();
+        TheAlert::ask(LanguageUtil::getMessage(Language::text("deposit_unusual"), deposit.toString()), checkIn);
+    };
+    reserved ? ask() : pricing.confirm({this, ask});
+}
+
+void MasterCheckInByPolice::join(const PoliceGuestLog &guest)
+{
+    setBusy(true);
+    StayDesk::load(guest.hasMasterId.toDouble(), false,
+                   {this,
+                    [this, guest](const std::optional<FMasterDto> &there) {
+                        if (!there || there->masterBase.sta != StaySta::IN_HOUSE) {
+                            setBusy(false);
+                            return void(TheAlert::show(Language::text("police_stay_gone")));
+                        }
+                        auto both = *there;
+                        RegisteredGuests::join(both, guest, *stay);
+                        begin(new StaySave(both, *there));
+                    }},
+                   {this, [this](const Fault &fault) {
+                        setBusy(false);
+                        MivoUtil::showFaultMessage(fault);
+                    }});
+}
+
+// The room's rates and codes are those of the reservation.
+void MasterCheckInByPolice::moveIn(const PoliceGuestLog &guest)
+{
+    setBusy(true);
+    auto *save = new StaySave(*stay, {});
+    save->send = [typed = *stay, room = RegisteredGuests::reserved(listResrv->selectedItem(), guest, *stay)](
+                     const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+        FMasterFacadeService::arrangeAndCheckIn({}, {room},
+                                                {UserManager::whileLoggedIn(),
+                                                 [=](const FMasterDto &there) {
+                                                     FMasterFacadeService::updateMaster(
+                                                         {}, RegisteredGuests::named(there, typed), saved,
+                                                         {UserManager::whileLoggedIn(), [=](const Fault &fault) {
+                                                              MivoUtil::showFaultMessage(fault);
+                                                              saved(there); // the guest is in
+                                                          }});
+                                                 }},
+                                                failed);
+    };
+    begin(save);
+}
+
+void MasterCheckInByPolice::walkIn(const PoliceGuestLog &guest)
+{
+    setBusy(true);
+    auto chosen = companions;
+    for (auto i = boxes.size(); i-- > 0;)
+        if (!boxes[i]->isChecked())
+            chosen.removeAt(i);
+    auto typed = *stay;
+    RegisteredGuests::bring(typed, guest, chosen);
+    MasterUtil::prepareData(typed);
+    auto *save = new StaySave(typed, {});
+    save->send = [typed](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+        StayDesk::quickCheckIn(typed, saved, failed);
+    };
+    begin(save);
+}
+
+void MasterCheckInByPolice::begin(StaySave *save)
+{
+    save->isRegistered = true;
+    connect(save, &StaySave::saved, this, &MasterCheckInByPolice::takeDeposit);
+    connect(save, &StaySave::failed, this, [this] { setBusy(false); });
+    connect(save, &StaySave::declined, this, [this] { setBusy(false); });
+    save->begin();
+}
+
+void MasterCheckInByPolice::takeDeposit(const FMasterDto &answer)
+{
+    const auto id = answer.masterBase.id;
+    if (!(payment->amount() > Money(0)))
+        return finish(id);
+    const PaymentForm::Answers answers{{this,
+                                        [this, id](const QList<Num> &lines) {
+                                            if (!lines.isEmpty())
+                                                printDepositReceipt(id, lines.last());
+                                            finish(id);
+                                        }},
+                                       {this, [this, id](const QString &why) {
+                                            finish(id);
+                                            if (!why.isEmpty())
+                                                TheAlert::show(why);
+                                        }}};
+    if (payment->take(answer, answers))
+        return;
+    finish(id);
+    TheAlert::show(Language::text("police_deposit_failed"));
+}
+
+void MasterCheckInByPolice::finish(Num id)
+{
+    payment->begin(PaymentForm::Deposit);
+    setBusy(false);
+    const auto show = [this, id] {
+        close();
+        openStay(id, OpenStay::Any, StaticConst::MASTER_STEP5);
+    };
+    if (orgPage == u"roomItem")
+        return show();
+    TheAlert::show(Language::text("police_checked_in"), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                   {this, [this, show](TheAlert::Button pressed) { pressed == TheAlert::YES ? show() : match(); }},
+                   {.defaultButtonFlag = TheAlert::YES});
+}
+
+void MasterCheckInByPolice::setBusy(bool isBusy)
+{
+    busy = isBusy;
+    lock();
+}

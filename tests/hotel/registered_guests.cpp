@@ -1,0 +1,92 @@
+#include "hotel/guest/registered_guests.h"
+#include "hotel/stay/stay.h"
+
+#include <QTest>
+
+using namespace RegisteredGuests;
+
+// Whom the police have registered, and what becomes of them at the desk.
+class RegisteredGuestsTest : public QObject
+{
+    Q_OBJECT
+
+    static PoliceGuestLog guest(int id, const char *name, const char *rmno, const char *done = "F")
+    {
+        PoliceGuestLog guest;
+        guest.id = id;
+        guest.name = name;
+        guest.rmno = rmno;
+        guest.rmtype = "ST";
+        guest.isDone = done;
+        guest.idCode = "02";
+        guest.country = "US";
+        return guest;
+    }
+    static QString names(const Guests &guests)
+    {
+        QStringList names;
+        for (const auto &guest : guests)
+            names << guest.name;
+        return names.join(u' ');
+    }
+    const Guests all{guest(1, "Ann", "506"), guest(2, "Bo", "506"), guest(3, "Ann", "506"), guest(4, "Cy", "506", "T"),
+                     guest(5, "Di", "302")};
+
+private Q_SLOTS:
+    void listsWhoIsStillToCome()
+    {
+        QCOMPARE(names(listed(all, false, "")), "Ann Bo Ann Di");
+        QCOMPARE(names(listed(all, false, "302")), "Di");
+        QCOMPARE(names(listed(all, true, "302")), "Cy");
+        QCOMPARE(names(ofRoom(all, "506")), "Ann Bo Ann Cy");
+        QCOMPARE(names(ofRoom(all, "50")), "");
+    }
+
+    // Whoever has the same name is the same guest, registered twice.
+    void companionsComeAlong()
+    {
+        QCOMPARE(names(companions(all[0], all)), "Bo");
+        QCOMPARE(names(companions(all[1], all)), "Ann Ann");
+        auto stay = walkIn(all[0]);
+        bring(stay, all[0], {all[1]});
+        QCOMPARE(stay.valueMap["pglIdStr"], "1,2");
+        QCOMPARE(stay.masterLiveList.size(), 1);
+        const auto &sharer = stay.masterLiveList.first();
+        QCOMPARE(sharer.masterGuest.name, "Bo");
+        QCOMPARE(sharer.masterGuest.nation, "US");
+        QCOMPARE(sharer.masterGuest.idCode, "02");
+        QCOMPARE(sharer.masterBase.isSend, "T");
+    }
+
+    void tellsWhyNot()
+    {
+        auto unknown = all[0], lived = all[0];
+        unknown.isAllowFlag = "F";
+        lived.hasLive = "T";
+        lived.hasMasterId = "10012";
+        QCOMPARE(fault({}, false), "police_choose_record");
+        QCOMPARE(fault(all[3], false), "police_record_done");
+        QCOMPARE(fault(unknown, false), "police_no_such_room");
+        QCOMPARE(fault(lived, true), "police_reserved_no_sharer");
+        QVERIFY(!fault(lived, false) && !fault(all[0], true));
+    }
+
+    // A line without a number is one of several rooms, and has no stay yet.
+    void takesOneOfTheReservedRooms()
+    {
+        QVariantMap line{{"id", 7}, {"rsvId", 6}, {"rsvSrcId", 5}, {"rmno", ""}};
+        const auto typed = walkIn(all[0]);
+        QCOMPARE(reserved(line, all[0], typed).id, Num(0));
+        line["rmno"] = "505";
+        const auto room = reserved(line, all[0], typed);
+        QCOMPARE(room.id, Num(7));
+        QCOMPARE(room.rmno, "506"); // where the police have the guest
+        FMasterDto there;
+        there.masterBase.remark = "late";
+        QCOMPARE(named(there, typed).masterBase.remark, "late");
+        QCOMPARE(named(there, typed).masterGuest.name, "Ann");
+    }
+};
+
+QTEST_GUILESS_MAIN(RegisteredGuestsTest)
+#include "registered_guests.moc"

@@ -1,0 +1,74 @@
+#include "journey.h"
+#include "store.h"
+
+// Whom the police have registered is checked in from their record.
+class PoliceCheckInJourney : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void fromTheRecordIntoTheRoom_data()
+    {
+        QTest::addColumn<QString>("language");
+        QTest::newRow("Chinese") << "zh_CN";
+        QTest::newRow("English") << "en_US";
+    }
+    void fromTheRecordIntoTheRoom()
+    {
+        QFETCH(QString, language);
+        Journey journey("police-" + language, language);
+        journey.type("zhou\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.key("F6");
+        QVERIFY(journey.shows(journey.text("dirtyName") + " 11"));
+        const auto ask = journey.text("police_checked_in");
+
+        // A couple, with a deposit.
+        QVERIFY(journey.click(journey.text("board_police_check_in")));
+        QVERIFY(journey.shows("周敏"));
+        QVERIFY(journey.shows(journey.text("police_companions")));
+        QVERIFY(journey.shows("388.00"));
+        journey.picture("list");
+        journey.key("Return");
+        journey.type("300\n\n");
+        journey.picture("deposit");
+        journey.key("Return");
+        QVERIFY(journey.shows(ask));
+        journey.picture("in");
+        QVERIFY(journey.click(journey.text("noLabel")));
+        QVERIFY(journey.hides("周敏"));
+
+        // Somebody joins a guest of the house.
+        const auto join = journey.text("police_join").replace("{0}", "302");
+        QVERIFY(journey.shows(join));
+        journey.picture("join");
+        QVERIFY(journey.click(join));
+        QVERIFY(journey.shows(ask));
+        QVERIFY(journey.click(journey.text("noLabel")));
+        QVERIFY(journey.hides("SMITH JOHN"));
+
+        // A member has reserved.
+        QVERIFY(journey.shows("VIP"));
+        QVERIFY(journey.goTo(journey.text("police_reserved_room")));
+        journey.key("Down");
+        journey.picture("reserved");
+        journey.key("Return");
+        QVERIFY(journey.click(journey.text("police_confirm")));
+        QVERIFY(journey.shows(ask));
+        journey.key("Return");
+        QVERIFY(journey.shows("沈若兰"));
+        journey.picture("stay");
+
+        Store store(journey.folder.filePath("hotel.db"));
+        const auto guests =
+            store.cell("select group_concat(x) from (select m.rmno || g.name || m.is_send as x from "
+                       "master_base m join master_guest g on g.id = m.id where m.sta = 'I' and g.id_no in "
+                       "(select id_no from police_guest where is_done = 'T') order by m.rmno, m.id)");
+        QCOMPARE(guests.toString(), "302SMITH JOHNT,506周敏T,506郑伟T,703沈若兰T");
+        QCOMPARE(store.cell("select sum(pay) from account where rmno = '506'").toInt(), 300);
+        QCOMPARE(store.cell("select count(*) from police_report").toInt(), 0);
+    }
+};
+
+QTEST_GUILESS_MAIN(PoliceCheckInJourney)
+#include "police_check_in.moc"
