@@ -23,12 +23,35 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("dirtyName") + " 11"));
         const auto ask = journey.text("police_checked_in");
 
+        // The police system is out of order.
+        QVERIFY(journey.tellDevice("210", "fail"));
+        QVERIFY(journey.click(journey.text("board_police_check_in")));
+        QVERIFY(journey.shows("设备故障"));
+        journey.key("Return");
+        QVERIFY(journey.hides("设备故障"));
+        journey.key("Escape");
+        QVERIFY(journey.hides(journey.text("police_confirm")));
+        QVERIFY(journey.tellDevice("210", "works"));
+
         // A couple, with a deposit.
         QVERIFY(journey.click(journey.text("board_police_check_in")));
         QVERIFY(journey.shows("周敏"));
         QVERIFY(journey.shows(journey.text("police_companions")));
         QVERIFY(journey.shows("388.00"));
         journey.picture("list");
+
+        // Only for some hours after all? No, for the night.
+        const auto beside = journey.text("police_reserved_room");
+        QVERIFY(journey.goTo(beside));
+        journey.key("Tab");
+        journey.key("Space");
+        QVERIFY(journey.hides("388.00"));
+        QVERIFY(journey.shows(journey.text("hour_colon")));
+        journey.picture("hours");
+        QVERIFY(journey.goTo(beside));
+        journey.key("Tab");
+        journey.key("Space");
+        QVERIFY(journey.shows("388.00"));
         journey.key("Return");
         journey.type("300\n\n");
         journey.picture("deposit");

@@ -54,7 +54,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     , pricing([this]() -> FMasterDto & { return *stay; })
     , filterRmno(new QLineEdit)
     , is_done(box("police_done"))
-    , dur(box("hourroom"))
+    , dur(box("police_by_hour"))
     , records(new Grid({{"rmno", "room_no", 90},
                         {"name", "name", 150},
                         {"idNo", "id_card_no", 180},
@@ -115,12 +115,10 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
                                {.locks = {"joins", "line"}, .shows = byNight}},
                               {"liveHour", "hour_colon", new CusNumericStepper(1, 23), {.shows = byHour}},
                               {"masterBase.remark", "remark", new QLineEdit, {.wide = true}}});
-    // Both forms have their fields below each other.
     auto aboutGuest = guestFields->form(3), aboutRate = rateFields->rates->form(3);
     for (auto *form : {aboutGuest.operator->(), aboutRate.operator->(), static_cast<FormLayout *>(payment->layout())}) {
         form->measures.paddingTop = 8;
         form->measures.horizontalGap = form->measures.verticalGap = 8;
-        form->measures.headerWidth = 114;
     }
     aboutRate.attachTo(rates);
     Column{noMargin, aboutGuest, liveG, rates, payment}.attachTo(detailStep);
