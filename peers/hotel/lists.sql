@@ -45,6 +45,13 @@ select code, rmtype, date, date rsvDate, rate1, rate1 realRate, rate1 negoRate, 
 -- list_rsvrate_f
 select a.rmtype, a.rsv_date rsvDate, a.ratecode, a.nego_rate negoRate, a.real_rate realRate from rsv_rate a where #CONDITION#
 
+-- list_resrv_not_checkIn
+select coalesce(m.id, rs.id) id, rs.accnt rsvId, rs.id rsvSrcId, coalesce(m.rmno, '') rmno, rs.rmtype, coalesce(n.name, g.name) name,
+coalesce(m.arr, rs.rsv_arr_date) arr, coalesce(m.dep, rs.rsv_dep_date) dep
+from rsv_src rs join master_base a on a.id = rs.accnt join master_guest g on g.id = a.id
+left join master_base m on m.master_rsv_src_id = rs.id and m.sta = 'R' left join master_guest n on n.id = m.id
+where a.sta = 'R' and (m.id is not null or rs.rmnum > 0) and #CONDITION#
+
 -- list_code_packages_f
 select code, descript, descript_en descriptEn, amount from code_package a where #CONDITION#
 
@@ -132,9 +139,3 @@ left join code_transaction t on t.code = pm.pay_code where #CONDITION# order by 
 
 -- posDishQueryList
 select pd.* from pos_dish pd where #CONDITION# order by pd.id
--- list_resrv_not_checkIn
-select coalesce(m.id, rs.id) id, rs.accnt rsvId, rs.id rsvSrcId, coalesce(m.rmno, '') rmno, rs.rmtype, coalesce(n.name, g.name) name,
-coalesce(m.arr, rs.rsv_arr_date) arr, coalesce(m.dep, rs.rsv_dep_date) dep
-from rsv_src rs join master_base a on a.id = rs.accnt join master_guest g on g.id = a.id
-left join master_base m on m.master_rsv_src_id = rs.id and m.sta = 'R' left join master_guest n on n.id = m.id
-where a.sta = 'R' and (m.id is not null or rs.rmnum > 0) and #CONDITION#

@@ -52,10 +52,8 @@ private Q_SLOTS:
         journey.key("Tab");
         journey.key("Space");
         QVERIFY(journey.shows("388.00"));
-        journey.key("Return");
+        QVERIFY(journey.goTo(journey.text("money_colon")));
         journey.type("300\n\n");
-        journey.picture("deposit");
-        journey.key("Return");
         QVERIFY(journey.shows(ask));
         journey.picture("in");
         QVERIFY(journey.click(journey.text("noLabel")));
