@@ -82,6 +82,9 @@ void MasterStepContainer2::cardRead(const MemberWithCardDto &read)
     if (!isTaken)
         return;
     complete();
+    // The rate follows the main guest's card; a sharer's stays the sharer's own.
+    if (cardOf.serialVersionUID != stay->serialVersionUID)
+        return;
     VipGuestInfoDto member;
     member.innerCardNo = card.innerCardNo;
     member.cardNo = card.cardNo;
