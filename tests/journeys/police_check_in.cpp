@@ -72,6 +72,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("VIP"));
         QVERIFY(journey.goTo(journey.text("police_reserved_room")));
         journey.key("Down");
+        QVERIFY(journey.shows(QDate::currentDate().addDays(4).toString(Qt::ISODate)));
         journey.picture("reserved");
         journey.key("Return");
         QVERIFY(journey.click(journey.text("police_confirm")));
@@ -86,6 +87,7 @@ private Q_SLOTS:
                        "master_base m join master_guest g on g.id = m.id where m.sta = 'I' and g.id_no in "
                        "(select id_no from police_guest where is_done = 'T') order by m.rmno, m.id)");
         QCOMPARE(guests.toString(), "302SMITH JOHNT,506周敏T,506郑伟T,703沈若兰T");
+        QCOMPARE(store.cell("select is_resrv from master_base where rmno = '703' and sta = 'I'").toString(), "T");
         QCOMPARE(store.cell("select sum(pay) from account where rmno = '506'").toInt(), 300);
         QCOMPARE(store.cell("select count(*) from police_report").toInt(), 0);
     }
