@@ -52,6 +52,8 @@ private Q_SLOTS:
         journey.key("Tab");
         journey.key("Space");
         QVERIFY(journey.shows("388.00"));
+        // The answer gets lost, and nobody is checked in twice.
+        journey.tellHotel("trouble?call=quickCheckIn&kind=cut");
         QVERIFY(journey.goTo(journey.text("money_colon")));
         journey.type("300\n\n");
         QVERIFY(journey.shows(ask));
