@@ -42,6 +42,7 @@ double milliseconds(const std::function<void()> &work)
 
 int main(int argc, char **argv)
 {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication app(argc, argv);
     Theme::apply(app);
     RoomStaClass look;

@@ -26,6 +26,7 @@ double milliseconds(const std::function<void()> &work)
 
 int main(int argc, char **argv)
 {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
     prepareProcess();
     QApplication app(argc, argv);
     Theme::apply(app);
