@@ -1,18 +1,11 @@
 // How long the first page of a bill takes to stand after its answer, and how long it takes to turn a page.
+#include "stopwatch.h"
+
 #include "ui/report/report_view.h"
 #include "ui/theme/theme.h"
 
 #include <QApplication>
-#include <QElapsedTimer>
 #include <QPushButton>
-
-static void time(const char *what, const std::function<void()> &work)
-{
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    printf("%-20s %7.1f ms\n", what, timer.nsecsElapsed() / 1e6);
-}
 
 int main(int argc, char **argv)
 {
@@ -35,13 +28,13 @@ int main(int argc, char **argv)
     ReportView view;
     view.resize(1024, 700);
     view.grab();
-    time("first page of ten", [&] {
-        view.open([&](const ReportPages::Window &, const ReportView::Answer &answer) { answer(xml); });
-        view.grab();
-    });
+    show("first page of ten", milliseconds([&] {
+             view.open([&](const ReportPages::Window &, const ReportView::Answer &answer) { answer(xml); });
+             view.grab();
+         }));
     auto *next = view.findChildren<QPushButton *>()[2];
-    time("next page", [&] {
-        next->click();
-        view.grab();
-    });
+    show("next page", milliseconds([&] {
+             next->click();
+             view.grab();
+         }));
 }

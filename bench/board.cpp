@@ -1,9 +1,10 @@
 // How long the room board takes to open with a thousand rooms, to take over news of them, and to narrow them.
+#include "stopwatch.h"
+
 #include "screens/rooms/chart_container.h"
 #include "ui/theme/theme.h"
 
 #include <QApplication>
-#include <QElapsedTimer>
 #include <QScrollBar>
 #include <cstdio>
 
@@ -27,15 +28,6 @@ QList<RealTimeRoomSta> house()
         room.isUnion = i % 8 ? "F" : "T";
     }
     return rooms;
-}
-
-double milliseconds(const std::function<void()> &work)
-{
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    QApplication::processEvents();
-    return double(timer.nsecsElapsed()) / 1e6;
 }
 
 } // namespace

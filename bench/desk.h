@@ -1,5 +1,7 @@
 #pragma once
 
+#include "stopwatch.h"
+
 #include "practice_hotel.h"
 
 #include "app/main_view.h"
@@ -13,7 +15,6 @@
 #include "ui/theme/theme.h"
 
 #include <QApplication>
-#include <QElapsedTimer>
 #include <QTemporaryDir>
 
 // Until the function that it hands to the work is called, and all that follows is drawn.
@@ -28,8 +29,6 @@ inline double milliseconds(const std::function<void(std::function<void()> done)>
     QCoreApplication::sendPostedEvents();
     return timer.nsecsElapsed() / 1e6;
 }
-
-inline void show(const char *what, double time) { printf("%-36s %7.1f ms\n", what, time); }
 
 // The main window with somebody logged in, and the practice hotel in the same process.
 class Desk

@@ -1,26 +1,18 @@
 // How long the prices of a year take to open and to scroll, for sixty room types.
+#include "stopwatch.h"
+
 #include "base/process.h"
 #include "remote/amf.h"
 #include "screens/rates/sheet_table.h"
 #include "ui/theme/theme.h"
 
 #include <QApplication>
-#include <QElapsedTimer>
 #include <QScrollBar>
 #include <cstdio>
 
 namespace {
 
 constexpr int rmtypes = 60, days = 370;
-
-double milliseconds(const std::function<void()> &work)
-{
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    QApplication::processEvents();
-    return double(timer.nsecsElapsed()) / 1e6;
-}
 
 } // namespace
 

@@ -51,7 +51,7 @@ struct Windows
 
     // On the account of a stay
     std::function<void(const AccountPrint &stay)> printAccount;
-    std::function<void(Num masterId, bool hasLink)> billHistory;
+    std::function<void(Num masterId)> billHistory;
     std::function<void(const InvoiceFor &account)> invoice;
     std::function<void(const FMasterDto &stay)> offlineCredit; // of the marketplace
 

@@ -2,7 +2,6 @@
 
 #include "local/key_value_store.h"
 #include "local/storage.h"
-#include "store.h"
 
 // What a guest takes home.
 class BillsJourney : public QObject
@@ -25,31 +24,17 @@ class BillsJourney : public QObject
     }
 
 private Q_SLOTS:
-    void signedAndPaid_data()
-    {
-        QTest::addColumn<QString>("list");
-        QTest::addRow("en_US") << "Arrived today";
-        QTest::addRow("zh_CN") << "今日已到";
-    }
+    void signedAndPaid_data() { inTwoLanguages(); }
     // The registration form is signed on the guest's own screen, a deposit gets its receipt, and the folio is printed.
     void signedAndPaid()
     {
-        QFETCH(QString, list);
-        const QString language = QTest::currentDataTag();
+        QFETCH(QString, language);
         Journey journey("bills-" + language, language);
         Store hotel(journey.folder.filePath("hotel.db"));
-        for (const auto &option : {QStringList{"interface", "fuzhu_screen", "T"},
-                                   {"account", "print_deposit_in", "T"},
-                                   {"account", "bill_amount_editable", "F"}})
-            hotel.run("insert into sys_option(catalog, item, set_value, lic_code, is_halt, hotel_group_id, hotel_id) "
-                      "values (?, ?, ?, 'MIVO', 'F', 2, 9)",
-                      {option[0], option[1], option[2]});
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
-        QVERIFY(journey.click(list));
-        QVERIFY(journey.click("807"));
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("folio_post")));
+        journey.setOption("interface/fuzhu_screen", "T");
+        journey.setOption("account/print_deposit_in", "T");
+        journey.setOption("account/bill_amount_editable", "F");
+        QVERIFY(journey.openFolio());
 
         journey.key("Alt+4");
         QVERIFY(journey.goTo(journey.text("money_colon")));
@@ -125,16 +110,9 @@ private Q_SLOTS:
         setStorageFolder(journey.folder.path());
         EncryptedLocalStoreUtil::setItem("fserver_ipdaSignature", "F"); // it has a tablet, too
         Store hotel(journey.folder.filePath("hotel.db"));
-        for (const auto &option : {QStringList{"fserver_use_wacom", "T"}, {"wacom_share_path", journey.folder.path()}})
-            hotel.run("insert into sys_option(catalog, item, set_value, lic_code, is_halt, hotel_group_id, hotel_id) "
-                      "values ('interface', ?, ?, 'MIVO', 'F', 2, 9)",
-                      {option[0], option[1]});
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
-        QVERIFY(journey.click("Arrived today"));
-        QVERIFY(journey.click("807"));
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("folio_post")));
+        journey.setOption("interface/fserver_use_wacom", "T");
+        journey.setOption("interface/wacom_share_path", journey.folder.path());
+        QVERIFY(journey.openFolio());
         journey.key("Alt+P");
         QVERIFY(journey.click(journey.text("preview")));
         QVERIFY(journey.shows(journey.text("bill_sign")));

@@ -20,11 +20,7 @@ private Q_SLOTS:
     void anInvoiceIsFoundByItsNumber()
     {
         Journey journey("invoice");
-        QVERIFY(logIn(journey));
-        QVERIFY(journey.click("Arrived today"));
-        QVERIFY(journey.click("807"));
-        journey.key("Return");
-        QVERIFY(journey.shows(journey.text("folio_post")));
+        QVERIFY(journey.openFolio());
         journey.key("Alt+E");
         QVERIFY(journey.goTo(journey.text("charge_code_colon")));
         journey.type("1000\t1200\n\n");

@@ -5,15 +5,6 @@ class CheckOutJourney : public QObject
 {
     Q_OBJECT
 
-    // The folio of a guest who arrived today and has paid 1000.00.
-    static bool folio(Journey &journey, const QString &list = "Arrived today", const QString &room = "807")
-    {
-        journey.type("zhou\tmivo\n");
-        if (!journey.shows("R10108") || !journey.click(list) || !journey.click(room))
-            return false;
-        journey.key("Return");
-        return journey.shows(journey.text("folio_post"));
-    }
     static bool charge(Journey &journey, const QString &code, const QString &amount)
     {
         journey.key("Alt+E");
@@ -33,19 +24,13 @@ class CheckOutJourney : public QObject
     }
 
 private Q_SLOTS:
-    void aGuestPaysAndLeaves_data()
-    {
-        QTest::addColumn<QString>("list");
-        QTest::addRow("en_US") << "Arrived today";
-        QTest::addRow("zh_CN") << "今日已到";
-    }
+    void aGuestPaysAndLeaves_data() { inTwoLanguages(); }
     // Two nights and a minibar, which is typed wrongly at first; half is paid in cash and half by card.
     void aGuestPaysAndLeaves()
     {
-        QFETCH(QString, list);
-        const QString language = QTest::currentDataTag();
+        QFETCH(QString, language);
         Journey journey("check-out-" + language, language);
-        QVERIFY(folio(journey, list));
+        QVERIFY(journey.openFolio());
         QVERIFY(charge(journey, "1000", "1200.00"));
         QVERIFY(charge(journey, "2020", "85.00"));
         journey.picture("posted");
@@ -91,7 +76,7 @@ private Q_SLOTS:
     void threeRoomsShareABill()
     {
         Journey journey("one-bill");
-        QVERIFY(folio(journey, "Arrived today", "201"));
+        QVERIFY(journey.openFolio("201"));
         QVERIFY(journey.shows("3000.00 (3)"));
         QVERIFY(journey.click("This room"));
         QVERIFY(journey.click("Detail"));
@@ -126,7 +111,7 @@ private Q_SLOTS:
     void whatTheCardHoldsPaysFirst()
     {
         Journey journey("held");
-        QVERIFY(folio(journey));
+        QVERIFY(journey.openFolio());
         journey.key("Alt+Y");
         QVERIFY(journey.goTo(QLocale::c().toString(QDate::currentDate(), "yyyy-MM-dd ddd")));
         journey.picture("nights");
@@ -194,7 +179,7 @@ private Q_SLOTS:
     void aChargedCardIsNeverLost()
     {
         Journey journey("terminal");
-        QVERIFY(folio(journey));
+        QVERIFY(journey.openFolio());
         QVERIFY(charge(journey, "1000", "1200.00"));
         QVERIFY(bill(journey));
         QVERIFY(journey.shows("200.00"));

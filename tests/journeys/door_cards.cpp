@@ -7,11 +7,6 @@ class DoorCardsJourney : public QObject
 {
     Q_OBJECT
 
-    static void set(Journey &journey, const QString &item, const QString &value)
-    {
-        Store(journey.folder.filePath("hotel.db"))
-            .run("update sys_option set set_value = ? where item = ?", {value, item});
-    }
     static int cards(const Journey &journey, const QString &condition)
     {
         return Store(journey.folder.filePath("hotel.db"))
@@ -34,15 +29,6 @@ class DoorCardsJourney : public QObject
             .replace("{1}", QString::number(cards));
     }
 
-    static bool openGuest(Journey &journey, const QString &room)
-    {
-        journey.type("zhou\tmivo\n");
-        if (!journey.shows("R10108") || !journey.click("Arrived today") || !journey.click(room))
-            return false;
-        journey.key("Return");
-        return journey.shows(journey.text("folio_post"));
-    }
-
 private Q_SLOTS:
     void twoGuestsInARoom_data()
     {
@@ -55,7 +41,7 @@ private Q_SLOTS:
     {
         const QString language = QTest::currentDataTag();
         Journey journey("door-cards-" + language, language);
-        set(journey, "auto_make_doorcard", "T");
+        journey.setOption("reserve/auto_make_doorcard", "T");
         QVERIFY(journey.tellDevice("206", "card"));
         journey.type("zhou\tmivo\n");
         QVERIFY(journey.shows("R10108"));
@@ -103,7 +89,7 @@ private Q_SLOTS:
         const auto room = Store(journey.folder.filePath("hotel.db"))
                               .cell("select rmno from master_base where link_id > 0 order by arr desc")
                               .toString();
-        QVERIFY(openGuest(journey, room));
+        QVERIFY(journey.openFolio(room));
         journey.key("Alt+F12");
         QVERIFY(journey.click(journey.text("door_card_linked")));
         QVERIFY(journey.shows(figures(journey, 3, 0)));
@@ -133,9 +119,9 @@ private Q_SLOTS:
     void anotherRoom()
     {
         Journey journey("door-cards-moved");
-        set(journey, "use_new_doorcard", "T");
+        journey.setOption("interface/use_new_doorcard", "T");
         QVERIFY(journey.tellDevice("206", "card"));
-        QVERIFY(openGuest(journey, "807"));
+        QVERIFY(journey.openFolio());
         journey.key("Alt+F12");
         QVERIFY(journey.shows(figures(journey, 1, 0)));
         journey.key("Return");
@@ -174,7 +160,7 @@ private Q_SLOTS:
         const QString language = QTest::currentDataTag();
         QFETCH(QString, isDirect);
         Journey journey("found-card-" + language, language);
-        set(journey, "use_new_doorcard", isDirect);
+        journey.setOption("interface/use_new_doorcard", isDirect);
         journey.type("zhou\tmivo\n");
         QVERIFY(journey.shows("R10108"));
         journey.key("Ctrl+D");

@@ -6,15 +6,10 @@ class FrontDeskJourney : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void looksThroughTheLists_data()
-    {
-        QTest::addColumn<bool>("translated");
-        QTest::addRow("zh_CN") << false;
-        QTest::addRow("en_US") << true;
-    }
+    void looksThroughTheLists_data() { inTwoLanguages(); }
     void looksThroughTheLists()
     {
-        const QString language = QTest::currentDataTag();
+        QFETCH(QString, language);
         Journey journey("front-desk-" + language, language);
         journey.type("lin\tmivo\n");
         QVERIFY(journey.shows("R10108"));

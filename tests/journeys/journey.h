@@ -1,7 +1,17 @@
 #pragma once
 
+#include "store.h"
+
 #include <QtNetwork>
 #include <QtTest>
+
+// The rows of a journey that is made in Chinese and in English.
+inline void inTwoLanguages()
+{
+    QTest::addColumn<QString>("language");
+    for (const auto *language : {"zh_CN", "en_US"})
+        QTest::addRow("%s", language) << language;
+}
 
 // A practice hotel, its devices and the real program on a workstation of its own. The journey says what a person does
 // and sees:
@@ -66,6 +76,17 @@ public:
         hotel.waitForFinished();
     }
 
+    // A setting of the hotel, such as "interface/fuzhu_screen"; the program reads it at its next login.
+    void setOption(const QString &option, const QString &value)
+    {
+        Store books(folder.filePath("hotel.db"));
+        const QVariantList name{option.section('/', 0, 0), option.section('/', 1, 1)};
+        books.run("delete from sys_option where catalog = ? and item = ?", name);
+        books.run("insert into sys_option(catalog, item, set_value, lic_code, is_halt, hotel_group_id, hotel_id) "
+                  "values (?, ?, ?, 'MIVO', 'F', 2, 9)",
+                  name + QVariantList{value});
+    }
+
     // Makes the device behind a channel "fail", "stall", "close" and more; "works" mends it.
     bool tellDevice(const QString &channel, const QString &trouble)
     {
@@ -85,6 +106,16 @@ public:
         QTRY_VERIFY(reply->isFinished());
     }
     QString address() const { return QStringLiteral("http://127.0.0.1:%1/").arg(port); }
+
+    // A cashier logs in and opens the folio of a guest who arrived today; the one in 807 has paid 1000.00.
+    bool openFolio(const QString &room = "807")
+    {
+        type("zhou\tmivo\n");
+        if (!shows("R10108") || !click(text("today_arriving")) || !click(room))
+            return false;
+        key("Return");
+        return shows(text("folio_post"));
+    }
 
     // True as soon as the text stands somewhere on the screen.
     bool shows(const QString &text, bool isThere = true)

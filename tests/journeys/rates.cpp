@@ -26,12 +26,7 @@ class RatesJourney : public QObject
     }
 
 private Q_SLOTS:
-    void everyViewCanBeRead_data()
-    {
-        QTest::addColumn<QString>("language");
-        for (const auto *language : {"zh_CN", "en_US"})
-            QTest::addRow("%s", language) << language;
-    }
+    void everyViewCanBeRead_data() { inTwoLanguages(); }
     void everyViewCanBeRead()
     {
         QFETCH(QString, language);

@@ -196,7 +196,7 @@ private Q_SLOTS:
     {
         Journey journey("group");
         Store hotel(journey.folder.filePath("hotel.db"));
-        hotel.run("update sys_option set set_value = 'T' where item = 'print_master_auto'");
+        journey.setOption("walkin/print_master_auto", "T");
         QVERIFY(begin(journey));
         journey.type("1\t");
         QVERIFY(rooms(journey, "SK", "6"));

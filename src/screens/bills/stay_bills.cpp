@@ -133,7 +133,7 @@ void printSettlement(Num stay, Num closeId, bool byItself)
     printFolio(stay, "checkoutBill", ofHotel(u"a.close_id = ?", {closeId.toId()}), closeId.toString(), byItself);
 }
 
-void printBillHistory(Num stay, bool)
+void printBillHistory(Num stay)
 {
     AccountFacadeService::listAccountClose(
         stay, {UserManager::whileLoggedIn(), [stay](const QVariantList &settlements) {

@@ -16,4 +16,4 @@ void printAccount(const AccountPrint &stay);
 // What was settled at one time.
 void printSettlement(Num stay, Num closeId, bool byItself = false);
 // One of the settlements of a stay that is over.
-void printBillHistory(Num stay, bool hasLink);
+void printBillHistory(Num stay);

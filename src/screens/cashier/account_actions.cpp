@@ -334,7 +334,7 @@ void printBills(const View &view, const Done &)
     if (!windows.printAccount || !windows.billHistory)
         return sayMissing("print_bills");
     if (view.history)
-        return windows.billHistory(id, !view.stay.masterLinkList.isEmpty());
+        return windows.billHistory(id);
     QList<Num> sharers;
     for (const auto &sharer : view.stay.masterLiveList)
         sharers.append(sharer.masterBase.id);

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <cstdio>
+#include <functional>
+
+// How long some work takes, with all that it leaves to be drawn.
+inline double milliseconds(const std::function<void()> &work)
+{
+    QElapsedTimer timer;
+    timer.start();
+    work();
+    QCoreApplication::processEvents();
+    return double(timer.nsecsElapsed()) / 1e6;
+}
+
+inline void show(const char *what, double time) { printf("%-36s %7.1f ms\n", what, time); }
