@@ -4,11 +4,11 @@
 
 #include "practice_hotel.h"
 
-#include "app/main_view.h"
+#include "app/window/main_view.h"
 #include "hotel/staff/login_util.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/shared_state.h"
-#include "local/storage.h"
+#include "local/store/storage.h"
 #include "local/sync.h"
 #include "remote/remote_conn.h"
 #include "screens/screens.h"

@@ -3,7 +3,7 @@
 
 #include "base/process.h"
 #include "remote/amf.h"
-#include "screens/rates/sheet_table.h"
+#include "screens/prices/sheet_table.h"
 #include "ui/theme/theme.h"
 
 #include <QApplication>

@@ -2,7 +2,7 @@
 // processor with it; and what memory a day of stays takes.
 #include "desk.h"
 
-#include "app/tray.h"
+#include "app/window/tray.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/room/room_service.h"
 #include "hotel/stay/stay_service.h"

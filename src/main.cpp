@@ -1,5 +1,5 @@
 #include "app/application.h"
-#include "app/main_view.h"
+#include "app/window/main_view.h"
 #include "base/process.h"
 #include "local/login_manager.h"
 #include "screens/login/login_view.h"

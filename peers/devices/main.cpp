@@ -1,7 +1,7 @@
 #include "practice_devices.h"
 
-#include "local/key_value_store.h"
-#include "local/storage.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>

@@ -1,9 +1,9 @@
 #include "opening.h"
 
 #include "hotel/workstation/emergency_plan.h"
-#include "local/key_value_store.h"
 #include "local/server_url.h"
-#include "local/storage.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>

@@ -8,7 +8,7 @@
 #include "hotel/staff/user.h"
 #include "hotel/stay/stay.h"
 #include "hotel/system/hotel.h"
-#include "local/code_tables.h"
+#include "local/codes/code_tables.h"
 
 #include <QFile>
 
@@ -97,9 +97,10 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
 {
     auto &store = hotel.store;
     const bool fresh = store.rows("select 1 from sqlite_master where name = 'hotel'").isEmpty();
-    const auto tables = codeTables() + types<HotelGroup, Hotel, App, WorkStation, User, UserDept, UserRole, UserAuth,
-                                             UserAuthTemp, UserRatePrivilege, RoomDayuseDefine,
-                                             CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub, TaobaoInvoice, TaobaoFacescan>();
+    const auto tables =
+        codeTables() +
+        types<HotelGroup, Hotel, App, WorkStation, User, UserDept, UserRole, UserAuth, UserAuthTemp, UserRatePrivilege,
+              RoomDayuseDefine, CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub, TaobaoInvoice, TaobaoFacescan>();
     store.runAll("begin");
     for (const auto *table : tables)
         store.prepare(*table);

@@ -1,7 +1,7 @@
 #include "app/commands.h"
 
-#include "app/module_area.h"
 #include "app/rights.h"
+#include "app/window/module_area.h"
 #include "app/windows.h"
 #include "base/config.h"
 #include "hotel/staff/session.h"

@@ -1,13 +1,13 @@
 #include "app/logout.h"
 
-#include "app/module_area.h"
+#include "app/window/module_area.h"
 #include "app/windows.h"
 #include "hotel/doorcard/card_desk.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
 #include "hotel/workstation/workstation_service.h"
-#include "local/key_value_store.h"
+#include "local/store/key_value_store.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 
@@ -76,8 +76,8 @@ static void askAndLeave(QWidget *trayButton, const QString &hotelCode)
 
 void logout(QWidget *trayButton, const QString &hotelCode)
 {
-    afterScreen({UserManager::whileLoggedIn(),
-                 [hotelCode, button = QPointer(trayButton)] { askAndLeave(button, hotelCode); }});
+    afterScreen(
+        {UserManager::whileLoggedIn(), [hotelCode, button = QPointer(trayButton)] { askAndLeave(button, hotelCode); }});
 }
 
 static void askAndEnd()

@@ -5,7 +5,7 @@
 #include "hotel/guest/guest_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/event_types.h"
-#include "local/kept.h"
+#include "local/store/kept.h"
 #include "remote/background.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"

@@ -1,7 +1,7 @@
 #include "app/sales_groups.h"
 
-#include "app/module_area.h"
 #include "app/rights.h"
+#include "app/window/module_area.h"
 #include "hotel/system/constants.h"
 #include "ui/codes/suggest_data_grid.h"
 #include "ui/forms/layout.h"

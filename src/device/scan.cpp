@@ -1,7 +1,7 @@
 #include "device/scan.h"
 
 #include "base/language.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 
 namespace MasterUtil {
 

@@ -1,6 +1,6 @@
 #include "local/login_manager.h"
 
-#include "local/key_value_store.h"
+#include "local/store/key_value_store.h"
 
 LoginManager &LoginManager::getInstance()
 {

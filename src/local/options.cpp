@@ -1,8 +1,8 @@
 #include "local/options.h"
 
 #include "base/string_utils.h"
-#include "local/code_rows.h"
-#include "local/key_value_store.h"
+#include "local/codes/code_rows.h"
+#include "local/store/key_value_store.h"
 
 namespace SysOptionUtil {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "local/code_tables.h"
+#include "local/codes/code_tables.h"
 #include "remote/remote.h"
 
 // The hotel's settings: texts by catalog and item, "T" and "F" for switches. Without ids the logged-in hotel's.

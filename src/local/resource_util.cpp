@@ -3,7 +3,7 @@
 #include "base/config.h"
 #include "base/locale_files.h"
 #include "local/login_manager.h"
-#include "local/storage.h"
+#include "local/store/storage.h"
 #include "remote/http.h"
 
 #include <QDir>

@@ -1,6 +1,6 @@
 #include "local/server_url.h"
 
-#include "local/database.h"
+#include "local/store/database.h"
 
 #include "moc_server_url.cpp"
 

@@ -2,9 +2,9 @@
 
 #include "base/config.h"
 #include "base/language.h"
-#include "local/code_cache_service.h"
-#include "local/code_rows.h"
-#include "local/key_value_store.h"
+#include "local/codes/code_cache_service.h"
+#include "local/codes/code_rows.h"
+#include "local/store/key_value_store.h"
 #include "remote/amf.h"
 #include "remote/compress.h"
 

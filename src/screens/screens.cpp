@@ -1,7 +1,7 @@
 #include "screens/screens.h"
 
 #include "app/open_stay.h"
-#include "app/tray.h"
+#include "app/window/tray.h"
 #include "app/windows.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"

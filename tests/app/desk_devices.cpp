@@ -1,8 +1,8 @@
 #include "app/desk_devices.h"
 
 #include "base/language.h"
-#include "local/key_value_store.h"
-#include "local/storage.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 #include "practice_devices.h"
 #include "ui/panels/the_alert.h"
 

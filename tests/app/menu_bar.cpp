@@ -1,10 +1,10 @@
-#include "app/menu_bar.h"
+#include "app/window/menu_bar.h"
 #include "base/language.h"
 
-#include "app/module_area.h"
+#include "app/window/module_area.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/constants.h"
-#include "local/storage.h"
+#include "local/store/storage.h"
 #include "ui/forms/layout.h"
 
 #include <QPushButton>

@@ -1,4 +1,4 @@
-#include "app/module_area.h"
+#include "app/window/module_area.h"
 
 #include "hotel/stay/stay.h"
 #include "hotel/system/shared_state.h"

@@ -1,4 +1,4 @@
-#include "app/reminders.h"
+#include "app/window/reminders.h"
 
 #include <QTest>
 

@@ -1,8 +1,8 @@
-#include "app/tray.h"
+#include "app/window/tray.h"
 
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay.h"
-#include "local/storage.h"
+#include "local/store/storage.h"
 
 #include <QDirIterator>
 #include <QTemporaryDir>

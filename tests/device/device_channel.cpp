@@ -2,8 +2,8 @@
 #include "base/log.h"
 #include "device/commands.h"
 #include "device/police_reports.h"
-#include "local/key_value_store.h"
-#include "local/storage.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 #include "practice_devices.h"
 
 #include <QDirIterator>

@@ -1,9 +1,9 @@
 #include "device/scan.h"
 
 #include "device/frames.h"
-#include "local/code_rows.h"
-#include "local/database.h"
-#include "local/storage.h"
+#include "local/codes/code_rows.h"
+#include "local/store/database.h"
+#include "local/store/storage.h"
 
 #include <QTemporaryDir>
 #include <QTest>

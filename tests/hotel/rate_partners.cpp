@@ -2,7 +2,7 @@
 #include "base/language.h"
 #include "hotel/company/company_search.h"
 #include "hotel/member/member.h"
-#include "local/storage.h"
+#include "local/store/storage.h"
 #include "remote/service.h"
 
 #include <QTemporaryDir>

@@ -4,8 +4,8 @@
 #include "base/config.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/workstation/registration.h"
-#include "local/key_value_store.h"
-#include "local/storage.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 #include "remote/remote_conn.h"
 
 #include <QStringEncoder>

@@ -10,8 +10,8 @@
 #include "hotel/stay/stay_text.h"
 #include "hotel/stay/stay_time.h"
 #include "hotel/system/constants.h"
-#include "local/code_rows.h"
-#include "local/storage.h"
+#include "local/codes/code_rows.h"
+#include "local/store/storage.h"
 
 #include <QTemporaryDir>
 #include <QTest>

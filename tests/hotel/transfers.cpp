@@ -1,8 +1,8 @@
 #include "../remote/tiny_server.h"
 
 #include "base/config.h"
+#include "hotel/file/file_service.h"
 #include "hotel/message/notification_util.h"
-#include "hotel/system/file_service.h"
 #include "hotel/workstation/query_text.h"
 #include "remote/remote_conn.h"
 

@@ -5,7 +5,7 @@
 #include "hotel/workstation/my_sin.h"
 #include "hotel/workstation/update_chain.h"
 #include "hotel/workstation/version_util.h"
-#include "local/storage.h"
+#include "local/store/storage.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>

@@ -1,7 +1,7 @@
 #include "journey.h"
 
-#include "local/key_value_store.h"
-#include "local/storage.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 
 // What a guest takes home.
 class BillsJourney : public QObject

@@ -1,7 +1,7 @@
-#include "local/database.h"
+#include "local/store/database.h"
 
 #include "base/reply.h"
-#include "local/storage.h"
+#include "local/store/storage.h"
 
 #include <QTemporaryDir>
 #include <QtTest>

@@ -1,8 +1,8 @@
-#include "local/kept.h"
+#include "local/store/kept.h"
 
 #include "base/reply.h"
-#include "local/database.h"
-#include "local/storage.h"
+#include "local/store/database.h"
+#include "local/store/storage.h"
 
 #include <QTemporaryDir>
 #include <QTest>

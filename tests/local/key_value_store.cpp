@@ -1,9 +1,9 @@
-#include "local/key_value_store.h"
+#include "local/store/key_value_store.h"
 
-#include "local/database.h"
 #include "local/login_manager.h"
 #include "local/server_url.h"
-#include "local/storage.h"
+#include "local/store/database.h"
+#include "local/store/storage.h"
 
 #include <QTemporaryDir>
 #include <QtTest>

@@ -1,8 +1,8 @@
 #include "local/language_util.h"
 
-#include "local/database.h"
-#include "local/key_value_store.h"
-#include "local/storage.h"
+#include "local/store/database.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 
 #include <QTemporaryDir>
 #include <QTest>

@@ -1,12 +1,12 @@
 #include "local/class_util.h"
-#include "local/code_help.h"
-#include "local/code_lists.h"
-#include "local/dao.h"
-#include "local/key_value_store.h"
+#include "local/codes/code_help.h"
+#include "local/codes/code_lists.h"
+#include "local/codes/pay_ways.h"
+#include "local/codes/work_sheet.h"
 #include "local/options.h"
-#include "local/pay_ways.h"
-#include "local/storage.h"
-#include "local/work_sheet.h"
+#include "local/store/dao.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 
 #include <QTemporaryDir>
 #include <QTest>

@@ -2,8 +2,8 @@
 
 #include "../remote/tiny_server.h"
 #include "base/config.h"
-#include "local/key_value_store.h"
-#include "local/storage.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 
 #include <QTemporaryDir>
 

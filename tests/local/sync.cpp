@@ -2,9 +2,9 @@
 
 #include "../remote/tiny_server.h"
 #include "base/config.h"
-#include "local/code_lists.h"
-#include "local/key_value_store.h"
-#include "local/storage.h"
+#include "local/codes/code_lists.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 #include "remote/compress.h"
 #include "remote/envelope.h"
 #include "remote/remote_conn.h"

@@ -4,9 +4,9 @@
 #include "device/device_channel.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/cashier/pos_util.h"
-#include "local/code_rows.h"
-#include "local/key_value_store.h"
-#include "local/storage.h"
+#include "local/codes/code_rows.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 #include "local/sync.h"
 #include "remote/http.h"
 

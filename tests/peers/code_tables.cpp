@@ -1,10 +1,10 @@
 #include "practice_hotel.h"
 
 #include "hotel/staff/login_util.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
+#include "local/codes/pay_ways.h"
 #include "local/options.h"
-#include "local/pay_ways.h"
-#include "local/storage.h"
+#include "local/store/storage.h"
 #include "local/sync.h"
 #include "remote/remote_conn.h"
 

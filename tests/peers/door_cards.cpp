@@ -3,8 +3,8 @@
 
 #include "base/language.h"
 #include "hotel/doorcard/card_desk.h"
-#include "local/key_value_store.h"
-#include "local/storage.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 #include "remote/http.h"
 
 #include <QTemporaryDir>

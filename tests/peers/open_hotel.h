@@ -3,7 +3,7 @@
 #include "practice_hotel.h"
 
 #include "hotel/staff/login_util.h"
-#include "local/storage.h"
+#include "local/store/storage.h"
 #include "remote/http.h"
 #include "remote/remote_conn.h"
 

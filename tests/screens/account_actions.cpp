@@ -1,7 +1,7 @@
 #include "screens/cashier/account_actions.h"
 
 #include "base/language.h"
-#include "local/storage.h"
+#include "local/store/storage.h"
 
 #include <QTemporaryDir>
 #include <QTest>

@@ -1,4 +1,4 @@
-#include "screens/rates/sheet_table.h"
+#include "screens/prices/sheet_table.h"
 
 #include <QApplication>
 #include <QClipboard>

@@ -1,4 +1,4 @@
-#include "local/storage.h"
+#include "local/store/storage.h"
 #include "ui/report/page_zoom.h"
 #include "ui/report/printer_util.h"
 #include "ui/report/report_view.h"

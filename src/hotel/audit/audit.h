@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // A job of the server that closes the day or computes its reports.
 struct AuditProcess : OperationInfo

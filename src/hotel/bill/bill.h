@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // The printers that a workstation prints a kind of bill on.
 struct BillPrinter : OperationInfo

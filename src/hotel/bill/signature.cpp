@@ -2,11 +2,11 @@
 
 #include "base/date_utils.h"
 #include "hotel/bill/bill_service.h"
+#include "hotel/file/file_service.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/reservation/reservation.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/system/file_service.h"
 #include "local/options.h"
 
 const QString SignAnchor::GUEST_SIGN = QStringLiteral("GUEST_SIGN");

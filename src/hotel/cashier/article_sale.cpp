@@ -5,9 +5,9 @@
 #include "hotel/folio/folio_service.h"
 #include "hotel/member/member.h"
 #include "hotel/system/send_once.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
+#include "local/codes/transaction_codes.h"
 #include "local/options.h"
-#include "local/transaction_codes.h"
 
 #include "moc_article_sale.cpp"
 

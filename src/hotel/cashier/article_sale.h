@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/cashier/card_payments.h"
-#include "local/code_tables.h"
+#include "local/codes/code_tables.h"
 
 struct CardBase;
 

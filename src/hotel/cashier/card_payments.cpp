@@ -8,8 +8,8 @@
 #include "hotel/folio/folio_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/underway.h"
-#include "local/kept.h"
-#include "local/transaction_codes.h"
+#include "local/codes/transaction_codes.h"
+#include "local/store/kept.h"
 #include "remote/background.h"
 
 #include <QCoreApplication>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/record.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 #include <memory>
 

@@ -1,7 +1,7 @@
 #include "hotel/cashier/pos_util.h"
 
+#include "local/codes/transaction_codes.h"
 #include "local/options.h"
-#include "local/transaction_codes.h"
 
 namespace {
 

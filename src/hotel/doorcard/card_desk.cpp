@@ -6,7 +6,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_service.h"
-#include "local/code_rows.h"
+#include "local/codes/code_rows.h"
 #include "local/options.h"
 
 using namespace DoorcardFacadeService;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // A card for a guest's room: what is to be written on it, and what the server is told once it is written or cancelled.
 struct DoorcardMakeDto : Record

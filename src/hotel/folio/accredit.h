@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 #include "remote/remote.h"
 
 // A pre-authorisation: an amount that is held on a card until the account is settled.

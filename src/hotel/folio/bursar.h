@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // What the hotel hands to its accounts: a kind of voucher, its lines, and the items that these are posted to.
 struct BursarCode : OperationInfo

@@ -2,7 +2,7 @@
 
 #include "base/entity.h"
 #include "base/value.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // What a guest signed for a payment by card, with the terminal's own question and answer.
 struct SignRequisitions : OperationInfo

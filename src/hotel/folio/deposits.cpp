@@ -5,8 +5,8 @@
 #include "hotel/folio/folio_service.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/send_once.h"
+#include "local/codes/transaction_codes.h"
 #include "local/options.h"
-#include "local/transaction_codes.h"
 #include "remote/background.h"
 
 namespace {

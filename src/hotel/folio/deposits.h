@@ -3,7 +3,7 @@
 #include "hotel/folio/accredit.h"
 #include "hotel/folio/folio.h"
 #include "hotel/stay/stay.h"
-#include "local/code_tables.h"
+#include "local/codes/code_tables.h"
 
 // Money that a guest gives in advance: a deposit is a line of the folio, a pre-authorisation is held on a card. Either
 // is taken once, however often it is sent after a failure.

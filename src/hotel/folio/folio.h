@@ -2,7 +2,7 @@
 
 #include "base/entity.h"
 #include "hotel/stay/stay_parts.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // A line of a folio: a charge or a payment.
 struct Account : OperationInfo

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // Stays on credit: a marketplace answers for the guest, who pays after the departure. What it was asked for and how
 // that went.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // A payment by a code on the guest's phone, as its channel ("ALIPAY", "WEIXIN", "UNIONPAY") carried it out.
 struct ScanPayLog : OperationInfo

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // A guest of the marketplace whose face was scanned at the check-in.
 struct TaobaoFacescan : OperationInfo

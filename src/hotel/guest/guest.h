@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/record.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // What guest profiles are searched by.
 struct GuestSearchDto : Record

@@ -8,8 +8,8 @@
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/underway.h"
-#include "local/kept.h"
 #include "local/options.h"
+#include "local/store/kept.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // A guest as the police's own machine is told of him. Dates are "YYYYMMDD", times "YYYYMMDDJJNNSS".
 struct PoliceDto : Record

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // What a guest or a company brought the hotel, as the server counts.
 struct ProfileProduction : OperationInfo

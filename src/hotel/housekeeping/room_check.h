@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // Asks housekeeping to look after a room: "CI" at a check-in, "CO" or "CO2" at a departure, "QR" as soon as possible.
 struct RoomCheck : OperationInfo

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // Asks the tax office's interface for an invoice for settled accounts.
 struct InvoceDto : Record

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // An invoice for a stay in the hotel's register. Amounts are decimal texts.
 struct Receipt : OperationInfo

@@ -4,7 +4,7 @@
 #include "base/language.h"
 #include "hotel/member/member_service.h"
 #include "hotel/stay/stay_time.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 
 #include "moc_member.cpp"
 

@@ -2,7 +2,7 @@
 
 #include "base/entity.h"
 #include "base/reply.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 #include "remote/fault.h"
 
 // Members, their cards, and what the level of a card grants.

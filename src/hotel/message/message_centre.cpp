@@ -4,7 +4,7 @@
 #include "hotel/message/message_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/shared_state.h"
-#include "local/database.h"
+#include "local/store/database.h"
 #include "remote/background.h"
 
 namespace {

@@ -2,9 +2,9 @@
 
 #include "hotel/message/message_centre.h"
 #include "hotel/staff/session.h"
-#include "local/database.h"
-#include "local/key_value_store.h"
 #include "local/options.h"
+#include "local/store/database.h"
+#include "local/store/key_value_store.h"
 #include "local/sync.h"
 #include "remote/background.h"
 

@@ -2,7 +2,7 @@
 
 #include "base/constants.h"
 #include "hotel/stay/stay.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 #include "local/options.h"
 
 namespace MivoUtil {

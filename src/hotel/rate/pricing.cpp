@@ -15,7 +15,7 @@
 #include "hotel/system/common_service.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/sql.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "remote/background.h"
 

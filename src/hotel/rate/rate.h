@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/code_tables.h"
-#include "local/fields.h"
+#include "local/codes/code_tables.h"
+#include "local/codes/fields.h"
 
 // Asks for free room types, for rate codes or for hour rates of a stay.
 struct RateQueryDto : Record

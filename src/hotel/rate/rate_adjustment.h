@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // Asks for other prices in a period, weekday by weekday, which somebody passes or refuses. 0 is Sunday; a weekday that
 // keeps its prices has null for its operation and value.

@@ -3,7 +3,7 @@
 #include "base/constants.h"
 #include "base/language.h"
 #include "hotel/system/event_types.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 
 namespace MivoUtil {
 

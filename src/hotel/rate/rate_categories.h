@@ -1,6 +1,6 @@
 #pragma once
 
-#include "local/code_tables.h"
+#include "local/codes/code_tables.h"
 
 #include <optional>
 

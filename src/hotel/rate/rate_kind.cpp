@@ -2,7 +2,7 @@
 
 #include "hotel/stay/stay.h"
 #include "hotel/system/constants.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 
 const RateKind &RateKind::of(const QString &flag)
 {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // Receivable accounts: what companies and guests owe over a longer time. Amounts are decimal texts.
 

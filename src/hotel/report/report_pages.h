@@ -1,6 +1,6 @@
 #pragma once
 
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 #include <QMap>
 
@@ -21,7 +21,7 @@ struct PageItem : Record
 
 public:
     enum Kind { Text, Line, Picture } kind = Text;
-    QString content{};     // of a picture its file in Base64
+    QString content{};        // of a picture its file in Base64
     QVariantMap parameters{}; // of the anchor, by name
 
     bool operator==(const PageItem &) const = default;

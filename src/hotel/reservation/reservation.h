@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // One line of a reservation: rooms of one type, for the same days at the same rate.
 struct RsvSrc : OperationInfo

@@ -2,7 +2,7 @@
 
 #include "hotel/doorcard/door_card.h"
 #include "hotel/room/room.h"
-#include "local/code_tables.h"
+#include "local/codes/code_tables.h"
 
 // A room with its telephone and its lock.
 struct RoomNoOthDto : Record

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // Budget figures by month or day. A period is "YYYY", "YYYYMM" or "YYYYMMDD".
 

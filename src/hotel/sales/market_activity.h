@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // A promotion of the hotel group, which hotels sign up for.
 struct MarketActivity : OperationInfo

@@ -3,8 +3,8 @@
 #include "base/language.h"
 #include "hotel/staff/login_service.h"
 #include "hotel/staff/session.h"
-#include "local/key_value_store.h"
 #include "local/login_manager.h"
+#include "local/store/key_value_store.h"
 
 #include <QHostInfo>
 #include <QNetworkInterface>

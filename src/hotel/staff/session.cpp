@@ -2,7 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/string_utils.h"
-#include "local/code_rows.h"
+#include "local/codes/code_rows.h"
 #include "remote/service.h"
 
 #include <QSet>

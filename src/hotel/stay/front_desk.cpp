@@ -3,7 +3,7 @@
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "base/record.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 #include "local/language_util.h"
 
 namespace {

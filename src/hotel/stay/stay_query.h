@@ -2,7 +2,7 @@
 
 #include "base/entity.h"
 #include "hotel/reservation/reservation.h"
-#include "local/fields.h"
+#include "local/codes/fields.h"
 
 // What the lists of stays and reservations are asked for.
 struct MasterQueryDto : Record

@@ -4,7 +4,7 @@
 #include "base/string_utils.h"
 #include "hotel/stay/stay.h"
 #include "hotel/system/constants.h"
-#include "local/code_texts.h"
+#include "local/codes/code_texts.h"
 
 namespace MivoUtil {
 

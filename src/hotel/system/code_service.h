@@ -1,6 +1,6 @@
 #pragma once
 
-#include "local/code_tables.h"
+#include "local/codes/code_tables.h"
 #include "remote/remote.h"
 
 // The hotel's code tables and lists, as the settings change them. What screens read of them is kept here on the

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/system/system.h"
-#include "local/code_tables.h"
+#include "local/codes/code_tables.h"
 #include "remote/remote.h"
 
 namespace SystemFacadeService {

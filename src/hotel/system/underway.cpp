@@ -4,7 +4,7 @@
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/staff/session.h"
-#include "local/kept.h"
+#include "local/store/kept.h"
 
 #include "moc_underway.cpp"
 

@@ -4,8 +4,8 @@
 #include "base/log.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/shared_state.h"
-#include "local/key_value_store.h"
-#include "local/storage.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 
 #include <QDir>
 #include <QSaveFile>

@@ -2,8 +2,8 @@
 
 #include "base/config.h"
 #include "hotel/workstation/server_lines.h"
-#include "local/database.h"
-#include "local/key_value_store.h"
+#include "local/store/database.h"
+#include "local/store/key_value_store.h"
 #include "remote/http.h"
 
 #include <QJsonArray>

@@ -2,9 +2,9 @@
 
 #include "base/config.h"
 #include "hotel/system/shared_state.h"
-#include "local/database.h"
-#include "local/key_value_store.h"
 #include "local/login_manager.h"
+#include "local/store/database.h"
+#include "local/store/key_value_store.h"
 #include "remote/http.h"
 #include "remote/remote_conn.h"
 #include "remote/service.h"

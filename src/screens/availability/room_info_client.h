@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/module_area.h"
+#include "app/window/module_area.h"
 
 class DateField;
 class Grid;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/actions.h"
-#include "app/module_area.h"
+#include "app/window/module_area.h"
 
 struct RsvLimitQueryDto;
 struct SysListMeta;

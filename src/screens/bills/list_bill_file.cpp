@@ -5,7 +5,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/sql.h"
-#include "local/storage.h"
+#include "local/store/storage.h"
 #include "ui/fields/file_choice.h"
 #include "ui/forms/layout.h"
 #include "ui/lists/list_view.h"

@@ -1,14 +1,14 @@
 #include "screens/bills/print_bills.h"
 
 #include "app/desk_devices.h"
-#include "app/module_area.h"
+#include "app/window/module_area.h"
 #include "base/language.h"
 #include "hotel/bill/bill_pages.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/sql.h"
-#include "local/key_value_store.h"
+#include "local/store/key_value_store.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/inputs.h"
@@ -77,19 +77,18 @@ void choose(const BillScene &scene, const QVariantList &bills)
     auto *bill = new SuggestDataInput(SuggestBill, [bills] { return SuggestDatas(bills); });
     bill->showWhenFocusIn = bills.size() > 1;
     bill->setMinimumWidth(Theme::size(260));
-    auto *dialog = new FormDialog("bills_print_choise", first,
-                                  {{"billCode", "bill_define", bill, {.check = required("bill_define")}},
-                                   {"copies", "print_num", new CusNumericStepper(1)},
-                                   {"language", "language", new CodeBaseInput("language")}},
-                                  [scene](const QVariantMap &choice, const FormDialog::Done &done) {
-                                      const auto bill = chosenBill(scene, choice);
-                                      EncryptedLocalStoreUtil::setItem(
-                                          keptAs(scene),
-                                          QStringList{bill.billCode, QString::number(bill.printCount), bill.laguage}
-                                              .join(u'|'));
-                                      done();
-                                      print(bill);
-                                  });
+    auto *dialog = new FormDialog(
+        "bills_print_choise", first,
+        {{"billCode", "bill_define", bill, {.check = required("bill_define")}},
+         {"copies", "print_num", new CusNumericStepper(1)},
+         {"language", "language", new CodeBaseInput("language")}},
+        [scene](const QVariantMap &choice, const FormDialog::Done &done) {
+            const auto bill = chosenBill(scene, choice);
+            EncryptedLocalStoreUtil::setItem(
+                keptAs(scene), QStringList{bill.billCode, QString::number(bill.printCount), bill.laguage}.join(u'|'));
+            done();
+            print(bill);
+        });
     dialog->addLink("preview", [scene, dialog] {
         QVariantMap choice;
         for (const auto *name : {"billCode", "copies", "language"})
@@ -103,10 +102,9 @@ void choose(const BillScene &scene, const QVariantList &bills)
 
 void BillPrintWndPM::printBill(const BillScene &scene)
 {
-    FCommonFacadeService::listBySyslistMeta({}, "list_bill_sceneCode_yun",
-                                            sqlText(u"a.is_halt = 'F' AND a.scene_code = ?", {scene.sceneCode}),
-                                            {UserManager::whileLoggedIn(),
-                                             [scene](const QVariantList &bills) { choose(scene, bills); }});
+    FCommonFacadeService::listBySyslistMeta(
+        {}, "list_bill_sceneCode_yun", sqlText(u"a.is_halt = 'F' AND a.scene_code = ?", {scene.sceneCode}),
+        {UserManager::whileLoggedIn(), [scene](const QVariantList &bills) { choose(scene, bills); }});
 }
 
 void BillUtil::show(const BillView &bill)

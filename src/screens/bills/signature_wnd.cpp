@@ -3,7 +3,7 @@
 #include "app/desk_devices.h"
 #include "hotel/bill/bill_pages.h"
 #include "hotel/staff/session.h"
-#include "local/key_value_store.h"
+#include "local/store/key_value_store.h"
 #include "screens/bills/report_sign_wnd.h"
 #include "ui/forms/layout.h"
 #include "ui/report/report_view.h"

@@ -10,7 +10,7 @@
 #include "hotel/system/event_types.h"
 #include "hotel/system/sql.h"
 #include "hotel/system/system_service.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "screens/bills/print_bills.h"
 #include "screens/cashier/payment_form.h"

@@ -3,7 +3,7 @@
 #include "hotel/cashier/card_payments.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/staff/session.h"
-#include "local/key_value_store.h"
+#include "local/store/key_value_store.h"
 #include "screens/bills/stay_bills.h"
 #include "screens/cashier/payment_form.h"
 #include "ui/fields/check_box.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/device_button.h"
+#include "app/window/device_button.h"
 #include "device/scan.h"
 
 // Reads the guests' identity documents, and keeps them with their photos until the guests are saved.

@@ -1,7 +1,7 @@
 #include "screens/checkin/guest_form.h"
 
 #include "hotel/stay/stay_locks.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"

@@ -1,7 +1,7 @@
 #include "screens/checkin/guest_step.h"
 
-#include "app/module_area.h"
 #include "app/rights.h"
+#include "app/window/module_area.h"
 #include "base/language.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/guest_service.h"
@@ -11,7 +11,7 @@
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "screens/checkin/document_scanner.h"
 #include "screens/checkin/guest_form.h"

@@ -5,7 +5,7 @@
 #include "hotel/guest/guest_service.h"
 #include "hotel/member/member_service.h"
 #include "hotel/stay/stay_desk.h"
-#include "local/code_texts.h"
+#include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "remote/background.h"
 #include "screens/checkin/same_id_panel.h"
@@ -26,12 +26,13 @@ void IdentityCheck::askValidity(const FMasterDto &guest)
         !MasterUtil::hasNationalId(guest.masterGuest) ||
         LocalDBUtil::getSysOptionByCatalogItem("system", "cn_id_check") != u"T")
         return;
-    GuestInfoFacadeService::validateIdCardNo(guest.masterGuest.idNo, {this, [this, guest, open = asking()](const QVariantMap &holder) {
-                                                                          if (!holder.isEmpty())
-                                                                              return;
-                                                                          unknown.insert(guest.masterGuest.idNo);
-                                                                          Q_EMIT impossible(guest);
-                                                                      }});
+    GuestInfoFacadeService::validateIdCardNo(guest.masterGuest.idNo,
+                                             {this, [this, guest, open = asking()](const QVariantMap &holder) {
+                                                  if (!holder.isEmpty())
+                                                      return;
+                                                  unknown.insert(guest.masterGuest.idNo);
+                                                  Q_EMIT impossible(guest);
+                                              }});
 }
 
 void IdentityCheck::ask(const FMasterDto &guest, bool hasDocument)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/device_button.h"
+#include "app/window/device_button.h"
 #include "hotel/member/member.h"
 
 // Reads the card that a member hands over.

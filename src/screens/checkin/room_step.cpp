@@ -7,7 +7,7 @@
 #include "hotel/room/room_service.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/system/constants.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "remote/background.h"
 #include "ui/codes/suggest_data_input.h"

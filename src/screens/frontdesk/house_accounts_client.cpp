@@ -9,7 +9,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/constants.h"
-#include "local/pay_ways.h"
+#include "local/codes/pay_ways.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"

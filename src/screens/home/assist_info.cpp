@@ -1,6 +1,6 @@
 #include "screens/home/assist_info.h"
 
-#include "app/module_area.h"
+#include "app/window/module_area.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/staff/session.h"

@@ -1,7 +1,7 @@
 #include "screens/home/cash_info.h"
 
 #include "app/logout.h"
-#include "app/module_area.h"
+#include "app/window/module_area.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/folio/folio_service.h"

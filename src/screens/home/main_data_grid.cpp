@@ -1,7 +1,7 @@
 #include "screens/home/main_data_grid.h"
 
-#include "app/module_area.h"
 #include "app/open_stay.h"
+#include "app/window/module_area.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/stay/stay_service.h"

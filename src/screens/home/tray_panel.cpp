@@ -1,8 +1,8 @@
 #include "screens/home/tray_panel.h"
 
-#include "app/module_area.h"
 #include "app/rights.h"
-#include "app/tray.h"
+#include "app/window/module_area.h"
+#include "app/window/tray.h"
 #include "base/date_utils.h"
 #include "hotel/system/constants.h"
 #include "ui/forms/card_button.h"

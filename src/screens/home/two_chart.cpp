@@ -5,7 +5,7 @@
 #include "base/language.h"
 #include "hotel/room/room_board.h"
 #include "hotel/room/room_service.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "remote/background.h"
 #include "screens/home/charts.h"
@@ -178,10 +178,9 @@ void TwoChart::getRoomTypes()
 {
     const Unheard background;
     FRoomFacadeService::selectRoomTypeIndex(
-        {}, pie->chosen(),
-        {whileOpen(), latestTypes([this](const QVariantList &rows) {
-             pand->setBars(RoomChart::bars(rows, mostTypes, Language::text("other_lable")));
-         })});
+        {}, pie->chosen(), {whileOpen(), latestTypes([this](const QVariantList &rows) {
+                                pand->setBars(RoomChart::bars(rows, mostTypes, Language::text("other_lable")));
+                            })});
 }
 
 void TwoChart::getRates()
@@ -204,8 +203,7 @@ void TwoChart::getRateTypes()
     FRoomFacadeService::selectCodeRateRmtypeIndex(
         {}, ratecodecategory->chosen(),
         {whileOpen(), latestRateTypes([this](const QVariantList &rows) {
-             ratecodepand->setBars(
-                 RoomChart::bars(rows, mostRateTypes, Language::text("other_lable")));
+             ratecodepand->setBars(RoomChart::bars(rows, mostRateTypes, Language::text("other_lable")));
          })});
 }
 

@@ -3,7 +3,7 @@
 #include "base/reply.h"
 #include "base/timer.h"
 #include "hotel/room/room.h"
-#include "local/code_tables.h"
+#include "local/codes/code_tables.h"
 #include "ui/panels/opened.h"
 
 #include <QTimer>

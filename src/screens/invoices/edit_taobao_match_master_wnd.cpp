@@ -1,7 +1,7 @@
 #include "screens/invoices/edit_taobao_match_master_wnd.h"
 
-#include "app/module_area.h"
 #include "app/open_stay.h"
+#include "app/window/module_area.h"
 #include "base/language.h"
 #include "hotel/guest/face_match.h"
 #include "hotel/guest/face_scan_service.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/module_area.h"
+#include "app/window/module_area.h"
 #include "hotel/invoice/invoice_register.h"
 #include "hotel/stay/stay.h"
 

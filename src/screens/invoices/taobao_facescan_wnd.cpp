@@ -1,7 +1,7 @@
 #include "screens/invoices/taobao_facescan_wnd.h"
 
 #include "app/action_views.h"
-#include "app/module_area.h"
+#include "app/window/module_area.h"
 #include "base/language.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/guest/face_match.h"

@@ -1,8 +1,8 @@
 #include "screens/invoices/taobao_invoice_wnd.h"
 
 #include "app/action_views.h"
-#include "app/module_area.h"
 #include "app/open_stay.h"
+#include "app/window/module_area.h"
 #include "base/language.h"
 #include "hotel/invoice/invoice.h"
 #include "hotel/invoice/invoice_service.h"

@@ -1,7 +1,7 @@
 #include "screens/login/login_page.h"
 
-#include "local/key_value_store.h"
 #include "local/language_util.h"
+#include "local/store/key_value_store.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"

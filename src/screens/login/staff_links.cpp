@@ -1,6 +1,6 @@
 #include "screens/login/staff_links.h"
 
-#include "app/notice_bar.h"
+#include "app/window/notice_bar.h"
 #include "base/language.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/shared_state.h"

@@ -2,8 +2,8 @@
 
 #include "hotel/system/constants.h"
 #include "hotel/workstation/registration.h"
-#include "local/key_value_store.h"
 #include "local/server_url.h"
+#include "local/store/key_value_store.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"

@@ -4,7 +4,7 @@
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/staff/session.h"
 #include "hotel/staff/user_service.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 #include "local/language_util.h"
 #include "ui/forms/form.h"
 #include "ui/panels/the_alert.h"

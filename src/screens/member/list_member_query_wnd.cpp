@@ -3,7 +3,7 @@
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/member/member.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 #include "ui/lists/list_view.h"
 #include "ui/theme/theme.h"
 

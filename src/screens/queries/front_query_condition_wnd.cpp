@@ -2,7 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/language.h"
-#include "local/transaction_codes.h"
+#include "local/codes/transaction_codes.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"

@@ -1,7 +1,7 @@
 #include "screens/rates/rate_code_expire_wnd.h"
 
-#include "app/module_area.h"
 #include "app/rights.h"
+#include "app/window/module_area.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/constants.h"

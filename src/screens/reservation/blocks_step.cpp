@@ -7,7 +7,7 @@
 #include "hotel/room/room_service.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
-#include "local/code_texts.h"
+#include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "screens/stay/company_input.h"
 #include "screens/stay/rate_fields.h"

@@ -4,7 +4,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/sql.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"

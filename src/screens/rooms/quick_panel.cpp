@@ -1,6 +1,6 @@
 #include "screens/rooms/quick_panel.h"
 
-#include "app/module_area.h"
+#include "app/window/module_area.h"
 #include "base/language.h"
 #include "hotel/guest/known_guest.h"
 #include "hotel/member/member_service.h"

@@ -1,8 +1,8 @@
 #include "screens/rooms/room_status_view.h"
 
-#include "app/module_area.h"
 #include "app/open_stay.h"
 #include "app/rights.h"
+#include "app/window/module_area.h"
 #include "app/windows.h"
 #include "base/language.h"
 #include "hotel/room/room_service.h"

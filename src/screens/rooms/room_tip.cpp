@@ -1,11 +1,11 @@
 #include "screens/rooms/room_tip.h"
 
-#include "app/module_area.h"
+#include "app/window/module_area.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/room/room_board.h"
 #include "hotel/system/constants.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/record_model.h"
 #include "ui/theme/theme.h"

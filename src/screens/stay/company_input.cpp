@@ -4,7 +4,7 @@
 #include "base/language.h"
 #include "hotel/company/company_search.h"
 #include "hotel/system/common_service.h"
-#include "local/code_texts.h"
+#include "local/codes/code_texts.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 #include "ui/theme/theme.h"

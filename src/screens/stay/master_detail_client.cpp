@@ -7,7 +7,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/sql.h"
-#include "local/code_texts.h"
+#include "local/codes/code_texts.h"
 #include "screens/stay/summaries.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"

@@ -1,6 +1,6 @@
 #include "screens/stay/rmno_change_upgrade_view.h"
 
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 #include "ui/theme/texts.h"
 
 #include <QLabel>

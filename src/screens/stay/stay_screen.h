@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/module_area.h"
-#include "app/tray.h"
+#include "app/window/module_area.h"
+#include "app/window/tray.h"
 #include "screens/stay/stay_step.h"
 
 class QLabel;

@@ -12,7 +12,7 @@
 #include "hotel/stay/stay_time.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
-#include "local/code_texts.h"
+#include "local/codes/code_texts.h"
 #include "remote/background.h"
 #include "ui/codes/code_list.h"
 #include "ui/theme/label.h"

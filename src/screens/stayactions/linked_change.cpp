@@ -2,7 +2,7 @@
 
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 #include "screens/stay/for_each_stay.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"

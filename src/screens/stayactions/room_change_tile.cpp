@@ -5,7 +5,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
-#include "local/code_lists.h"
+#include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "screens/stay/rmno_change_upgrade_view.h"
 #include "screens/stay/stay_save.h"

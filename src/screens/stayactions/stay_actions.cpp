@@ -1,6 +1,6 @@
 #include "screens/stayactions/stay_actions.h"
 
-#include "app/module_area.h"
+#include "app/window/module_area.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/guest/guest_registration.h"
@@ -12,7 +12,7 @@
 #include "local/options.h"
 #include "screens/checkin/same_id_panel.h"
 #include "screens/doorcard/door_card_make.h"
-#include "screens/stay/deposit_move.h"
+#include "screens/folio/deposit_move.h"
 #include "screens/stay/stay_save.h"
 #include "screens/stayactions/attachments.h"
 #include "screens/stayactions/day_use_tile.h"

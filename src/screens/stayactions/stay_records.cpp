@@ -12,7 +12,7 @@
 #include "hotel/message/message_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
-#include "local/transaction_codes.h"
+#include "local/codes/transaction_codes.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"

@@ -2,8 +2,8 @@
 
 #include "base/language.h"
 #include "hotel/system/common_service.h"
-#include "local/code_lists.h"
-#include "local/code_rows.h"
+#include "local/codes/code_lists.h"
+#include "local/codes/code_rows.h"
 #include "remote/background.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/form.h"

@@ -4,7 +4,7 @@
 #include "hotel/sales/market_activity.h"
 #include "hotel/sales/market_activity_service.h"
 #include "hotel/system/code_service.h"
-#include "local/code_help.h"
+#include "local/codes/code_help.h"
 #include "remote/background.h"
 #include "ui/codes/suggest_data_grid.h"
 #include "ui/forms/layout.h"

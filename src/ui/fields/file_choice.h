@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/system/file_service.h"
+#include "hotel/file/file_service.h"
 
 class QWidget;
 

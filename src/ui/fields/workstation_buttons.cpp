@@ -1,8 +1,8 @@
 #include "ui/fields/workstation_buttons.h"
 
-#include "local/key_value_store.h"
 #include "local/language_util.h"
-#include "local/storage.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 

@@ -1,6 +1,6 @@
 #include "ui/report/printer_util.h"
 
-#include "local/key_value_store.h"
+#include "local/store/key_value_store.h"
 #include "ui/report/page_box.h"
 
 #include <QPainter>

@@ -1,0 +1,68 @@
+#include "practice_hotel.h"
+
+#include "local/codes/code_tables.h"
+#include "remote/amf.h"
+
+namespace {
+
+// zlib's own form, without the length that Qt puts before it.
+QByteArray packed(const QVariant &value) { return qCompress(amf::encode(value)).mid(4); }
+
+CodeCache stampOf(Store &store, const RecordType &table)
+{
+    CodeCache stamp;
+    const auto name = QString::fromLatin1(table.wireName);
+    const auto known = store.rows("select * from code_cache where entity_name = ?", {name});
+    stamp.id = value(known.value(0), "id").toDouble();
+    stamp.hotelGroupId = groupId;
+    stamp.hotelId = hotelId;
+    stamp.entityName = name;
+    stamp.modifyDatetime = value(known.value(0), "modify_datetime").toDateTime();
+    return stamp;
+}
+
+// Every table that changed since the client's copy, with its new stamp.
+QByteArray listCompressedCache(Call &call, const QVariantMap &held)
+{
+    QVariantMap changed;
+    for (const auto *table : codeTables()) {
+        const auto stamp = stampOf(call.store, *table);
+        if (stamp.modifyDatetime <= held.value(stamp.entityName).toDateTime())
+            continue;
+        changed.insert(stamp.entityName, call.store.load(*table, "1"));
+        changed.insert("time." + stamp.entityName, QVariant::fromValue(stamp));
+    }
+    return packed(changed);
+}
+
+QByteArray findCompressedCache(Call &call, const QVariant &, const QString &name)
+{
+    for (const auto *table : codeTables())
+        if (name == QLatin1String(table->wireName))
+            return packed(call.store.load(*table, "1"));
+    throw Refusal{call.say("没有这个代码表：", "There is no code table ") + name};
+}
+
+std::optional<SysOption> option(Call &call, const QString &catalog, const QString &item)
+{
+    return call.store.first<SysOption>("catalog = ? and item = ?", {catalog, item});
+}
+
+void updateOption(Call &call, const QVariant &, const QVariant &, const QString &catalog, const QString &item,
+                  const QString &value)
+{
+    call.store.run("update sys_option set set_value = ? where catalog = ? and item = ?", {value, catalog, item});
+}
+
+} // namespace
+
+Methods codeMethods()
+{
+    return {
+        {"codeCacheFacadeService.listCompressedCache", listCompressedCache},
+        {"codeCacheFacadeService.findCompressedCache", findCompressedCache},
+        {"superSysOptionFacadeService.findSysOptionByCatalogItem", option},
+        {"superSysOptionFacadeService.findSysOptionByCatalogItem1", option},
+        {"superSysOptionFacadeService.updateSysOptionByitem", updateOption},
+    };
+}

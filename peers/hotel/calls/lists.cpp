@@ -1,0 +1,99 @@
+#include "practice_hotel.h"
+
+#include "base/entity.h"
+#include "local/codes/code_tables.h"
+
+#include <QFile>
+
+namespace {
+
+QHash<QString, QString> readLists()
+{
+    QFile file(":/lists.sql");
+    file.open(QFile::ReadOnly);
+    QHash<QString, QString> lists;
+    for (const auto &part : QString::fromUtf8(file.readAll()).split("\n-- "))
+        lists.insert(part.section(u'\n', 0, 0), part.section(u'\n', 1));
+    return lists;
+}
+
+// The server's dialect reads || as "or"; in a text it stays.
+QString condition(const QString &text)
+{
+    auto pieces = text.trimmed().split(u'\'');
+    for (int i = 0; i < pieces.size(); i += 2)
+        pieces[i].replace("||", " or ");
+    const auto asked = pieces.join(u'\'');
+    if (asked.isEmpty())
+        return "1";
+    return asked.startsWith("and ", Qt::CaseInsensitive) ? "1 " + asked : QStringLiteral("(%1)").arg(asked);
+}
+
+QString listSql(Call &call, const QString &code, const QString &asked)
+{
+    static const auto lists = readLists();
+    if (!lists.contains(code))
+        throw Refusal{call.say("没有这个列表：", "There is no list ") + code};
+    return QString(lists[code])
+        .replace("#CONDITION#", condition(asked))
+        .replace("#HOTEL_GROUP_ID#", QString::number(groupId))
+        .replace("#HOTEL_ID#", QString::number(hotelId));
+}
+
+QVariantList listBySyslistMeta(Call &call, const QVariant &, const QVariant &, const QString &code,
+                               const QString &asked)
+{
+    return call.store.openRows(listSql(call, code, asked));
+}
+
+// Folio lines of all accounts. Rows count from 0.
+Container findByCondition(Call &call, const QString &asked, const QString &code, int first, int size)
+{
+    const auto all = call.store.openRows(listSql(call, code, asked));
+    Container answer;
+    answer.totalRows = int(all.size());
+    answer.firstResult = first;
+    answer.maxResults = size;
+    answer.results = all.mid(first, size > 0 ? size : -1);
+    return answer;
+}
+
+Container findBizObjBySyslistMetaCode(Call &call, const QVariant &, const QVariant &, const QString &code,
+                                      const QString &page, const QString &pageSize, const QString &asked)
+{
+    const auto all = listBySyslistMeta(call, {}, {}, code, asked);
+    const int size = pageSize.toInt() > 0 ? pageSize.toInt() : int(all.size());
+    Container answer;
+    answer.totalRows = int(all.size());
+    answer.firstResult = page.toInt();
+    answer.maxResults = size;
+    answer.results = all.mid((qMax(1, page.toInt()) - 1) * size, size);
+    return answer;
+}
+
+} // namespace
+
+Methods listMethods()
+{
+    return {
+        {"superFCommonFacadeService.listBySyslistMeta", listBySyslistMeta},
+        {"superFCommonFacadeService.findBizObjBySyslistMetaCode", findBizObjBySyslistMetaCode},
+        // As a client fills it: its condition takes the place of 1=1.
+        {"superCodeFacadeService.getSysListMetaByCode",
+         [](Call &call, const QString &code) {
+             SysListMeta list;
+             list.code = code;
+             list.sqlDefine = listSql(call, code, "1=1");
+             list.pageSize = 20;
+             return list;
+         }},
+        {"fAccountFacade.findByCondition", findByCondition},
+        // The statement travels in the account's place.
+        {"accountSubFacade.listByCode",
+         [](Call &call, const QVariantMap &request) { return call.store.openLists(request["accnt"].toString()); }},
+        {"posInterfaceQuellanFacadeService.infoOfPosInterfaceMap2",
+         rows("select code, descript, descript_en, 'ta_code' as link_type from pos_outlet")},
+        {"superFCommonFacadeService.listBySql",
+         [](Call &call, const QString &sql) { return call.store.openRows(sql); }},
+    };
+}

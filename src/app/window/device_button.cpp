@@ -1,0 +1,37 @@
+#include "app/window/device_button.h"
+
+#include "base/language.h"
+#include "ui/forms/form.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/texts.h"
+
+DeviceButton::DeviceButton(const char *icon, const char *textKey)
+    : icon(icon)
+{
+    setLook(this, "quiet");
+    setFocusPolicy(Qt::TabFocus); // the typing goes on where it was
+    ::setText(this, textKey);
+    connect(this, &QPushButton::clicked, this, [this] { isPressed = true; });
+    setState();
+}
+
+void DeviceButton::hold(const QString &channel, QObject *owner, DeviceChannel::Answered answered,
+                        std::function<void()> lost)
+{
+    setState(Language::text("now_chech_service"));
+    device = new DeviceChannel(channel, owner, std::move(answered), [this, lost](const QString &error) {
+        setState(error);
+        if (lost)
+            lost();
+    });
+}
+
+bool DeviceButton::send(const DeviceCommand &command) { return device && device->send(command); }
+
+void DeviceButton::setState(const QString &error)
+{
+    setIcon(::icon(icon, error.isEmpty() ? Theme::Green : Theme::Error));
+    setToolTip(error);
+    if (std::exchange(isPressed, false) && !error.isEmpty())
+        remark(this, error);
+}

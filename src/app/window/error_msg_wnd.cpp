@@ -1,0 +1,58 @@
+#include "app/window/error_msg_wnd.h"
+
+#include "base/language.h"
+#include "hotel/staff/session.h"
+#include "local/options.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+
+ErrorMsgWnd::ErrorMsgWnd()
+    : faultString(new QLabel)
+    , detailButton(new QPushButton)
+    , faultDetail(new QPlainTextEdit)
+{
+    faultString->setWordWrap(true);
+    faultString->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    faultDetail->setReadOnly(true);
+    faultDetail->setFixedHeight(Theme::size(120));
+    setText(detailButton, "fault_show_detail");
+    setLook(detailButton, "link");
+    detailButton->setCheckable(true);
+    connect(detailButton, &QPushButton::toggled, this, [this](bool show) {
+        faultDetail->setVisible(show);
+        adjustSize();
+        recenter();
+    });
+    setFixedWidth(Theme::size(400));
+    Column{faultString, Row{detailButton, stretch}, faultDetail}.attachTo(content());
+    showTitleBar(true);
+    showCloseButton(true);
+}
+
+void ErrorMsgWnd::show(const QString &title, const QString &text, const QString &detail)
+{
+    static QPointer<ErrorMsgWnd> window;
+    if (!window)
+        window = new ErrorMsgWnd;
+
+    // Faults of the group's and the members' servers name them by these words.
+    const char *otherServer = detail.contains("rurudeder")    ? "groupConnError"
+                              : detail.contains("dodurozuzo") ? "memberConnError"
+                                                              : nullptr;
+    window->setTitleText(title);
+    window->faultString->setText(otherServer      ? Language::text(otherServer)
+                                 : text.isEmpty() ? Language::text("fault_title")
+                                                  : text);
+    window->faultDetail->setPlainText(otherServer ? text + '\n' + detail : detail);
+    // Some hotels keep technical words from those who can't use them.
+    const bool hidden = SysOptionUtil::getSysOptionByCatalogItem("system", "hide_syserror_detail") == "T" &&
+                        UserManager::checkAuth("sys!code") != "1";
+    const bool saysMore = !hidden && window->faultDetail->toPlainText() != window->faultString->text();
+    window->detailButton->setVisible(saysMore);
+    window->detailButton->setChecked(saysMore);
+    window->faultDetail->setVisible(saysMore);
+    window->open();
+}

@@ -1,0 +1,156 @@
+#include "app/window/main_view.h"
+
+#include "app/commands.h"
+#include "app/window/error_msg_wnd.h"
+#include "app/window/notice_bar.h"
+#include "app/window/top_bar.h"
+#include "app/windows.h"
+#include "hotel/message/notification_util.h"
+#include "hotel/room/room_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/event_types.h"
+#include "hotel/system/shared_state.h"
+#include "hotel/workstation/emergency_plan.h"
+#include "local/options.h"
+#include "remote/background.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/panels/popup.h"
+#include "ui/theme/web_page.h"
+
+#include <QKeyEvent>
+
+namespace {
+
+// Smaller tiles than these can't be read.
+void setBoardStyle(const std::optional<RoomStaClass> &answer)
+{
+    auto style = std::make_shared<RoomStaClass>(answer.value_or(RoomStaClass()));
+    if (style->width < 75)
+        style->width = 80;
+    if (style->height < 52)
+        style->height = 56;
+    StaticVar::roomStaClass = std::move(style);
+}
+
+} // namespace
+
+MainView::MainView(const QList<Screen> &screens, QWidget *parent)
+    : OCContainer(parent)
+    , middleContent(new MiddleContent(screens))
+    , topContent(new TopContent(middleContent))
+    , marquee(windows.marquee ? windows.marquee() : new QWidget)
+    , notices(new NoticeBar)
+    , reminders(this)
+    , clock(61, [this] { topContent->refreshTime(); })
+{
+    marquee->hide();
+    Column all{noMargin, topContent, marquee, {middleContent, 1}, notices};
+    all->setSpacing(0);
+    all.attachTo(this);
+    connect(topContent, &TopContent::doubleClicked, this,
+            [this] { window()->isMaximized() ? window()->showNormal() : window()->showMaximized(); });
+    addKeys();
+
+    EventLocator::listen(EventTypes::CLIENT_ERROR_MSG, this,
+                         [](const QString &title, const QString &text, const QString &detail) {
+                             ErrorMsgWnd::show(title, text, detail);
+                         });
+    // The hotel's own rules say what matters in the detail.
+    EventLocator::listen(EventTypes::CLIENT_ERROR_BIZ_MSG, this,
+                         [](const QString &title, const QString &text, const QString &detail) {
+                             ErrorMsgWnd::show(title, detail.isEmpty() ? text : detail, text);
+                         });
+    EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [] {
+        if (windows.lock)
+            windows.lock();
+    });
+    EventLocator::listen(EventTypes::SYNC_SUCCESS, this, [this] {
+        QTimer::singleShot(2000, UserManager::whileLoggedIn(), [this] { reminders.startOfDay(); });
+        NotificationUtil::getInstance().start();
+        EmergencyPlanUtil::getInstance().start();
+        EventLocator::dispatchEvent(EventTypes::RESET_GETCODECACHE);
+    });
+}
+
+void MainView::opened()
+{
+    StaticVar::syncOk = false;
+    TimerUtil::timer()->start();
+    clock.start();
+    reminders.start();
+    EventLocator::listen(EventTypes::MARQUEE, whileOpen(), [this](bool show) { marquee->setVisible(show); });
+    // Nobody asked for it: the keys work from the first moment.
+    const Background background({whileOpen(), [](const Fault &) { setBoardStyle({}); }});
+    FRoomFacadeService::findRoomStaClass({}, {whileOpen(), setBoardStyle});
+    middleContent->openView(StaticConst::CLIENT_HOME);
+}
+
+void MainView::closed()
+{
+    reminders.stop();
+    NotificationUtil::getInstance().stop();
+    EmergencyPlanUtil::getInstance().stop();
+    notices->clear();
+    clock.stop();
+    TimerUtil::timer()->stop();
+    middleContent->unloadClient();
+    marquee->hide();
+}
+
+void MainView::addKeys()
+{
+    for (const auto &command : commands())
+        if (!command.keys.isEmpty())
+            shortcut(this, command.keys, [command] { command.run(Command::ShortKey); });
+    shortcut(this, Qt::CTRL | Qt::Key_F1,
+             [] { openWebPage(LocalDBUtil::getSysOptionByCatalogItem("system", "vq_web_url")); });
+    windowKey(Qt::CTRL | Qt::Key_D, []() -> Popup * {
+        const bool wanted = SysOptionUtil::getSysOptionByCatalogItem("interface", "doorcard_no_temporary") == "T";
+        if (wanted && windows.readDoorCard)
+            return windows.readDoorCard();
+        if (wanted)
+            sayMissing("menu_special_cards");
+        return nullptr;
+    });
+    windowKey(Qt::CTRL | Qt::Key_K, [this] { return findMember(); });
+}
+
+void MainView::windowKey(const QKeySequence &keys, std::function<Popup *()> open)
+{
+    const auto press = std::make_shared<std::function<void()>>();
+    *press = [keys, open = std::move(open), press = std::weak_ptr(press)] {
+        auto *window = open();
+        if (!window || window->property("shortKey").isValid())
+            return;
+        window->setProperty("shortKey", true);
+        shortcut(window, keys, *press.lock());
+    };
+    shortcut(this, keys, [press] { (*press)(); });
+}
+
+Popup *MainView::findMember()
+{
+    const bool hasMembers = SysOptionUtil::getSysOptionByCatalogItem("system", "vip_system_isAvailable") != "F";
+    const auto *client = middleContent->currentClient();
+    if (!hasMembers || !windows.findMember || !client)
+        return nullptr;
+    const auto use = client->memberUse();
+    return windows.findMember(use, {this, [use](const QString &action, const QVariant &card) {
+                                        if (action == "close")
+                                            return;
+                                        if (use == "use")
+                                            EventLocator::dispatchEvent(EventTypes::MAINVIPSEL, action, card);
+                                        else if (use == "account")
+                                            EventLocator::dispatchEvent(EventTypes::ACCOUNTVIPSEL, action, card);
+                                    }});
+}
+
+// Reached only by an Esc that nothing inside had a use for.
+void MainView::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape)
+        middleContent->backward();
+    else
+        OCContainer::keyPressEvent(event);
+}

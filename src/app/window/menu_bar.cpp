@@ -1,0 +1,74 @@
+#include "app/window/menu_bar.h"
+
+#include "app/commands.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/event_types.h"
+#include "ui/forms/card_button.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/callout_panel.h"
+#include "ui/theme/icon.h"
+
+#include <QGridLayout>
+
+namespace {
+
+constexpr int moreColumns = 4;
+constexpr int widestEntry = 200;
+
+} // namespace
+
+MivoMenuBar::MivoMenuBar()
+    : callout(new CalloutPanel("more", this))
+    , backOffice(new QGridLayout(callout->content()))
+    , more(menuEntry("more", icon("more", Theme::Accent)))
+{
+    Row bar{noMargin};
+    // A few entries don't grow to the width of the window.
+    const auto add = [&bar](QWidget *button) {
+        button->setMaximumWidth(Theme::size(widestEntry));
+        bar->addWidget(button, 100);
+    };
+    for (const auto &command : commands()) {
+        if (command.place == Command::KeysOnly)
+            continue;
+        const bool inBar = command.place == Command::Bar;
+        auto *button =
+            menuEntry(command.caption, icon(command.icon, inBar ? Theme::Accent : Theme::TextMuted), command.keys);
+        if (inBar)
+            add(button);
+        else
+            button->setParent(callout->content());
+        entries.append({&command, button});
+        connect(button, &QPushButton::clicked, this, [this, &command] {
+            if (command.run())
+                callout->close(false);
+        });
+    }
+    add(more);
+    bar->addStretch(1);
+    bar.attachTo(this);
+
+    callout->arrowStyle = "top";
+    callout->showTopCloseButton(true);
+    connect(more, &QPushButton::clicked, this, [this] { callout->open(more); });
+    EventLocator::listen(EventTypes::RESET_GETCODECACHE, this, [this] { showEntries(); });
+}
+
+void MivoMenuBar::opened() { showEntries(); }
+
+void MivoMenuBar::showEntries()
+{
+    int count = 0;
+    bool any = false;
+    for (const auto &[command, button] : std::as_const(entries)) {
+        const bool shown = command->isVisible() && command->isEnabled();
+        button->setVisible(shown);
+        any |= shown;
+        if (command->place == Command::More && shown) {
+            backOffice->addWidget(button, count / moreColumns, count % moreColumns);
+            ++count;
+        }
+    }
+    more->setVisible(count > 0 && UserManager::checkAuth("mivo!boss", true) == "1");
+    setVisible(any);
+}

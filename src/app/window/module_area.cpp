@@ -1,0 +1,192 @@
+#include "app/window/module_area.h"
+
+#include "app/rights.h"
+#include "app/window/progress_view.h"
+#include "base/language.h"
+#include "hotel/stay/stay.h"
+#include "hotel/system/constants.h"
+#include "hotel/system/shared_state.h"
+
+using namespace StaticConst;
+
+namespace {
+
+QPointer<MiddleContent> area;
+// Entries can hold whole stays.
+constexpr int longestHistory = 50;
+
+} // namespace
+
+void HistroyClient::setRefreshEnable(bool enable)
+{
+    if (canRefresh == enable)
+        return;
+    canRefresh = enable;
+    Q_EMIT refreshEnableChanged();
+}
+
+QString HistroyClient::memberUse() const
+{
+    const auto isAt = [](const std::shared_ptr<const FMasterDto> &stay, const QStringList &steps) {
+        return stay && steps.contains(stay->selectedStepName);
+    };
+    if (isAt(StaticVar::masterClientData, {MASTER_STEP2}))
+        return QStringLiteral("use");
+    const bool pays =
+        isAt(StaticVar::masterClientData, {MASTER_STEP4, MASTER_STEP6}) || isAt(StaticVar::resrvDto, {"s4", "s7"});
+    return pays ? QStringLiteral("account") : QStringLiteral("list");
+}
+
+MiddleContent *HistroyClient::container() const
+{
+    for (auto *widget = parentWidget(); widget; widget = widget->parentWidget())
+        if (auto *found = qobject_cast<MiddleContent *>(widget))
+            return found;
+    return nullptr;
+}
+
+MiddleContent::MiddleContent(const QList<Screen> &screens, QWidget *parent)
+    : QStackedWidget(parent)
+    , screens(screens)
+{
+    area = this;
+    addWidget(new QWidget);
+    // New texts in the same language change captions, and those follow by themselves.
+    connect(Language::object(), &Language::changed, this, [this, shown = Language::locale()]() mutable {
+        if (std::exchange(shown, Language::locale()) != shown)
+            refresh();
+    });
+}
+
+bool MiddleContent::has(const QString &key) const
+{
+    return std::any_of(screens.begin(), screens.end(),
+                       [&](const Screen &screen) { return screen.key == key && screen.make; });
+}
+
+HistroyClient *MiddleContent::client(const QString &key)
+{
+    auto *&client = built[key];
+    if (!client) {
+        const auto screen =
+            std::find_if(screens.begin(), screens.end(), [&](const Screen &screen) { return screen.key == key; });
+        client = screen->make();
+        addWidget(client);
+        connect(client, &HistroyClient::refreshEnableChanged, this, &MiddleContent::moved);
+    }
+    return client;
+}
+
+void MiddleContent::openView(const QString &key, const QVariant &data)
+{
+    const auto screen =
+        std::find_if(screens.begin(), screens.end(), [&](const Screen &screen) { return screen.key == key; });
+    const bool again = key == currentKey() && !data.isValid();
+    if (screen == screens.end() || !screen->make || (again && !current->beginsAnew()))
+        return;
+    const auto open = [this, key, data, again] {
+        leave();
+        history.resize(again ? position : position + 1); // the way back leads past what is finished
+        if (history.size() == longestHistory)
+            history.removeFirst();
+        history.append({key, data});
+        position = history.size() - 1;
+        enter(key, data);
+    };
+    const auto right = screen->supervisedRight;
+    askToLeave([this, right, open] {
+        if (right.isEmpty())
+            open();
+        else
+            CheckUserAuth::check(right, {}, {this, open});
+    });
+}
+
+void MiddleContent::askToLeave(std::function<void()> go)
+{
+    if (current)
+        current->leaving({this, std::move(go)});
+    else
+        go();
+}
+
+void MiddleContent::leave()
+{
+    if (!current)
+        return;
+    history[position].data = current->returnHistroyData();
+    setCurrentIndex(0);
+    current = nullptr;
+}
+
+void MiddleContent::enter(const QString &key, const QVariant &data)
+{
+    ProgressView building;
+    if (!built.contains(key)) {
+        building.setText(Language::text("basic:module_loading"));
+        building.show();
+    }
+    auto *next = client(key);
+    current = next;
+    guarded([&] { next->dealWithData(data); });
+    // What it was opened with may have sent the user on to another screen.
+    if (current == next)
+        setCurrentWidget(next);
+    Q_EMIT moved();
+}
+
+void MiddleContent::go(int step)
+{
+    if (position + step < 0 || position + step >= history.size())
+        return;
+    leave();
+    position += step;
+    const auto visit = history[position];
+    enter(visit.key, visit.data);
+}
+
+void MiddleContent::backward()
+{
+    askToLeave([this] { go(-1); });
+}
+
+void MiddleContent::forward()
+{
+    askToLeave([this] { go(1); });
+}
+
+void MiddleContent::pop()
+{
+    go(-1);
+    history.resize(position + 1);
+    Q_EMIT moved();
+}
+
+void MiddleContent::refresh()
+{
+    if (current)
+        guarded([&] { current->refresh(); });
+}
+
+void MiddleContent::unloadClient()
+{
+    setCurrentIndex(0);
+    current = nullptr;
+    history.clear();
+    position = -1;
+    Q_EMIT moved();
+}
+
+namespace Views {
+
+void openClient(const QString &key, const QVariant &data)
+{
+    if (area)
+        area->openView(key, data);
+}
+
+bool hasClient(const QString &key) { return area && area->has(key); }
+
+MiddleContent *middleContent() { return area; }
+
+} // namespace Views

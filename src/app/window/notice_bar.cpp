@@ -1,0 +1,85 @@
+#include "app/window/notice_bar.h"
+
+#include "base/language.h"
+#include "ui/forms/layout.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/texts.h"
+
+#include <QLabel>
+#include <QPushButton>
+
+namespace {
+QPointer<NoticeBar> bar;
+}
+
+NoticeBar::NoticeBar(QWidget *parent)
+    : QFrame(parent)
+    , text(new QLabel)
+    , more(new QLabel)
+{
+    bar = this;
+    setLook(this, "notice");
+    setLook(more, "muted");
+    text->setWordWrap(true);
+    auto *bell = new QLabel;
+    bell->setPixmap(icon("bell", Theme::Warning).pixmap(Theme::size(Theme::Icon + 4)));
+    Row row{bell, {text, 1}, more};
+    for (int i = 0; i < 2; ++i) {
+        auto *button = new QPushButton;
+        button->setFocusPolicy(Qt::TabFocus); // a click leaves the focus where somebody types
+        connect(button, &QPushButton::clicked, this, [this, i] { answer(i); });
+        buttons.append(button);
+        row->addWidget(button);
+    }
+    row.attachTo(this);
+    followLanguage(this, [this] { show(); });
+}
+
+void NoticeBar::say(const QString &name, const QString &text, QList<Answer> answers)
+{
+    if (!bar)
+        return;
+    if (answers.isEmpty())
+        answers.append(Answer{"okLabel"});
+    const auto known = std::find_if(bar->notices.begin(), bar->notices.end(),
+                                    [&](const Notice &notice) { return notice.name == name; });
+    if (known == bar->notices.end())
+        bar->notices.append({name, text, answers});
+    else
+        *known = {name, text, answers};
+    bar->show();
+}
+
+bool NoticeBar::says(const QString &name)
+{
+    return bar && std::any_of(bar->notices.begin(), bar->notices.end(),
+                              [&](const Notice &notice) { return notice.name == name; });
+}
+
+void NoticeBar::clear()
+{
+    notices.clear();
+    show();
+}
+
+void NoticeBar::show()
+{
+    if (notices.isEmpty())
+        return hide();
+    const auto &notice = notices.first();
+    text->setText(notice.text);
+    more->setVisible(notices.size() > 1);
+    more->setText(LanguageUtil::getMessage(Language::text("notice_more"), notices.size() - 1));
+    for (int i = 0; i < buttons.size(); ++i) {
+        buttons[i]->setVisible(i < notice.answers.size());
+        buttons[i]->setText(i < notice.answers.size() ? Language::text(notice.answers[i].textKey) : QString());
+    }
+    setVisible(true);
+}
+
+void NoticeBar::answer(int index)
+{
+    const auto notice = notices.takeFirst();
+    show();
+    notice.answers[index].chosen();
+}

@@ -1,0 +1,154 @@
+#include "app/window/progress_view.h"
+
+#include "base/language.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/popup.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QTimer>
+
+namespace {
+constexpr int autoOkCount = 5;
+}
+
+class ProgressBox : public Popup
+{
+    Q_OBJECT
+
+public:
+    static ProgressBox &get()
+    {
+        static QPointer<ProgressBox> box;
+        if (!box)
+            box = new ProgressBox;
+        return *box;
+    }
+
+    void add(ProgressView *view)
+    {
+        views.removeOne(view);
+        views.append(view);
+        countdown.stop();
+        if (view->ok) {
+            remaining = autoOkCount;
+            countdown.start();
+        }
+        update();
+    }
+    void remove(ProgressView *view)
+    {
+        if (!views.isEmpty() && views.last() == view)
+            countdown.stop();
+        if (views.removeOne(view))
+            update();
+    }
+    void update()
+    {
+        if (views.isEmpty()) {
+            takeAway();
+            return;
+        }
+        const auto *view = views.last();
+        title->setText(view->title);
+        title->setVisible(!view->title.isEmpty());
+        text->setText(view->text);
+        const bool buttons = view->ok || view->cancel;
+        bar->setVisible(!buttons);
+        bar->setRange(0, view->endless ? 0 : 1000);
+        bar->setValue(view->permille);
+        ok->setVisible(bool(view->ok));
+        cancel->setVisible(bool(view->cancel));
+        ok->setText(countdown.isActive() ? QStringLiteral("%1(%2)").arg(Language::text("okLabel")).arg(remaining)
+                                         : Language::text("okLabel"));
+        if (isOpen())
+            adjustSize();
+        else
+            popUp(nullptr, Modal);
+        repaint();
+    }
+
+protected:
+    void closeRequested() override
+    {
+        if (cancel->isVisible())
+            cancel->click();
+    }
+
+private:
+    ProgressBox()
+        : title(new QLabel)
+        , text(new QLabel)
+        , bar(new QProgressBar)
+        , ok(new QPushButton)
+        , cancel(new QPushButton)
+    {
+        setLook(this, "card");
+        setLook(title, "title");
+        text->setWordWrap(true);
+        bar->setTextVisible(false);
+        setFixedWidth(Theme::size(550));
+        setMinimumHeight(Theme::size(150));
+        setText(cancel, "cancelLabel");
+        setDefaultButton(ok);
+        countdown.setInterval(1000);
+        connect(&countdown, &QTimer::timeout, this, [this] {
+            if (--remaining > 0)
+                update();
+            else
+                ok->click();
+        });
+        connect(ok, &QPushButton::clicked, this, [this] { answer(&ProgressView::ok); });
+        connect(cancel, &QPushButton::clicked, this, [this] { answer(&ProgressView::cancel); });
+        Column{title, {text, 1}, bar, Row{{ok, 1}, {cancel, 1}}}.attachTo(this);
+    }
+
+    void answer(Reply<> ProgressView::*button)
+    {
+        countdown.stop();
+        update();
+        if (!views.isEmpty())
+            (views.last()->*button)();
+    }
+
+    QList<ProgressView *> views;
+    QTimer countdown;
+    int remaining = 0;
+    QLabel *title, *text;
+    QProgressBar *bar;
+    QPushButton *ok, *cancel;
+};
+
+ProgressView::ProgressView(QObject *owner)
+    : QObject(owner)
+{}
+
+ProgressView::~ProgressView() { hide(); }
+
+void ProgressView::setText(const QString &newText, const QString &newTitle)
+{
+    text = newText;
+    title = newTitle;
+    ProgressBox::get().update();
+}
+
+void ProgressView::show(bool isEndless, Reply<> okPressed, Reply<> cancelPressed)
+{
+    endless = isEndless;
+    permille = 0;
+    ok = std::move(okPressed);
+    cancel = std::move(cancelPressed);
+    ProgressBox::get().add(this);
+}
+
+void ProgressView::setValue(double value, double total)
+{
+    permille = total > 0 ? int(1000 * std::clamp(value / total, 0., 1.)) : 0;
+    ProgressBox::get().update();
+}
+
+void ProgressView::hide() { ProgressBox::get().remove(this); }
+
+#include "progress_view.moc"

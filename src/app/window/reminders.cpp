@@ -1,0 +1,153 @@
+#include "app/window/reminders.h"
+
+#include "app/window/notice_bar.h"
+#include "app/windows.h"
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/message/message_centre.h"
+#include "hotel/message/notification_util.h"
+#include "hotel/staff/login_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/shared_state.h"
+#include "local/options.h"
+#include "local/store/key_value_store.h"
+#include "remote/background.h"
+#include "ui/panels/popup.h"
+
+#include <QApplication>
+
+namespace {
+
+double minutes(const char *option)
+{
+    bool isNumber;
+    const double value = SysOptionUtil::getSysOptionByCatalogItem("system", option).toDouble(&isNumber);
+    return isNumber ? value : 10;
+}
+
+QString hoursUntilAudit() { return SysOptionUtil::getSysOptionByCatalogItem("system", "audit_alert_time"); }
+
+} // namespace
+
+Reminders::Reminders(QObject *parent)
+    : QObject(parent)
+    , alarms(61, [this] { ring(); })
+    , reports(1800, [this] { checkReports(); })
+    , auditOption(1, [this] { countForAudit(); })
+    , audit(30, [this] { warnOfAudit(); })
+{
+    connect(&NotificationUtil::getInstance(), &NotificationUtil::settingOffered, this, &Reminders::offerSetting);
+    connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, [this] { ring(New); });
+}
+
+// Of a machine that serves all workstations, such as a printer.
+void Reminders::offerSetting(const AsyncMessageUtil::Setting &setting, const QString &workStation)
+{
+    NoticeBar::say("setting" + setting.key,
+                   LanguageUtil::getMessage(Language::text("message_setting_offered"), workStation, setting.addresses,
+                                            setting.description, setting.key, setting.value),
+                   {{"yesLabel", {this, [setting] { EncryptedLocalStoreUtil::setItem(setting.key, setting.value); }}},
+                    {"noLabel"}});
+}
+
+void Reminders::start()
+{
+    alarms.start();
+    reports.start();
+    auditOption.start();
+}
+
+void Reminders::stop()
+{
+    alarms.stop();
+    reports.stop();
+    auditOption.stop();
+}
+
+QList<AlarmClock> Reminders::due(QList<AlarmClock> alarms, const QDateTime &now, double before, double after)
+{
+    alarms.removeIf([&](const AlarmClock &alarm) {
+        return !alarm.times.isValid() || alarm.times < DateUtils::addMinutes(now, -before) ||
+               alarm.times > DateUtils::addMinutes(now, after);
+    });
+    return alarms;
+}
+
+void Reminders::ring(Which which)
+{
+    auto alarms =
+        due(StaticVar::timesArray, DateUtils::localTime(), minutes("messageTiQian"), minutes("messageYanHou"));
+    if (which == New)
+        alarms.removeIf([this](const AlarmClock &alarm) { return rung.contains(alarm.id.toString()); });
+    for (const auto &alarm : std::as_const(alarms)) {
+        rung << alarm.id.toString();
+        NoticeBar::say("alarm" + alarm.id.toString(),
+                       LanguageUtil::getMessage(Language::text("notice_reminder"),
+                                                DateUtils::format(alarm.times, "MM-DD JJ:NN"), alarm.body),
+                       {{"yes_deal",
+                         {this,
+                          [alarm] {
+                              StaticVar::timesArray.removeIf(
+                                  [&](const AlarmClock &other) { return other.id == alarm.id; });
+                              MessageCentre::getInstance().handle({QVariant::fromValue(alarm)});
+                          }}},
+                        {"notice_later"}});
+    }
+    if (!alarms.isEmpty())
+        QApplication::beep();
+}
+
+void Reminders::checkReports()
+{
+    // Nobody asked for it, so it keeps nobody from typing.
+    const Unheard background;
+    LoginFacadeService::checkAuditReport(
+        {UserManager::whileLoggedIn(), [this](const QString &wrong) {
+             if (!wrong.isEmpty() && !rebuilding)
+                 NoticeBar::say("reports", wrong, {{"okLabel", {this, [this] { rebuildReports(true); }}}});
+         }});
+    if (windows.checkVersion)
+        windows.checkVersion();
+}
+
+void Reminders::rebuildReports(bool choose)
+{
+    if (rebuilding)
+        return;
+    if (windows.rebuildReports)
+        rebuilding = windows.rebuildReports(choose);
+    else
+        sayMissing("handle_report_again");
+}
+
+void Reminders::countForAudit()
+{
+    const auto hours = hoursUntilAudit();
+    if (!hours.isNull() && hours != "0")
+        audit.tick();
+}
+
+bool Reminders::isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now)
+{
+    bool isNumber;
+    const double value = hours.trimmed().isEmpty() ? (isNumber = true, 0) : hours.toDouble(&isNumber);
+    return isNumber && bizDate.isValid() && DateUtils::addHours(bizDate, value) < now;
+}
+
+void Reminders::warnOfAudit()
+{
+    if (isAuditOverdue(DateUtils::bizDate, hoursUntilAudit(), DateUtils::localTime()))
+        NoticeBar::say("audit", Language::text("night_audit_timeout"));
+}
+
+void Reminders::startOfDay()
+{
+    if (DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) != 0)
+        NoticeBar::say("bizdate", Language::text("bizdate_warning"));
+    const auto &login = UserManager::instance();
+    if (!login.alert.isEmpty())
+        NoticeBar::say("login", login.alert, {{"okLabel", {this, [this] {
+                                                               if (UserManager::instance().alertFlag == "1")
+                                                                   rebuildReports(false);
+                                                           }}}});
+}

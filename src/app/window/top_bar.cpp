@@ -1,0 +1,158 @@
+#include "app/window/top_bar.h"
+
+#include "app/logout.h"
+#include "app/window/module_area.h"
+#include "app/window/notice_bar.h"
+#include "app/window/top_panels.h"
+#include "app/windows.h"
+#include "base/config.h"
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/message/message_centre.h"
+#include "hotel/message/notification_util.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/day_use.h"
+#include "hotel/system/event_types.h"
+#include "hotel/system/shared_state.h"
+#include "local/codes/code_lists.h"
+#include "local/language_util.h"
+#include "ui/fields/workstation_buttons.h"
+#include "ui/forms/shortcut.h"
+#include "ui/theme/badge.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/label.h"
+#include "ui/theme/theme.h"
+
+#include <QMouseEvent>
+
+namespace {
+
+QToolButton *tool(const char *iconName, const char *tipKey, std::function<void(QToolButton *button)> pressed)
+{
+    auto *button = new QToolButton;
+    button->setIcon(icon(iconName));
+    button->setAutoRaise(true);
+    button->setFocusPolicy(Qt::NoFocus);
+    setTip(button, tipKey);
+    // Not there while no screen provides it.
+    if (pressed)
+        QObject::connect(button, &QToolButton::clicked, button, [=] { guarded([&] { pressed(button); }); });
+    else
+        button->hide();
+    return button;
+}
+
+template <class Panel>
+QToolButton *menu(const char *iconName, const char *tipKey)
+{
+    auto *button = tool(iconName, tipKey, [](auto) {});
+    auto *panel = new Panel(button);
+    QObject::connect(button, &QToolButton::clicked, panel, [=] { panel->open(button); });
+    return button;
+}
+
+} // namespace
+
+TopContent::TopContent(MiddleContent *area, QWidget *parent)
+    : OCContainer(parent)
+    , area(area)
+    , back(tool("back", "back_label", [area](auto) { area->backward(); }))
+    , forward(tool("forward", "go_forward", [area](auto) { area->forward(); }))
+    , refresh(tool("refresh", "refurbish", [area](auto) { area->refresh(); }))
+    , hotel(new ElidedLabel)
+    , training(new QLabel)
+    , search(windows.quickSearch ? windows.quickSearch() : new QWidget)
+    , clock(new QLabel)
+    , cashier(new QLabel)
+    , mail(tool("mail", "msg_model", [](auto) { Views::openClient(StaticConst::CLIENT_MESSAGE); }))
+    , tray(tool("tray", "tray_manager_title", windows.tray))
+    , dayUse(tool("alarm", "day_use_room_str", windows.dayUse))
+    , user(menu<UserMenu>("user", "user_info"))
+    , about(menu<AboutPanel>("info", "about"))
+{
+    setLook(this, "band");
+    setLook(hotel, "title");
+    setLook(training, "warning");
+    setLook(clock, "muted");
+    setLook(cashier, "muted");
+    setText(training, "basic:training");
+    user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    user->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});
+    auto *home = tool("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
+    auto *staffLink = tool("phone", "wechat_link", windows.staffLink);
+    auto *smaller = tool("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });
+    auto *leave = tool("logout", "logout", [this](auto) { logout(tray); });
+    auto *resetCache = new ResetCacheButton;
+    resetCache->setAutoRaise(true);
+    resetCache->setFocusPolicy(Qt::NoFocus);
+    connect(resetCache, &ResetCacheButton::logoutAsked, this, [this] { logout(tray); });
+    connect(area, &MiddleContent::moved, this, &TopContent::showWay);
+
+    if (windows.quickSearch)
+        shortcut(this, Qt::Key_F1, [this] { search->setFocus(Qt::ShortcutFocusReason); });
+    shortcut(refresh, Qt::Key_F5);
+    shortcut(tray, Qt::Key_F8);
+    shortcut(leave, Qt::Key_F12);
+
+    setFixedHeight(Theme::size(57));
+    const int gap = Theme::size(Theme::Gap);
+    Column day{noMargin, stretch, clock, cashier, stretch};
+    day->setSpacing(0);
+    auto *help = menu<HelpPanel>("help", "help");
+    Row bar{back,  forward,          refresh, home, {hotel, 1}, training,  search, spacing(gap / 2),
+            day,   spacing(gap / 2), mail,    tray, dayUse,     staffLink, user,   help,
+            about, resetCache,       smaller, leave};
+    bar->setContentsMargins(gap, 0, gap, 0);
+    bar->setSpacing(gap / 4);
+    bar.attachTo(this);
+    connect(&MessageCentre::getInstance(), &MessageCentre::changed, this,
+            [this] { setCount(mail, double(MessageCentre::getInstance().pending().size())); });
+    connect(&DayUseShow::getInstance(), &DayUseShow::changed, this,
+            [this] { setCount(dayUse, double(DayUseShow::getInstance().rows().size())); });
+    connect(&NotificationUtil::getInstance(), &NotificationUtil::polled, &DayUseShow::getInstance(),
+            &DayUseShow::getDayUseRoomList);
+    followLanguage(this, [this] { refreshTime(); });
+}
+
+void TopContent::opened()
+{
+    training->setVisible(LoadConfig::isTrain);
+    about->setVisible(!LoadConfig::isTrain);
+    mail->setVisible(Views::hasClient(StaticConst::CLIENT_MESSAGE));
+    EventLocator::listen(EventTypes::AUDIT_COMPLETE, whileOpen(), [this] { refreshTime(); });
+    EventLocator::listen(EventTypes::DAYUSECHANGE, whileOpen(), [this] {
+        NoticeBar::say("dayUse",
+                       LanguageUtil::getMessage(Language::text("day_use_due"), DayUseShow::getInstance().rooms()),
+                       {{"is_show", {this, [this] { dayUse->click(); }}}, {"close_label"}});
+    });
+    refreshTime();
+    showWay();
+    search->setFocus();
+}
+
+void TopContent::showWay()
+{
+    back->setEnabled(area->canBackward());
+    forward->setEnabled(area->canForward());
+    refresh->setEnabled(area->canRefresh());
+}
+
+void TopContent::refreshTime()
+{
+    const auto &session = UserManager::instance();
+    if (session.hotel)
+        hotel->setText(LanguageUtil::localName(session.hotel->descript, session.hotel->descriptEn));
+    if (session.user)
+        user->setText(LanguageUtil::localName(session.user->name, session.user->nameEn));
+    cashier->setText(LocalDBUtil::getCashierByCode(QString::number(UserManager::getCashier())));
+    const auto day = DateUtils::parseDateString(DateUtils::bizDateStr);
+    clock->setText(DateUtils::bizDateStr + ' ' + (day.isValid() ? DateUtils::format(day, DateUtils::weekformat) : "") +
+                   ' ' + DateUtils::format(DateUtils::localTime(), DateUtils::hmformat));
+}
+
+void TopContent::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    // Names and the clock take none themselves.
+    if (const auto *part = childAt(event->position().toPoint()); !part || qobject_cast<const QLabel *>(part))
+        Q_EMIT doubleClicked();
+}

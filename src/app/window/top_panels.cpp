@@ -1,0 +1,76 @@
+#include "app/window/top_panels.h"
+
+#include "app/windows.h"
+#include "base/config.h"
+#include "base/language.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/shared_state.h"
+#include "ui/theme/theme.h"
+#include "ui/theme/web_page.h"
+
+#include <QLabel>
+
+UserMenu::UserMenu(QWidget *button)
+    : CalloutPanel("", button)
+{
+    arrowStyle = "top";
+    showTopCloseButton(false);
+    const auto entry = [this](const char *key, const std::function<void(QWidget *)> &open) {
+        auto *choice = new QPushButton;
+        setLook(choice, "side");
+        setText(choice, key);
+        if (!open)
+            choice->hide();
+        connect(choice, &QPushButton::clicked, this, [this, open] {
+            close();
+            open(nullptr);
+        });
+        return choice;
+    };
+    Column{entry("user_info", windows.userInfo), entry("password_modify", windows.changePassword)}.attachTo(content());
+}
+
+HelpPanel::HelpPanel(QWidget *button)
+    : CalloutPanel("help", button)
+    , version(new QLabel)
+    , description(new QLabel)
+    , history(new QPushButton)
+{
+    arrowStyle = "top";
+    version->setToolTip(StaticVar::currentVersionLabel);
+    description->setWordWrap(true);
+    description->setFixedWidth(Theme::size(280));
+    setLook(history, "link");
+    setText(history, "history_version");
+    connect(history, &QPushButton::clicked, this,
+            [] { openWebPage(LoadConfig::makerURL + "product?c=mivo&v==" + StaticVar::currentVersionLabel); });
+    Column{version, description, Row{history, stretch}}.attachTo(content());
+}
+
+void HelpPanel::opened()
+{
+    const auto latest = windows.latestVersion ? windows.latestVersion() : Windows::Version();
+    version->setText(Language::text("now_version_colon") + StaticVar::currentVersionLabel);
+    description->setText(latest.description);
+    description->setHidden(latest.description.isEmpty());
+    history->setHidden(latest.url.isEmpty());
+}
+
+AboutPanel::AboutPanel(QWidget *button)
+    : CalloutPanel("about", button)
+    , place(new QLabel)
+{
+    arrowStyle = "top";
+    auto *name = new QLabel(StaticVar::appName);
+    name->setFont(Theme::font(Theme::Figure, true));
+    setLook(place, "muted");
+    Column{name, place}.attachTo(content());
+}
+
+// What a call to the help line starts with.
+void AboutPanel::opened()
+{
+    place->setText(
+        QStringList{StaticVar::currentVersionLabel, UserManager::getHotelDescript(), UserManager::getWorkStationCode()}
+            .join('\n'));
+}

@@ -1,0 +1,5 @@
+#include "hotel/file/file.h"
+
+#include "moc_file.cpp"
+
+RECORDS(UploadFile, UploadFileLog)

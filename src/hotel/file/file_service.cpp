@@ -1,0 +1,143 @@
+#include "hotel/file/file_service.h"
+
+#include "base/config.h"
+#include "base/language.h"
+#include "base/string_utils.h"
+#include "hotel/staff/session.h"
+#include "remote/remote_conn.h"
+
+#include <QFile>
+#include <QSaveFile>
+#include <QTimer>
+#include <QUrlQuery>
+
+namespace FileUtil {
+
+namespace {
+
+// Values are encoded whole: a "+" or "&" in a remark stays one.
+QUrl address(const QString &operation, Server server, const Http::Fields &fields)
+{
+    QStringList query;
+    for (const auto &[name, value] : fields)
+        query += name + u'=' + QString::fromLatin1(QUrl::toPercentEncoding(value));
+    return QUrl(getLoadUrl(operation, server) + u'?' + query.join(u'&'));
+}
+
+template <class Result>
+Http::Options options(const Transfer<Result> &transfer)
+{
+    return {.timeout = std::chrono::seconds(LoadConfig::requestTimeout), .progress = transfer.progress};
+}
+
+Http::Transfer send(const QUrl &url, const QString &name, const QByteArray &content, const Transfer<Num> &transfer)
+{
+    return Http::postFile(url, name, content,
+                          {UserManager::whileLoggedIn(),
+                           [transfer](const Http::Answer &answer) {
+                               const Num id = answer ? answer.text().trimmed().toLongLong() : 0;
+                               if (id > 0)
+                                   transfer.done(id);
+                               else
+                                   transfer.failed(answer ? Language::text("fault_no_acknowledge") : answer.error);
+                           }},
+                          options(transfer));
+}
+
+Http::Transfer sendChosen(const QString &operation, const QString &path, const UploadFile &file,
+                          const Transfer<Num> &transfer, const std::optional<HotelIds> &hotel, bool needExtName)
+{
+    QFile chosen(path);
+    if (!chosen.open(QIODevice::ReadOnly)) {
+        QTimer::singleShot(0, [=, error = chosen.errorString()] { transfer.failed(error); });
+        return {};
+    }
+    Http::Fields fields{{"serviceId", file.serviceId.toString()},
+                        {"serviceName", file.serviceName},
+                        {"fileType", file.fileType},
+                        {"userCode", UserManager::getUserCode()},
+                        {"remark", file.remark}};
+    if (hotel)
+        fields += Http::Fields{{"hotelGroupId", hotel->group.toString()}, {"hotelId", hotel->hotel.toString()}};
+    if (!file.dirCode.isNull())
+        fields.emplaceBack("dirCode", file.dirCode);
+    if (needExtName)
+        fields.emplaceBack("needExtName", "1");
+    if (operation == u"update")
+        fields.emplaceBack("id", file.id.toString());
+    return send(address(operation, transfer.server, fields), path.section(u'/', -1), chosen.readAll(), transfer);
+}
+
+} // namespace
+
+Http::Transfer saveUploadFileForSingleByteArray(const QByteArray &content, const UploadFile &file,
+                                                const Transfer<Num> &transfer)
+{
+    Http::Fields fields{{"a", "1"}};
+    for (const auto &[name, value] : Http::Fields{{"serviceName", file.serviceName},
+                                                  {"serviceId", file.serviceId.toString()},
+                                                  {"dirCode", file.dirCode},
+                                                  {"remark", file.remark},
+                                                  {"fileType", file.fileType}})
+        if (!value.isNull())
+            fields.emplaceBack(name, value);
+    fields.emplaceBack("userCode", UserManager::getUserCode());
+    if (transfer.server == HotelServer)
+        fields += Http::Fields{{"hotelGroupId", UserManager::getHotelGroupId().toString()},
+                               {"hotelId", UserManager::getHotelId().toString()}};
+    return send(address("upload", transfer.server, fields), file.realName, content, transfer);
+}
+
+Http::Transfer saveUploadFileForSingle(const QString &path, const UploadFile &file, const Transfer<Num> &transfer,
+                                       const std::optional<HotelIds> &hotel, bool needExtName)
+{
+    return sendChosen("upload", path, file, transfer, hotel, needExtName);
+}
+
+Http::Transfer updateUploadFileForSingle(const QString &path, const UploadFile &file, const Transfer<Num> &transfer,
+                                         const std::optional<HotelIds> &hotel, bool needExtName)
+{
+    return sendChosen("update", path, file, transfer, hotel, needExtName);
+}
+
+Http::Transfer loadFile(const QString &fileId, const Transfer<QByteArray> &transfer)
+{
+    return Http::get(address("download", transfer.server, {{"id", fileId}}),
+                     {UserManager::whileLoggedIn(),
+                      [transfer](const Http::Answer &answer) {
+                          if (answer)
+                              transfer.done(answer.body);
+                          else
+                              transfer.failed(answer.error);
+                      }},
+                     options(transfer));
+}
+
+Http::Transfer downLoadFile(const QString &fileId, const QString &path, const Transfer<QString> &transfer)
+{
+    const auto store = [transfer, path](const QByteArray &content) {
+        QSaveFile file(path);
+        if (file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.commit())
+            transfer.done(path);
+        else
+            transfer.failed(file.errorString());
+    };
+    return loadFile(fileId,
+                    {{UserManager::whileLoggedIn(), store}, transfer.failed, transfer.progress, transfer.server});
+}
+
+QString getLoadUrl(const QString &operation, Server server)
+{
+    if (server == HotelServer)
+        return RemoteConn::context() + LoadConfig::varoFileService + operation;
+    const auto group = getGroupFileServiceUrl();
+    return group.isEmpty() ? group : group + operation;
+}
+
+QString getGroupFileServiceUrl()
+{
+    const auto &url = RemoteConn::GROUP_URL;
+    return StringUtils::isNotEmpty(url) ? url + u'/' + LoadConfig::varoFileService : QStringLiteral("");
+}
+
+} // namespace FileUtil

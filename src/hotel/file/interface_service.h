@@ -1,0 +1,43 @@
+#pragma once
+
+#include "hotel/file/interface.h"
+#include "remote/remote.h"
+
+// Pictures that devices took of documents, and whose they are.
+namespace InterfacePictureFacadeService {
+inline constexpr auto destination = "interfacePictureFacadeService";
+inline constexpr Remote<void(HotelIds, InterfacePicture)> saveOrUpdateInterfacePicture{
+    destination, "saveOrUpdateInterfacePicture", NoMask};
+inline constexpr Remote<QVariant(QString, QString, QString)> listInterfacePicture{destination, "listInterfacePicture"};
+inline constexpr Remote<void(InterfacePicture)> saveInterfacePicture{destination, "saveInterfacePicture"},
+    updateInterfacePicture{destination, "updateInterfacePicture"},
+    deleteInterfacePicture{destination, "deleteInterfacePicture"};
+inline constexpr Remote<void(InterfacePicture, QString)> saveInterfacePictureWithXH{destination,
+                                                                                    "saveInterfacePictureWithXH"};
+inline constexpr Remote<void(QString, QString, QString)> updateLinkInterfacePicture{destination,
+                                                                                    "updateLinkInterfacePicture"};
+inline constexpr Remote<QVariant(QString)> findInterfacePicturePic{destination, "findInterfacePicturePic"};
+inline constexpr Remote<QVariant(QString account)> findInterfacePictureByAccnt{destination,
+                                                                               "findInterfacePictureByAccnt"};
+inline constexpr Remote<void(QByteArray picture, QString)> updateInterfacePictureOnlyPic{
+    destination, "updateInterfacePictureOnlyPic", NoMask};
+inline constexpr Remote<void(QString, QString, QString, QString, QString, QString)> updateLinkInterfacePictureByIdNo{
+    destination, "updateLinkInterfacePictureByIdNo", NoMask};
+} // namespace InterfacePictureFacadeService
+
+// Which outside interfaces are told of what happens in the hotel.
+namespace InterfaceMapFacadeService {
+inline constexpr auto destination = "interfaceMapFacadeService";
+inline constexpr Remote<QList<InterfaceMap>(InterfaceMap example)> listInterfaceMap{destination, "listInterfaceMap"};
+inline constexpr Remote<QList<InterfaceMap>(QString bizpoint)> listInterfaceMapByPoint{destination,
+                                                                                       "listInterfaceMapByPoint"};
+inline constexpr Remote<void(InterfaceMap)> saveOrUpdateInterfaceMap{destination, "saveOrUpdateInterfaceMap"},
+    deleteInterfaceMap{destination, "deleteInterfaceMap"};
+} // namespace InterfaceMapFacadeService
+
+// The outlets and their bills, as the point of sale knows them.
+namespace PosInterfaceQuellanFacadeService {
+inline constexpr auto destination = "posInterfaceQuellanFacadeService";
+inline constexpr Remote<QList<PosInterfaceMap>(PosInterfaceMap example)> infoOfPosInterfaceMap2{
+    destination, "infoOfPosInterfaceMap2"};
+} // namespace PosInterfaceQuellanFacadeService

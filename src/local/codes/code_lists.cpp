@@ -1,0 +1,121 @@
+#include "local/codes/code_lists.h"
+
+#include "base/language.h"
+#include "local/server_url.h"
+
+template <class T>
+static const T *withCode(const QList<T> &rows, const QString &code)
+{
+    const auto found = std::find_if(rows.begin(), rows.end(), [&](const T &row) { return row.code == code; });
+    return found == rows.end() ? nullptr : &*found;
+}
+
+static QString shift(const QString &code, const QString &fallback)
+{
+    for (const auto &shift : BasicLanguage::list(QStringLiteral("cashiers")))
+        if (value(shift, "code").toString() == code)
+            return value(shift, "label").toString();
+    return fallback;
+}
+
+namespace LocalDBUtil {
+
+QList<CodeBase> getCodeBaseByParentCode(const QString &parentCode)
+{
+    return getCodeBaseByParentCodeAndFileSql(parentCode);
+}
+
+QList<CodeBase> getCodeBaseByParentCodeAndFileSql(const QString &parentCode, const QString &condition)
+{
+    return codeRows<CodeBase>(QLatin1String("parentCode = ? AND isHalt = 'F' ") + condition +
+                                  QLatin1String(" ORDER BY listOrder, id"),
+                              {parentCode});
+}
+
+std::optional<CodeBase> getCodeBaseByKeyCode(const QString &parentCode, const QString &code)
+{
+    const auto codes = getCodeBaseByParentCode(parentCode);
+    const auto *found = withCode(codes, code);
+    return found ? std::optional(*found) : std::nullopt;
+}
+
+QString getCodeBaseByParentCodeKeyCode(const QString &parentCode, const QString &code)
+{
+    const auto codes = getCodeBaseByParentCode(parentCode);
+    const auto *found = withCode(codes, code);
+    return found ? found->descript : QStringLiteral("");
+}
+
+QString getCodeBaseFlagByParentCodeKeyCode(const QString &parentCode, const QString &code)
+{
+    const auto codes = getCodeBaseByParentCode(parentCode);
+    const auto *found = withCode(codes, code);
+    return found ? found->flag : QStringLiteral("");
+}
+
+QList<CodeCountry> getCodeCountry(const QString &condition)
+{
+    return codeRows<CodeCountry>(QLatin1String("1 ") + condition);
+}
+
+QList<TranslateTable> getTranslateTableByCatalogAndCode(const QString &catalog, const QString &code)
+{
+    return codeRows<TranslateTable>("catalog = ? AND code = ?", {catalog, code});
+}
+
+std::optional<CodePackage> getCodePackage(const QString &code) { return codeRow<CodePackage>("code = ?", {code}); }
+
+QList<CodeArticle> getCodeArticle() { return codeRows<CodeArticle>("isHalt = 'F' ORDER BY code"); }
+
+QList<CodeArticle> getCodeArticleFuzzyQuery(const QString &taCode, const QString &text)
+{
+    auto articles = getCodeArticle();
+    articles.removeIf([&](const CodeArticle &article) {
+        const auto has = [&](const QString &field) { return field.contains(text, Qt::CaseInsensitive); };
+        return (!taCode.isEmpty() && article.taCode != taCode) ||
+               !(has(article.code) || has(article.descript) || has(article.descriptEn));
+    });
+    return articles;
+}
+
+std::optional<CodeArticle> getCodeArticleByCode(const QString &code)
+{
+    return codeRow<CodeArticle>("code = ? AND isHalt = 'F'", {code});
+}
+
+QList<CodeReason> getCodeReason() { return codeRows<CodeReason>("isHalt = 'F'"); }
+
+QList<RoomType> getRoomType() { return codeRows<RoomType>("isHalt = 'F' AND quantity <> 0"); }
+
+QList<CodeBase> getRoomFeature() { return codeRows<CodeBase>("parentCode = 'room_feature' AND isHalt = 'F'"); }
+
+CardLevel getCardLevelExtraInfo(const QString &code)
+{
+    return CodeRows::rows<CardLevel>("hotelGroupId = ? AND code = ?", {HotelIds().group.toDouble(), code}).value(0);
+}
+
+QString getCashierByCode(const QString &code) { return shift(code, QStringLiteral("error")); }
+
+QString getCashierDes(const QString &code) { return shift(code, code); }
+
+QString getHotelCodeHander(const QString &text)
+{
+    return text.isEmpty() ? QStringLiteral("") : text.section(u':', 0, 0);
+}
+
+QVariant execSqlScript(const QString &expression)
+{
+    QVariant result;
+    auto &database = Database::getInstance();
+    database.attempt([&] { result = database.value(QLatin1String("SELECT ") + expression); });
+    return result;
+}
+
+Database *getServerUrlDBConnection()
+{
+    auto &database = Database::of<server_url>();
+    const QString error = database.transaction([&] { database.loadClass<server_url>(); });
+    return error.isEmpty() ? &database : nullptr;
+}
+
+} // namespace LocalDBUtil

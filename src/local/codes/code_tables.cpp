@@ -1,0 +1,20 @@
+#include "local/codes/code_tables.h"
+
+#include "local/codes/table_types.h"
+#include "local/codes/unread_tables.h"
+#include "local/codes/work_sheet.h"
+
+#include "moc_code_tables.cpp"
+
+RECORDS(CodeCache, CodeDictionary, CodeBrief, SysExtraId)
+
+const QList<const RecordType *> &codeTables()
+{
+    static const auto tables =
+        tableTypes<CodeArticle, CodeBankcardLink, CodeBase, CodeCountry, CodePackage, CodeReason, CodeTransaction,
+                   CardLevel, DoorcardDevice, PhoneExtno, RoomType, SysHelp, SysListMeta, SysOption, TranslateTable>() +
+        workSheetTables() + unreadTables();
+    return tables;
+}
+
+static const auto known = codeTables();

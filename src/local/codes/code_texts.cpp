@@ -1,0 +1,56 @@
+#include "local/codes/code_texts.h"
+
+#include "base/language.h"
+#include "local/codes/code_lists.h"
+#include "local/language_util.h"
+
+namespace MivoUtil {
+
+template <class T>
+static QString description(const QList<T> &rows, const QString &code, const QString &fallback)
+{
+    for (const auto &row : rows)
+        if (row.code == code)
+            return LanguageUtil::localName(row.descript, row.descriptEn);
+    return fallback;
+}
+
+template <class Describe>
+static QString each(const QString &group, const QString &codes, Describe describe)
+{
+    QStringList texts;
+    for (const auto &code : codes.split(u','))
+        texts += describe(group, code);
+    return texts.join(u',');
+}
+
+QString codeBaseCodeToDescript(const QString &parentCode, const QString &code)
+{
+    return description(LocalDBUtil::getCodeBaseByParentCode(parentCode), code, QStringLiteral(""));
+}
+
+QString codeBaseCodeToDescriptMul(const QString &parentCode, const QString &codes)
+{
+    return each(parentCode, codes, codeBaseCodeToDescript);
+}
+
+QString codeBaseDescriptToCode(const QString &parentCode, const QString &text)
+{
+    if (!text.isEmpty())
+        for (const auto &row : LocalDBUtil::getCodeBaseByParentCode(parentCode))
+            if (row.descript.contains(text))
+                return row.code;
+    return QStringLiteral("HA");
+}
+
+QString translateToLocalLanguage(const QString &catalog, const QString &code)
+{
+    return description(LocalDBUtil::getTranslateTableByCatalogAndCode(catalog, code), code, code);
+}
+
+QString translateToCNMul(const QString &catalog, const QString &codes)
+{
+    return each(catalog, codes, translateToLocalLanguage);
+}
+
+} // namespace MivoUtil

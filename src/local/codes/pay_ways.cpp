@@ -1,0 +1,229 @@
+#include "local/codes/pay_ways.h"
+
+#include "base/language.h"
+#include "local/codes/code_lists.h"
+#include "local/options.h"
+
+#include <QRegularExpression>
+
+namespace LocalDBUtil {
+
+namespace {
+
+// Each position of a code's tag stands for a way to pay, its digit for a stage of the stay.
+struct Way
+{
+    int position;
+    char pre, in, out;
+};
+constexpr Way cash{0, '1', '2', '3'}, bankCard{1, '3', '4', '5'}, cheque{3, '6', '7', '8'}, transfer{3, '1', 0, 0};
+
+QChar digit(const CodeTransaction &code, int position)
+{
+    return position < code.codeTag.size() ? code.codeTag[position] : QChar(u'0');
+}
+bool isPreAuth(const CodeTransaction &code) { return digit(code, 2) == u'5'; }
+bool isTerminal(const CodeTransaction &code) { return digit(code, 1) == u'6' && digit(code, 2) == u'6'; }
+bool isMember(const CodeTransaction &code) { return code.catPosting == u"RCV" || code.catPosting == u"RCP"; }
+bool isReceivable(const CodeTransaction &code) { return code.catPosting == u"TA"; }
+
+QList<CodeTransaction> payments(const QString &order, bool balance = false)
+{
+    return codeRows<CodeTransaction>(QLatin1String("isHalt = 'F' AND isShow = 'T' AND arrangeCode > '9%' ") +
+                                     (balance ? QLatin1String("AND catBal = 'F' ") : QLatin1String()) +
+                                     QLatin1String("ORDER BY ") + order);
+}
+
+void setStages(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
+
+// A pre-authorisation is completed in house by the bank-card code that it names, or by itself, and ends there.
+void setStages(PayWay &way, const CodeTransaction &code, bool balance)
+{
+    setStages(way, code);
+    if (!isPreAuth(code))
+        return;
+    way.outTa.reset();
+    for (const auto &other : payments("rowid", balance))
+        if (other.code == code.extraCategroy1 && digit(other, 1) == u'4')
+            way.inTa = other;
+}
+
+// A stage without a code of its own takes that of another one, so that whatever is offered can be posted.
+void setStages(PayWay &way, const QList<CodeTransaction> &codes, const Way &kind)
+{
+    for (const auto &code : codes) {
+        const QChar stage = digit(code, kind.position);
+        if (stage == QLatin1Char(kind.pre))
+            way.preTa = code;
+        else if (stage == QLatin1Char(kind.in))
+            way.inTa = code;
+        else if (stage == QLatin1Char(kind.out))
+            way.outTa = code;
+    }
+    const auto any = way.preTa ? way.preTa : way.inTa ? way.inTa : way.outTa;
+    for (auto *stage : {&way.preTa, &way.inTa, &way.outTa})
+        if (!*stage)
+            *stage = any;
+}
+
+template <class Test>
+void setFirst(PayWay &way, const QList<CodeTransaction> &codes, Test test)
+{
+    const auto found = std::find_if(codes.begin(), codes.end(), test);
+    if (found != codes.end())
+        setStages(way, *found);
+}
+
+// The codes that are kept from the user: entries such as {9001:ANN/BOB} separated by ",".
+QStringList reservedToOthers()
+{
+    static const QRegularExpression form("^[^{]*\\{([^:}]+):([^:}]+)\\}"), between("[^\\w.@-]+");
+    QStringList codes;
+    for (const auto &entry : getSysOptionByCatalogItem("account", "payTaCodeControl").split(u','))
+        if (const auto match = form.match(entry);
+            match.hasMatch() && !match.captured(2).split(between).contains(localUser().code))
+            codes.append(match.captured(1));
+    return codes;
+}
+
+// What the filter leaves of the single codes.
+QList<CodeTransaction> offered(const PaymentFilter &filter, const QString &order)
+{
+    const bool terminal = filter.terminal && getSysOptionByCatalogItem("interface", "use_fypos") == u'T';
+    const QString scanPay = filter.scanPay ? QString() : ScanPayUtils::getAlipayPayCode();
+    const QStringList reserved = reservedToOthers();
+    auto codes = payments(order, filter.balance);
+    codes.removeIf([&](const CodeTransaction &code) {
+        return (!filter.members && isMember(code)) ||
+               (!filter.receivables && (isReceivable(code) || code.catPosting == u"TG")) ||
+               (!filter.tba && code.catPosting == u"TBA") || (!terminal && isTerminal(code)) ||
+               (!filter.preAuth ? digit(code, 2) != u'0' : !filter.normal && code.catDept != u'T') ||
+               (filter.scope.size() == 1 && !code.appScope.contains(filter.scope, Qt::CaseInsensitive)) ||
+               (!scanPay.isEmpty() && code.code == scanPay) || reserved.contains(code.code);
+    });
+    return codes;
+}
+
+template <class Row>
+PayWay entry(const Row &row, const QString &flag)
+{
+    PayWay way;
+    way.code = row.code;
+    way.descript = row.descript;
+    way.descriptEn = row.descriptEn;
+    way.flag = flag;
+    return way;
+}
+
+PayWay entry(const CodeTransaction &code, const PaymentFilter &filter)
+{
+    auto way = entry(code, QStringLiteral(""));
+    setStages(way, code, filter.balance);
+    return way;
+}
+
+} // namespace
+
+QList<PayWay> getPayWay(const PaymentFilter &filter)
+{
+    QList<PayWay> ways;
+    const auto codes = payments("rowid");
+    const auto add = [&](const char *title, bool wanted, auto fill) {
+        PayWay way;
+        way.descript = way.descriptEn = Language::text(title);
+        if (wanted)
+            fill(way);
+        if (way.preTa)
+            ways.append(way);
+    };
+    const auto byTag = [&](const Way &kind) { return [&](PayWay &way) { setStages(way, codes, kind); }; };
+    const auto first = [&](auto test) { return [&codes, test](PayWay &way) { setFirst(way, codes, test); }; };
+
+    add("now_money", filter.normal, byTag(cash));
+    add("bank_card", filter.normal, byTag(bankCard));
+    add("pre_auth", filter.preAuth, [&](PayWay &way) {
+        const auto last = std::find_if(codes.rbegin(), codes.rend(), isPreAuth);
+        if (last != codes.rend())
+            setStages(way, *last, false);
+    });
+    add("check_bill", filter.normal, byTag(cheque));
+    add("fy_shua_card_pay", filter.terminal && getSysOptionByCatalogItem("interface", "use_fypos") == u'T',
+        first(isTerminal));
+    add("vip_user_saving_card", filter.members, [&](PayWay &way) {
+        setFirst(way, codes, isMember);
+        way.outTa.reset();
+    });
+    add("AR_hanging_off", filter.receivables, first(isReceivable));
+    add("internal_transfer", filter.normal, byTag(transfer));
+    return ways;
+}
+
+QList<PayWay> getPayWay2(const PaymentFilter &filter)
+{
+    QList<PayWay> tree;
+    const auto all = payments("listOrder, id", filter.balance), single = offered(filter, "listOrder, id");
+    for (const auto &category : getCodeBaseByParentCode("payment_category")) {
+        auto way = entry(category, category.flag);
+        if (category.flag == u'A' || category.flag == u'B') {
+            if (filter.normal)
+                setStages(way, all, category.flag == u'A' ? cash : cheque);
+        } else if (category.flag == u'J') {
+            if (filter.receivables)
+                setFirst(way, all, isReceivable);
+        } else {
+            way.flag = QString();
+            for (const auto &code : single)
+                if (code.categoryCode == category.code)
+                    way.children.append(entry(code, filter));
+        }
+        if (way.preTa || !way.children.isEmpty())
+            tree.append(way);
+    }
+    return tree;
+}
+
+QList<PayWay> getPayWay3(const QString &text, const PaymentFilter &filter)
+{
+    QList<PayWay> ways;
+    for (const auto &code : offered(filter, "rowid"))
+        if (code.code.contains(text, Qt::CaseInsensitive))
+            ways.append(entry(code, filter));
+    return ways.isEmpty() ? getPayWay2(filter) : ways;
+}
+
+QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &asked)
+{
+    PaymentFilter filter = asked;
+    filter.receivables = filter.tba = true; // only transfers to receivables are left out here
+    filter.members &= getSysOptionByCatalogItem("system", "vip_system_isAvailable") != u'F';
+    QList<PayWay> ways;
+    for (const auto &code : offered(filter, "listOrder, code"))
+        if (code.code.startsWith(text, Qt::CaseInsensitive) && (asked.receivables || !isReceivable(code))) {
+            ways.append(entry(code, QStringLiteral("")));
+            setStages(ways.last(), code);
+        }
+    return ways;
+}
+
+QList<PayWay> getChargeTree(const QString &text)
+{
+    QList<PayWay> tree;
+    const auto charges =
+        codeRows<CodeTransaction>("isHalt = 'F' AND isShow = 'T' AND arrangeCode < '9%' ORDER BY listOrder, code");
+    for (const auto &category : getCodeBaseByParentCode("revenue_category")) {
+        auto node = entry(category, {});
+        for (const auto &code : charges)
+            if (code.categoryCode == category.code && code.code.startsWith(text, Qt::CaseInsensitive)) {
+                auto way = entry(code, QStringLiteral("B"));
+                setStages(way, code);
+                way.price = u'0';
+                way.tacode = code.code;
+                node.children.append(way);
+            }
+        if (!node.children.isEmpty())
+            tree.append(node);
+    }
+    return tree;
+}
+
+} // namespace LocalDBUtil

@@ -1,0 +1,143 @@
+#include "local/codes/transaction_codes.h"
+
+#include "base/language.h"
+#include "local/codes/code_lists.h"
+#include "local/options.h"
+
+#include "moc_transaction_codes.cpp"
+
+RECORDS(PayWay)
+
+namespace LocalDBUtil {
+
+namespace {
+
+const auto active = QStringLiteral("isHalt = 'F'");
+const auto shown = QStringLiteral("isHalt = 'F' AND isShow = 'T'");
+
+QList<CodeTransaction> inScope(QList<CodeTransaction> codes, const QString &scope)
+{
+    if (scope.size() == 1)
+        codes.removeIf([&](const auto &code) { return !code.appScope.contains(scope, Qt::CaseInsensitive); });
+    return codes;
+}
+
+PayWay titled(const QString &descript, const QString &descriptEn, const QString &code = {})
+{
+    PayWay way;
+    way.descript = descript;
+    way.descriptEn = descriptEn;
+    way.code = code;
+    return way;
+}
+
+} // namespace
+
+QList<CodeTransaction> getCodeTransactionCharge(bool shownOnly, const QString &scope)
+{
+    return inScope(codeRows<CodeTransaction>((shownOnly ? shown : active) + " AND arrangeCode < '9' ORDER BY code"),
+                   scope);
+}
+
+QList<CodeTransaction> getCodeTransaction() { return codeRows<CodeTransaction>(shown + " ORDER BY code"); }
+
+QList<CodeTransaction> getCodeTransactionPay(bool shownOnly, bool balance, const QString &scope)
+{
+    return inScope(codeRows<CodeTransaction>((shownOnly ? shown : active) + (balance ? " AND catBal = 'F'" : "") +
+                                             " AND arrangeCode > '9' ORDER BY listOrder, code"),
+                   scope);
+}
+
+QList<CodeTransaction> getCodeTransactionFilterPay(bool shown, bool preAuth, bool members, bool receivables,
+                                                   bool balance, const QString &scope)
+{
+    auto codes = getCodeTransactionPay(false, balance, scope);
+    codes.removeIf([&](const CodeTransaction &code) {
+        static const QStringList cards{"RCV", "RCP", "LCV", "LCP"}, transfers{"TA", "TG"};
+        return (!preAuth && !code.codeTag.isEmpty() && code.codeTag.mid(2, 1) != u'0') ||
+               (!members && cards.contains(code.catPosting)) || (!receivables && transfers.contains(code.catPosting)) ||
+               (shown ? !code.isShow.isEmpty() && code.isShow != u'T' : code.isShow != u'F');
+    });
+    return codes;
+}
+
+QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly, bool payments)
+{
+    QList<PayWay> groups;
+    const auto add = [&](const QString &catalogue, const QList<CodeTransaction> &codes, auto category) {
+        for (const auto &row : getCodeBaseByParentCode(catalogue)) {
+            auto group = titled(row.descript, row.descriptEn, row.code);
+            for (const auto &code : codes)
+                if (code.*category == row.code)
+                    group.children.append(titled(code.descript, code.descriptEn, code.code));
+            if (!group.children.isEmpty())
+                groups.append(group);
+        }
+    };
+    add("posting_category", getCodeTransactionCharge(shownOnly), &CodeTransaction::catPosting);
+    if (payments)
+        add("payment_category", getCodeTransactionPay(shownOnly), &CodeTransaction::categoryCode);
+    return groups;
+}
+
+QList<CodeTransaction> getCodeTransactionByCatPosting(const QString &catPosting)
+{
+    return codeRows<CodeTransaction>(shown + " AND catPosting = ?", {catPosting});
+}
+
+std::optional<CodeTransaction> getCodeTransactionByCode(const QString &code, bool shownOnly)
+{
+    return codeRow<CodeTransaction>((shownOnly ? shown : active) + " AND code = ?", {code});
+}
+
+std::optional<CodeTransaction> getCodeTransactionScanpayByCode(const QString &code)
+{
+    return codeRow<CodeTransaction>("code = ?", {code});
+}
+
+QString getArCode()
+{
+    const auto code = codeRow<CodeTransaction>("catPosting = 'TA' AND appScope LIKE '%F%' ORDER BY code");
+    return code ? code->code : QString();
+}
+
+QString getRMBWayItem(const QString &stage)
+{
+    const auto categories = getCodeBaseByParentCode("payment_category");
+    for (auto category = categories.rbegin(); category != categories.rend(); ++category)
+        if (category->flag == u'A')
+            return category->code;
+
+    static const QHash<QString, QStringList> stages{{"Pre", {"1000", "cash_default_code"}},
+                                                    {"In", {"2000", "check_default_in_code"}},
+                                                    {"Out", {"3000", "check_default_out_code"}}};
+    if (const auto code = codeRow<CodeTransaction>(shown + " AND codeTag = ?", {stages[stage].value(0)}))
+        return code->code;
+    const QString chosen = getSysOptionByCatalogItem("account", stages[stage].value(1));
+    return chosen.isEmpty() ? QStringLiteral("A") : chosen;
+}
+
+PayWay getRMBWayItem2()
+{
+    for (const auto &category : getCodeBaseByParentCode("payment_category"))
+        if (category.flag == u'A')
+            return titled(category.descript, category.descriptEn);
+    return titled(Language::text("now_money"), Language::text("now_money"));
+}
+
+static std::optional<CodeTransaction> preAuthorisation()
+{
+    return codeRow<CodeTransaction>(shown + " AND substr(codeTag, 3, 1) = '5'");
+}
+
+QString getCreditWayItem()
+{
+    const auto code = preAuthorisation();
+    return code ? code->code : getSysOptionByCatalogItem("account", "accredit_default_code");
+}
+
+CodeTransaction getCreditCodeTransaction() { return preAuthorisation().value_or(CodeTransaction()); }
+
+PayWay getFuiouWayItem() { return titled(Language::text("fy_shua_card_pay"), Language::text("fy_shua_card_pay")); }
+
+} // namespace LocalDBUtil

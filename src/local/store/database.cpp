@@ -1,0 +1,533 @@
+#include "local/store/database.h"
+
+#include "base/reply.h"
+#include "local/store/storage.h"
+
+#include <QDir>
+#include <QScopeGuard>
+#include <sqlite3.h>
+
+struct Database::Statement
+{
+    explicit Statement(sqlite3_stmt *handle)
+        : handle(handle)
+    {}
+    ~Statement() { sqlite3_finalize(handle); }
+    Q_DISABLE_COPY_MOVE(Statement)
+    sqlite3_stmt *handle;
+};
+
+namespace {
+
+void bindText(sqlite3_stmt *statement, int place, const QString &text)
+{
+    const QByteArray utf8 = text.toUtf8();
+    if (text.isNull())
+        sqlite3_bind_null(statement, place);
+    else
+        sqlite3_bind_text(statement, place, utf8.constData(), int(utf8.size()), SQLITE_TRANSIENT);
+}
+
+void bindDate(sqlite3_stmt *statement, int place, const QDateTime &date)
+{
+    if (date.isValid())
+        sqlite3_bind_int64(statement, place, date.toMSecsSinceEpoch());
+    else
+        sqlite3_bind_null(statement, place);
+}
+
+void bindBytes(sqlite3_stmt *statement, int place, const QByteArray &bytes)
+{
+    if (bytes.isNull())
+        sqlite3_bind_null(statement, place);
+    else
+        sqlite3_bind_blob64(statement, place, bytes.constData(), quint64(bytes.size()), SQLITE_TRANSIENT);
+}
+
+void bind(sqlite3_stmt *statement, int place, const QVariant &value)
+{
+    switch (value.typeId()) {
+    case QMetaType::UnknownType:
+    case QMetaType::Nullptr:
+        sqlite3_bind_null(statement, place);
+        break;
+    case QMetaType::Bool:
+    case QMetaType::Int:
+    case QMetaType::UInt:
+    case QMetaType::LongLong:
+        sqlite3_bind_int64(statement, place, value.toLongLong());
+        break;
+    case QMetaType::QDateTime:
+        bindDate(statement, place, value.toDateTime());
+        break;
+    case QMetaType::QByteArray:
+        bindBytes(statement, place, value.toByteArray());
+        break;
+    default:
+        if (value.typeId() == QMetaType::Double || value.typeId() == qMetaTypeId<Num>() ||
+            value.typeId() == qMetaTypeId<Money>())
+            sqlite3_bind_double(statement, place, value.toDouble()); // an unset number becomes null
+        else
+            bindText(statement, place, value.toString());
+    }
+}
+
+template <class T>
+T get(const RecordField &field, const void *record)
+{
+    T value{};
+    field.read(record, &value);
+    return value;
+}
+
+void bind(sqlite3_stmt *statement, int place, const RecordField &field, const void *record)
+{
+    switch (field.kind) {
+    case RecordField::Text:
+        return bindText(statement, place, get<QString>(field, record));
+    case RecordField::Real:
+        sqlite3_bind_double(statement, place, get<Num>(field, record).toDouble());
+        return;
+    case RecordField::Amount:
+        sqlite3_bind_double(statement, place, get<Money>(field, record).toDouble());
+        return;
+    case RecordField::Double:
+        sqlite3_bind_double(statement, place, get<double>(field, record));
+        return;
+    case RecordField::Integer:
+        sqlite3_bind_int(statement, place, get<int>(field, record));
+        return;
+    case RecordField::Flag:
+        sqlite3_bind_int(statement, place, get<bool>(field, record));
+        return;
+    case RecordField::Date:
+        return bindDate(statement, place, get<QDateTime>(field, record));
+    case RecordField::Bytes:
+        return bindBytes(statement, place, get<QByteArray>(field, record));
+    default:
+        return bind(statement, place, field.value(record));
+    }
+}
+
+QString text(sqlite3_stmt *statement, int column)
+{
+    const auto *utf8 = reinterpret_cast<const char *>(sqlite3_column_text(statement, column));
+    return QString::fromUtf8(utf8, sqlite3_column_bytes(statement, column));
+}
+
+QByteArray bytes(sqlite3_stmt *statement, int column)
+{
+    const auto *data = static_cast<const char *>(sqlite3_column_blob(statement, column));
+    return data ? QByteArray(data, sqlite3_column_bytes(statement, column)) : QByteArray("");
+}
+
+QDateTime date(sqlite3_stmt *statement, int column)
+{
+    return QDateTime::fromMSecsSinceEpoch(sqlite3_column_int64(statement, column));
+}
+
+QVariant columnValue(sqlite3_stmt *statement, int column)
+{
+    switch (sqlite3_column_type(statement, column)) {
+    case SQLITE_INTEGER:
+        if (qstrcmp(sqlite3_column_decltype(statement, column), "DATETIME") == 0)
+            return date(statement, column);
+        return sqlite3_column_int64(statement, column);
+    case SQLITE_FLOAT:
+        return sqlite3_column_double(statement, column);
+    case SQLITE_TEXT:
+        return text(statement, column);
+    case SQLITE_BLOB:
+        return bytes(statement, column);
+    default:
+        return {};
+    }
+}
+
+void store(sqlite3_stmt *statement, int column, const RecordField &field, void *record)
+{
+    const bool missing = sqlite3_column_type(statement, column) == SQLITE_NULL;
+    const auto write = [&](auto value) {
+        if (missing)
+            value = {};
+        field.write(record, &value);
+    };
+    switch (field.kind) {
+    case RecordField::Text:
+        return write(text(statement, column));
+    case RecordField::Real:
+        return write(Num(sqlite3_column_double(statement, column)));
+    case RecordField::Amount:
+        return write(Money(sqlite3_column_double(statement, column)));
+    case RecordField::Double:
+        return write(sqlite3_column_double(statement, column));
+    case RecordField::Integer:
+        return write(sqlite3_column_int(statement, column));
+    case RecordField::Flag:
+        return write(sqlite3_column_int(statement, column) != 0);
+    case RecordField::Date:
+        return write(missing ? QDateTime() : date(statement, column));
+    case RecordField::Bytes:
+        return write(missing ? QByteArray() : bytes(statement, column));
+    default:
+        field.setValue(record, columnValue(statement, column));
+    }
+}
+
+QString columnType(const RecordField &field)
+{
+    switch (field.kind) {
+    case RecordField::Integer:
+        return QStringLiteral("INTEGER");
+    case RecordField::Real:
+    case RecordField::Amount:
+    case RecordField::Double:
+    case RecordField::Flag:
+        return QStringLiteral("NUMERIC");
+    case RecordField::Date:
+        return QStringLiteral("DATETIME");
+    case RecordField::Bytes:
+        return QStringLiteral("BLOB");
+    default:
+        return QStringLiteral("TEXT");
+    }
+}
+
+QString quoted(const QByteArray &name) { return u'"' + QString::fromLatin1(name) + u'"'; }
+
+bool isDamaged(sqlite3 *file)
+{
+    sqlite3_stmt *check = nullptr;
+    sqlite3_prepare_v2(file, "PRAGMA quick_check(1)", -1, &check, nullptr);
+    const int code = check ? sqlite3_step(check) : sqlite3_errcode(file);
+    const bool damaged = code == SQLITE_ROW ? text(check, 0) != QLatin1String("ok")
+                                            : (code & 0xff) == SQLITE_CORRUPT || (code & 0xff) == SQLITE_NOTADB;
+    sqlite3_finalize(check);
+    return damaged;
+}
+
+} // namespace
+
+Database::Database(const QString &path)
+    : path(path)
+{
+    open();
+    // What these files hold can be had again or set again; a damaged one must not keep anybody from working.
+    if (file && isDamaged(file)) {
+        close();
+        setAside(path);
+        open();
+    }
+}
+
+Database::~Database() { close(); }
+
+void Database::open()
+{
+    if (const int code = sqlite3_open(path.toUtf8().constData(), &file); code != SQLITE_OK) {
+        close();
+        openError = path + QLatin1String(": ") + QString::fromUtf8(sqlite3_errstr(code));
+        return;
+    }
+    sqlite3_busy_timeout(file, 5000);
+    sqlite3_limit(file, SQLITE_LIMIT_ATTACHED, 0);
+    // Readers go on with the old rows while a transaction writes the new ones.
+    sqlite3_exec(file, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr);
+}
+
+void Database::close()
+{
+    statements.clear();
+    sqlite3_close(file);
+    file = nullptr;
+}
+
+Database &Database::getInstance() { return of(QStringLiteral("Ostrel.db")); }
+
+Database &Database::of(const QString &name)
+{
+    static std::map<QString, Database> opened;
+    const bool isPath = name.contains(QDir::separator());
+    const QString suffix = name.contains(QLatin1String(".db")) ? QString() : QStringLiteral(".db");
+    const QString path = isPath ? name : FilePathUtil::getDBUrl(name + suffix);
+    return opened.try_emplace(path, path).first->second;
+}
+
+void Database::fail(const QString &error)
+{
+    if (!collected)
+        guarded([&] { throw std::runtime_error(error.toStdString()); });
+    else if (collected->isEmpty())
+        *collected = error;
+}
+
+QString Database::attempt(const std::function<void()> &work)
+{
+    QString error;
+    const auto restore = qScopeGuard([this, outer = std::exchange(collected, &error)] { collected = outer; });
+    work();
+    return error;
+}
+
+QString Database::transaction(const std::function<void()> &work)
+{
+    const bool inner = file && !sqlite3_get_autocommit(file);
+    bool begun = false;
+    const auto undo = qScopeGuard([&] {
+        if (begun)
+            sqlite3_exec(file, inner ? "ROLLBACK TO inner_work; RELEASE inner_work" : "ROLLBACK", nullptr, nullptr,
+                         nullptr);
+    });
+    return attempt([&] {
+        execute(inner ? QStringLiteral("SAVEPOINT inner_work") : QStringLiteral("BEGIN IMMEDIATE"));
+        begun = collected->isEmpty();
+        if (!begun)
+            return;
+        work();
+        execute(inner ? QStringLiteral("RELEASE inner_work") : QStringLiteral("COMMIT"));
+        begun = !collected->isEmpty();
+    });
+}
+
+sqlite3_stmt *Database::prepare(const QString &sql)
+{
+    if (collected && !collected->isEmpty())
+        return nullptr;
+    if (const auto *known = statements.object(sql))
+        return known->handle;
+    if (!file) {
+        if (collected || !std::exchange(told, true)) // the user hears of it once
+            fail(openError);
+        return nullptr;
+    }
+    const QByteArray utf8 = sql.toUtf8();
+    sqlite3_stmt *handle = nullptr;
+    if (sqlite3_prepare_v3(file, utf8.constData(), int(utf8.size()), SQLITE_PREPARE_PERSISTENT, &handle, nullptr) !=
+        SQLITE_OK)
+        fail(QString::fromUtf8(sqlite3_errmsg(file)));
+    else if (handle)
+        statements.insert(sql, new Statement(handle));
+    return handle;
+}
+
+sqlite3_stmt *Database::prepare(const QString &sql, const QVariantList &values, bool query)
+{
+    auto *statement = prepare(sql);
+    if (!statement)
+        return nullptr;
+    if (query && !sqlite3_stmt_readonly(statement)) {
+        fail(QStringLiteral("a query must not change anything"));
+        return nullptr;
+    }
+    if (sqlite3_bind_parameter_count(statement) != values.size()) {
+        fail(QStringLiteral("%1 values for %2 places").arg(values.size()).arg(sqlite3_bind_parameter_count(statement)));
+        return nullptr;
+    }
+    for (int i = 0; i < values.size(); ++i)
+        bind(statement, i + 1, values[i]);
+    return statement;
+}
+
+// The next row; false after the last one and after an error.
+bool Database::step(sqlite3_stmt *statement)
+{
+    if (!statement)
+        return false;
+    const int code = sqlite3_step(statement);
+    if (code == SQLITE_ROW)
+        return true;
+    if (code != SQLITE_DONE)
+        fail(QString::fromUtf8(sqlite3_errmsg(file)));
+    sqlite3_reset(statement);
+    return false;
+}
+
+int Database::run(sqlite3_stmt *statement)
+{
+    const int before = sqlite3_total_changes(file);
+    while (step(statement))
+        ;
+    return sqlite3_total_changes(file) - before;
+}
+
+QList<QVariantMap> Database::rows(const QString &sql, const QVariantList &values)
+{
+    QList<QVariantMap> list;
+    auto *statement = prepare(sql, values, true);
+    while (step(statement)) {
+        auto &row = list.emplaceBack();
+        for (int i = 0; i < sqlite3_column_count(statement); ++i)
+            row.insert(QString::fromUtf8(sqlite3_column_name(statement, i)), columnValue(statement, i));
+    }
+    return list;
+}
+
+QVariant Database::value(const QString &sql, const QVariantList &values)
+{
+    auto *statement = prepare(sql, values, true);
+    if (!step(statement))
+        return {};
+    const QVariant first = columnValue(statement, 0);
+    sqlite3_reset(statement);
+    return first;
+}
+
+void Database::read(const RecordType &type, const QString &sql, const QVariantList &values,
+                    const std::function<void *()> &newRecord)
+{
+    auto *statement = prepare(sql, values, true);
+    QVarLengthArray<const RecordField *, 64> fields;
+    while (step(statement)) {
+        if (fields.isEmpty())
+            for (int i = 0; i < sqlite3_column_count(statement); ++i)
+                fields.append(type.field(sqlite3_column_name(statement, i)));
+        void *record = newRecord();
+        for (int i = 0; i < fields.size(); ++i)
+            if (fields[i])
+                store(statement, i, *fields[i], record);
+    }
+}
+
+int Database::execute(const QString &sql, const QVariantList &values)
+{
+    auto *statement = prepare(sql, values, false);
+    return statement ? run(statement) : 0;
+}
+
+const Database::Table *Database::table(const RecordType &type)
+{
+    if (const auto known = tables.find(&type); known != tables.end())
+        return &known->second;
+
+    const QString name = quoted(type.name);
+    Table table;
+    QStringList definitions, inserted, updated;
+    for (const auto &field : type.fields) {
+        const QString column = quoted(field.name);
+        const bool isId = field.name == "id";
+        if (isId) {
+            table.id = &field;
+            table.givesIds = type.info("id") == "auto";
+            definitions.append(column + (table.givesIds ? QLatin1String(" INTEGER PRIMARY KEY AUTOINCREMENT")
+                                                        : QLatin1String(" NUMERIC PRIMARY KEY")));
+        } else {
+            definitions.append(column + u' ' + columnType(field));
+            updated.append(column + QLatin1String(" = ?"));
+        }
+        if (!isId || !table.givesIds)
+            inserted.append(column);
+    }
+    if (!table.id) {
+        fail(QString::fromLatin1(type.name) + QLatin1String(" has no id"));
+        return nullptr;
+    }
+    // What the file lacks of it.
+    const auto missing = [&] {
+        QSet<QString> present;
+        for (const auto &row : rows(QStringLiteral("SELECT name FROM pragma_table_info(?1) "
+                                                   "UNION ALL SELECT name FROM pragma_index_list(?1)"),
+                                    {QString::fromLatin1(type.name)}))
+            present.insert(row.first().toString());
+        QStringList statements;
+        if (present.isEmpty())
+            statements.append(QLatin1String("CREATE TABLE ") + name + u'(' + definitions.join(u',') + u')');
+        else
+            for (qsizetype i = 0; i < type.fields.size(); ++i)
+                if (!present.contains(QString::fromLatin1(type.fields[i].name)))
+                    statements.append(QLatin1String("ALTER TABLE ") + name + QLatin1String(" ADD COLUMN ") +
+                                      definitions[i]);
+        for (int i = 0; i < type.meta->classInfoCount(); ++i) {
+            const auto info = type.meta->classInfo(i);
+            const QString index = QString::fromLatin1(type.name) + u'_' + QLatin1String(info.name());
+            if (QByteArrayView(info.name()).startsWith("index") && !present.contains(index))
+                statements.append(QLatin1String("CREATE INDEX ") + index + QLatin1String(" ON ") + name + u'(' +
+                                  QLatin1String(info.value()) + u')');
+        }
+        return statements;
+    };
+    auto statements = missing();
+    if (!file)
+        return nullptr;
+    for (int attempts = 0; !statements.isEmpty(); ++attempts) {
+        const QString error = transaction([&] {
+            for (const auto &statement : std::as_const(statements))
+                execute(statement);
+        });
+        if (error.isEmpty())
+            break;
+        // Another program may have made it in this moment.
+        const auto left = missing();
+        if (attempts > 2 || left == statements) {
+            fail(error);
+            return nullptr;
+        }
+        statements = left;
+    }
+
+    const QString byId = QStringLiteral(" WHERE id = ?");
+    table.insert = QLatin1String(" INTO ") + name + u'(' + inserted.join(u',') + QLatin1String(") VALUES (") +
+                   QStringList(inserted.size(), QStringLiteral("?")).join(u',') + u')';
+    table.update = QLatin1String("UPDATE ") + name + QLatin1String(" SET ") + updated.join(u',') + byId;
+    table.remove = QLatin1String("DELETE FROM ") + name + byId;
+    return &tables.emplace(&type, table).first->second;
+}
+
+void Database::drop(const RecordType &type)
+{
+    execute(QLatin1String("DROP TABLE IF EXISTS ") + quoted(type.name));
+    tables.erase(&type);
+}
+
+int Database::insert(const RecordType &type, void *record, Existing existing)
+{
+    const auto *table = this->table(type);
+    auto *statement =
+        table ? prepare((existing == Replace ? QLatin1String("REPLACE") : QLatin1String("INSERT")) + table->insert)
+              : nullptr;
+    if (!statement)
+        return 0;
+    int place = 0;
+    for (const auto &field : type.fields)
+        if (&field != table->id || !table->givesIds)
+            bind(statement, ++place, field, record);
+    const int changed = run(statement);
+    if (changed && table->givesIds)
+        table->id->setValue(record, qint64(sqlite3_last_insert_rowid(file)));
+    return changed;
+}
+
+int Database::update(const RecordType &type, const void *record)
+{
+    const auto *table = this->table(type);
+    auto *statement = table ? prepare(table->update) : nullptr;
+    if (!statement)
+        return 0;
+    int place = 0;
+    for (const auto &field : type.fields)
+        if (&field != table->id)
+            bind(statement, ++place, field, record);
+    bind(statement, ++place, *table->id, record);
+    return run(statement);
+}
+
+int Database::saveOrUpdate(const RecordType &type, void *record)
+{
+    const auto *table = this->table(type);
+    if (!table)
+        return 0;
+    if (!table->givesIds) {
+        fail(QStringLiteral("can't distinguish  save or update "));
+        return 0;
+    }
+    return table->id->value(record).toLongLong() > 0 ? update(type, record) : insert(type, record);
+}
+
+int Database::remove(const RecordType &type, const void *record)
+{
+    const auto *table = this->table(type);
+    auto *statement = table ? prepare(table->remove) : nullptr;
+    if (!statement)
+        return 0;
+    bind(statement, 1, *table->id, record);
+    return run(statement);
+}

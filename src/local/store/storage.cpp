@@ -1,0 +1,100 @@
+#include "local/store/storage.h"
+
+#include <QDir>
+#include <QStandardPaths>
+#include <QTemporaryDir>
+#include <QTemporaryFile>
+#include <fcntl.h>
+
+static QString chosenFolder;
+static std::function<void(const QString &, const QString &)> lossHandler;
+
+namespace {
+
+// All code tables of a large hotel fit in.
+constexpr qint64 roomNeeded = 64 << 20;
+
+bool takesFiles(const QString &folder)
+{
+    const QDir databases(folder + u'/' + QLatin1String(FilePathUtil::DB_DIRECTORY));
+    QTemporaryFile probe(databases.filePath("room"));
+    if (!QDir().mkpath(databases.path()) || !probe.open() || posix_fallocate(probe.handle(), 0, roomNeeded) != 0)
+        return false;
+    const auto files = databases.entryInfoList({"*.db"}, QDir::Files);
+    return std::all_of(files.begin(), files.end(), [](const QFileInfo &file) { return file.isWritable(); });
+}
+
+// All but the log.
+void copyContents(const QDir &from, const QDir &to)
+{
+    for (const auto &entry : from.entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot | QDir::NoSymLinks)) {
+        const auto copied = to.filePath(entry.fileName());
+        if (!entry.isDir()) {
+            QFile::copy(entry.filePath(), copied);
+            QFile::setPermissions(copied, QFile::ReadOwner | QFile::WriteOwner);
+        } else if (entry.fileName() != QLatin1String("log")) {
+            QDir().mkpath(copied);
+            copyContents(entry.filePath(), copied);
+        }
+    }
+}
+
+} // namespace
+
+QString storageFolder()
+{
+    if (chosenFolder.isEmpty())
+        chosenFolder = qEnvironmentVariable("MIVO_STORAGE");
+    if (chosenFolder.isEmpty())
+        chosenFolder = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + QLatin1String("/mivo");
+    return chosenFolder;
+}
+
+void setStorageFolder(const QString &folder) { chosenFolder = folder; }
+
+bool leaveUnwritableDisk()
+{
+    const auto folder = storageFolder();
+    if (takesFiles(folder))
+        return false;
+    for (const auto &place : {qEnvironmentVariable("XDG_RUNTIME_DIR"), QStringLiteral("/dev/shm"), QDir::tempPath()}) {
+        static std::unique_ptr<QTemporaryDir> memory; // goes with the program
+        memory = std::make_unique<QTemporaryDir>(place + "/mivo-");
+        if (place.isEmpty() || !memory->isValid() || !takesFiles(memory->path()))
+            continue;
+        copyContents(folder, memory->path());
+        setStorageFolder(memory->path());
+        return true;
+    }
+    return true;
+}
+
+void setAside(const QString &path)
+{
+    QString kept = path + QLatin1String(".damaged");
+    for (int i = 2; QFile::exists(kept); ++i)
+        kept = path + QLatin1String(".damaged") + QString::number(i);
+    for (const auto *part : {"-wal", ""})
+        QFile::rename(path + QLatin1String(part), kept + QLatin1String(part));
+    QFile::remove(path + QLatin1String("-shm"));
+    tellLoss(path, kept);
+}
+
+void setLossHandler(std::function<void(const QString &path, const QString &kept)> handler)
+{
+    lossHandler = std::move(handler);
+}
+
+void tellLoss(const QString &path, const QString &kept)
+{
+    qWarning().noquote() << "damaged:" << path << "kept as:" << kept;
+    if (lossHandler)
+        lossHandler(path, kept);
+}
+
+QString FilePathUtil::getDBUrl(const QString &file)
+{
+    const QString folder = storageFolder() + u'/' + QLatin1String(DB_DIRECTORY);
+    QDir().mkpath(folder);
+    return QDir::toNativeSeparators(folder + u'/' + file);
+}

@@ -1,0 +1,132 @@
+#include "screens/folio/deposit_step.h"
+
+#include "app/rights.h"
+#include "hotel/system/constants.h"
+#include "hotel/system/event_types.h"
+#include "screens/bills/stay_bills.h"
+#include "screens/cashier/payment_form.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+#include <QPushButton>
+
+AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
+    : StayStep(stay)
+    , kinds(new ButtonBar({"simple_m_prePay", "pre_auth"}))
+    , payment(new PaymentForm)
+    , takeBtn(new QPushButton)
+    , failure(new QLabel)
+{
+    setLook(failure, "error");
+    failure->setWordWrap(true);
+    Column{Row{kinds, stretch}, payment, Row{{failure, 1}, takeBtn}, stretch}.attachTo(this);
+    setDefaultButton(takeBtn);
+    connect(kinds, &ButtonBar::changed, this, [this](int kind) { enter(kind == 1); });
+    connect(&stay, &ShownStay::depositAsked, this, [this](bool inAuth) {
+        if (inAuth != this->inAuth()) // the chosen way to pay stays
+            enter(inAuth);
+    });
+    connect(takeBtn, &QPushButton::clicked, this, &AdvanceReceipt::take);
+}
+
+bool AdvanceReceipt::inAuth() const { return kinds->selectedIndex() == 1; }
+
+void AdvanceReceipt::enter(bool inAuth)
+{
+    const auto amount = payment->amount();
+    inAuth = inAuth && UserManager::checkAuthAndAlert("act!accredit");
+    kinds->setSelectedIndex(inAuth);
+    setText(takeBtn, inAuth ? "preauth_take" : "deposit_take");
+    payment->begin(inAuth ? PaymentForm::Hold : PaymentForm::Deposit, amount);
+    failure->clear();
+    if (openFlag())
+        payment->focusAmount();
+}
+
+void AdvanceReceipt::setPageValues()
+{
+    // What is typed waits while the same stay is saved or loaded again.
+    if (const auto id = stay->isNew() ? Num() : stay->masterBase.id; id != begunFor) {
+        begunFor = id;
+        clear();
+    }
+}
+
+void AdvanceReceipt::clear()
+{
+    payment->begin(PaymentForm::Deposit);
+    enter(false);
+}
+
+QString AdvanceReceipt::unfinished() const
+{
+    const auto amount = payment->amount();
+    return amount == Money(0) ? QString()
+                              : LanguageUtil::getMessage(Language::text("deposit_not_taken"), amount.toString());
+}
+
+void AdvanceReceipt::opened()
+{
+    stay->selectedStepName = stepName;
+    failure->clear();
+    const auto &sta = stay->masterBase.sta;
+    const bool open = !stay->isNew() && !stay->isHistory() && sta != StaySta::CHECKED_OUT && sta != StaySta::CANCELLED;
+    for (auto *field : findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
+        field->setEnabled(open);
+    payment->focusAmount();
+}
+
+void AdvanceReceipt::take()
+{
+    const auto amount = payment->amount();
+    if (amount == Money(0) || !Deposits::isUnusual(*stay, amount))
+        return send();
+    TheAlert::show(LanguageUtil::getMessage(Language::text("deposit_unusual"), amount.toString()),
+                   Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                   {whileOpen(),
+                    [this](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES)
+                            send();
+                        else
+                            payment->focusAmount();
+                    }},
+                   {.defaultButtonFlag = TheAlert::NO});
+}
+
+void AdvanceReceipt::send()
+{
+    const auto account = stay->masterBase.id;
+    const PaymentForm::Answers answers{{this,
+                                        [this, account](const QList<Num> &lines) {
+                                            takeBtn->setEnabled(true);
+                                            if (stay->masterBase.id == account)
+                                                taken(lines);
+                                        }},
+                                       {this, [this](const QString &why) {
+                                            takeBtn->setEnabled(true);
+                                            failure->setText(why); // stays when another Enter has closed the message
+                                            if (!why.isEmpty())
+                                                TheAlert::show(why);
+                                            Q_EMIT this->stay.folioChanged();
+                                        }}};
+    if (!payment->take(*stay, answers))
+        return;
+    if (takeBtn->hasFocus())
+        payment->focusAmount(); // switched off, it would hand the focus on to the next step
+    takeBtn->setEnabled(false);
+}
+
+void AdvanceReceipt::taken(const QList<Num> &lines)
+{
+    const auto text = LanguageUtil::getMessage(Language::text(inAuth() ? "preauth_taken" : "deposit_taken"),
+                                               payment->taken().toString());
+    if (!inAuth() && !lines.isEmpty())
+        printDepositReceipt(stay->masterBase.id, lines.last());
+    clear();
+    Q_EMIT stay.told(text);
+    EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
+    Q_EMIT stay.folioChanged();
+}

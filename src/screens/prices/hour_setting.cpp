@@ -1,0 +1,88 @@
+#include "screens/prices/hour_setting.h"
+
+#include "hotel/rate/rate_service.h"
+#include "hotel/room/room_service.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/check_box.h"
+#include "ui/forms/field_table.h"
+
+namespace {
+
+constexpr const char *amounts[] = {"baseHour", "baseRate", "unitHour", "unitRate", "maxHour"};
+
+// Unlike zero, an amount that is missing is refused.
+FormField amount(const char *field, const char *caption, const char *missing)
+{
+    auto *input = new NumericTextinput;
+    return {field, caption, input, {.check = [=](const QVariant &) {
+                return input->text().isEmpty() ? QString(missing) : QString();
+            }}};
+}
+
+} // namespace
+
+HourSetting::HourSetting(ChosenRate &chosen)
+    : chosen(chosen)
+{
+    fields = new FieldTable(
+        this, {
+                  {"rmType",
+                   "room_type",
+                   new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
+                   {.check = required("input_house_type")}},
+                  amount("baseHour", "start_time_ju_colon", "input_start_time_ju"),
+                  amount("baseRate", "start_price_ju_colon", "input_start_price_ju"),
+                  amount("unitRate", "rates_unit_price", "input_cmp_price"),
+                  amount("unitHour", "rates_unit_hours", "input_cmp_time_ju"),
+                  amount("maxHour", "most_hour_ju_colon", "input_most_time_ju"),
+                  {"openTime", "opened_hour_ju_colon", new QLineEdit, {.check = required("input_opened_time_ju")}},
+                  {"listOrder", "rates_order", orderField()},
+                  {"isHalt", nullptr, new CheckBoxX("stop_use")},
+              });
+    setPlaceholder(fields->control("openTime"), "rates_open_example");
+    auto *cancel = new QPushButton, *ok = new QPushButton;
+    setText(cancel, "cancelLabel");
+    setText(ok, "save");
+    setDefaultButton(ok);
+    Column{noMargin, fields->form(), stretch, Row{noMargin, cancel, ok, stretch}}.attachTo(this);
+    connect(cancel, &QPushButton::clicked, this, &RateView::left);
+    connect(ok, &QPushButton::clicked, this, &HourSetting::save);
+}
+
+void HourSetting::prepare()
+{
+    const auto show = [this](const RoomDayuseDefine &shown) {
+        definition = shown;
+        fields->acceptFields();
+        fields->clear();
+        fields->show(definition);
+    };
+    RoomDayuseDefine fresh;
+    fresh.baseHour = fresh.baseRate = fresh.unitHour = fresh.unitRate = fresh.maxHour = 0;
+    fresh.rmType = chosen.roomType();
+    fresh.rateCode = chosen.code();
+    fresh.isHalt = "F";
+    show(fresh);
+    fields->control("baseHour")->setFocus();
+    FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
+        {}, chosen.roomType(), chosen.code(), {this, latest([=, this](const std::optional<RoomDayuseDefine> &found) {
+                                                   if (found)
+                                                       return show(*found);
+                                                   for (const auto *field : amounts)
+                                                       static_cast<QLineEdit *>(fields->control(field))->clear();
+                                               })});
+}
+
+void HourSetting::save()
+{
+    if (!chosen.isByHour() || !fields->check())
+        return;
+    fields->take(definition);
+    const Reply<> reload{this, [this] { Q_EMIT saved(); }};
+    if (definition.isNew())
+        RoomDayuseDefineFacadeService::saveRoomDayUseDefine({definition.rmType}, definition, reload);
+    else
+        RoomDayuseDefineFacadeService::updateRoomDayuserDefine(definition, reload);
+}
