@@ -106,6 +106,56 @@ private Q_SLOTS:
         QVERIFY(base.realRate == Money(0) && !pricing->needsReason());
     }
 
+    // Where the desk chooses who comes, the rate code tells its category.
+    void aGuestTypeOffersWhatSuits()
+    {
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType);
+        pricing->load(stay);
+        const auto offered = [this] {
+            QString categories;
+            bool answered = false;
+            pricing->listRatecodes({this, [&](const QVariantList &rows) {
+                                        for (const auto &row : rows)
+                                            if (const auto own = value(row, "category").toString();
+                                                !categories.contains(own))
+                                                categories += own;
+                                        answered = true;
+                                    }});
+            return QTest::qWaitFor([&] { return answered; }, 10000) ? categories : "no answer";
+        };
+        QCOMPARE(offered(), "RPO");
+        pricing->chooseRatecode("FREE");
+        QVERIFY(known());
+        QCOMPARE(base.ratecodeCategory + ' ' + base.market, "O FRE");
+        QCOMPARE(base.realRate, Money(0));
+        pricing->chooseRatecode("PROMO");
+        QVERIFY(known());
+        QCOMPARE(base.ratecodeCategory, "P");
+        QCOMPARE(base.realRate, price("PROMO", "ST", DateUtils::serverTime()));
+
+        pricing->chooseGuestType(GuestType::Agent);
+        QCOMPARE(offered(), "A");
+        QVERIFY(base.ratecode.isEmpty());
+        // An agency that was searched as well.
+        pricing->chooseCompany(QVariantMap{{"id", 5}, {"sys_cat", "A"}, {"code1", "AGENT"}});
+        QCOMPARE(base.sourceId, Num(5));
+        QCOMPARE(GuestType::of(stay).order, GuestType::Agent);
+
+        pricing->chooseGuestType(GuestType::Member);
+        QCOMPARE(base.sourceId, Num(0));
+        QCOMPARE(offered(), "RMP");
+        pricing->chooseRatecode("RACK");
+        QVERIFY(known());
+        QCOMPARE(base.ratecodeCategory, "R");
+        QCOMPARE(pricing->guestType()->order, GuestType::Member);
+
+        pricing->chooseClass("L");
+        QVERIFY(known());
+        pricing->chooseGuestType(GuestType::Member);
+        QCOMPARE(codes().section(' ', 0, 2), "L LONG LON");
+        QCOMPARE(offered(), "L");
+    }
+
     void aTypedPriceHasItsLimits()
     {
         const auto usual = base.realRate;

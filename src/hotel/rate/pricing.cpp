@@ -10,6 +10,7 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/rights_service.h"
+#include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_query.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/common_service.h"
@@ -55,8 +56,9 @@ constexpr ClassRates classes[] = {{'F', '1', "rate_code_category", "walkin", "de
 
 } // namespace
 
-Pricing::Pricing(std::function<FMasterDto &()> stay)
+Pricing::Pricing(std::function<FMasterDto &()> stay, Asks asks)
     : stay(std::move(stay))
+    , guest(asks == ForGuestType ? &GuestType::of(GuestType::Individual) : nullptr)
 {}
 
 template <class F>
@@ -102,10 +104,12 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     awaitedAnswers = 0;
     whenKnown = {};
     block = shownBlock;
+    if (guest)
+        guest = &GuestType::of(stay());
     flag = kind().flag;
     asked = question();
     // The blocks of a reservation are for the same company and card.
-    if (block < 0 || value(company, "id").toDouble() != companyOf(stay(), kind()))
+    if (block < 0 || value(company, "id").toDouble() != companyOf(stay(), payer()))
         company = {};
     if (block < 0 || card.number != stay().masterBase.memberNo)
         card = {};
@@ -133,6 +137,10 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
 
 bool Pricing::isArranged() const { return block >= 0 && arrangedRooms(stay(), stay().rsvSrcList[block]) > 0; }
 
+const RateKind &Pricing::payer() const { return guest ? RateKind::of(QString(QLatin1Char(guest->flag))) : kind(); }
+
+bool Pricing::hasOwnRates() const { return isByHour() || (block < 0 && kind().flag == '7'); }
+
 bool Pricing::isNew() const { return block < 0 ? stay().isNew() : stay().rsvSrcList[block].isNew(); }
 
 Pricing::Question Pricing::question() const
@@ -145,7 +153,7 @@ void Pricing::chosen()
 {
     auto &base = stay().masterBase;
     // A reservation has one category, whatever block it was chosen for.
-    if (block >= 0) {
+    if (block >= 0 && !guest) {
         base.ratecodeCategory = part().ratecodeCategory;
         for (auto &other : stay().rsvSrcList)
             other.ratecodeCategory = base.ratecodeCategory;
@@ -242,14 +250,36 @@ void Pricing::chooseClass(const QString &rsvClass)
         Q_EMIT refused("hour_category_missing");
     now.ratecodeCategory = category;
     Q_EMIT daysChanged();
+    if (guest)
+        guest = &GuestType::of(rsvClass == u"G" ? GuestType::Group : GuestType::Individual);
     beginKind();
     if (isReservation && rsvClass == u"G")
         for (auto &other : stay().rsvSrcList)
             other.ratecode.clear();
     else if (!isReservation)
         take(now.ratecode, option(sold->catalog, sold->ratecode));
+    if (guest && !isReservation)
+        MivoUtil::setClassDefaults(stay());
     chosen();
     Q_EMIT changed();
+}
+
+void Pricing::chooseGuestType(GuestType::Order type)
+{
+    guest = &GuestType::of(type);
+    const auto now = part();
+    const auto own = hasOwnRates() ? now.ratecode : QString();
+    if (own.isEmpty())
+        if (const auto category = MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(guest->flag))))
+            now.ratecodeCategory = category->code;
+    stay().masterBase.cmscode = "";
+    beginKind();
+    now.ratecode = own;
+    // The guest has shown a card already.
+    if (const auto &cardNo = stay().masterBase.memberNo;
+        type == GuestType::Member && own.isEmpty() && !cardNo.isEmpty())
+        return chooseCard(cardNo, true);
+    chosen();
 }
 
 void Pricing::chooseCompany(const QVariant &profile)
@@ -258,13 +288,13 @@ void Pricing::chooseCompany(const QVariant &profile)
     const auto text = [&](const char *name) { return value(profile, name).toString(); };
     company = profile;
     const char type = text("sys_cat").isEmpty() ? 0 : text("sys_cat")[0].toLatin1();
-    setCompany(stay(), type, value(profile, "id").toDouble());
+    setCompany(stay(), guest ? payer().profile : type, value(profile, "id").toDouble());
     if (!profile.isValid()) {
         base.cmscode.clear();
         return chooseRatecode({});
     }
     take(base.salesman, text("saleman"));
-    const auto &rate = kind();
+    const auto &rate = payer();
     if (block < 0 || type == rate.profile)
         take(base.src, text("src"));
     if (value(profile, "isGroupCompany").toBool()) {
@@ -298,6 +328,13 @@ void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
         const auto code = value(company, ofCompany).toString();
         return code.isEmpty() ? text(ofRate) : code;
     };
+    if (const auto category = text("category"); guest && !category.isEmpty() && !hasOwnRates()) {
+        const auto before = std::exchange(part().ratecodeCategory, category);
+        flag = kind().flag;
+        take(base.market, option("reserve", QStringLiteral("default_market_") + QLatin1Char(kind().option)));
+        if (kind().price != RateKind::ofCategory(before).price)
+            askPrice();
+    }
     part().packages = card.packages.isEmpty() ? text("packages") : card.packages;
     take(base.market, agreed("market", "market"));
     take(base.src, text("src"));
@@ -310,14 +347,32 @@ QStringList Pricing::ratecodeKey() const
     const auto now = part();
     return {now.ratecodeCategory,           now.paidRmtype(),
             DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep),
-            stay().masterBase.memberNo,     Num(companyOf(stay(), kind())).toString(),
+            stay().masterBase.memberNo,     Num(companyOf(stay(), payer())).toString(),
             isByHour() ? "D" : "F",         value(company, "isGroupCompany").toString()};
+}
+
+QStringList Pricing::offeredCategories() const
+{
+    QStringList categories;
+    if (!guest)
+        categories.append(part().ratecodeCategory);
+    QString flags(QLatin1Char(kind().flag));
+    if (guest && !hasOwnRates())
+        flags = QLatin1String(guest->offered);
+    // Who reserves a room may do so for a month.
+    if (block >= 0 && guest && guest->order == GuestType::Individual)
+        flags += u'7';
+    if (block >= 0 || guest)
+        for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
+            if (flags.contains(RateKind::of(category.flag).flag) && !categories.contains(category.code))
+                categories.append(category.code);
+    return categories;
 }
 
 void Pricing::listRatecodes(const Reply<QVariantList> &answer)
 {
     const auto now = part();
-    const auto &rate = kind();
+    const auto &rate = hasOwnRates() ? kind() : payer();
     const auto key = ratecodeKey();
     // The field and the program itself often want the same list.
     if (!ratecodes || ratecodes->key != key)
@@ -347,7 +402,7 @@ void Pricing::listRatecodes(const Reply<QVariantList> &answer)
             failure);
         return;
     }
-    if (rate.price == RateKind::Free) {
+    if (rate.price == RateKind::Free && !guest) {
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_ratecode_f", sqlText(u"a.category = ?", {now.ratecodeCategory}), {this, take}, failure);
         return;
@@ -359,14 +414,9 @@ void Pricing::listRatecodes(const Reply<QVariantList> &answer)
         query.dateDayCount = now.days().nights();
         query.rmtypes = now.rmtype;
     }
-    QStringList categories{now.ratecodeCategory};
-    if (block >= 0)
-        for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
-            if (category.flag == QLatin1Char(rate.flag) && !categories.contains(category.code))
-                categories.append(category.code);
     FRoomFacadeService::listByRateQueryDto({}, {}, query,
                                            {this,
-                                            [take, categories](const QVariantList &rows) {
+                                            [take, categories = offeredCategories()](const QVariantList &rows) {
                                                 QVariantList found;
                                                 for (const auto &category : categories)
                                                     found += MivoUtil::filterRateCode(category, rows);
@@ -404,7 +454,8 @@ void Pricing::askPrice()
         return takePrice(0);
     if (isArranged())
         return;
-    const auto isWanted = [this, wanted] { return asked == wanted; };
+    // The rate code may turn out to be free.
+    const auto isWanted = [this, wanted] { return asked == wanted && kind().price != RateKind::Free; };
     const Background quiet(unanswered([this, isWanted] {
         if (!isWanted())
             return;
@@ -579,7 +630,7 @@ void Pricing::takeGrants(const CardGrants &grants)
 void Pricing::findCardHolder()
 {
     const auto cardNo = stay().masterBase.memberNo;
-    if (kind().partner != RateKind::Member || cardNo.isEmpty() || !card.holder.isEmpty())
+    if (payer().partner != RateKind::Member || cardNo.isEmpty() || !card.holder.isEmpty())
         return;
     const Background quiet({this, [this](const Fault &fault) { Q_EMIT failed(fault); }});
     CardFacadeService::findPersonWithCardByCardNo(
@@ -633,6 +684,8 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf)
     if (!category)
         return;
     part().ratecodeCategory = category->code;
+    if (guest)
+        guest = &GuestType::of(GuestType::Member);
     beginKind();
     chooseCard(member.cardNo, isSelf);
 }
@@ -646,9 +699,11 @@ void Pricing::memberLeft()
         Q_EMIT daysChanged();
     }
     card = {};
-    if (hasAgreedRate() || kind().partner != RateKind::Member)
+    if (hasAgreedRate() || payer().partner != RateKind::Member)
         return;
     base.memberNo = "";
+    if (guest)
+        guest = &GuestType::of(GuestType::Individual);
     const auto usual = [](const char *item) { return option("walkin", item); };
     take(part().ratecodeCategory, usual("rate_code_category"));
     chosen();

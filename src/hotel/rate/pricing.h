@@ -1,6 +1,7 @@
 #pragma once
 
 #include "hotel/member/member.h"
+#include "hotel/rate/guest_type.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_time.h"
@@ -23,7 +24,8 @@ class Pricing : public QObject
     Q_OBJECT
 
 public:
-    explicit Pricing(std::function<FMasterDto &()> stay);
+    enum Asks { ForCategory, ForGuestType };
+    explicit Pricing(std::function<FMasterDto &()> stay, Asks asks = ForCategory);
 
     // A stay without a block; `received` is what the hotel has of it.
     void load(const FMasterDto &received, int block = -1);
@@ -41,6 +43,10 @@ public:
     };
     Part part() const;
     const RateKind &kind() const { return RateKind::ofCategory(part().ratecodeCategory); }
+    // Who brings the rate along.
+    const RateKind &payer() const;
+    // None where the form asks for a category.
+    const GuestType *guestType() const { return guest; }
     bool isByHour() const { return block < 0 && stay().isDayuse(); }
     int shownBlock() const { return block; }
     // The price of rooms that have a guest or a number already stands.
@@ -50,6 +56,7 @@ public:
     void chosen();
     // "F" by nights, "D" by hours, "L" long, "G" a group; only a new one takes days and rates with it.
     void chooseClass(const QString &rsvClass);
+    void chooseGuestType(GuestType::Order type);
     // A row of the company search; none when the company was taken out.
     void chooseCompany(const QVariant &profile);
     void chooseRatecode(const QString &code);
@@ -118,6 +125,10 @@ private:
     };
 
     bool isNew() const;
+    // Long stays and those by the hour have rates of their own, whoever comes.
+    bool hasOwnRates() const;
+    // The categories whose rate codes may be chosen.
+    QStringList offeredCategories() const;
     Question question() const;
     void beginKind();
     void askPrice();
@@ -132,6 +143,7 @@ private:
     Reply<Fault> unanswered(std::function<void()> then = {});
 
     const std::function<FMasterDto &()> stay;
+    const GuestType *guest;
     int block = -1;
     QTime usualDeparture;
     char flag = 0;    // of the category that was handled last

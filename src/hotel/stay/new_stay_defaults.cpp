@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "hotel/rate/rate_categories.h"
+#include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay.h"
 #include "hotel/system/constants.h"
 #include "local/options.h"
@@ -98,6 +99,22 @@ void setDefaultData(FMasterDto &stay)
     const bool sameDay = time.isValid() && isEarlyMorning(base.arr) && DateUtils::bizDate.value().isValid() &&
                          DateUtils::dateCompare(DateUtils::bizDate, base.arr) <= 0;
     setDeparture(stay, longStay ? 30 : sameDay ? 0 : 1, time);
+}
+
+void setClassDefaults(FMasterDto &stay)
+{
+    auto &base = stay.masterBase;
+    base.salesman = "";
+    take({{"walkin", StaticConst::DEFAULT_SRC, base.src}, {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel}});
+    if (stay.isDayuse())
+        take({{"walkin", QLatin1String("default_hourmarket"), base.market},
+              {"walkin", QLatin1String("default_dayuse_ratecode"), base.ratecode}});
+    else if (RateKind::ofCategory(base.ratecodeCategory).flag == '7')
+        take({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market},
+              {"reserve", QLatin1String("default_channel_l"), base.channel},
+              {"reserve", QLatin1String("default_ratecode_l"), base.ratecode}});
+    else
+        take({{"walkin", StaticConst::DEFAULT_MARKET, base.market}});
 }
 
 void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)

@@ -11,6 +11,9 @@ namespace MivoUtil {
 // A walk-in. `arr` becomes the server's time, `dep` and `liveDayNum` follow from the hotel's rules.
 void setDefaultData(FMasterDto &stay);
 
+// A walk-in on one page, once its class was chosen.
+void setClassDefaults(FMasterDto &stay);
+
 // A quick check-in, by the kind of guest: StaticConst::GUEST_COMPANY, GUEST_SOURCE, GUEST_VIP, or any other.
 void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind = {});
 

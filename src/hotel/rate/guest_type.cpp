@@ -1,0 +1,41 @@
+#include "hotel/rate/guest_type.h"
+
+#include "hotel/rate/rate_kind.h"
+#include "hotel/stay/stay.h"
+
+const GuestType &GuestType::of(Order order)
+{
+    static constexpr GuestType types[] = {{Individual, "simple_m_fit", "", '1', "168"},
+                                          {Member, "simple_m_mem", "vip_no_colon", '5', "516"},
+                                          {Company, "simple_m_cor", "simple_m_company", '3', "3"},
+                                          {Agent, "simple_m_agent", "order_center_colon", '4', "4"},
+                                          {Group, "group", "form_group_colon", '2', "2"}};
+    return types[order];
+}
+
+QStringList GuestType::captions()
+{
+    QStringList texts;
+    for (const auto order : {Individual, Member, Company, Agent})
+        texts.append(of(order).caption);
+    return texts;
+}
+
+const GuestType &GuestType::of(const FMasterDto &stay)
+{
+    const auto &base = stay.masterBase;
+    const char flag = RateKind::ofCategory(base.ratecodeCategory).flag;
+    if (flag == '2')
+        return of(Group);
+    if (!base.memberNo.isEmpty())
+        return of(Member);
+    if (base.companyId.orZero() > 0)
+        return of(Company);
+    if (base.sourceId.orZero() > 0)
+        return of(Agent);
+    // Chosen already, and not typed yet.
+    for (const auto order : {Member, Company, Agent})
+        if (stay.isNew() && flag == of(order).flag)
+            return of(order);
+    return of(Individual);
+}
