@@ -1,16 +1,12 @@
 #pragma once
 
-#include "hotel/stay/stay_time.h"
 #include "screens/stay/stay_step.h"
 
+class BlockFields;
 class ButtonBar;
-class CusNumericStepper;
-class DateTimeField;
-class FieldTable;
 class Pricing;
 class QPushButton;
 class RateFields;
-class SuggestDataInput;
 
 // The blocks of a reservation, one at a time: days, room type, number of rooms and what they cost.
 class ResrvStep1 : public StayStep
@@ -33,14 +29,7 @@ private:
     RsvSrc &block();
     void showBlock(int index);
     void showValues();
-    void nameRmtype();
-    void showTime(const StayTime &time);
     void deleteBlock();
-    void forgetBlock(Num id, int index);
-    void arrivalChanged();
-    void departureChanged();
-    void rmtypeChanged();
-    void chosen();
     void confirmFrom(int index, int shown, const Reply<> &allowed);
     bool refuseFaults();
     void lock();
@@ -49,8 +38,5 @@ private:
     RateFields *const fields;
     ButtonBar *btnbar, *rbgRsvClass;
     QPushButton *addResrvBtn, *delResrvBtn;
-    DateTimeField *arrDF, *leaveDate;
-    CusNumericStepper *livedayNum, *rmnumNs;
-    SuggestDataInput *rmtypeInput, *upRmtypeInput;
-    FieldTable *rooms;
+    BlockFields *room;
 };

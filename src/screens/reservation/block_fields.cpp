@@ -1,0 +1,243 @@
+#include "screens/reservation/block_fields.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/rate/pricing.h"
+#include "hotel/reservation/blocks.h"
+#include "hotel/room/room_service.h"
+#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_service.h"
+#include "local/codes/code_texts.h"
+#include "local/options.h"
+#include "screens/stay/rmno_change_upgrade_view.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/field_table.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+#include <QPushButton>
+
+namespace {
+
+QString option(const char *catalog, const char *item) { return LocalDBUtil::getSysOptionByCatalogItem(catalog, item); }
+
+int mostOf(const char *item, int usual)
+{
+    const int most = int(option("reserve", item).toDouble());
+    return most < 1 ? usual : most;
+}
+
+} // namespace
+
+BlockFields::BlockFields(ShownStay &stay, Pricing &pricing)
+    : stay(stay)
+    , pricing(pricing)
+    , arrDF(new DateTimeField)
+    , leaveDate(new DateTimeField)
+    , livedayNum(new CusNumericStepper(0, 999))
+    , rmnumNs(new CusNumericStepper(0, 999))
+{
+    const auto rmtypes = [this](const SuggestAnswer &answer) {
+        RateQueryDto query;
+        query.arr = block().rsvArrDate;
+        query.dateDayCount = this->pricing.part().days().nights();
+        FRoomFacadeService::rateQuery({}, {}, query, {this, [this, answer](const QVariantList &types) {
+                                                          answer(types);
+                                                          nameRmtype();
+                                                      }});
+    };
+    rmtypeInput = new SuggestDataInput(SuggestSellable, rmtypes);
+    upRmtypeInput = new SuggestDataInput(SuggestSellable, rmtypes);
+    upRmtypeInput->setEditable(false);
+    auto *cancelUpgrade = new QPushButton;
+    setText(cancelUpgrade, "cancelLabel");
+    setLook(cancelUpgrade, "link");
+
+    const auto isUpgrade = [this] { return !block().upRmtype.isEmpty(); };
+    rooms =
+        new FieldTable(this, {{"rsvArrDate",
+                               "arriving_colon",
+                               arrDF,
+                               {.locks = {"arrival", "arranged", "market"}, .edited = [this] { arrivalChanged(); }}},
+                              {"", "inlive_days_colon", livedayNum, {.locks = {"departure", "arranged"}}},
+                              {"rsvDepDate",
+                               "leaving_colon",
+                               leaveDate,
+                               {.locks = {"departure", "arranged"}, .edited = [this] { departureChanged(); }}},
+                              {"upRmtype", "house_uptype_colon", upRmtypeInput, {.shows = isUpgrade}},
+                              {"", "", cancelUpgrade, {.shows = isUpgrade, .beside = true}},
+                              {"rmtype",
+                               "room_type_colon",
+                               rmtypeInput,
+                               {.locks = {"all", "arranged", "board"}, .edited = [this] { rmtypeChanged(); }}},
+                              {"", "resrv_rooms_colon", rmnumNs, {.locks = {"all", "market", "board"}}}});
+
+    connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
+        auto days = this->pricing.part().days();
+        days.setNights(nights);
+        showTime(days);
+        chosen();
+    });
+    connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::chosen);
+    connect(cancelUpgrade, &QPushButton::clicked, this, [this] {
+        TheAlert::ask(Language::text("master_upgrade_cancel"), {this, [this] {
+                                                                    block().rmtype = block().upRmtype;
+                                                                    block().upRmtype = "";
+                                                                    setPageValues();
+                                                                    chosen();
+                                                                }});
+    });
+    connect(&pricing, &Pricing::daysChanged, this, [this] { showTime(this->pricing.part().days()); });
+}
+
+void BlockFields::setPageValues()
+{
+    // What is stored stays, however much it is.
+    const auto days = pricing.part().days();
+    const int count = block().rmnum + arrangedRooms(*stay, block());
+    const QSignalBlocker quiet(rmnumNs);
+    rmnumNs->setMaximum(qMax(mostOf("allow_live_maxhouse_num", 999), count));
+    rmnumNs->setMinimum(qMin(count, qMax(block().isNew() ? 1 : 0, arrangedRooms(*stay, block()))));
+    rmnumNs->setValue(count);
+    rooms->show(block());
+    showTime(days);
+    nameRmtype();
+    lock();
+}
+
+void BlockFields::getPageValues()
+{
+    auto &own = block();
+    rooms->take(own);
+    for (const auto &[day, moment] : {std::pair(&own.arrDate, own.rsvArrDate), std::pair(&own.depDate, own.rsvDepDate)})
+        if (day->date() != moment.date())
+            *day = moment.date().startOfDay();
+    own.rmnum = rmnumNs->value() - arrangedRooms(*stay, own);
+}
+
+void BlockFields::lock()
+{
+    const StayLocks locks(*stay);
+    for (const auto &[reason, locked] :
+         {std::pair("all", locks.all),
+          {"arrival", locks.arrival},
+          {"departure", locks.departure},
+          {"arranged", pricing.isArranged()},
+          {"market", stay->isTaobaoface()},
+          {"board", stay->isNew() && stay->value.isValid()}}) // the rooms of the room board
+        rooms->lock(reason, locked);
+    leaveDate->tf->setEnabled(!locks.leaveTime);
+}
+
+bool BlockFields::setFocus()
+{
+    auto *first = !isLocked(arrDF) ? arrDF->ddf : !isLocked(rmnumNs) ? static_cast<QWidget *>(rmnumNs) : nullptr;
+    if (first)
+        first->setFocus(Qt::TabFocusReason);
+    return first;
+}
+
+QWidget *BlockFields::input(QByteArrayView fault) const
+{
+    const std::pair<const char *, QWidget *> inputs[] = {{"arrDate", arrDF->ddf},
+                                                         {"depDate", leaveDate->ddf},
+                                                         {"nights", livedayNum},
+                                                         {"rmtype", rmtypeInput},
+                                                         {"rmnum", rmnumNs}};
+    for (const auto &[field, input] : inputs)
+        if (fault == field)
+            return input;
+    return nullptr;
+}
+
+void BlockFields::chosen()
+{
+    getPageValues();
+    sumBlocks(*stay);
+    pricing.chosen();
+    stay.edited();
+}
+
+void BlockFields::arrivalChanged()
+{
+    auto days = pricing.part().days();
+    const auto arrival = arrDF->selectedDate();
+    if (arrival < DateUtils::bizDate.value())
+        return void(refuseField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
+    if (const auto slip = arrivalSlip(arrival.date()); !slip.isEmpty())
+        return void(refuseField(arrDF->ddf, slip));
+    if (arrival.date() != days.arr.date())
+        days.setArrival(arrival, DateUtils::bizDate.value());
+    days.arr = arrival;
+    showTime(days);
+    chosen();
+}
+
+void BlockFields::departureChanged()
+{
+    const StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
+    if (const auto slip = departureSlip(days); !slip.isEmpty())
+        return void(refuseField(leaveDate->ddf, slip));
+    showTime(days);
+    if (days.dep.date() <= days.arr.date())
+        refuseField(leaveDate->ddf, "outhotel_no_lg_inlivetime");
+    chosen();
+}
+
+RsvSrc &BlockFields::block() { return stay->rsvSrcList[pricing.shownBlock()]; }
+
+// Types that are sold out aren't in their list.
+void BlockFields::nameRmtype()
+{
+    if (rmtypeInput->translate().isEmpty() && rmtypeInput->text() == block().rmtype)
+        rmtypeInput->textInput->setTranslate(MivoUtil::translateToLocalLanguage("room_type", block().rmtype));
+}
+
+void BlockFields::showTime(const StayTime &time)
+{
+    const QSignalBlocker quiet(livedayNum);
+    rooms->set("rsvArrDate", time.arr);
+    rooms->set("rsvDepDate", time.dep);
+    leaveDate->ddf->selectableRange.rangeStart = time.arr.date();
+    livedayNum->setMaximum(qMax(mostOf("allow_live_maxday", 90), time.nights()));
+    livedayNum->setValue(time.nights());
+}
+
+void BlockFields::rmtypeChanged()
+{
+    const StayRoom before{block().rmtype, {}}, now{rmtypeInput->text(), {}};
+    const bool asks = !block().isNew() && block().upRmtype.isEmpty() && !before.rmtype.isEmpty() &&
+                      (option("walkin", "rmno_upgrade_f") == u"T" || stay->isOnlineCredit());
+    if (!asks || before.rmtype == now.rmtype)
+        return chosen();
+    auto *question = new RmnoChangeUpgradeView(before, block().realRate.toString(), now);
+    question->open(nullptr, {this, [this](const QString &paidRmtype) {
+                                 block().upRmtype = paidRmtype;
+                                 rooms->set("upRmtype", paidRmtype);
+                                 rooms->refresh();
+                                 chosen();
+                             }});
+}
+
+void deleteBlock(ShownStay &stay, int index, const Reply<> &gone)
+{
+    const auto &block = stay->rsvSrcList[index];
+    if (block.isNew()) {
+        stay->rsvSrcList.removeAt(index);
+        return gone();
+    }
+    const auto id = block.id;
+    const auto forget = [&stay, id, gone](const FMasterDto &) {
+        stay.learn([id](FMasterDto &reservation) {
+            reservation.rsvSrcList.removeIf([id](const RsvSrc &block) { return !block.isNew() && block.id == id; });
+        });
+        gone();
+    };
+    TheAlert::ask(Language::text("are_yes_delete_res"),
+                  {&stay, [&stay, id, forget] {
+                       FMasterFacadeService::deleteRsvSrc({}, id, {&stay, forget});
+                   }});
+}

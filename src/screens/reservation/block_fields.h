@@ -1,0 +1,53 @@
+#pragma once
+
+#include "screens/stay/shown_stay.h"
+
+class CusNumericStepper;
+class DateTimeField;
+class FieldTable;
+class Pricing;
+class SuggestDataInput;
+struct RsvSrc;
+struct StayTime;
+
+// The fields for the block of a reservation that is being priced: its days, its room type and how many rooms. Screens
+// lay the table out.
+class BlockFields : public QObject
+{
+    Q_OBJECT
+
+public:
+    BlockFields(ShownStay &stay, Pricing &pricing);
+
+    // After another record, or another of its blocks, came.
+    void setPageValues();
+    // Only what the user changed is written, so that who looks at a block changes nothing.
+    void getPageValues();
+    void lock();
+    // To the first field that can be changed; false when there is none.
+    bool setFocus();
+    // By its name in a BlockFault.
+    QWidget *input(QByteArrayView fault) const;
+
+    // The user chose something: the record has it, and the price is on its way.
+    void chosen();
+
+    FieldTable *rooms;
+
+private:
+    RsvSrc &block();
+    void nameRmtype();
+    void showTime(const StayTime &time);
+    void arrivalChanged();
+    void departureChanged();
+    void rmtypeChanged();
+
+    ShownStay &stay;
+    Pricing &pricing;
+    DateTimeField *arrDF, *leaveDate;
+    CusNumericStepper *livedayNum, *rmnumNs;
+    SuggestDataInput *rmtypeInput, *upRmtypeInput;
+};
+
+// Asks where the hotel has the block already. What was typed for the others stays.
+void deleteBlock(ShownStay &stay, int index, const Reply<> &gone);
