@@ -126,29 +126,33 @@ void resumeReports()
                          value(report, "updateServer").toBool());
 }
 
-GuestFault faultOf(const FMasterDto &stay)
+GuestFault faultOf(const FMasterDto &stay, GuestNeeds needs)
 {
     const auto &guest = stay.masterGuest;
-    const bool nameless = guest.name.trimmed().isEmpty() || guest.name == StaticConst::NoName;
     const bool needsIdNo =
         stay.masterBase.sta == StaySta::IN_HOUSE && hasNationalId(guest) && option("walkin", "allowIdNoEmpty") == u"F";
     const bool wrongMobile =
         LanguageUtil::isChinese() && !guest.mobile.isEmpty() && !StringUtils::isMobileNO(guest.mobile);
     const struct
     {
+        GuestNeed need;
         bool isFault;
         GuestFault fault;
     } checks[] = {
-        {nameless, {"name", "name_not_null"}},
-        {guest.idCode.isEmpty(), {"idCode", "card_type_not_null"}},
-        {needsIdNo && guest.idNo.isEmpty(), {"idNo", "dax_ID_No_not_null"}},
-        {wrongMobile, {"mobile", "edit_vip_mobile_error"}},
-        {guest.email.isEmpty() && option("walkin", "email_empty") == u"F", {"email", "email_cannot_be_empty"}},
-        {stay.masterBase.memberNo.isEmpty() && option("walkin", "memberNo_allow_empty") == u"F",
+        {GuestNeed::Name, guest.name.trimmed().isEmpty(), {"name", "name_not_null"}},
+        {GuestNeed::RealName, guest.name == StaticConst::NoName, {"name", "name_not_null"}},
+        {GuestNeed::IdType, guest.idCode.isEmpty(), {"idCode", "card_type_not_null"}},
+        {GuestNeed::IdNo, needsIdNo && guest.idNo.isEmpty(), {"idNo", "dax_ID_No_not_null"}},
+        {GuestNeed::Mobile, wrongMobile, {"mobile", "edit_vip_mobile_error"}},
+        {GuestNeed::Email,
+         guest.email.isEmpty() && option("walkin", "email_empty") == u"F",
+         {"email", "email_cannot_be_empty"}},
+        {GuestNeed::MemberNo,
+         stay.masterBase.memberNo.isEmpty() && option("walkin", "memberNo_allow_empty") == u"F",
          {"masterBase.memberNo", "member_no_empty"}},
     };
-    const auto found =
-        std::find_if(std::begin(checks), std::end(checks), [](const auto &check) { return check.isFault; });
+    const auto found = std::find_if(std::begin(checks), std::end(checks),
+                                    [needs](const auto &check) { return check.isFault && needs.testFlag(check.need); });
     return found == std::end(checks) ? GuestFault() : found->fault;
 }
 

@@ -27,12 +27,26 @@ QString waitingReports(const char *way);
 // Those that an earlier login left.
 void resumeReports();
 
+// What a form may want to know of a guest; the hotel's options decide about the last four.
+enum class GuestNeed {
+    Name = 1,
+    RealName = 2, // not StaticConst::NoName
+    IdType = 4,
+    IdNo = 8,
+    Mobile = 16, // only a right one
+    Email = 32,
+    MemberNo = 64,
+    Everything = 127
+};
+Q_DECLARE_FLAGS(GuestNeeds, GuestNeed)
+Q_DECLARE_OPERATORS_FOR_FLAGS(GuestNeeds)
+
 // What a guest lacks, in the order in which it is asked for: the name of the field, or nothing, and the text for it.
 struct GuestFault
 {
     const char *field = nullptr;
     const char *text = nullptr;
 };
-GuestFault faultOf(const FMasterDto &guest);
+GuestFault faultOf(const FMasterDto &guest, GuestNeeds needs = GuestNeed::Everything);
 
 } // namespace MasterUtil

@@ -1,14 +1,17 @@
 #include "screens/checkin/document_scanner.h"
 
 #include "device/commands.h"
+#include "hotel/stay/stay.h"
 #include "local/options.h"
 
-DocumentScanner::DocumentScanner()
+DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
     : DeviceButton("identity", "scan_document")
+    , number(number)
+    , wantsPhotos(wantsPhotos)
 {
     connect(this, &QPushButton::clicked, this, [this] {
         isAsked = true;
-        send(IntSocketUtil::scanIdCard());
+        send(IntSocketUtil::scanIdCard("E", this->number));
     });
 }
 
@@ -21,19 +24,22 @@ void DocumentScanner::open(QObject *owner)
         IntSocketUtil::SCAN, owner, [this](const DeviceReply &reply) { answered(reply); },
         [this] { photosDue.clear(); });
     if (LocalDBUtil::getSysOptionByCatalogItem("walkin", "auto_check_interface_status") != u"F")
-        send(IntSocketUtil::scanIdCard());
+        send(IntSocketUtil::scanIdCard("E", number));
 }
 
 void DocumentScanner::askPhoto(const QString &idNo)
 {
-    if (!idNo.isEmpty() && send(IntSocketUtil::scanIdCardPic(idNo)))
+    if (wantsPhotos && !idNo.isEmpty() && send(IntSocketUtil::scanIdCardPic(idNo)))
         photosDue.append(idNo);
 }
 
-const ScannedGuest *DocumentScanner::document(const QString &idNo) const
+QHash<QString, ScannedGuest> DocumentScanner::documentsOf(const FMasterDto &stay) const
 {
-    const auto found = documents.constFind(idNo);
-    return idNo.isEmpty() || found == documents.cend() ? nullptr : &*found;
+    QHash<QString, ScannedGuest> found;
+    for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
+        if (const auto &idNo = guest.masterGuest.idNo; !idNo.isEmpty() && documents.contains(idNo))
+            found.insert(idNo, documents[idNo]);
+    return found;
 }
 
 void DocumentScanner::answered(const DeviceReply &reply)

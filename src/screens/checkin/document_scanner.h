@@ -3,19 +3,23 @@
 #include "app/window/device_button.h"
 #include "device/scan.h"
 
+struct FMasterDto;
+
 // Reads the guests' identity documents, and keeps them with their photos until the guests are saved.
 class DocumentScanner : public DeviceButton
 {
     Q_OBJECT
 
 public:
-    DocumentScanner();
+    // The device knows what the number means.
+    explicit DocumentScanner(int number = 10, bool wantsPhotos = true);
     // What lies on the scanner at this moment is only offered.
     void open(QObject *owner);
 
     // The photo comes later.
     void askPhoto(const QString &idNo);
-    const ScannedGuest *document(const QString &idNo) const;
+    // What the guests of a stay were read from, by number, with the photos that have come.
+    QHash<QString, ScannedGuest> documentsOf(const FMasterDto &stay) const;
     void forget(const QString &idNo) { documents.remove(idNo); }
 
 Q_SIGNALS:
@@ -27,6 +31,8 @@ Q_SIGNALS:
 private:
     void answered(const DeviceReply &reply);
 
+    const int number;
+    const bool wantsPhotos;
     QHash<QString, ScannedGuest> documents;
     QStringList photosDue;
     bool isAsked = false;

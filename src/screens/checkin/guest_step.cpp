@@ -3,20 +3,19 @@
 #include "app/rights.h"
 #include "app/window/module_area.h"
 #include "base/language.h"
-#include "hotel/guest/guest_registration.h"
+#include "hotel/guest/guest_profile.h"
 #include "hotel/guest/guest_service.h"
-#include "hotel/guest/name_split.h"
+#include "hotel/member/member_service.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
-#include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
 #include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "screens/checkin/document_scanner.h"
 #include "screens/checkin/guest_form.h"
-#include "screens/checkin/identity_check.h"
 #include "screens/checkin/member_card_reader.h"
+#include "screens/checkin/room_guests.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/sex_button_bar.h"
@@ -39,9 +38,8 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     , btn_guest_file(new QPushButton(icon("guest"), {}))
     , warnBtn(new DocumentScanner)
     , memReadCard(new MemberCardReader)
-    , identity(new IdentityCheck(stay))
+    , guests(new RoomGuests(this, stay, warnBtn, {.take = [this] { getPageValues(); }}))
 {
-    identity->setParent(this);
     nameinput->showWhenFocusIn = false;
     setPlaceholder(nameinput->textInput, "guest_unnamed");
     setText(addBtn, "add_one_house");
@@ -62,15 +60,8 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::addGuest);
     connect(subBtn, &QPushButton::clicked, this, &MasterStepContainer2::removeGuest);
     connect(nameinput, &DropField::changed, this, &MasterStepContainer2::nameLeft);
-    connect(static_cast<QLineEdit *>(form->control("idNo")), &QLineEdit::editingFinished, this,
-            &MasterStepContainer2::idNoLeft);
-    connect(static_cast<QLineEdit *>(form->control("masterBase.memberNo")), &QLineEdit::editingFinished, this, [this] {
-        // Readers of identity cards go on typing after the field is left.
-        if (LocalDBUtil::getSysOptionByCatalogItem("member", "provider") == u"IDCARD")
-            QTimer::singleShot(1000, whileOpen(), [this] { cardLeft(); });
-        else
-            cardLeft();
-    });
+    guests->follow(static_cast<QLineEdit *>(form->control("idNo")),
+                   static_cast<QLineEdit *>(form->control("masterBase.memberNo")), [this] { return shown; });
     connect(static_cast<DropField *>(form->control("nation")), &DropField::changed, this,
             &MasterStepContainer2::takeLanguage);
 
@@ -82,55 +73,34 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
             nameinput->setSuggestDatas(onScanner);
     });
     connect(warnBtn, &DocumentScanner::scanned, this,
-            [this](const ScannedGuest &document) { become(MasterUtil::asRow(document)); });
+            [this](const ScannedGuest &document) { guests->become(shown, MasterUtil::asRow(document)); });
     connect(memReadCard, &QPushButton::clicked, this, [this] {
         getPageValues();
         cardOf = guest();
     });
-    connect(memReadCard, &MemberCardReader::cardRead, this, &MasterStepContainer2::cardRead);
-    connect(identity, &IdentityCheck::declined, this, [this](const FMasterDto &asked) {
-        auto *idNoInput = static_cast<QLineEdit *>(form->control("idNo"));
-        if (form->text("idNo") != asked.masterGuest.idNo)
+    connect(memReadCard, &MemberCardReader::cardRead, this,
+            [this](const MemberWithCardDto &read) { guests->useCard(cardOf, read); });
+
+    connect(guests, &RoomGuests::changed, this, [this](int index) {
+        if (index != shown)
             return;
-        idNoInput->setFocus();
-        idNoInput->selectAll();
+        show(index);
+        takeLanguage();
     });
-    connect(identity, &IdentityCheck::memberFound, this,
-            [this](const FMasterDto &asked, const VipGuestInfoDto &member, bool hasDocument) {
-                if (hasNumberStill(asked))
-                    takeMember(asked, member, true, hasDocument);
-            });
-    connect(identity, &IdentityCheck::severalMembersFound, this, [this](const FMasterDto &asked) {
-        if (hasNumberStill(asked))
-            findMember(asked, asked.masterGuest.idNo);
+    connect(guests, &RoomGuests::removed, this, &MasterStepContainer2::turnTo);
+    // The rate follows the main guest's card; a sharer's stays the sharer's own.
+    connect(guests, &RoomGuests::memberCame, this, [](int index, const VipGuestInfoDto &member, bool isSelf) {
+        if (index == 0)
+            EventLocator::dispatchEvent(EventTypes::VIP_WALKIN, member, isSelf);
     });
-    connect(identity, &IdentityCheck::impossible, this, [this](const FMasterDto &asked) {
-        if (form->text("idNo") == asked.masterGuest.idNo)
-            remark(form->control("idNo"), Language::text("card_no_exception"));
+    connect(guests, &RoomGuests::memberLeft, this, [](int index) {
+        if (index == 0)
+            EventLocator::dispatchEvent(EventTypes::VIP_WALKOUT);
     });
-    connect(identity, &IdentityCheck::found, this,
-            [this](const FMasterDto &asked, GuestSource source, const QVariant &known, bool hasDocument) {
-                if (!hasNumberStill(asked))
-                    return;
-                change(asked, [&](FMasterDto &guest) {
-                    auto told = known;
-                    if (source == GuestSource::IdNumber) {
-                        // An address that was typed says more than the region.
-                        auto holder = known.toMap();
-                        if (const auto &street = guest.masterGuest.street; street.isEmpty() || street == region)
-                            region = holder.value("divisionDescript").toString();
-                        else
-                            holder.remove("divisionDescript");
-                        told = holder;
-                    }
-                    MasterUtil::takeKnown(guest, asked, source, told, hasDocument);
-                });
-                complete();
-            });
     followLanguage(this, [this] { form->acceptFields(); });
 }
 
-FMasterDto &MasterStepContainer2::guestAt(int index) { return index == 0 ? *stay : stay->masterLiveList[index - 1]; }
+FMasterDto &MasterStepContainer2::guest() { return guests->at(shown); }
 
 void MasterStepContainer2::setPageValues()
 {
@@ -146,14 +116,14 @@ void MasterStepContainer2::setPageValues()
 
 void MasterStepContainer2::showGuests()
 {
-    const int guests = int(stay->masterLiveList.size()) + 1;
+    const int count = guests->count();
     QStringList numbers;
-    for (int i = 1; i <= guests; ++i)
+    for (int i = 1; i <= count; ++i)
         numbers.append(QString::number(i));
     btnbar->setTexts(numbers);
     btnbar->setSelectedIndex(shown);
-    btnbar->setVisible(guests > 1);
-    subBtn->setVisible(guests > 1);
+    btnbar->setVisible(count > 1);
+    subBtn->setVisible(count > 1);
 }
 
 void MasterStepContainer2::show(int index)
@@ -161,46 +131,11 @@ void MasterStepContainer2::show(int index)
     shown = index;
     btnbar->setSelectedIndex(index);
     form->show(guest());
-    oldIdNo = guest().masterGuest.idNo;
     btn_guest_file->setVisible(guest().masterGuest.profileId.orZero() > 0 &&
                                Views::hasClient(StaticConst::CLIENT_GUEST_DETAIL));
 }
 
 void MasterStepContainer2::getPageValues() { form->take(guest()); }
-
-FMasterDto *MasterStepContainer2::stillHere(const FMasterDto &asked)
-{
-    getPageValues();
-    for (int i = 0; i <= stay->masterLiveList.size(); ++i)
-        if (auto &guest = guestAt(i); guest.serialVersionUID == asked.serialVersionUID &&
-                                      (asked.isNew() || guest.masterBase.id == asked.masterBase.id))
-            return &guest;
-    return nullptr;
-}
-
-bool MasterStepContainer2::hasNumberStill(const FMasterDto &asked)
-{
-    const auto *guest = stillHere(asked);
-    return guest && guest->masterGuest.idNo == asked.masterGuest.idNo;
-}
-
-bool MasterStepContainer2::change(const FMasterDto &asked, const std::function<void(FMasterDto &)> &change)
-{
-    auto *found = stillHere(asked);
-    if (!found)
-        return false;
-    const auto idNo = found->masterGuest.idNo;
-    change(*found);
-    form->show(guest());
-    stay.edited();
-    // A number that came with a member is looked at like one that was typed.
-    if (found->masterGuest.idNo != idNo) {
-        if (found == &guest())
-            oldIdNo = found->masterGuest.idNo;
-        identity->askOtherStays(*found);
-    }
-    return true;
-}
 
 void MasterStepContainer2::opened()
 {
@@ -215,18 +150,14 @@ void MasterStepContainer2::opened()
     warnBtn->open(whileOpen());
     memReadCard->open(whileOpen());
     EventLocator::listen(EventTypes::MAINVIPSEL, whileOpen(), [this](const QString &action, const QVariant &card) {
-        getPageValues();
-        takeCard(guest(), action, card);
+        guests->useCard(guest(), action, value(card, "card_no").toString());
     });
     EventLocator::listen(EventTypes::REGISTSUCCESS, whileOpen(), [this](const QVariantMap &made) {
-        getPageValues();
-        cardMade(guest(), value(made["CardBase"], "cardNo").toString());
+        guests->useCard(guest(), "self", value(made["CardBase"], "cardNo").toString());
     });
     EventLocator::listen(EventTypes::VIP_NO_CHANGE_WECHAT, whileOpen(), [this](const QString &cardNo, Num id) {
-        getPageValues();
-        const auto *linked = id.isSet() ? StayDesk::guestOf(*stay, id) : &*stay;
-        if (linked)
-            cardMade(*linked, cardNo);
+        if (const auto *linked = id.isSet() ? StayDesk::guestOf(*stay, id) : &*stay)
+            guests->useCard(*linked, "self", cardNo);
     });
     const auto mode = LocalDBUtil::getSysOptionByCatalogItem("member", "interface_mod");
     btn_addvip->setVisible(mode == u"SHVQ" || mode == u"SIEBEL");
@@ -242,70 +173,16 @@ void MasterStepContainer2::closed()
 
 void MasterStepContainer2::addGuest()
 {
-    if (StayLocks(*stay).all)
-        return;
-    if (stay->masterLiveList.size() >= MasterUtil::mostSharers) {
-        TheAlert::show(Language::text("one_house_beyong_man_num"));
-        return;
-    }
-    getPageValues();
-    stay->masterLiveList.append(StayDesk::newSharer(*stay));
-    turnTo(int(stay->masterLiveList.size()));
+    if (guests->add())
+        turnTo(guests->count() - 1);
 }
 
 void MasterStepContainer2::removeGuest()
 {
-    if (stay->masterLiveList.isEmpty())
-        return;
-    getPageValues();
-    if (guest().isRoomMain()) {
+    if (guests->count() > 1 && guest().isRoomMain())
         TheAlert::show(Language::text("main_guest_not_delete"));
-        return;
-    }
-    const auto remove = [this, index = shown] {
-        auto gone = guestAt(index);
-        if (!gone.isNew()) {
-            // As the police know the guest, whatever was typed since.
-            auto loaded = stay.loaded();
-            if (const auto *known = StayDesk::guestOf(loaded, gone.masterBase.id))
-                gone = *known;
-            FMasterFacadeService::deleteMaster({}, gone.masterBase.id,
-                                               {this, [this, gone](const FMasterDto &left) { removed(gone, left); }});
-            return;
-        }
-        warnBtn->forget(gone.masterGuest.idNo);
-        if (index == 0) {
-            // The next one takes the main guest's place.
-            const auto next = stay->masterLiveList.first();
-            stay->masterGuest = next.masterGuest;
-            for (const auto *name : {"masterBase.memberNo", "masterBase.innerCardId", "masterBase.amenities"})
-                MasterUtil::setGuestField(*stay, name, MasterUtil::guestField(next, name));
-        }
-        stay->masterLiveList.removeAt(qMax(0, index - 1));
-        turnTo(qMax(0, index - 1));
-    };
-    const auto name = guest().masterGuest.name;
-    TheAlert::ask(LanguageUtil::getMessage(Language::text("ok_delete_one_house_msg"),
-                                           name.isEmpty() ? Language::text("guest_unnamed") : name),
-                  {whileOpen(), remove});
-}
-
-void MasterStepContainer2::removed(const FMasterDto &gone, const FMasterDto &left)
-{
-    if (LocalDBUtil::getSysOptionByCatalogItem("interface", "send_to_police") == u"T")
-        MasterUtil::sendDataToPolice(gone, MasterUtil::CHECK_OUT, false);
-    warnBtn->forget(gone.masterGuest.idNo);
-    if (!StayDesk::guestOf(*stay, gone.masterBase.id))
-        return;
-    getPageValues();
-    shown = 0;
-    if (!stay.isChanged() || stay->masterBase.id == gone.masterBase.id)
-        stay.replace(left);
-    else // What else was typed stays.
-        stay.learn([id = gone.masterBase.id](FMasterDto &stay) {
-            stay.masterLiveList.removeIf([id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
-        });
-    turnTo(0);
+    else if (guests->count() > 1)
+        guests->remove(shown);
 }
 
 void MasterStepContainer2::turnTo(int index)
@@ -318,22 +195,9 @@ void MasterStepContainer2::turnTo(int index)
     stay.edited();
 }
 
-QHash<QString, ScannedGuest> MasterStepContainer2::documents(const FMasterDto &stay) const
-{
-    QHash<QString, ScannedGuest> documents;
-    for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
-        if (const auto *document = warnBtn->document(guest.masterGuest.idNo))
-            documents.insert(guest.masterGuest.idNo, *document);
-    return documents;
-}
+QHash<QString, ScannedGuest> MasterStepContainer2::documents() const { return warnBtn->documentsOf(*stay); }
 
-void MasterStepContainer2::forgetDocuments(const FMasterDto &saved)
-{
-    for (const auto &guest : QList<FMasterDto>{saved} + saved.masterLiveList) {
-        warnBtn->forget(guest.masterGuest.idNo);
-        identity->forget(guest.masterGuest.idNo);
-    }
-}
+void MasterStepContainer2::saved(const FMasterDto &answer) { guests->saved(answer); }
 
 // A name that is being typed finds those who were here before.
 void MasterStepContainer2::searchName(const QString &typed, const SuggestAnswer &answer)
@@ -349,70 +213,10 @@ void MasterStepContainer2::nameLeft()
 {
     // Another person may have the same name: only who was picked from the list is meant.
     const auto chosen = nameinput->panel()->isTouched() ? nameinput->selectedItem() : QVariant();
-    if (!chosen.isValid())
-        return splitName();
-    become(chosen);
-}
-
-void MasterStepContainer2::become(const QVariant &chosen)
-{
-    if (StayLocks(*stay).all)
-        return;
-    const auto idNo = value(chosen, "idNo").toString();
-    getPageValues();
-    MasterUtil::forgetOther(guest(), idNo);
-    MasterUtil::takeKnown(guest(), guest(), GuestSource::Chosen, chosen, false);
-    show(shown);
-    takeLanguage();
-    stay.edited();
-    splitName();
-    warnBtn->askPhoto(idNo);
-    identity->askValidity(guest());
-    identity->ask(guest(), true);
-}
-
-// What follows from an answer that filled the guest.
-void MasterStepContainer2::complete()
-{
-    if (guest().masterGuest.name2.isEmpty())
-        splitName();
-    takeLanguage();
-}
-
-// The Latin name that goes with the name.
-void MasterStepContainer2::splitName()
-{
-    getPageValues();
-    const auto take = [this, asked = guest()](const QString &latin) {
-        change(asked, [&](FMasterDto &guest) {
-            if (guest.masterGuest.name == asked.masterGuest.name && guest.masterGuest.name2 == asked.masterGuest.name2)
-                guest.masterGuest.name2 = latin;
-        });
-    };
-    if (guest().masterGuest.name.isEmpty())
-        return take({});
-    NameSplitUtil::splitName(guest().masterGuest.name,
-                             {this, [take](const TextInputEvent &name) { take(name.name2().trimmed().left(60)); }});
-}
-
-void MasterStepContainer2::idNoLeft()
-{
-    getPageValues();
-    identity->askValidity(guest());
-    auto &person = guest().masterGuest;
-    if (person.idNo == oldIdNo)
-        return;
-    oldIdNo = person.idNo;
-    person.division = QString(); // follows from the number
-    if (person.idNo.isEmpty()) {
-        person.profileId = 0;
-        return;
-    }
-    if (const auto born = MasterUtil::birthOf(person); born.isValid()) {
-        person.birth = born.startOfDay();
-        form->show(guest());
-    }
-    identity->ask(guest(), false);
+    if (chosen.isValid())
+        guests->become(shown, chosen);
+    else
+        guests->nameLeft(shown);
 }
 
 // A country brings its language, unless another one was chosen.
@@ -429,14 +233,8 @@ void MasterStepContainer2::takeLanguage()
 bool MasterStepContainer2::validate()
 {
     form->acceptFields();
-    for (int i = 0; i <= stay->masterLiveList.size(); ++i) {
-        auto fault = MasterUtil::faultOf(guestAt(i));
-        if (!fault.field && identity->isRefused(guestAt(i))) {
-            fault = {"idNo", "no_one_ucard_to_more_house"};
-            oldIdNo.clear(); // it may be free by now
-        }
-        if (!fault.field && identity->isImpossible(guestAt(i)))
-            fault = {"idNo", "card_no_exception"};
+    for (int i = 0; i < guests->count(); ++i) {
+        const auto fault = guests->faultOf(i);
         if (!fault.field)
             continue;
         form->showMore(false);
@@ -447,4 +245,30 @@ bool MasterStepContainer2::validate()
     return true;
 }
 
-void MasterStepContainer2::confirm(const Reply<> &allowed) { identity->whenKnown(allowed); }
+void MasterStepContainer2::confirm(const Reply<> &allowed) { guests->confirm(allowed); }
+
+void MasterStepContainer2::applyForCard()
+{
+    getPageValues();
+    const auto person = guest().masterGuest;
+    const auto *missing = person.mobile.isEmpty() ? "vqcard_member_mobile"
+                          : person.idNo.isEmpty() ? "vqcard_member_idno"
+                                                  : nullptr;
+    if (missing)
+        return void(refuseField(form->control(person.mobile.isEmpty() ? "mobile" : "idNo"), missing));
+    TheAlert::ask(LanguageUtil::getMessage(Language::text("vqcard_member_message"), person.name, person.mobile),
+                  {this, [this, person] {
+                       CardFacadeService::vqApplySliverCard(
+                           person, {this, [] { TheAlert::show(Language::text("vqcard_member_success")); }});
+                   }});
+}
+
+void MasterStepContainer2::openProfile()
+{
+    GuestInfoFacadeService::findDtoById(guest().masterGuest.profileId, {},
+                                        {whileOpen(), [](const std::optional<GuestInfoDto> &profile) {
+                                             if (profile)
+                                                 Views::openClient(StaticConst::CLIENT_GUEST_DETAIL,
+                                                                   QVariant::fromValue(*profile));
+                                         }});
+}

@@ -211,7 +211,7 @@ void FMasterClient::send(bool goingOn, const QList<RsvRate> &addedNights)
     setSaving(true);
     auto *save = new StaySave(*stay, before);
     save->goesOn = goingOn;
-    save->documents = guestStep->documents(*stay);
+    save->documents = guestStep->documents();
     // The answer may come when the screen shows something else.
     const auto isShown = [this, serial = stay->serialVersionUID] {
         return openFlag() && stay->serialVersionUID == serial;
@@ -230,7 +230,7 @@ void FMasterClient::send(bool goingOn, const QList<RsvRate> &addedNights)
     connect(save, &StaySave::saved, this,
             [this, isShown, goingOn, wasNew = stay->isNew(),
              deposits = !before.masterBase.extraFlag.startsWith(u'1')](const FMasterDto &answer) {
-                guestStep->forgetDocuments(answer);
+                guestStep->saved(answer);
                 if (!isShown())
                     return;
                 setSaving(false);

@@ -1,0 +1,392 @@
+#include "screens/checkin/room_guests.h"
+
+#include "base/language.h"
+#include "hotel/guest/guest_profile.h"
+#include "hotel/guest/name_split.h"
+#include "hotel/member/member_service.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_service.h"
+#include "local/options.h"
+#include "screens/checkin/document_scanner.h"
+#include "screens/checkin/identity_check.h"
+#include "screens/member/list_member_query_wnd.h"
+#include "ui/forms/form.h"
+#include "ui/panels/the_alert.h"
+
+#include <QLineEdit>
+#include <QTimer>
+
+namespace {
+
+// A guest keeps it until they are saved.
+QString nameOf(const FMasterDto &guest)
+{
+    return guest.isNew() ? 'n' + guest.serialVersionUID.toString() : guest.masterBase.id.toString();
+}
+
+} // namespace
+
+RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Ways &ways)
+    : QObject(form)
+    , stay(stay)
+    , scanner(scanner)
+    , ways(ways)
+    , identity(new IdentityCheck(stay))
+{
+    identity->setParent(form);
+    const auto noteNumbers = [this] {
+        lookedAt.clear();
+        for (int i = 0; i < count(); ++i)
+            lookedAt.insert(nameOf(at(i)), at(i).masterGuest.idNo);
+    };
+    connect(&stay, &ShownStay::replaced, this, noteNumbers);
+    connect(identity, &IdentityCheck::memberFound, this,
+            [this](const FMasterDto &asked, const VipGuestInfoDto &member, bool hasDocument) {
+                if (findWithNumber(asked) < 0)
+                    return;
+                if (this->ways.offersCards)
+                    findCard(asked, asked.masterGuest.idNo);
+                else
+                    takeMember(asked, member, true, hasDocument);
+            });
+    connect(identity, &IdentityCheck::severalMembersFound, this, [this](const FMasterDto &asked) {
+        if (findWithNumber(asked) >= 0)
+            findCard(asked, asked.masterGuest.idNo);
+    });
+    connect(identity, &IdentityCheck::found, this, &RoomGuests::take);
+}
+
+void RoomGuests::follow(QLineEdit *idNo, QLineEdit *card, const std::function<int()> &shown)
+{
+    connect(idNo, &QLineEdit::editingFinished, this, [=, this] { idNoLeft(shown()); });
+    connect(card, &QLineEdit::editingFinished, this, [=, this] {
+        const auto left = [=, this] {
+            if (card->isVisible())
+                cardLeft(shown(), card->text().trimmed());
+        };
+        // Readers of identity cards go on typing after the field is left.
+        if (LocalDBUtil::getSysOptionByCatalogItem("member", "provider") == u"IDCARD")
+            QTimer::singleShot(1000, card, left);
+        else
+            left();
+    });
+    const auto isShown = [=, this](const FMasterDto &asked) {
+        const int guest = findWithNumber(asked);
+        return guest >= 0 && guest == shown();
+    };
+    connect(identity, &IdentityCheck::declined, idNo, [=](const FMasterDto &asked) {
+        if (!isShown(asked))
+            return;
+        idNo->setFocus();
+        idNo->selectAll();
+    });
+    connect(identity, &IdentityCheck::impossible, idNo, [=](const FMasterDto &asked) {
+        if (isShown(asked))
+            remark(idNo, Language::text("card_no_exception"));
+    });
+}
+
+int RoomGuests::find(const FMasterDto &asked)
+{
+    ways.take();
+    for (int i = 0; i < count(); ++i)
+        if (at(i).serialVersionUID == asked.serialVersionUID &&
+            (asked.isNew() || at(i).masterBase.id == asked.masterBase.id))
+            return i;
+    return -1;
+}
+
+int RoomGuests::findWithNumber(const FMasterDto &asked)
+{
+    const int guest = find(asked);
+    return guest >= 0 && at(guest).masterGuest.idNo == asked.masterGuest.idNo ? guest : -1;
+}
+
+// What is being typed stays.
+int RoomGuests::change(const FMasterDto &asked, const std::function<void(FMasterDto &)> &change)
+{
+    const int guest = find(asked);
+    if (guest < 0)
+        return guest;
+    const auto idNo = at(guest).masterGuest.idNo;
+    change(at(guest));
+    Q_EMIT changed(guest);
+    stay.edited();
+    // A number that came with a member is looked at like one that was typed.
+    if (const auto now = at(guest); now.masterGuest.idNo != idNo) {
+        lookedAt[nameOf(now)] = now.masterGuest.idNo;
+        identity->askOtherStays(now);
+    }
+    return guest;
+}
+
+bool RoomGuests::add(int like)
+{
+    if (StayLocks(*stay).all)
+        return false;
+    if (count() > ways.mostSharers) {
+        TheAlert::show(LanguageUtil::getMessage(Language::text("one_house_beyong_man_num"), ways.mostSharers));
+        return false;
+    }
+    ways.take();
+    auto sharer = StayDesk::newSharer(at(like));
+    sharer.masterBase.linkId = stay->masterBase.id;
+    stay->masterLiveList.append(sharer);
+    return true;
+}
+
+void RoomGuests::remove(int guest, const char *question)
+{
+    ways.take();
+    const auto remove = [this, asked = at(guest)] { takeOut(asked); };
+    if (!question)
+        return remove();
+    const auto name = at(guest).masterGuest.name;
+    TheAlert::ask(
+        LanguageUtil::getMessage(Language::text(question), name.isEmpty() ? Language::text("guest_unnamed") : name),
+        {this, remove});
+}
+
+void RoomGuests::takeOut(const FMasterDto &asked)
+{
+    const int guest = find(asked);
+    if (guest < 0)
+        return;
+    auto gone = at(guest);
+    if (!gone.isNew()) {
+        // As the police know the guest, whatever was typed since.
+        auto loaded = stay.loaded();
+        if (const auto *known = StayDesk::guestOf(loaded, gone.masterBase.id))
+            gone = *known;
+        FMasterFacadeService::deleteMaster({}, gone.masterBase.id,
+                                           {this, [this, gone](const FMasterDto &left) { tookOut(gone, left); }});
+        return;
+    }
+    scanner->forget(gone.masterGuest.idNo);
+    if (guest == 0) {
+        // The next one takes the main guest's place.
+        const auto next = stay->masterLiveList.first();
+        stay->masterGuest = next.masterGuest;
+        for (const auto *name : {"masterBase.memberNo", "masterBase.innerCardId", "masterBase.amenities"})
+            MasterUtil::setGuestField(*stay, name, MasterUtil::guestField(next, name));
+        lookedAt[nameOf(*stay)] = stay->masterGuest.idNo;
+    }
+    stay->masterLiveList.removeAt(qMax(0, guest - 1));
+    Q_EMIT removed(qMax(0, guest - 1));
+}
+
+void RoomGuests::tookOut(const FMasterDto &gone, const FMasterDto &left)
+{
+    if (LocalDBUtil::getSysOptionByCatalogItem("interface", "send_to_police") == u"T")
+        MasterUtil::sendDataToPolice(gone, MasterUtil::CHECK_OUT, false);
+    scanner->forget(gone.masterGuest.idNo);
+    if (!StayDesk::guestOf(*stay, gone.masterBase.id))
+        return;
+    ways.take();
+    if (!stay.isChanged() || stay->masterBase.id == gone.masterBase.id)
+        stay.replace(left);
+    else // What else was typed stays.
+        stay.learn([id = gone.masterBase.id](FMasterDto &stay) {
+            stay.masterLiveList.removeIf([id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
+        });
+    Q_EMIT removed(0);
+}
+
+void RoomGuests::become(int guest, const QVariant &chosen)
+{
+    if (StayLocks(*stay).all)
+        return;
+    ways.take();
+    const auto idNo = value(chosen, "idNo").toString();
+    auto &person = at(guest);
+    MasterUtil::forgetOther(person, idNo);
+    MasterUtil::takeKnown(person, person, GuestSource::Chosen, chosen, false);
+    lookedAt[nameOf(person)] = person.masterGuest.idNo;
+    Q_EMIT changed(guest);
+    stay.edited();
+    nameLeft(guest);
+    scanner->askPhoto(idNo);
+    if (ways.asksAuthorities)
+        identity->askValidity(at(guest));
+    identity->ask(at(guest), true);
+}
+
+// The Latin name goes with the name.
+void RoomGuests::nameLeft(int guest)
+{
+    ways.take();
+    const auto take = [this, asked = at(guest)](const QString &latin) {
+        change(asked, [&](FMasterDto &guest) {
+            if (guest.masterGuest.name == asked.masterGuest.name && guest.masterGuest.name2 == asked.masterGuest.name2)
+                guest.masterGuest.name2 = latin;
+        });
+    };
+    const auto name = at(guest).masterGuest.name;
+    if (name.isEmpty())
+        return take({});
+    NameSplitUtil::splitName(name,
+                             {this, [take](const TextInputEvent &name) { take(name.name2().trimmed().left(60)); }});
+}
+
+void RoomGuests::idNoLeft(int guest)
+{
+    ways.take();
+    if (ways.asksAuthorities)
+        identity->askValidity(at(guest));
+    auto &person = at(guest).masterGuest;
+    auto &last = lookedAt[nameOf(at(guest))];
+    if (person.idNo == last)
+        return;
+    last = person.idNo;
+    person.division = QString(); // follows from the number
+    if (person.idNo.isEmpty())
+        person.profileId = 0;
+    else if (const auto born = MasterUtil::birthOf(person); born.isValid())
+        person.birth = born.startOfDay();
+    Q_EMIT changed(guest);
+    identity->ask(at(guest), false);
+}
+
+void RoomGuests::take(const FMasterDto &asked, GuestSource source, QVariant known, bool hasDocument)
+{
+    if (findWithNumber(asked) < 0)
+        return;
+    if (source == GuestSource::Profile)
+        welcomeBack(asked, known);
+    const int guest = change(asked, [&](FMasterDto &guest) {
+        if (source == GuestSource::IdNumber) {
+            // An address that was typed says more than the region.
+            auto holder = known.toMap();
+            if (const auto &street = guest.masterGuest.street; street.isEmpty() || regions.contains(street))
+                regions.insert(holder.value("divisionDescript").toString());
+            else
+                holder.remove("divisionDescript");
+            known = holder;
+        }
+        MasterUtil::takeKnown(guest, asked, source, known, hasDocument);
+    });
+    complete(guest);
+}
+
+void RoomGuests::welcomeBack(const FMasterDto &guest, const QVariant &profile)
+{
+    const auto &idNo = guest.masterGuest.idNo;
+    const int times = value(profile, "guestProduction.timesIn").toInt();
+    visits.insert(idNo, QString::number(times));
+    if (ways.welcomesBack && times > 0)
+        TheAlert::show(Language::text("guest_returned") + u'\n' + Language::text("id_card_no") + idNo);
+}
+
+// After an answer that filled the guest.
+void RoomGuests::complete(int guest)
+{
+    if (guest >= 0 && at(guest).masterGuest.name2.isEmpty())
+        nameLeft(guest);
+}
+
+void RoomGuests::cardLeft(int guest, const QString &typed)
+{
+    ways.take();
+    auto &base = at(guest).masterBase;
+    if (typed == base.memberNo)
+        return;
+    if (!typed.isEmpty())
+        return findCard(at(guest), typed);
+    base.memberNo = at(guest).masterDes.cardLevelDes = "";
+    base.innerCardId = Num();
+    if (stay->isNew() || !MasterUtil::isCrsOrder(base))
+        Q_EMIT memberLeft(guest);
+}
+
+void RoomGuests::findCard(const FMasterDto &asked, const QString &typed)
+{
+    ListMemberQueryWnd::open(typed, {this, [this, asked](const QString &action, const QVariant &card) {
+                                         if (action != u"close")
+                                             useCard(asked, action, value(card, "card_no").toString());
+                                         else if (const int guest = find(asked); guest >= 0)
+                                             Q_EMIT changed(guest); // with the card from before
+                                     }});
+}
+
+void RoomGuests::useCard(const FMasterDto &guest, const QString &action, const QString &cardNo)
+{
+    if (cardNo.isEmpty())
+        return;
+    ways.take();
+    MemberQueryDto query;
+    query.cardNo = cardNo;
+    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {this, [=, this](const QList<VipGuestInfoDto> &members) {
+                                                                   if (!members.isEmpty())
+                                                                       takeMember(guest, members.first(),
+                                                                                  action == u"self");
+                                                               }});
+}
+
+void RoomGuests::takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, bool hasDocument)
+{
+    const StayLocks locks(*stay);
+    if (locks.all || locks.card)
+        return;
+    const int guest = change(asked, [&](FMasterDto &guest) {
+        if (isSelf)
+            MasterUtil::takeKnown(guest, asked, GuestSource::Member, QVariant::fromValue(member), hasDocument);
+        guest.masterBase.memberNo = member.cardNo;
+        guest.masterBase.innerCardId = member.innerCardNo.toDouble();
+        guest.masterDes.cardLevelDes = member.cardLevelDes.toString();
+    });
+    complete(guest);
+    if (guest >= 0)
+        Q_EMIT memberCame(guest, member, isSelf);
+}
+
+void RoomGuests::useCard(const FMasterDto &holder, const MemberWithCardDto &read)
+{
+    const StayLocks locks(*stay);
+    if (locks.all || locks.card)
+        return;
+    const int guest = change(holder, [&](FMasterDto &guest) {
+        MasterUtil::takeKnown(guest, guest, GuestSource::Card, QVariant::fromValue(read), false);
+    });
+    complete(guest);
+    if (guest < 0)
+        return;
+    const auto &card = read.cardInfoDto.cardBase;
+    VipGuestInfoDto member;
+    member.innerCardNo = card.innerCardNo;
+    member.cardNo = card.cardNo;
+    member.salesman = card.salesman;
+    member.rateCode = card.ratecode;
+    member.name = read.memberInfoDto.memberBase.name;
+    Q_EMIT memberCame(guest, member, true);
+}
+
+QString RoomGuests::timesIn(int guest)
+{
+    const auto &person = at(guest).masterGuest;
+    return person.idNo.isEmpty() ? "0" : visits.value(person.idNo, person.timesIn);
+}
+
+MasterUtil::GuestFault RoomGuests::faultOf(int guest)
+{
+    const auto &asked = at(guest);
+    if (const auto fault = MasterUtil::faultOf(asked, ways.needs); fault.field)
+        return fault;
+    if (identity->isRefused(asked) && (!ways.onlyNational || MasterUtil::hasNationalId(asked.masterGuest))) {
+        lookedAt.remove(nameOf(asked)); // it may be free by now
+        return {"idNo", "no_one_ucard_to_more_house"};
+    }
+    if (identity->isImpossible(asked))
+        return {"idNo", "card_no_exception"};
+    return {};
+}
+
+void RoomGuests::confirm(const Reply<> &allowed) { identity->whenKnown(allowed); }
+
+void RoomGuests::saved(const FMasterDto &answer)
+{
+    for (const auto &guest : QList<FMasterDto>{answer} + answer.masterLiveList) {
+        scanner->forget(guest.masterGuest.idNo);
+        identity->forget(guest.masterGuest.idNo);
+    }
+}

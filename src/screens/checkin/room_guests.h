@@ -1,0 +1,104 @@
+#pragma once
+
+#include "hotel/guest/guest_registration.h"
+#include "hotel/guest/known_guest.h"
+#include "screens/stay/shown_stay.h"
+
+class DocumentScanner;
+class IdentityCheck;
+class QLineEdit;
+struct MemberWithCardDto;
+struct VipGuestInfoDto;
+
+// Who stays in the room of the stay that is shown: its main guest, who is number 0, and those who share the room. What
+// follows when one of them is entered is the same in every form. The form tells what the user did, and shows a guest
+// again when the hotel knew more. An answer goes to the guest whom it was asked for, wherever the user is by then:
+//
+//     guests = new RoomGuests(this, stay, scanner, {.take = [this] { fields->take(guests->at(shown)); }});
+//     guests->follow(idNoField, cardField, [this] { return shown; });
+//     connect(nameField, &QLineEdit::editingFinished, this, [this] { guests->nameLeft(shown); });
+//     connect(scanner, &DocumentScanner::scanned, this,
+//             [this](const ScannedGuest &document) { guests->become(shown, MasterUtil::asRow(document)); });
+//     connect(guests, &RoomGuests::changed, this, [this](int guest) { ... fields->show(guests->at(guest)); });
+//
+// and around a save:
+//
+//     guests->confirm({...});            // goes on when it is known whether the numbers can be
+//     const auto fault = guests->faultOf(guest);
+//     save->documents = scanner->documentsOf(*stay);
+//     guests->saved(answer);
+class RoomGuests : public QObject
+{
+    Q_OBJECT
+
+public:
+    // Where the forms differ.
+    struct Ways
+    {
+        std::function<void()> take; // writes into the guests what was typed
+        int mostSharers = MasterUtil::mostSharers;
+        MasterUtil::GuestNeeds needs = MasterUtil::GuestNeed::Everything;
+        bool asksAuthorities = true; // whether a number can be, where the hotel wants that
+        bool onlyNational = false;   // the number of another document may be in the house twice
+        bool offersCards = false;    // who has a member's number may use the card, and isn't taken for its holder
+        bool welcomesBack = false;   // says who was here before
+    };
+    RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Ways &ways);
+
+    FMasterDto &at(int guest) { return guest == 0 ? *stay : stay->masterLiveList[guest - 1]; }
+    int count() const { return int(stay->masterLiveList.size()) + 1; }
+
+    // Somebody else in the room, with what most who travel together share; says so when it is full.
+    bool add(int like = 0);
+    // At once in the house's books, too. With a question, that is the key of its text.
+    void remove(int guest, const char *question = "ok_delete_one_house_msg");
+
+    // The guest is who was read from a document or chosen from a list.
+    void become(int guest, const QVariant &chosen);
+    void nameLeft(int guest);
+    // Looks after the fields for the numbers of document and card, and says there what is wrong. `shown` tells whose
+    // they are. A typed card stands in the record once its member was found.
+    void follow(QLineEdit *idNo, QLineEdit *card, const std::function<int()> &shown);
+    // A card that was found elsewhere: "self" is its holder, "notSelf" somebody else.
+    void useCard(const FMasterDto &guest, const QString &action, const QString &cardNo);
+    void useCard(const FMasterDto &guest, const MemberWithCardDto &read);
+
+    // How often the guest was here before.
+    QString timesIn(int guest);
+    // What the guest lacks first: the field and the text for it.
+    MasterUtil::GuestFault faultOf(int guest);
+    void confirm(const Reply<> &allowed);
+    // The stay is saved: the documents of its guests are where they belong.
+    void saved(const FMasterDto &answer);
+
+Q_SIGNALS:
+    void changed(int guest);
+    // Somebody left the room; the one before is to be shown.
+    void removed(int next);
+    void memberCame(int guest, const VipGuestInfoDto &member, bool isSelf);
+    void memberLeft(int guest);
+
+private:
+    // The guest that something was asked about, as they stand now; -1 when they are gone, or have another number.
+    int find(const FMasterDto &asked);
+    int findWithNumber(const FMasterDto &asked);
+    // Answers who was changed.
+    int change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);
+    void complete(int guest);
+    void idNoLeft(int guest);
+    void cardLeft(int guest, const QString &typed);
+    void take(const FMasterDto &asked, GuestSource source, QVariant known, bool hasDocument);
+    void welcomeBack(const FMasterDto &guest, const QVariant &profile);
+    void findCard(const FMasterDto &asked, const QString &typed);
+    void takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, bool hasDocument = false);
+    void takeOut(const FMasterDto &asked);
+    void tookOut(const FMasterDto &gone, const FMasterDto &left);
+
+    ShownStay &stay;
+    DocumentScanner *const scanner;
+    const Ways ways;
+    IdentityCheck *const identity;
+    QHash<QString, QString> lookedAt; // the number of each guest that was asked about last
+    QHash<QString, QString> visits;   // by number
+    QSet<QString> regions;            // that numbers told, in place of an address
+};
