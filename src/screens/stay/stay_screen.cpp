@@ -100,6 +100,8 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
         bar->addWidget(button);
     auto *side = scrolling(summaries);
     side->setFixedWidth(Theme::size(270));
+    if (column->count() == 1) // nothing beside the form
+        side->hide();
     Column{Row{title, notice, stretch}, {Row{{steps, 1}, side}, 1}, bar}.attachTo(this);
 
     connect(&stay, &ShownStay::told, this, &StayScreen::tell);

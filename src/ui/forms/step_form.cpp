@@ -149,14 +149,15 @@ void StepContainer::focusStep(Qt::FocusReason reason)
         line->selectAll();
 }
 
-// A form that is locked leads nowhere.
+// A form that is locked leads nowhere, and one of a single step needs no names.
 void StepContainer::showTitles()
 {
     const auto index = steps.indexOf(current);
     const std::pair<QPushButton *, qsizetype> buttons[] = {
         {previousButton, index - 1}, {currentButton, index}, {nextButton, index + 1}};
     for (const auto &[button, place] : buttons) {
-        const bool shown = current && !testAttribute(Qt::WA_ForceDisabled) && place >= 0 && place < steps.size();
+        const bool shown =
+            current && !testAttribute(Qt::WA_ForceDisabled) && place >= 0 && place < steps.size() && steps.size() > 1;
         if (shown)
             setText(button, steps[place]->title());
         button->setVisible(shown);

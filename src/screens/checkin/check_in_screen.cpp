@@ -1,0 +1,163 @@
+#include "screens/checkin/check_in_screen.h"
+
+#include "base/date_utils.h"
+#include "hotel/guest/guest_registration.h"
+#include "hotel/message/message_service.h"
+#include "hotel/stay/new_stay_defaults.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_time.h"
+#include "hotel/system/event_types.h"
+#include "local/options.h"
+#include "screens/bills/stay_bills.h"
+#include "screens/stay/stay_live_view.h"
+#include "screens/stay/stay_save.h"
+#include "ui/forms/shortcut.h"
+#include "ui/forms/typed_ahead.h"
+#include "ui/panels/the_alert.h"
+
+#include <QPushButton>
+
+CheckInScreen::CheckInScreen(const Kind &kind, Pricing::Asks asks)
+    : StayScreen(kind)
+    , pricing([this]() -> FMasterDto & { return *stay; }, asks)
+    , printBtn(new QPushButton)
+{
+    setText(printBtn, "print_label");
+    showKey(printBtn, Qt::ALT | Qt::Key_P);
+    const auto print = [this] { printRegistration(shownGuest()); };
+    connect(printBtn, &QPushButton::clicked, this, print);
+    shortcut(this, Qt::ALT | Qt::Key_P, print);
+    // Before the form shows the record.
+    connect(&stay, &ShownStay::replaced, this, [this] { pricing.load(stay.loaded()); });
+    connect(&stay, &ShownStay::roomChosen, this, [this] { savesByItself = true; });
+}
+
+void CheckInScreen::setPageStatus()
+{
+    StayScreen::setPageStatus();
+    printBtn->setVisible(!stay->isNew());
+}
+
+void CheckInScreen::opened()
+{
+    EventLocator::listen(EventTypes::MASTER_REFRESH, whileOpen(), [this](const QString &step) {
+        steps->setSelected(step);
+        refresh();
+    });
+    EventLocator::listen(EventTypes::VIP_WALKIN, whileOpen(), [this](const VipGuestInfoDto &member, bool isSelf) {
+        getStepValues();
+        pricing.memberCame(member, isSelf);
+    });
+    EventLocator::listen(EventTypes::VIP_WALKOUT, whileOpen(), [this] { pricing.memberLeft(); });
+    EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, whileOpen(), [this](const QString &late) {
+        if (stay->isDayuse() || !stay->masterBase.dep.isValid())
+            return;
+        const auto usual = checkOutTime(LocalDBUtil::getSysOptionByCatalogItem("reserve", "default_dep_time"));
+        pricing.grantDeparture(late == u"T" ? QTime(14, 0) : usual.isValid() ? usual : QTime(12, 0));
+    });
+    savesByItself = true;
+    StayScreen::opened();
+    showAlerts();
+}
+
+// What the web channel of an order has to tell.
+void CheckInScreen::showAlerts()
+{
+    const auto &order = stay->masterSub;
+    if (order.webClass.isEmpty())
+        return;
+    AlertsFacadeService::showAlerts("MASTER", order.id.toString(), "MOP",
+                                    {whileOpen(), [](const QList<Alerts> &alerts) {
+                                         QStringList remarks;
+                                         for (const auto &alert : alerts)
+                                             remarks.append(alert.remark);
+                                         if (!remarks.isEmpty())
+                                             TheAlert::show(remarks.join(u'\n'));
+                                     }});
+}
+
+FMasterDto CheckInScreen::newRecord() { return DataUtil::generateInitFMasterDto(); }
+
+void CheckInScreen::save(bool goingOn)
+{
+    getStepValues();
+    // Whoever asks again while a document or the price is being looked at saves once.
+    confirmGuests(
+        {whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] { saveKnown(goingOn); })});
+}
+
+void CheckInScreen::saveKnown(bool goingOn)
+{
+    if (!steps->validateAll())
+        return;
+    if (!goingOn && !stay.isChanged() && !stay->isTray) {
+        TheAlert::show(Language::text("not_find_modify"));
+        return;
+    }
+    pricing.confirm({whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] {
+                         getStepValues();
+                         MasterUtil::prepareData(*stay);
+                         send(goingOn);
+                     })});
+}
+
+void CheckInScreen::send(bool goingOn)
+{
+    const auto &before = stay.loaded();
+    const auto &base = stay->masterBase;
+    const auto leaves = before.masterBase.dep;
+    if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT || base.dep.date() <= leaves.date()) {
+        if (!stay->isNew() && base.dep != leaves)
+            StayDesk::leaveTogether(*stay, before);
+        return send(goingOn, {});
+    }
+    (new StayLiveView(before, *stay))->open(nullptr, {whileOpen(), [this, goingOn](const StayExtension &longer) {
+                                                          stay->masterBase.dep = longer.dep;
+                                                          if (longer.sharersToo)
+                                                              StayDesk::leaveTogether(*stay, stay.loaded());
+                                                          send(goingOn, longer.nights);
+                                                      }});
+}
+
+void CheckInScreen::send(bool goingOn, const QList<RsvRate> &addedNights)
+{
+    const auto &before = stay.loaded();
+    // What was refused or cancelled doesn't travel with the next save.
+    stay->stayRsvRate = addedNights;
+    if (stay->isNew()) {
+        stay->masterBase.isSecret = "0";
+        savesByItself = false;
+        if (goingOn)
+            tell(Language::text("system_auto_save"));
+    }
+
+    setSaving(true);
+    auto *save = new StaySave(*stay, before);
+    save->goesOn = goingOn;
+    save->documents = documents();
+    // The answer may come when the screen shows something else.
+    const auto isShown = [this, serial = stay->serialVersionUID] {
+        return openFlag() && stay->serialVersionUID == serial;
+    };
+    const auto stays = [this, isShown](bool needsRoom) {
+        if (!isShown())
+            return;
+        tell({});
+        setSaving(false);
+        if (needsRoom)
+            chooseOtherRoom();
+    };
+    connect(save, &StaySave::declined, this, [stays] { stays(true); });
+    connect(save, &StaySave::failed, this,
+            [stays, goingOn](const Fault &fault) { stays(goingOn && fault.kind == Fault::Business); });
+    connect(save, &StaySave::saved, this, [this, isShown, goingOn](const FMasterDto &answer) {
+        guestsSaved(answer);
+        if (!isShown())
+            return;
+        setSaving(false);
+        showSaved(answer, goingOn);
+    });
+    connect(save, &StaySave::learned, this,
+            [this](Num guest, const std::function<void(FMasterDto &)> &change) { stay.learn(guest, change); });
+    save->begin();
+}

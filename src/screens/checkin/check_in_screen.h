@@ -1,0 +1,49 @@
+#pragma once
+
+#include "hotel/rate/pricing.h"
+#include "screens/stay/stay_screen.h"
+
+struct ScannedGuest;
+
+// A screen that checks guests in who walk in, and shows and changes stays that are in the house: what a save takes and
+// what comes of it, however the form looks.
+class CheckInScreen : public StayScreen
+{
+    Q_OBJECT
+
+public:
+    void opened() override;
+
+protected:
+    explicit CheckInScreen(const Kind &kind, Pricing::Asks asks = Pricing::ForCategory);
+
+    FMasterDto newRecord() override;
+    void setPageStatus() override;
+    void save() override { save(false); }
+    // A new stay may be saved on the way, without a press on the button.
+    void save(bool goingOn);
+
+    // Of the form, about the guests:
+    virtual const FMasterDto &shownGuest() = 0;
+    // Goes on when all is known of them that was asked.
+    virtual void confirmGuests(const Reply<> &known) = 0;
+    virtual QHash<QString, ScannedGuest> documents() const = 0;
+    virtual void guestsSaved(const FMasterDto &answer) = 0;
+    // The room isn't clean, or somebody else has it.
+    virtual void chooseOtherRoom() = 0;
+    // In place of the record that was typed.
+    virtual void showSaved(const FMasterDto &answer, bool goingOn) = 0;
+
+    Pricing pricing;
+    QPushButton *printBtn;
+    bool savesByItself = true; // once a room: who was asked about it has to press Save
+
+private:
+    void saveKnown(bool goingOn);
+    // Who stays longer than before is asked about the added nights.
+    void send(bool goingOn);
+    void send(bool goingOn, const QList<RsvRate> &addedNights);
+    void showAlerts();
+
+    Latest confirmed;
+};
