@@ -51,11 +51,15 @@ QVariant findGuestProfileByIdNo(Call &call, const QString &number)
         return {};
     const auto guest = stays.first().toMap();
     const QVariantMap address{{"street", guest["street"]}, {"isDefault", "T"}};
+    const auto timesIn = call.store.cell("select count(*) from master_guest g join master_base m on m.id = g.id "
+                                         "where g.id_no = ? and m.sta in ('O', 'S')",
+                                         {number});
     return QVariantMap{{"location", "HOTEL"},
                        {"gstDto", QVariantMap{{"guestBase", guest},
                                               {"guestType", QVariantMap{{"sysCat", "N"}}},
                                               {"guestLinkBase", guest},
                                               {"guestPrefer", QVariantMap{{"preferFront", guest["interest"]}}},
+                                              {"guestProduction", QVariantMap{{"timesIn", timesIn}}},
                                               {"guestLinkAddrs", QVariantList{address}}}}};
 }
 

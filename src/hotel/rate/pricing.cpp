@@ -678,8 +678,13 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf)
         card.holder = member.name;
         return void(Q_EMIT changed());
     }
-    if (base.rsvClass != StayClass::ORDINARY || kind().flag == '7')
+    if (base.rsvClass != StayClass::ORDINARY)
         return;
+    if (kind().flag == '7') { // a long stay keeps its rate
+        if (guest)
+            guest = &GuestType::of(GuestType::Member);
+        return void(Q_EMIT changed());
+    }
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
     if (!category)
         return;

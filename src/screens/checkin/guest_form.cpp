@@ -6,7 +6,6 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/sex_button_bar.h"
-#include "ui/forms/field_table.h"
 
 #include <QPushButton>
 
@@ -27,33 +26,42 @@ QLineEdit *latinLine()
     return line;
 }
 
+const FieldRules stay{.locks = {"stay"}};
+
 } // namespace
+
+GuestFields::GuestFields(QWidget *name)
+    : name{"masterGuest.name", "name_colon", name, stay}
+    , idCode{"masterGuest.idCode", "card_no_type_colon", new CodeBaseInput("idcode"), stay}
+    , idNo{"masterGuest.idNo", "id_card_no", latinLine(), {.right = "recept!idNo!input", .locks = {"stay"}}}
+    , mobile{"masterGuest.mobile", "cellphone_colon", latinLine(), stay}
+    , memberNo{"masterBase.memberNo",
+               "vip_no_colon",
+               latinLine(),
+               {.right = "recept!memberNo!input", .locks = {"stay", "card"}, .isConfirmed = true}}
+{}
 
 GuestForm::GuestForm(SuggestDataInput *name)
     : moreBtn(new QPushButton)
     , mainInfo(new QWidget)
     , otherInfo(new QWidget)
 {
-    const FieldRules stay{.locks = {"stay"}};
+    const GuestFields guest(name);
     auto *country = new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); });
     auto *birth = new DateField;
     birth->yearNavigationEnabled = true;
     birth->usualDate = {QDate::currentDate().year() - 35, 1, 1};
-    main = new FieldTable(
-        this, {{"masterGuest.name", "name_colon", name, stay},
-               {"masterGuest.name2", "name2_colon", new QLineEdit, stay},
-               {"masterGuest.idCode", "card_no_type_colon", new CodeBaseInput("idcode"), stay},
-               {"masterGuest.idNo", "id_card_no", latinLine(), {.right = "recept!idNo!input", .locks = {"stay"}}},
-               {"masterGuest.sex", "sex_colon", new SexButtonBar, stay},
-               {"masterGuest.birth", "birthday_colon", birth},
-               {"masterGuest.nation", "nationality_colon", country, stay},
-               {"masterGuest.street", "address_colon", new QLineEdit, stay},
-               {"masterGuest.mobile", "cellphone_colon", latinLine(), stay},
-               {"masterGuest.email", "email_colon", latinLine(), stay},
-               {"masterBase.memberNo",
-                "vip_no_colon",
-                latinLine(),
-                {.right = "recept!memberNo!input", .locks = {"stay", "card"}, .isConfirmed = true}}});
+    main = new FieldTable(this, {guest.name,
+                                 {"masterGuest.name2", "name2_colon", new QLineEdit, stay},
+                                 guest.idCode,
+                                 guest.idNo,
+                                 {"masterGuest.sex", "sex_colon", new SexButtonBar, stay},
+                                 {"masterGuest.birth", "birthday_colon", birth},
+                                 {"masterGuest.nation", "nationality_colon", country, stay},
+                                 {"masterGuest.street", "address_colon", new QLineEdit, stay},
+                                 guest.mobile,
+                                 {"masterGuest.email", "email_colon", latinLine(), stay},
+                                 guest.memberNo});
     other = new FieldTable(this, {{"masterGuest.language", "lang_colon", new CodeBaseInput("language")},
                                   {"masterGuest.race", "nation_colon", new CodeBaseInput("race")},
                                   {"masterGuest.interest", "interest_fav_colon", new QLineEdit},

@@ -1,13 +1,19 @@
 #pragma once
 
 #include "hotel/stay/stay.h"
+#include "ui/forms/field_table.h"
 
-#include <QWidget>
-
-class FieldTable;
 class QPushButton;
 class SuggestDataInput;
 struct StayLocks;
+
+// The fields that every form of a guest has. The reason "stay" locks them, and "card" the card of an order.
+struct GuestFields
+{
+    explicit GuestFields(QWidget *name);
+
+    FormField name, idCode, idNo, mobile, memberNo;
+};
 
 // What is typed of one guest.
 class GuestForm : public QWidget

@@ -192,7 +192,6 @@ void MasterStepContainer2::turnTo(int index)
     form->showMore(false);
     show(index);
     nameinput->setFocus();
-    stay.edited();
 }
 
 QHash<QString, ScannedGuest> MasterStepContainer2::documents() const { return warnBtn->documentsOf(*stay); }

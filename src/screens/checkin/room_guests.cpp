@@ -133,6 +133,7 @@ bool RoomGuests::add(int like)
     auto sharer = StayDesk::newSharer(at(like));
     sharer.masterBase.linkId = stay->masterBase.id;
     stay->masterLiveList.append(sharer);
+    stay.edited();
     return true;
 }
 
@@ -174,6 +175,7 @@ void RoomGuests::takeOut(const FMasterDto &asked)
     }
     stay->masterLiveList.removeAt(qMax(0, guest - 1));
     Q_EMIT removed(qMax(0, guest - 1));
+    stay.edited();
 }
 
 void RoomGuests::tookOut(const FMasterDto &gone, const FMasterDto &left)
@@ -191,6 +193,7 @@ void RoomGuests::tookOut(const FMasterDto &gone, const FMasterDto &left)
             stay.masterLiveList.removeIf([id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
         });
     Q_EMIT removed(0);
+    stay.edited();
 }
 
 void RoomGuests::become(int guest, const QVariant &chosen)
@@ -295,6 +298,7 @@ void RoomGuests::cardLeft(int guest, const QString &typed)
         return findCard(at(guest), typed);
     base.memberNo = at(guest).masterDes.cardLevelDes = "";
     base.innerCardId = Num();
+    Q_EMIT changed(guest);
     if (stay->isNew() || !MasterUtil::isCrsOrder(base))
         Q_EMIT memberLeft(guest);
 }

@@ -1,0 +1,122 @@
+#include "screens/onepage/guest_tiles.h"
+
+#include "app/windows.h"
+#include "screens/checkin/document_scanner.h"
+#include "screens/onepage/master_live_item.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/theme.h"
+
+using MasterUtil::GuestNeed;
+
+GuestTiles::GuestTiles(ShownStay &stay)
+    : stay(stay)
+    , warnBtn(new DocumentScanner)
+    , addPeople(new QPushButton(icon("add"), {}))
+    , policeCheckin(new QPushButton)
+    , liveMasterG(new QVBoxLayout)
+    , guests(new RoomGuests(
+          this, stay, warnBtn,
+          {.take = [this] { getPageValues(); },
+           .mostSharers = 3, // as many as the page has room for
+           .needs = GuestNeed::Name | GuestNeed::RealName | GuestNeed::IdType | GuestNeed::IdNo | GuestNeed::Mobile,
+           .onlyNational = true,
+           .welcomesBack = true}))
+{
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
+    setText(addPeople, "add_one_house");
+    showKey(addPeople, Qt::ALT | Qt::Key_A);
+    setText(policeCheckin, "board_police_check_in");
+    policeCheckin->setVisible(bool(windows.checkInByPolice));
+    connect(addPeople, &QPushButton::clicked, this, &GuestTiles::addGuest);
+    connect(policeCheckin, &QPushButton::clicked, this,
+            [this] { windows.checkInByPolice("roomItem", this->stay->masterBase.rmno); });
+    liveMasterG->setSpacing(Theme::size(2));
+    liveMasterG->addWidget(MasterLiveItem::header());
+    Column{noMargin, Row{addPeople, stretch, policeCheckin, warnBtn}, liveMasterG}.attachTo(this);
+
+    connect(warnBtn, &DocumentScanner::scanned, this,
+            [this](const ScannedGuest &document) { guests->become(selected, MasterUtil::asRow(document)); });
+    connect(guests, &RoomGuests::changed, this, [this](int guest) { tiles[guest]->setFMasterDto(guests->at(guest)); });
+    connect(guests, &RoomGuests::removed, this, &GuestTiles::setPageValues);
+    // The rate follows the main guest's card; a sharer's stays the sharer's own.
+    connect(guests, &RoomGuests::memberCame, this, [this](int guest, const VipGuestInfoDto &member, bool isSelf) {
+        if (guest == 0)
+            Q_EMIT memberCame(member, isSelf);
+    });
+    connect(guests, &RoomGuests::memberLeft, this, [this](int guest) {
+        if (guest == 0)
+            Q_EMIT memberLeft();
+    });
+    newTile();
+}
+
+MasterLiveItem *GuestTiles::newTile()
+{
+    const int index = int(tiles.size());
+    auto *tile = new MasterLiveItem(guests, index);
+    tile->setEditable(isEditable);
+    tile->setDelVisable(index > 0);
+    connect(tile, &MasterLiveItem::selected, this, [this, index] { select(index); });
+    // Who was only typed is gone without a question.
+    connect(tile, &MasterLiveItem::deleted, this,
+            [this, index] { guests->remove(index, guests->at(index).isNew() ? nullptr : "ok_delete_one_house_msg"); });
+    liveMasterG->addWidget(tile);
+    tiles.append(tile);
+    return tile;
+}
+
+void GuestTiles::opened() { warnBtn->open(whileOpen()); }
+
+void GuestTiles::setPageValues()
+{
+    while (tiles.size() < guests->count())
+        newTile();
+    for (int i = 0; i < tiles.size(); ++i) {
+        tiles[i]->setVisible(i < guests->count());
+        if (i < guests->count())
+            tiles[i]->setFMasterDto(guests->at(i));
+    }
+    select(0);
+}
+
+void GuestTiles::getPageValues()
+{
+    for (int i = 0; i < guests->count() && i < tiles.size(); ++i)
+        tiles[i]->take(guests->at(i));
+}
+
+void GuestTiles::select(int index)
+{
+    selected = index;
+    for (auto *tile : tiles)
+        tile->setSelected(tile->index == index);
+}
+
+void GuestTiles::setEditable(bool isOn)
+{
+    isEditable = isOn;
+    for (auto *tile : tiles)
+        tile->setEditable(isOn);
+    for (QPushButton *button : {addPeople, static_cast<QPushButton *>(warnBtn)})
+        button->setEnabled(isOn);
+}
+
+bool GuestTiles::validate()
+{
+    return std::all_of(tiles.begin(), tiles.begin() + guests->count(),
+                       [](MasterLiveItem *tile) { return tile->validateDto(); });
+}
+
+void GuestTiles::addGuest()
+{
+    if (!guests->add())
+        return;
+    setPageValues();
+    tiles[guests->count() - 1]->focusName();
+}
+
+void GuestTiles::focusFirst() { tiles.first()->focusName(); }
+
+QHash<QString, ScannedGuest> GuestTiles::documents() const { return warnBtn->documentsOf(*stay); }

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "screens/checkin/room_guests.h"
+#include "ui/panels/opened.h"
+
+class MasterLiveItem;
+class QVBoxLayout;
+
+// The guests of the shown stay's room on one page: a tile for each, the main guest first, with the buttons that bring
+// more. Documents that are read go to the tile that the user is in. It opens and closes with its form, which has it
+//
+//     setPageValues();   // after another record came
+//     getPageValues();   // before a save, or before somebody else reads the record
+//     validate();
+//     confirm({...});    // as a step of a stay does
+//     save->documents = guests->documents();   and   guests->saved(answer);
+class GuestTiles : public OCContainer
+{
+    Q_OBJECT
+
+public:
+    explicit GuestTiles(ShownStay &stay);
+
+    void opened() override;
+
+    void setPageValues();
+    void getPageValues();
+    void setEditable(bool isOn);
+    bool validate();
+    void confirm(const Reply<> &allowed) { guests->confirm(allowed); }
+
+    // For Alt+A of the form, too.
+    void addGuest();
+    void focusFirst();
+    const FMasterDto &selectedGuest() { return guests->at(selected); }
+
+    QHash<QString, ScannedGuest> documents() const;
+    void saved(const FMasterDto &answer) { guests->saved(answer); }
+
+Q_SIGNALS:
+    // The main guest is a member, or isn't one any more: Pricing knows what follows.
+    void memberCame(const VipGuestInfoDto &member, bool isSelf);
+    void memberLeft();
+
+private:
+    void select(int index);
+    MasterLiveItem *newTile();
+
+    ShownStay &stay;
+    DocumentScanner *const warnBtn;
+    QPushButton *const addPeople, *const policeCheckin;
+    RoomGuests *const guests;
+    QVBoxLayout *const liveMasterG;
+    QList<MasterLiveItem *> tiles; // hidden ones wait for the next guest
+    int selected = 0;
+    bool isEditable = true;
+};

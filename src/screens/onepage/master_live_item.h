@@ -1,0 +1,46 @@
+#pragma once
+
+#include "hotel/stay/stay.h"
+
+#include <QFrame>
+
+class ElidedLabel;
+class FieldTable;
+class QPushButton;
+class RoomGuests;
+
+// One guest of a room in a single line. Which guest that is, and what follows from what is typed, RoomGuests knows.
+class MasterLiveItem : public QFrame
+{
+    Q_OBJECT
+
+public:
+    MasterLiveItem(RoomGuests *guests, int index);
+    // The captions, to stand above the first line.
+    static QWidget *header();
+
+    const int index; // 0 is the main guest
+
+    void setFMasterDto(const FMasterDto &guest);
+    void take(FMasterDto &guest);
+    void setSelected(bool isOn);
+    void setDelVisable(bool isOn);
+    // The mobile number can always be changed.
+    void setEditable(bool isOn);
+    bool validateDto();
+    void focusName();
+
+Q_SIGNALS:
+    // Clicked, or gone into by key.
+    void selected();
+    void deleted();
+
+protected:
+    void mousePressEvent(QMouseEvent *event) override;
+
+private:
+    RoomGuests *const guests;
+    FieldTable *fields;
+    ElidedLabel *cardLevel, *timesIn;
+    QPushButton *closeButton;
+};
