@@ -88,15 +88,6 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
         takeLanguage();
     });
     connect(guests, &RoomGuests::removed, this, &MasterStepContainer2::turnTo);
-    // The rate follows the main guest's card; a sharer's stays the sharer's own.
-    connect(guests, &RoomGuests::memberCame, this, [](int index, const VipGuestInfoDto &member, bool isSelf) {
-        if (index == 0)
-            EventLocator::dispatchEvent(EventTypes::VIP_WALKIN, member, isSelf);
-    });
-    connect(guests, &RoomGuests::memberLeft, this, [](int index) {
-        if (index == 0)
-            EventLocator::dispatchEvent(EventTypes::VIP_WALKOUT);
-    });
     followLanguage(this, [this] { form->acceptFields(); });
 }
 

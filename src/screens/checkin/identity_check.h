@@ -22,7 +22,8 @@ public:
     // A document that was read tells more than the hotel's records.
     void ask(const FMasterDto &guest, bool hasDocument);
     void askOtherStays(const FMasterDto &guest);
-    // For a save: goes on once it is known whether the numbers can be, or after some seconds; not when one was declined.
+    // For a save: goes on once it is known whether the numbers can be, or after some seconds; not when one was
+    // declined.
     void whenKnown(const Reply<> &goOn);
 
     // Another guest in the house has the number.

@@ -7,6 +7,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/system/event_types.h"
 #include "local/options.h"
 #include "screens/checkin/document_scanner.h"
 #include "screens/checkin/identity_check.h"
@@ -243,6 +244,10 @@ void RoomGuests::idNoLeft(int guest)
         return;
     last = person.idNo;
     person.division = QString(); // follows from the number
+    if (ways.isBrief) {
+        person.street = "";
+        person.birth = QDateTime();
+    }
     if (person.idNo.isEmpty())
         person.profileId = 0;
     else if (const auto born = MasterUtil::birthOf(person); born.isValid())
@@ -278,7 +283,8 @@ void RoomGuests::welcomeBack(const FMasterDto &guest, const QVariant &profile)
     const int times = value(profile, "guestProduction.timesIn").toInt();
     visits.insert(idNo, QString::number(times));
     if (ways.welcomesBack && times > 0)
-        TheAlert::show(Language::text("guest_returned") + u'\n' + Language::text("id_card_no") + idNo);
+        TheAlert::show(LanguageUtil::getMessage(Language::text("guest_was_here"), idNo),
+                       Language::text("guest_was_here_title"));
 }
 
 // After an answer that filled the guest.
@@ -299,8 +305,8 @@ void RoomGuests::cardLeft(int guest, const QString &typed)
     base.memberNo = at(guest).masterDes.cardLevelDes = "";
     base.innerCardId = Num();
     Q_EMIT changed(guest);
-    if (stay->isNew() || !MasterUtil::isCrsOrder(base))
-        Q_EMIT memberLeft(guest);
+    if (guest == 0 && (stay->isNew() || !MasterUtil::isCrsOrder(stay->masterBase)))
+        EventLocator::dispatchEvent(EventTypes::VIP_WALKOUT);
 }
 
 void RoomGuests::findCard(const FMasterDto &asked, const QString &typed)
@@ -327,6 +333,7 @@ void RoomGuests::useCard(const FMasterDto &guest, const QString &action, const Q
                                                                }});
 }
 
+// The rate follows the main guest's card; a sharer's stays the sharer's own.
 void RoomGuests::takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, bool hasDocument)
 {
     const StayLocks locks(*stay);
@@ -340,8 +347,8 @@ void RoomGuests::takeMember(const FMasterDto &asked, const VipGuestInfoDto &memb
         guest.masterDes.cardLevelDes = member.cardLevelDes.toString();
     });
     complete(guest);
-    if (guest >= 0)
-        Q_EMIT memberCame(guest, member, isSelf);
+    if (guest == 0)
+        EventLocator::dispatchEvent(EventTypes::VIP_WALKIN, member, isSelf);
 }
 
 void RoomGuests::useCard(const FMasterDto &holder, const MemberWithCardDto &read)
@@ -353,7 +360,7 @@ void RoomGuests::useCard(const FMasterDto &holder, const MemberWithCardDto &read
         MasterUtil::takeKnown(guest, guest, GuestSource::Card, QVariant::fromValue(read), false);
     });
     complete(guest);
-    if (guest < 0)
+    if (guest != 0)
         return;
     const auto &card = read.cardInfoDto.cardBase;
     VipGuestInfoDto member;
@@ -362,13 +369,16 @@ void RoomGuests::useCard(const FMasterDto &holder, const MemberWithCardDto &read
     member.salesman = card.salesman;
     member.rateCode = card.ratecode;
     member.name = read.memberInfoDto.memberBase.name;
-    Q_EMIT memberCame(guest, member, true);
+    EventLocator::dispatchEvent(EventTypes::VIP_WALKIN, member, true);
 }
 
 QString RoomGuests::timesIn(int guest)
 {
     const auto &person = at(guest).masterGuest;
-    return person.idNo.isEmpty() ? "0" : visits.value(person.idNo, person.timesIn);
+    auto before = stay.loaded();
+    const auto *known = StayDesk::guestOf(before, at(guest).masterBase.id);
+    return visits.value(person.idNo,
+                        known && known->masterGuest.idNo == person.idNo ? known->masterGuest.timesIn : "0");
 }
 
 MasterUtil::GuestFault RoomGuests::faultOf(int guest)

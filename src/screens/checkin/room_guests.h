@@ -12,7 +12,8 @@ struct VipGuestInfoDto;
 
 // Who stays in the room of the stay that is shown: its main guest, who is number 0, and those who share the room. What
 // follows when one of them is entered is the same in every form. The form tells what the user did, and shows a guest
-// again when the hotel knew more. An answer goes to the guest whom it was asked for, wherever the user is by then:
+// again when the hotel knew more. An answer goes to the guest whom it was asked for, wherever the user is by then. Of
+// the main guest's card, which may bring another rate, the screen hears over the bus (EventTypes::VIP_WALKIN).
 //
 //     guests = new RoomGuests(this, stay, scanner, {.take = [this] { fields->take(guests->at(shown)); }});
 //     guests->follow(idNoField, cardField, [this] { return shown; });
@@ -42,6 +43,7 @@ public:
         bool onlyNational = false;   // the number of another document may be in the house twice
         bool offersCards = false;    // who has a member's number may use the card, and isn't taken for its holder
         bool welcomesBack = false;   // says who was here before
+        bool isBrief = false;        // address and birth aren't shown, so they go with another number
     };
     RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Ways &ways);
 
@@ -75,8 +77,6 @@ Q_SIGNALS:
     void changed(int guest);
     // Somebody left the room; the one before is to be shown.
     void removed(int next);
-    void memberCame(int guest, const VipGuestInfoDto &member, bool isSelf);
-    void memberLeft(int guest);
 
 private:
     // The guest that something was asked about, as they stand now; -1 when they are gone, or have another number.

@@ -22,7 +22,8 @@ GuestTiles::GuestTiles(ShownStay &stay)
            .mostSharers = 3, // as many as the page has room for
            .needs = GuestNeed::Name | GuestNeed::RealName | GuestNeed::IdType | GuestNeed::IdNo | GuestNeed::Mobile,
            .onlyNational = true,
-           .welcomesBack = true}))
+           .welcomesBack = true,
+           .isBrief = true}))
 {
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     setText(addPeople, "add_one_house");
@@ -40,15 +41,6 @@ GuestTiles::GuestTiles(ShownStay &stay)
             [this](const ScannedGuest &document) { guests->become(selected, MasterUtil::asRow(document)); });
     connect(guests, &RoomGuests::changed, this, [this](int guest) { tiles[guest]->setFMasterDto(guests->at(guest)); });
     connect(guests, &RoomGuests::removed, this, &GuestTiles::setPageValues);
-    // The rate follows the main guest's card; a sharer's stays the sharer's own.
-    connect(guests, &RoomGuests::memberCame, this, [this](int guest, const VipGuestInfoDto &member, bool isSelf) {
-        if (guest == 0)
-            Q_EMIT memberCame(member, isSelf);
-    });
-    connect(guests, &RoomGuests::memberLeft, this, [this](int guest) {
-        if (guest == 0)
-            Q_EMIT memberLeft();
-    });
     newTile();
 }
 

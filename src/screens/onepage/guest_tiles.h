@@ -37,11 +37,6 @@ public:
     QHash<QString, ScannedGuest> documents() const;
     void saved(const FMasterDto &answer) { guests->saved(answer); }
 
-Q_SIGNALS:
-    // The main guest is a member, or isn't one any more: Pricing knows what follows.
-    void memberCame(const VipGuestInfoDto &member, bool isSelf);
-    void memberLeft();
-
 private:
     void select(int index);
     MasterLiveItem *newTile();

@@ -1,5 +1,6 @@
 #include "screens/onepage/master_live_item.h"
 
+#include "hotel/stay/stay_locks.h"
 #include "screens/checkin/guest_form.h"
 #include "screens/checkin/room_guests.h"
 #include "ui/forms/layout.h"
@@ -86,6 +87,7 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
 void MasterLiveItem::setFMasterDto(const FMasterDto &guest)
 {
     fields->show(guest);
+    fields->lock("card", StayLocks(guests->at(0)).card);
     cardLevel->setText(guest.masterDes.cardLevelDes);
     timesIn->setText(guests->timesIn(index));
 }
