@@ -3,12 +3,11 @@
 #include "../peers/open_hotel.h"
 #include "base/language.h"
 #include "hotel/stay/new_stay_defaults.h"
-#include "hotel/stay/stay_query.h"
 #include "local/store/key_value_store.h"
+#include "local/sync.h"
 #include "practice_devices.h"
 #include "screens/checkin/document_scanner.h"
 #include "screens/onepage/master_live_item.h"
-#include "ui/panels/the_alert.h"
 
 #include <QLineEdit>
 
@@ -42,12 +41,24 @@ class GuestTilesTest : public QObject
             }
         QFAIL("nobody is typed in");
     }
-    TheAlert *message()
+    static bool shows(const QString &text)
     {
-        for (auto *box : window.findChildren<TheAlert *>())
-            if (box->isOpen())
-                return box;
-        return nullptr;
+        const auto widgets = QApplication::allWidgets();
+        return std::any_of(widgets.begin(), widgets.end(), [&](QWidget *widget) {
+            return widget->isVisible() && widget->property("text").toString().contains(text);
+        });
+    }
+    static bool press(const char *caption)
+    {
+        return QTest::qWaitFor([&] {
+            for (auto *widget : QApplication::allWidgets())
+                if (auto *button = qobject_cast<QPushButton *>(widget);
+                    button && button->isVisible() && button->text() == Language::text(caption)) {
+                    button->click();
+                    return true;
+                }
+            return false;
+        });
     }
 
 private Q_SLOTS:
@@ -55,6 +66,10 @@ private Q_SLOTS:
     {
         hotel = openHotel(folder.path());
         QVERIFY(hotel);
+        SyncDBUtil sync;
+        QSignalSpy synchronised(&sync, &SyncDBUtil::syncSuccess);
+        sync.run();
+        QVERIFY(synchronised.wait());
         devices = std::make_unique<PracticeDevices>(folder.filePath("prints"));
         QVERIFY(devices->listen(QHostAddress::LocalHost));
         DeviceChannel::pause = std::chrono::milliseconds(20);
@@ -100,6 +115,51 @@ private Q_SLOTS:
             QCOMPARE(guest(i).name, people[i].first);
             QTRY_VERIFY2(hasPhoto(i), people[i].first);
         }
+    }
+
+    // The hotel answers when the user is with the next guest already.
+    void aNumberFindsTheMember()
+    {
+        typeNumber("990101198803121226");
+        tiles->addGuest();
+        QTRY_COMPARE((*stay)->masterBase.memberNo, "V80001");
+        QCOMPARE(guest(0).name, "沈若兰");
+        QCOMPARE(guest(0).birth.date(), QDate(1988, 3, 12));
+        QCOMPARE(guest(1).name, "");
+        QVERIFY(shows("金卡"));
+    }
+
+    void aNumberIsInTheHouseOnce()
+    {
+        const auto taken =
+            hotel->store.cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
+                              "m.sta = 'I' and g.id_code = '01' and m.member_no = '' order by g.id");
+        typeNumber(taken.toString());
+        QVERIFY(press("go_on_do"));
+        QVERIFY(press("okLabel"));
+        QTRY_VERIFY(!guest(0).name.isEmpty());
+        QVERIFY(!tiles->validate());
+        QVERIFY(shows(Language::text("no_one_ucard_to_more_house")));
+
+        typeNumber("990101199005170220");
+        QTRY_COMPARE(guest(0).idNo, "990101199005170220");
+        QVERIFY(tiles->validate());
+    }
+
+    void threeShareTheRoomWithTheGuest()
+    {
+        for (const char *name : {"A", "B", "C"}) {
+            tiles->addGuest();
+            QTest::keyClicks(QApplication::focusWidget(), name);
+        }
+        tiles->addGuest();
+        QVERIFY(press("okLabel"));
+        QCOMPARE((*stay)->masterLiveList.size(), 3);
+        // Who was only typed goes without a question.
+        const auto lines = tiles->findChildren<MasterLiveItem *>();
+        Q_EMIT lines[2]->deleted();
+        QCOMPARE(guest(1).name + guest(2).name, "AC");
+        QVERIFY(lines[2]->isVisible() && !lines[3]->isVisible());
     }
 };
 
