@@ -7,14 +7,9 @@
 #include "ui/panels/the_alert.h"
 
 MemberCardInput::MemberCardInput(QWidget *parent)
-    : QLineEdit(parent)
+    : CardNumberInput(parent)
 {
-    setInputMethodHints(Qt::ImhLatinOnly);
-    connect(this, &QLineEdit::editingFinished, this, [this] {
-        // Such a reader types the number after the field was left.
-        const bool isReader = LocalDBUtil::getSysOptionByCatalogItem("member", "provider") == u"IDCARD";
-        QTimer::singleShot(isReader ? 1000 : 0, this, &MemberCardInput::find);
-    });
+    connect(this, &CardNumberInput::entered, this, &MemberCardInput::find, Qt::QueuedConnection);
 }
 
 void MemberCardInput::clear()

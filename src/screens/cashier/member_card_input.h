@@ -2,10 +2,10 @@
 
 #include "hotel/member/member.h"
 
-#include <QLineEdit>
+#include "ui/fields/inputs.h"
 
 // The card that a member pays with. Its number is searched for when the field is left, and only a picked card counts.
-class MemberCardInput : public QLineEdit
+class MemberCardInput : public CardNumberInput
 {
     Q_OBJECT
 

@@ -37,7 +37,7 @@ GuestFields::GuestFields(QWidget *name)
     , mobile{"masterGuest.mobile", "cellphone_colon", latinLine(), stay}
     , memberNo{"masterBase.memberNo",
                "vip_no_colon",
-               latinLine(),
+               new CardNumberInput,
                {.right = "recept!memberNo!input", .locks = {"stay", "card"}, .isConfirmed = true}}
 {}
 

@@ -12,11 +12,9 @@
 #include "screens/checkin/document_scanner.h"
 #include "screens/checkin/identity_check.h"
 #include "screens/member/list_member_query_wnd.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/form.h"
 #include "ui/panels/the_alert.h"
-
-#include <QLineEdit>
-#include <QTimer>
 
 namespace {
 
@@ -58,20 +56,10 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     connect(identity, &IdentityCheck::found, this, &RoomGuests::take);
 }
 
-void RoomGuests::follow(QLineEdit *idNo, QLineEdit *card, const std::function<int()> &shown)
+void RoomGuests::follow(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown)
 {
     connect(idNo, &QLineEdit::editingFinished, this, [=, this] { idNoLeft(shown()); });
-    connect(card, &QLineEdit::editingFinished, this, [=, this] {
-        const auto left = [=, this] {
-            if (card->isVisible())
-                cardLeft(shown(), card->text().trimmed());
-        };
-        // Readers of identity cards go on typing after the field is left.
-        if (LocalDBUtil::getSysOptionByCatalogItem("member", "provider") == u"IDCARD")
-            QTimer::singleShot(1000, card, left);
-        else
-            left();
-    });
+    connect(card, &CardNumberInput::entered, this, [=, this] { cardLeft(shown(), card->text().trimmed()); });
     const auto isShown = [=, this](const FMasterDto &asked) {
         const int guest = findWithNumber(asked);
         return guest >= 0 && guest == shown();

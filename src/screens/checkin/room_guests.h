@@ -4,6 +4,7 @@
 #include "hotel/guest/known_guest.h"
 #include "screens/stay/shown_stay.h"
 
+class CardNumberInput;
 class DocumentScanner;
 class IdentityCheck;
 class QLineEdit;
@@ -60,7 +61,7 @@ public:
     void nameLeft(int guest);
     // Looks after the fields for the numbers of document and card, and says there what is wrong. `shown` tells whose
     // they are. A typed card stands in the record once its member was found.
-    void follow(QLineEdit *idNo, QLineEdit *card, const std::function<int()> &shown);
+    void follow(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown);
     // A card that was found elsewhere: "self" is its holder, "notSelf" somebody else.
     void useCard(const FMasterDto &guest, const QString &action, const QString &cardNo);
     void useCard(const FMasterDto &guest, const MemberWithCardDto &read);

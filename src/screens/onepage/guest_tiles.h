@@ -7,7 +7,8 @@ class MasterLiveItem;
 class QVBoxLayout;
 
 // The guests of the shown stay's room on one page: a tile for each, the main guest first, with the buttons that bring
-// more. Documents that are read go to the tile that the user is in. It opens and closes with its form, which has it
+// more. Documents that are read go to the tile that the user is in, and of the main guest's card the screen hears over
+// the bus, as CheckInScreen does. It opens and closes with its form:
 //
 //     setPageValues();   // after another record came
 //     getPageValues();   // before a save, or before somebody else reads the record

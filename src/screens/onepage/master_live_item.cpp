@@ -3,6 +3,7 @@
 #include "hotel/stay/stay_locks.h"
 #include "screens/checkin/guest_form.h"
 #include "screens/checkin/room_guests.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
@@ -80,7 +81,7 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
             Q_EMIT selected();
     });
     connect(nameTi, &QLineEdit::editingFinished, this, [=, this] { guests->nameLeft(this->index); });
-    guests->follow(static_cast<QLineEdit *>(guest.idNo.control), static_cast<QLineEdit *>(guest.memberNo.control),
+    guests->follow(static_cast<QLineEdit *>(guest.idNo.control), static_cast<CardNumberInput *>(guest.memberNo.control),
                    [this] { return isVisible() ? this->index : -1; });
 }
 

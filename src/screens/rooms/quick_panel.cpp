@@ -28,7 +28,7 @@ QuickPanel::QuickPanel()
     : terms([this]() -> FMasterDto & { return sale; })
     , caption(new QLabel)
     , checkInRmnos(new QLineEdit)
-    , vipInput(new QLineEdit)
+    , vipInput(new CardNumberInput)
     , rsvClassSuggest(new ButtonBar({"dayroom", "hourroom"}))
     , guestType(new ButtonBar({"mem_gridColumn", "company", "simple_m_agent"}))
     , lengthCaption(new QLabel)
@@ -91,11 +91,7 @@ QuickPanel::QuickPanel()
         restart();
     });
     connect(companyInput, &DropField::changed, this, &QuickPanel::restart);
-    connect(vipInput, &QLineEdit::editingFinished, this, [this] {
-        // Such a reader types the number after the field was left.
-        const bool isReader = LocalDBUtil::getSysOptionByCatalogItem("member", "provider") == u"IDCARD";
-        QTimer::singleShot(isReader ? 1000 : 0, this, &QuickPanel::findMember);
-    });
+    connect(vipInput, &CardNumberInput::entered, this, &QuickPanel::findMember, Qt::QueuedConnection);
     connect(readCard, &MemberCardReader::cardRead, this,
             [this](const MemberWithCardDto &read) { takeMember(read.cardInfoDto.cardBase.cardNo, true); });
     for (auto *field : {rateCodeInput, coderateHour})

@@ -6,6 +6,7 @@
 #include "ui/panels/opened.h"
 
 class ButtonBar;
+class CardNumberInput;
 class CompanyInput;
 class CusNumericStepper;
 class MemberCardReader;
@@ -65,7 +66,8 @@ private:
     Latest latestMember;
 
     QLabel *caption;
-    QLineEdit *checkInRmnos, *vipInput;
+    QLineEdit *checkInRmnos;
+    CardNumberInput *vipInput;
     ButtonBar *rsvClassSuggest, *guestType;
     QLabel *lengthCaption;
     CusNumericStepper *liveTime;

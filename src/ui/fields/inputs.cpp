@@ -1,11 +1,13 @@
 #include "ui/fields/inputs.h"
 
 #include "hotel/system/constants.h"
+#include "local/options.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
 #include <QAction>
+#include <QTimer>
 #include <QToolButton>
 #include <QWheelEvent>
 
@@ -36,6 +38,21 @@ TextInputEx::TextInputEx(const QIcon &icon, const QString &promptKey, QWidget *p
     if (!promptKey.isEmpty())
         setPlaceholder(this, promptKey);
     connect(addAction(icon, TrailingPosition), &QAction::triggered, this, &TextInputEx::iconClick);
+}
+
+CardNumberInput::CardNumberInput(QWidget *parent)
+    : QLineEdit(parent)
+{
+    setInputMethodHints(Qt::ImhLatinOnly);
+    connect(this, &QLineEdit::editingFinished, this, [this] {
+        if (LocalDBUtil::getSysOptionByCatalogItem("member", "provider") == u"IDCARD")
+            QTimer::singleShot(1000, this, [this] {
+                if (isVisible())
+                    Q_EMIT entered();
+            });
+        else
+            Q_EMIT entered();
+    });
 }
 
 NameTextInput::NameTextInput(QWidget *parent)

@@ -40,6 +40,19 @@ Q_SIGNALS:
     void iconClick();
 };
 
+// The number of a member's card, typed or read.
+class CardNumberInput : public QLineEdit
+{
+    Q_OBJECT
+
+public:
+    explicit CardNumberInput(QWidget *parent = nullptr);
+
+Q_SIGNALS:
+    // The field was left, and the number is whole: some readers go on typing for a moment.
+    void entered();
+};
+
 // A guest's name; an empty one is shown as the missing name.
 class NameTextInput : public QLineEdit
 {
