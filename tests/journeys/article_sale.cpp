@@ -24,12 +24,12 @@ private Q_SLOTS:
         journey.key("Alt+N");
         journey.type("2020\tW01\t2\nW02\t1\nW03\t4\n");
         QVERIFY(journey.shows("78.00"));
-        QVERIFY(journey.click("4.00")); // one too many
+        QVERIFY(journey.click("4")); // one too many
         journey.type("3\n");
         QVERIFY(journey.shows("63.00"));
         journey.picture("articles");
         QVERIFY(journey.goTo(journey.text("folio_item")));
-        journey.type("\n\n20\n"); // nothing more, and a part in cash
+        journey.type("\n20\n"); // nothing more, and a part in cash
         QVERIFY(journey.shows("43.00"));
         journey.key("Shift+Tab");
         journey.type("9100\t");
@@ -59,6 +59,64 @@ private Q_SLOTS:
         journey.key("Return");
         QVERIFY(journey.hides("45.00"));
         journey.picture("undone");
+    }
+
+    // A wrong code, a refusal of the hotel, and a member whose card asks for proof: what was typed stays.
+    void whatWentWrongIsPutRight_data()
+    {
+        QTest::addColumn<QString>("byPayCode");
+        QTest::addColumn<QString>("title");
+        QTest::addColumn<QString>("secret");
+        QTest::addColumn<QString>("refusal");
+        QTest::addRow("en_US") << "F"
+                               << "check_card_pwd"
+                               << "2468"
+                               << "The hotel says no - 1";
+        QTest::addRow("zh_CN") << "T"
+                               << "card_holder_check"
+                               << "1357"
+                               << "酒店拒绝了 - 1";
+    }
+    void whatWentWrongIsPutRight()
+    {
+        QFETCH(QString, byPayCode);
+        QFETCH(QString, title);
+        QFETCH(QString, secret);
+        QFETCH(QString, refusal);
+        const QString language = QTest::currentDataTag();
+        Journey journey("bar-" + language, language);
+        journey.setOption("member/use_pay_code_validate", byPayCode);
+        journey.type("zhou\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.key("F9");
+        QVERIFY(journey.shows(journey.text("sale_new")));
+        journey.key("Alt+N");
+        journey.type("2020\tW99\t");
+        QVERIFY(journey.shows(journey.text("code_not_in_list").replace("{0}", "W99")));
+        journey.type("W01\t2\n");
+        QVERIFY(journey.shows("￥10.00"));
+        journey.tellHotel("trouble?call=updateBusinessCheckOutMivo&kind=refuse");
+        journey.type("\n\n");
+        QVERIFY(journey.shows(refusal));
+        journey.key("Return");
+        QVERIFY(journey.click("2"));
+        journey.type("3\n");
+        QVERIFY(journey.shows("￥15.00"));
+
+        QVERIFY(journey.goTo(journey.text("payment_colon")));
+        journey.type("94");
+        QVERIFY(journey.hides("9100"));
+        journey.type("00\t\tV80002\t");
+        QVERIFY(journey.shows("程立"));
+        journey.type("\n\n");
+        QVERIFY(journey.shows(journey.text(title)));
+        journey.type("1\n");
+        QVERIFY(journey.shows(journey.text("password_error")));
+        journey.picture("member");
+        journey.type(secret + '\n');
+        QVERIFY(journey.hides(journey.text("sale_pay")));
+        QVERIFY(journey.shows("15.00"));
+        journey.picture("sold");
     }
 };
 

@@ -198,6 +198,23 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("card_settled").replace("{0}", "200.00").replace("{1}", "807")));
         journey.picture("found");
     }
+
+    void aMarketplaceGuaranteesForLonger()
+    {
+        Journey journey("credit-stay");
+        QVERIFY(journey.openFolio("501"));
+        QVERIFY(journey.shows("1000.00 (1)"));
+        QVERIFY(journey.click(journey.text("offline_stay_credit")));
+        QVERIFY(journey.shows("1047.00"));
+        journey.picture("order");
+        QVERIFY(journey.click(journey.text("credit_extend")));
+        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(journey.shows(journey.text("credit_extend_later")));
+        journey.picture("extend");
+        journey.type(QDate::currentDate().addDays(9).toString("yyyyMMdd") + "\t\t349");
+        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(journey.shows(journey.text("credit_done")));
+    }
 };
 
 QTEST_GUILESS_MAIN(CheckOutJourney)

@@ -128,7 +128,6 @@ Methods invoiceMethods()
              "on "
              "g.id = m.id where m.id = ?3 and s.web_class in ('TAOBAO_FACE', 'GW_FACE')")},
         {"offlineCreditFacadeService.extend", guaranteed},
-        {"offlineCreditFacadeService.settle", guaranteed},
         {"offlineCreditFacadeService.cancel", guaranteed},
         {"taobaoInvoiceFacade.list", requests},
         {"taobaoInvoiceFacade.invoice", issueRequest},

@@ -17,6 +17,7 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QS
     found.memberInfoDto.memberLinkAddrs.emplaceBack().street = value(rows.first(), "address").toString();
     auto &card = found.cardInfoDto;
     card.cardBase = toRecord<CardBase>(rows.first());
+    card.cardType.passwordValidate = card.cardBase.password.isEmpty() ? "F" : "T";
     for (const auto &extra :
          call.store.objects("select * from card_level_extra where level = ?", {value(rows.first(), "level")}))
         card.listCardLevelExtra.append(toRecord<CardLevelExtra>(extra));
@@ -34,6 +35,13 @@ Methods memberMethods()
              const auto rows =
                  call.store.objects("select * from member_card where inner_card_no = ?", {innerCardNo.toDouble()});
              return rows.isEmpty() ? std::nullopt : std::optional(toRecord<CardBase>(rows.first()));
+         }},
+        {"cardFacadeService.findAndCheckCardPayCodeByMemberId",
+         [](Call &call, const QVariant &member, const QString &payCode) {
+             return call.store
+                        .cell("select count(*) from member_card where member_id = ? and pay_code = ?",
+                              {member, payCode})
+                        .toInt() > 0;
          }},
         {"cardFacadeService.findCardExtraByTypeAndLevelByCardId",
          cell("select group_concat(e.extra_item_value) from card_level_extra e join member_card c on c.level = e.level "

@@ -90,12 +90,12 @@ insert into code_transaction(code, descript, descript_en, arrange_code, category
 ('9100', '银行卡', 'Bank Card', '98', 'C', '', 'T', 'F', '0400', '', '9100', 'FAP'),
 ('9110', '外卡', 'Foreign Card', '98', 'C', '', 'T', 'F', '0300', '', '9110', 'FAP'),
 ('9120', '银行卡预授权', 'Card Pre-authorisation', '98', 'C', '', 'T', 'F', '0050', '9100', '', 'F'),
-('9200', '支付宝', 'Alipay', '98', 'S', '', 'F', 'F', '', '', '9200', 'FAP'),
-('9210', '微信支付', 'WeChat Pay', '98', 'S', '', 'F', 'F', '', '', '9210', 'FAP'),
+('9200', '支付宝', 'Alipay', '98', 'S', '', 'F', 'F', '0000', '', '9200', 'FAP'),
+('9210', '微信支付', 'WeChat Pay', '98', 'S', '', 'F', 'F', '0000', '', '9210', 'FAP'),
 ('9300', '支票', 'Cheque', '98', 'B', '', 'F', 'F', '0006', '', '', 'FA'),
 ('9310', '内部转账', 'Internal Transfer', '98', 'B', '', 'F', 'F', '0001', '', '', 'F'),
-('9400', '会员储值', 'Member Stored Value', '98', 'V', 'RCV', 'F', 'F', '', '', '9400', 'FP'),
-('9500', '转应收账', 'To Receivables', '98', 'J', 'TA', 'F', 'T', '', '', '', 'FP');
+('9400', '会员储值', 'Member Stored Value', '98', 'V', 'RCV', 'F', 'F', '0000', '', '9400', 'FP'),
+('9500', '转应收账', 'To Receivables', '98', 'J', 'TA', 'F', 'T', '0000', '', '', 'FP');
 update code_transaction set extra_categroy2 = 'KW' where code = '9120';
 insert into code_bankcard_link(ta_code, bank_code, arno) values ('9100', 'LAKE', '0'), ('9110', 'SHORE', '0');
 

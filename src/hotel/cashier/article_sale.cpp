@@ -24,6 +24,8 @@ Money paidBy(const Account &line)
     return code && code->catPosting == u"RF" ? -line.pay : line.pay;
 }
 
+QString subject() { return "sale " + ArticleSale::businessAccount().toString(); }
+
 } // namespace
 
 Num ArticleSale::businessAccount()
@@ -31,6 +33,14 @@ Num ArticleSale::businessAccount()
     bool isNumber = false;
     const double account = SysOptionUtil::getSysOptionByCatalogItem("account", "business_accnt").toDouble(&isNumber);
     return isNumber && account > 0 ? Num(account) : Num();
+}
+
+bool ArticleSale::namesCard(const CodeTransaction &way) { return !isMemberWay(way) && way.codeTag.mid(1, 1) != u'0'; }
+
+bool ArticleSale::isUnderway()
+{
+    const auto sent = Underway::of(subject());
+    return sent && !sent->isDone;
 }
 
 Money ArticleSale::quantity() const
@@ -145,7 +155,7 @@ void ArticleSale::post(const QDateTime &begun, const Reply<QString> &posted, con
         paid.append(line);
     }
     Underway request;
-    request.subject = "sale " + sold.accnt.toString();
+    request.subject = subject();
     request.key = sold.charge.toString() + ' ' + QString::number(begun.toSecsSinceEpoch());
     request.text = sold.charge.toString();
     request.what = QVariant::fromValue(sold);

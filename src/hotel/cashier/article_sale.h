@@ -30,6 +30,10 @@ struct ArticleSale
 
     // The account; unset where the hotel has set none.
     static Num businessAccount();
+    // Whether a payment says from which bank card it came.
+    static bool namesCard(const CodeTransaction &way);
+    // Whether it isn't known yet what became of the one that was sent last.
+    static bool isUnderway();
 
     Money quantity() const;
     Money total() const;

@@ -47,23 +47,12 @@ void extend(const FMasterDto &stay, const OfflineCreditMainDto &order)
     request.outOrderId = order.outOrderId;
     request.checkOut = stay.masterBase.dep;
     request.extendFee = 0;
+    auto *dep = new DateTimeField;
+    const auto isLater = [dep, until = order.checkOut] { return dep->selectedDate() > until; };
     send("credit_extend", request,
-         {{"checkOut", "leaving_colon", new DateTimeField}, {"extendFee", "amount", new NumericTextinput}},
+         {{"checkOut", "leaving_colon", dep, {.check = required("credit_extend_later", isLater)}},
+          {"extendFee", "amount", new NumericTextinput}},
          OfflineCreditFacadeService::extend);
-}
-
-void settle(const FMasterDto &stay, const OfflineCreditMainDto &order)
-{
-    auto request = about<OfflineCreditSettle>(stay, order);
-    request.outId = order.outOrderId;
-    request.totalRoomFee = order.totalFee;
-    request.otherFee = order.otherFee.orZero();
-    request.checkOut = DateUtils::serverTime();
-    send("credit_settle", request,
-         {{"totalRoomFee", "credit_room_fee", new NumericTextinput},
-          {"otherFee", "credit_other_fee", new NumericTextinput},
-          {"memo", "remark", new QLineEdit}},
-         OfflineCreditFacadeService::settle);
 }
 
 void cancel(const FMasterDto &stay, const OfflineCreditMainDto &order)
@@ -100,8 +89,7 @@ public:
                     "arriving_colon", text(day(order.checkIn)), br, "leaving_colon", text(day(order.checkOut)), br,
                     "credit_room_fee", text(Money(order.totalFee.orZero()).toString()), br, "credit_other_fee",
                     text(Money(order.otherFee.orZero()).toString())},
-               Row{button("credit_extend", extend), button("credit_settle", settle), button("credit_cancel", cancel),
-                   stretch, closeBtn}}
+               Row{button("credit_extend", extend), button("credit_cancel", cancel), stretch, closeBtn}}
             .attachTo(content());
         quitBtn = closeBtn;
     }

@@ -48,6 +48,7 @@ GridColumn shownAs(GridColumn column, std::function<QVariant(const QVariant &row
 }
 
 QVariant worthOf(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).worth().toString(); }
+QVariant countOf(const QVariant &row) { return value(row, "num").value<Money>().toDouble(); }
 
 QList<GridColumn> articleColumns()
 {
@@ -56,10 +57,25 @@ QList<GridColumn> articleColumns()
         price.editor = NumericTextinputEditor;
     return {{"code", "code", 60},
             {"descript|descriptEn", "goods", 150},
-            {.field = "num", .title = "count_gridColumn_vy_now_pay_acc", .width = 60, .editor = NumericTextinputEditor},
+            {.field = "num",
+             .title = "count_gridColumn_vy_now_pay_acc",
+             .width = 60,
+             .text = countOf,
+             .editor = NumericTextinputEditor},
             price,
             {"isFree", "free", 45, GridColumn::Tick},
             shownAs({{}, "amount", 80}, worthOf)};
+}
+
+// All captions of the sale stand in line.
+const FormLayout::Measures inLine{
+    .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 8, .verticalGap = 8, .headerWidth = 88};
+
+Form lined(LayoutItems items)
+{
+    const Form form(items);
+    form->measures = inLine;
+    return form;
 }
 
 void listClosed(const ListQuery &, const Reply<Container> &show)
@@ -81,28 +97,26 @@ PayClient::PayClient()
                                    [this] { return LocalDBUtil::getCodeArticleFuzzyQuery(businessPro->text()); }))
     , quantity(new NumericTextinput({.floatFigure = 0}))
     , dg(new Grid)
-    , payment(new PaymentForm)
+    , payment(new PaymentForm(inLine))
     , sumEditDg(new QLabel)
     , paid(new QLabel)
     , okBtn(new QPushButton)
     , cancelBtn(new QPushButton)
-    , closedSales(new ListView(
-          {.source = listClosed,
-           .columns = {{"genDate", "datetime", 98, GridColumn::Text, "MM-DD JJ:NN"},
-                       {"item|itemEn", "goods", 95},
-                       amountColumn("count", "count_gridColumn_vy_now_pay_acc", 50),
-                       amountColumn("price", "amount", 60),
-                       {"type|typeEn", "pay_type", 80},
-                       {"taNo", "taNo", 80},
-                       shownAs({"taRemark", "remark", 120},
-                               [](const QVariant &row) { return maskedNumbers(value(row, "taRemark").toString()); })},
-           .identity = "closeId"}))
+    , closedSales(new ListView({.source = listClosed,
+                                .columns = {{"genDate", "datetime", 98, GridColumn::Text, "MM-DD JJ:NN"},
+                                            {"item|itemEn", "goods", 105},
+                                            amountColumn("count", "count_gridColumn_vy_now_pay_acc", 48),
+                                            amountColumn("price", "amount", 72),
+                                            {"type|typeEn", "pay_type", 115},
+                                            {"taNo", "taNo", 90}},
+                                .identity = "closeId"}))
 {
     setRefreshEnable(true);
     const QList<Action<Chosen>> table{
         {.caption = "sale_new",
          .icon = "add",
          .keys = Qt::ALT | Qt::Key_N,
+         .shows = [](const Chosen &at) { return !at.entering; },
          .call = [this](const Chosen &, const Done &) { begin(); }},
         {.caption = "print",
          .icon = "print",
@@ -136,8 +150,10 @@ PayClient::PayClient()
     connect(closedSales->grid, &Grid::rowsSelected, this, &PayClient::showChosen);
     connect(closedSales->grid, &Grid::picked, this, [this] { actions->run("sale_undo"); });
     auto *sales = new OCContainer;
-    Column{noMargin, new ActionBar(actions), {closedSales, 1}}.attachTo(sales);
-    Row{{makeEntry(), 11}, {sales, 10}}.attachTo(this);
+    auto *bar = new ActionBar(actions);
+    bar->setMinimumHeight(bar->sizeHint().height()); // the list stays where it is
+    Column{noMargin, bar, {closedSales, 1}}.attachTo(sales);
+    Row{{makeEntry(), 1}, {sales, 1}}.attachTo(this);
     setEntering(false);
 }
 
@@ -150,6 +166,7 @@ QWidget *PayClient::makeEntry()
     setTip(remove, "delete_label");
     remove->setFocusPolicy(Qt::ClickFocus);
     entry = line;
+    article->holdsKeys = true; // the quantity of what isn't there is no use
     connect(add, &QPushButton::clicked, this, &PayClient::addArticle);
     connect(remove, &QPushButton::clicked, this, [this] {
         if (const int row = dg->currentIndex().row(); row >= 0 && sale.payments.isEmpty()) {
@@ -165,12 +182,18 @@ QWidget *PayClient::makeEntry()
             showSale();
         }
     });
-    auto *goods = new QLabel, *count = new QLabel;
-    setCaption(goods, "folio_item");
+    auto *count = new QLabel;
     setCaption(count, "count_gridColumn_vy_now_pay_acc");
     quantity->setFixedWidth(Theme::size(60));
-    Row{noMargin, goods, {article, 1}, count, quantity, add, remove}.attachTo(line);
+    lined({"folio_item", {article, 1}, count, quantity, add, remove}).attachTo(line);
     line->setDefaultButton(add);
+    // Enter without an article: nothing more, on to the payment.
+    connect(article->textInput, &QLineEdit::returnPressed, this, [this] {
+        if (article->text().isEmpty() && !sale.articles.isEmpty())
+            payment->focusAmount();
+        else
+            quantity->setFocus(Qt::TabFocusReason);
+    });
     // The lines that stand between are passed over.
     connect(businessPro, &DropField::committed, this, [this] {
         afterFocusChange(article, [this] {
@@ -180,27 +203,39 @@ QWidget *PayClient::makeEntry()
     });
     connect(dg, &Grid::edited, this, &PayClient::edited);
 
-    fields = new FieldTable(this, {{"taNo", "taNo", new QLineEdit, {.locks = {"numbered"}}},
-                                   {"copies", "sale_prints", new CusNumericStepper(0)},
-                                   {"remark", "remark", new QLineEdit, {.wide = true}}});
-    auto *details = new QWidget;
-    Column{noMargin, fields->form(2)}.attachTo(details);
+    auto *taNo = new QLineEdit, *remark = new QLineEdit;
+    auto *copies = new CusNumericStepper(0);
+    fields = new FieldTable(this, {{"taNo", nullptr, taNo, {.locks = {"numbered", "idle"}}},
+                                   {"copies", nullptr, copies},
+                                   {"remark", nullptr, remark, {.locks = {"idle"}}}});
 
     auto *side = new OCContainer;
     outlet = new QWidget;
-    Column{noMargin, Form{"sale_project", businessPro}}.attachTo(outlet);
+    lined({"sale_project", businessPro}).attachTo(outlet);
+    auto held = outlet->sizePolicy();
+    held.setRetainSizeWhenHidden(true);
+    outlet->setSizePolicy(held);
     setText(okBtn, "sale_pay");
     setText(cancelBtn, "cancelLabel");
     setLook(sumEditDg, "title");
+    sumEditDg->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     setLook(paid, "muted");
     paid->setWordWrap(true);
     side->setDefaultButton(okBtn);
     connect(okBtn, &QPushButton::clicked, this, &PayClient::pay);
     connect(cancelBtn, &QPushButton::clicked, this, &PayClient::giveUp);
+    shortcut(payment, Qt::ALT | Qt::Key_N, [this] { begin(); }); // drops what was entered
     connect(payment, &PaymentForm::wayChanged, this, &PayClient::showWay);
     // The list of articles opens below them, where it hides neither the lines nor their sum.
-    Column{noMargin, Row{noMargin, outlet, stretch, sumEditDg}, {dg, 1}, line, details, payment,
-           paid,     Row{noMargin, stretch, cancelBtn, okBtn}}
+    Column{noMargin,
+           Row{noMargin, {outlet, 1}, {sumEditDg, 1}},
+           {dg, 1},
+           line,
+           lined({"taNo", taNo, "sale_prints", copies}),
+           lined({"remark", remark}),
+           payment,
+           paid,
+           Row{noMargin, stretch, okBtn, cancelBtn}}
         .attachTo(side);
     return side;
 }
@@ -208,8 +243,10 @@ QWidget *PayClient::makeEntry()
 void PayClient::opened()
 {
     dg->setColumns(articleColumns());
-    if (const auto copies = option("payclient_print_num"); !copies.isNull())
-        fields->set("copies", copies.toInt());
+    bool isNumber = false;
+    const auto copies = option("payclient_print_num");
+    if (const int count = copies.toInt(&isNumber); isNumber || (copies.isEmpty() && !copies.isNull()))
+        fields->set("copies", count);
     if (!ArticleSale::businessAccount().isSet())
         TheAlert::show(Language::text("now_pay_bill_acc_fault"));
     else
@@ -225,15 +262,18 @@ void PayClient::closed()
     showSale();
 }
 
-// Only the list: what is being entered stays.
+// What is being entered stays.
 void PayClient::refresh()
 {
+    showSale(); // the language may be another one
     if (ArticleSale::businessAccount().isSet())
         closedSales->reload();
 }
 
 void PayClient::leaving(const Reply<> &go)
 {
+    if (begun.isValid() && !isPosting)
+        return post();
     if (isPosting || !sale.charged().isEmpty())
         return void(TheAlert::show(Language::text("sale_card_charged")));
     if (!entering || sale.articles.isEmpty())
@@ -258,10 +298,11 @@ void PayClient::setEntering(bool now)
 
 void PayClient::begin()
 {
+    if (begun.isValid() && !isPosting)
+        return post();
     if (isPosting || !sale.charged().isEmpty())
         return void(TheAlert::show(Language::text("sale_card_charged")));
     sale = {};
-    begun = {};
     shownWay.clear();
     setEntering(true);
     fields->set("taNo", QString());
@@ -280,7 +321,7 @@ void PayClient::giveUp()
         return;
     // It may have arrived. That has to be known first.
     if (begun.isValid())
-        return post();
+        return post(true);
     const auto charged = sale.charged();
     const Reply<> stop{this, [this] {
                            sale = {};
@@ -309,12 +350,8 @@ void PayClient::addArticle()
     if (businessPro->text().isEmpty())
         return void(refuseField(businessPro, "select_operating_item"));
     const auto chosen = article->selectedItem<CodeArticle>();
-    if (chosen.code.isEmpty()) {
-        // Nothing more: on to the payment.
-        if (article->text().isEmpty() && !sale.articles.isEmpty())
-            return payment->focusAmount();
+    if (chosen.code.isEmpty())
         return void(refuseField(article, "folio_article_missing"));
-    }
     for (const auto &line : std::as_const(sale.articles))
         if (line.code == chosen.code)
             return void(refuseField(article, "sale_twice"));
@@ -407,18 +444,30 @@ void PayClient::pay()
 {
     if (isPosting)
         return;
+    const bool isPaid = !sale.payments.isEmpty();
     sale.taNo = fields->text("taNo");
     sale.remark = fields->text("remark");
+    if (payment->code().code.isEmpty() && !payment->check())
+        return;
+    if (businessPro->text().isEmpty())
+        return void(refuseField(businessPro, "select_operating_item"));
+    // What is typed already is sold too, and the new sum seen.
+    if (!isPaid && !article->text().isEmpty())
+        return addArticle();
     if (const auto fault = sale.fault(); !fault.isEmpty()) {
         TheAlert::show(fault, Language::infoAlert(), TheAlert::OK, nullptr,
                        {this, [this](TheAlert::Button) { article->setFocus(Qt::TabFocusReason); }});
         return;
     }
     const auto due = sale.due();
-    if (due == Money(0) && !sale.payments.isEmpty())
+    if (due == Money(0) && isPaid)
         return post();
-    if (due < Money(0) && payment->code().catPosting == u"RCP")
-        return void(TheAlert::show(Language::text("point_unavailable"), Language::text("vuz_operation_tips")));
+    if (due < Money(0) && payment->code().catPosting == u"RCP") {
+        TheAlert::show(Language::text("point_unavailable"), Language::text("vuz_operation_tips"),
+                       TheAlert::OK | TheAlert::CANCEL, nullptr,
+                       {this, [this](TheAlert::Button) { payment->setFocus(Qt::TabFocusReason); }});
+        return;
+    }
     if (payment->amount() > Money::ofCents(std::abs(due.cents())))
         return void(TheAlert::show(LanguageUtil::getMessage(Language::text("sale_too_much"), due.toString())));
     const Reply<QString> failed{this, [this](const QString &why) {
@@ -439,12 +488,11 @@ void PayClient::pay()
                                               payment->begin(PaymentForm::Sale, sale.due());
                                               payment->focusAmount();
                                           }};
-    isPosting = true;
-    if (!payment->takeForSale(ArticleSale::businessAccount(), sale.remark, taken, failed))
-        isPosting = false;
+    if (payment->takeForSale(ArticleSale::businessAccount(), sale.remark, taken, failed))
+        isPosting = true;
 }
 
-void PayClient::post()
+void PayClient::post(bool isGivenUp)
 {
     static QDateTime last;
     if (!begun.isValid())
@@ -464,11 +512,20 @@ void PayClient::post()
                    if (fields->value("copies").toInt() > 0)
                        print(closeId);
                }},
-              {this, [this](const Fault &fault) {
+              {this, [=, this](const Fault &fault) {
                    isPosting = false;
-                   if (fault.kind == Fault::Business)
+                   const auto sent = Underway::of(Underway::subjectOf(fault));
+                   if (isGivenUp && sent && !sent->mayArrive())
+                       sent->forget();
+                   if (!ArticleSale::isUnderway()) {
+                       // The hotel hasn't got it, so it can be changed. Only cards are charged already.
                        begun = {};
-                   tellNotSaved(fault, {this, [this] { post(); }});
+                       sale.payments = sale.charged();
+                       showSale();
+                       if (isGivenUp)
+                           return giveUp();
+                   }
+                   tellNotSaved(fault, {this, [=, this] { post(isGivenUp); }});
                }});
 }
 

@@ -38,7 +38,7 @@ private:
     void showChosen();
     void showWay();
     void pay();
-    void post();
+    void post(bool isGivenUp = false);
     void print(const QString &closeId);
     void undo(const ArticleSale &chosen, const Reply<> &done);
 

@@ -4,12 +4,15 @@
 #include "base/language.h"
 #include "hotel/cashier/article_sale.h"
 #include "hotel/cashier/pos_util.h"
+#include "hotel/member/member_card.h"
 #include "hotel/system/event_types.h"
 #include "local/codes/pay_ways.h"
+#include "local/language_util.h"
 #include "local/options.h"
 #include "screens/cashier/card_entry.h"
 #include "screens/cashier/check_out_accredit_online_wnd.h"
 #include "screens/cashier/member_card_input.h"
+#include "screens/member/card_holder_check.h"
 #include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
@@ -17,9 +20,9 @@
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 
-PaymentForm::PaymentForm(QWidget *parent)
-    : QWidget(parent)
-    , codeTransactionInput(new SuggestDataInput(SuggestAdvancedPayMent))
+PaymentForm::PaymentForm(const FormLayout::Measures &measures)
+    : codeTransactionInput(new SuggestDataInput(
+          SuggestAdvancedPayMent, [this](const QString &typed, const SuggestAnswer &answer) { answer(ways(typed)); }))
     , monTI(new NumericTextinput)
     , phoneCode(new QLineEdit)
     , memberCard(new MemberCardInput)
@@ -30,33 +33,44 @@ PaymentForm::PaymentForm(QWidget *parent)
         field->setInputMethodHints(Qt::ImhLatinOnly);
     // Only payments by card name a card and a bank; a terminal reads the card itself.
     const auto byCard = [this] {
-        return (use == Hold || code().catDept == u"T") && !PosUtil::posCodeTransaction(code().code);
+        const bool namesCard = use == Hold   ? true
+                               : use == Sale ? ArticleSale::namesCard(code())
+                                             : code().catDept == u"T";
+        return namesCard && !PosUtil::posCodeTransaction(code().code);
     };
-    const auto byBank = [=, this] { return use != Hold && byCard(); };
+    const auto byBank = [=, this] { return use != Hold && use != Sale && byCard(); };
     const auto isHeld = [=, this] { return use == Hold && byCard(); };
     const auto byPhone = [this] { return use != Hold && use != Sale && ScanPayUtils::isScanPay(code().code); };
     const auto byMember = [this] { return isMemberWay(code()); };
     const auto hasMember = [this] { return !memberCard->member().cardInfoDto.cardBase.cardNo.isEmpty(); };
     const auto hasRemark = [=, this] { return use != Sale && (!byPhone() || ScanPayUtils::isScanPayRemarkEditable()); };
-    const auto hasWay = [this] { return !code().code.isEmpty(); };
+    const auto whyNot = [this](const QVariant &) {
+        const auto chosen = toRecord<PayWay>(codeTransactionInput->selectedItem());
+        return !code().code.isEmpty()  ? QString()
+               : chosen.code.isEmpty() ? QStringLiteral("select_pay_type")
+                                       : LanguageUtil::localName(chosen.descript, chosen.descriptEn) +
+                                             Language::text("de_revi_method_no_set");
+    };
     const auto hasAmount = [this] { return amount() > Money(0) || isFree; };
-    fields = new FieldTable(
-        this, {{"way", "payment_colon", codeTransactionInput, {.check = required("select_pay_type", hasWay)}},
-               {"amount", "money_colon", monTI, {.check = required("enter_amount", hasAmount)}},
-               {"cardNo", "card_no_colon", cardNo, {.shows = byCard}},
-               {"bank", "khh_colon", new CodeBaseInput("bank"), {.shows = byBank}},
-               {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = true, .shows = isHeld}},
-               {"",
-                "vip_no_colon",
-                memberCard,
-                {.check = required("vip_no_not_null", hasMember), .wide = true, .shows = byMember}},
-               {"remark", "remark", new QLineEdit, {.wide = true, .shows = hasRemark}},
-               // Last, as a scanner ends with Enter.
-               {"phoneCode",
-                "phone_code",
-                phoneCode,
-                {.check = required("phone_code_missing"), .wide = true, .shows = byPhone}}});
-    fields->form(2).attachTo(this);
+    fields = new FieldTable(this, {{"way", "payment_colon", codeTransactionInput, {.check = whyNot}},
+                                   {"amount", "money_colon", monTI, {.check = required("enter_amount", hasAmount)}},
+                                   {"cardNo", "card_no_colon", cardNo, {.shows = byCard}},
+                                   {"bank", "khh_colon", new CodeBaseInput("bank"), {.shows = byBank}},
+                                   {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = true, .shows = isHeld}},
+                                   {"",
+                                    "vip_no_colon",
+                                    memberCard,
+                                    {.check = required("vip_no_not_null", hasMember), .wide = true, .shows = byMember}},
+                                   {"remark", "remark", new QLineEdit, {.wide = true, .shows = hasRemark}},
+                                   // Last, as a scanner ends with Enter.
+                                   {"phoneCode",
+                                    "phone_code",
+                                    phoneCode,
+                                    {.check = required("phone_code_missing"), .wide = true, .shows = byPhone}}});
+    const auto form = fields->form(2);
+    form->measures = measures;
+    form.attachTo(this);
+    setFocusProxy(codeTransactionInput);
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::showWay);
 }
 
@@ -67,21 +81,29 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
     givesBack = amount < Money(0); // codes of the other direction are offered
     fields->show(QVariantMap());
     setAmount(amount);
-    memberCard->clear();
-    auto ways = LocalDBUtil::getPayWay2(
-        use == Sale ? LocalDBUtil::PaymentFilter{.preAuth = false, .members = true, .scope = "F", .scanPay = false}
-                    : LocalDBUtil::PaymentFilter{.preAuth = use == Hold, .normal = use != Hold});
-    // Nothing goes back to a phone that shows a code.
-    for (auto &group : ways)
-        if (givesBack)
-            group.children.removeIf([](const PayWay &way) { return ScanPayUtils::isScanPay(way.code); });
-    ways.removeIf([](const PayWay &group) { return !group.preTa && group.children.isEmpty(); });
-    codeTransactionInput->setSuggestDatas(ways);
+    codeTransactionInput->setSuggestDatas(ways());
     codeTransactionInput->setText(!way.isEmpty() && !givesBack ? way
                                   : use == Hold
                                       ? LocalDBUtil::getCreditWayItem()
                                       : LocalDBUtil::getRMBWayItem(use == Deposit || use == Sale ? "In" : "Out"));
     showWay();
+}
+
+// All ways to pay, or those that go with what is being typed.
+QList<PayWay> PaymentForm::ways(const QString &typed) const
+{
+    const auto filter =
+        use == Sale ? LocalDBUtil::PaymentFilter{.preAuth = false, .members = true, .scope = "F", .scanPay = false}
+                    : LocalDBUtil::PaymentFilter{.preAuth = use == Hold, .normal = use != Hold};
+    const bool all = typed.isEmpty() || typed == value(codeTransactionInput->selectedItem(), "code").toString() ||
+                     SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
+    auto ways = all ? LocalDBUtil::getPayWay2(filter) : LocalDBUtil::getPayWay3(typed, filter);
+    // Nothing goes back to a phone that shows a code.
+    const auto isPhone = [this](const PayWay &way) { return givesBack && ScanPayUtils::isScanPay(way.code); };
+    for (auto &group : ways)
+        group.children.removeIf(isPhone);
+    ways.removeIf([&](const PayWay &way) { return isPhone(way) || (!way.preTa && way.children.isEmpty()); });
+    return ways;
 }
 
 void PaymentForm::setAmount(Money amount)
@@ -108,6 +130,8 @@ void PaymentForm::focusAmount()
     field->selectAll(); // after a question it has the focus already
 }
 
+bool PaymentForm::check() { return fields->check(); }
+
 CodeTransaction PaymentForm::code() const
 {
     return toRecord<CodeTransaction>(value(codeTransactionInput->selectedItem(), use == Hold ? "preTa"
@@ -117,6 +141,7 @@ CodeTransaction PaymentForm::code() const
 
 void PaymentForm::showWay()
 {
+    memberCard->clear();
     fields->refresh();
     const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(code().code);
     fields->set("bank", link ? link->bankCode : QString());
@@ -187,7 +212,7 @@ bool PaymentForm::takeForSale(Num account, const QString &remark, const Reply<QL
                               const Reply<QString> &failed)
 {
     auto payment = this->payment();
-    if (!fields->check())
+    if (!check())
         return false;
     begun = lastBegun = payment.begun;
     payment.remark = remark;
@@ -198,16 +223,28 @@ bool PaymentForm::takeForSale(Num account, const QString &remark, const Reply<QL
     auto line = Deposits::lineOf(buyer, payment);
     if (givesBack && line.pay > Money(0))
         line.pay = -line.pay;
-    if (isMemberWay(payment.code))
-        payByMember(line, payment.code, memberCard->member().cardInfoDto.cardBase);
+    line.acceptBank = "";
+    line.cardNo = QString();
     if (PosUtil::posCodeTransaction(line.taCode) && line.pay != Money(0)) {
         askTerminal(line, taken, failed);
         return true;
     }
+    const auto &member = memberCard->member();
+    const auto &card = member.cardInfoDto;
+    const bool byMember = isMemberWay(payment.code);
+    if (byMember)
+        payByMember(line, payment.code, card.cardBase);
     CardPayment byHand;
     byHand.line = line;
-    taken({byHand});
-    return true;
+    const Reply<> passed{this, [=] { taken({byHand}); }};
+    if (!byMember || !MivoUtil::showPassword(card.cardType.passwordValidate, card.cardBase.password))
+        passed();
+    else if (payment.code.catPosting == u"RCV" &&
+             LocalDBUtil::getSysOptionByCatalogItem("member", "use_pay_code_validate") == u"T")
+        EditVerifyCardPayCodeWnd::open(member, line.pay, passed);
+    else
+        CheckCardPwdWnd::open(member, line.pay, passed);
+    return false;
 }
 
 // An amount is taken from what the guest's cards hold, too; what is given back goes to the terminal at once.

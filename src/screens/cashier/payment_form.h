@@ -1,6 +1,7 @@
 #pragma once
 
 #include "hotel/folio/deposits.h"
+#include "ui/forms/form.h"
 
 #include <QWidget>
 
@@ -10,6 +11,7 @@ class MemberCardInput;
 class NumericTextinput;
 class QLineEdit;
 class SuggestDataInput;
+struct PayWay;
 
 // How somebody pays, as a part of any form: the way, the amount, and what that way asks for. What is taken is taken
 // once: a payment that is sent again after a failure is the same payment, and one by card outlives the form.
@@ -25,7 +27,7 @@ public:
         Reply<QString> failed;
     };
 
-    explicit PaymentForm(QWidget *parent = nullptr);
+    explicit PaymentForm(const FormLayout::Measures &measures = FormLayout::wide);
 
     // Empties the fields for another payment; a negative amount is given back.
     void begin(Use use, Money amount = 0, const QString &way = {});
@@ -37,7 +39,9 @@ public:
     void focusAmount();
     // Answers whether the fields are right; one of the answers follows then.
     bool take(const FMasterDto &stay, const Answers &answers);
-    // The same for what is sold: the payment is posted with it. Only a card is charged here.
+    bool check();
+    // What is sold is posted with its payments. Only a card is charged here, and answers whether a terminal is at work;
+    // a member first shows that theirs is the card.
     bool takeForSale(Num account, const QString &remark, const Reply<QList<CardPayment>> &taken,
                      const Reply<QString> &failed);
     // How it is paid, as the field stands.
@@ -50,6 +54,7 @@ Q_SIGNALS:
 
 private:
     void showWay();
+    QList<PayWay> ways(const QString &typed = {}) const;
     Deposits::Payment payment() const;
     void askTerminal(const Account &line, const Reply<QList<CardPayment>> &taken, const Reply<QString> &failed);
     void atTerminal(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<QString> &failed);

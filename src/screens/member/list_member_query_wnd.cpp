@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/language.h"
+#include "hotel/folio/folio_summary.h"
 #include "hotel/member/member.h"
 #include "local/codes/code_lists.h"
 #include "ui/lists/list_view.h"
@@ -19,6 +20,8 @@ QString state(const QVariant &card)
             return localValue(state, "descript|descriptEn").toString();
     return value(card, "sta").toString();
 }
+
+QVariant idNo(const QVariant &card) { return maskedNumbers(value(card, "id_no").toString()); }
 
 } // namespace
 
@@ -43,7 +46,7 @@ ListMemberQueryWnd::ListMemberQueryWnd()
           .source = "list_member_card_f",
           .columns = {{"card_no", "card_no_gridColumn", 120},
                       {"name", "name", 110},
-                      {"id_no", "id_card_no", 180},
+                      {.title = "id_card_no", .width = 110, .text = idNo},
                       {"mobile", "mobile_gridColumn_vy_list_mem_title", 110},
                       {"level_descript|level_descript_en", "card_level_gridColumn", 90},
                       {.title = "cardSta", .width = 80, .text = state}},

@@ -299,7 +299,7 @@ bool RecordModel::isNumberColumn(int column) const
     bool number = false;
     for (size_t row = 0; row < std::min<size_t>(shown.size(), 20); ++row) {
         const auto value = content(shown[row]->row, column);
-        number = ::isNumber(value);
+        number = ::isNumber(value) || value.toString().startsWith(u'￥');
         if (value.isValid() && !value.isNull())
             break;
     }
