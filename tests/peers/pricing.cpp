@@ -212,6 +212,33 @@ private Q_SLOTS:
         QVERIFY(base.memberNo.isEmpty());
     }
 
+    // Nights at the member's rate; long stays and those by the hour keep theirs.
+    void theGuestTypeFollowsTheCard()
+    {
+        VipGuestInfoDto member;
+        member.cardNo = "V80001";
+        member.innerCardNo = "1";
+        member.salesman = "S01";
+        const std::tuple<const char *, const char *, const char *> classes[] = {
+            {"F", "M MEMB", "R RACK"}, {"L", "L LONG", "L LONG"}, {"D", "T DAY", "T DAY"}};
+        for (const auto &[rsvClass, with, without] : classes) {
+            init();
+            pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType);
+            pricing->load(stay);
+            pricing->chooseClass(rsvClass);
+            QVERIFY(known());
+            pricing->memberCame(member, true);
+            QVERIFY(known());
+            QCOMPARE(pricing->guestType()->order, GuestType::Member);
+            QCOMPARE(codes().section(' ', 0, 1), with);
+            QCOMPARE(base.salesman, "S01");
+            pricing->memberLeft();
+            QVERIFY(known());
+            QCOMPARE(pricing->guestType()->order, GuestType::Individual);
+            QCOMPARE(codes().section(' ', 0, 1), without);
+        }
+    }
+
     // One look-up that fails leaves the others.
     void aCardKeepsWhatIsKnownOfIt()
     {

@@ -650,6 +650,12 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf)
 {
     auto &base = stay().masterBase;
     const QString holder = isSelf ? "T" : "F";
+    if (guest && !hasAgreedRate()) {
+        guest = &GuestType::of(GuestType::Member);
+        card.holder = member.name;
+        take(base.salesman, member.salesman);
+        Q_EMIT changed();
+    }
     if (isByHour()) {
         const auto use = [this](const QString &code) {
             const Background quiet(unanswered());
@@ -678,19 +684,12 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf)
         card.holder = member.name;
         return void(Q_EMIT changed());
     }
-    if (base.rsvClass != StayClass::ORDINARY)
+    if (base.rsvClass != StayClass::ORDINARY || kind().flag == '7')
         return;
-    if (kind().flag == '7') { // a long stay keeps its rate
-        if (guest)
-            guest = &GuestType::of(GuestType::Member);
-        return void(Q_EMIT changed());
-    }
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
     if (!category)
         return;
     part().ratecodeCategory = category->code;
-    if (guest)
-        guest = &GuestType::of(GuestType::Member);
     beginKind();
     chooseCard(member.cardNo, isSelf);
 }
@@ -709,6 +708,8 @@ void Pricing::memberLeft()
     base.memberNo = "";
     if (guest)
         guest = &GuestType::of(GuestType::Individual);
+    if (hasOwnRates())
+        return void(Q_EMIT changed());
     const auto usual = [](const char *item) { return option("walkin", item); };
     take(part().ratecodeCategory, usual("rate_code_category"));
     chosen();
