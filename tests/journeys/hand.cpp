@@ -96,6 +96,10 @@ QString captionOfFocus()
     const auto *field = QApplication::focusWidget();
     if (!field)
         return {};
+    // In a table of fields the captions stand above.
+    for (const QWidget *named : {field, static_cast<const QWidget *>(field->parentWidget())})
+        if (named && !named->accessibleName().isEmpty())
+            return named->accessibleName();
     const auto at = field->mapToGlobal(QPoint(0, field->height() / 2));
     QString caption;
     int nearest = 400;

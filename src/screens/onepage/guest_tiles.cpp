@@ -39,7 +39,10 @@ GuestTiles::GuestTiles(ShownStay &stay)
 
     connect(warnBtn, &DocumentScanner::scanned, this,
             [this](const ScannedGuest &document) { guests->become(selected, MasterUtil::asRow(document)); });
-    connect(guests, &RoomGuests::changed, this, [this](int guest) { tiles[guest]->setFMasterDto(guests->at(guest)); });
+    connect(guests, &RoomGuests::changed, this, [this](int guest) {
+        if (guest < tiles.size())
+            tiles[guest]->setFMasterDto(guests->at(guest));
+    });
     connect(guests, &RoomGuests::removed, this, &GuestTiles::setPageValues);
     newTile();
 }
