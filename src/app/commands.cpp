@@ -17,6 +17,8 @@ static QString marketingPage()
     return LoadConfig::platformURL + "fwhl/index.html?" + EncodeAndDecode::encode(hotel);
 }
 
+static void invoiceOutlet() { windows.invoice({"POS", "0", {}}); }
+
 const QList<Command> &commands()
 {
     using enum Command::Place;
@@ -70,6 +72,7 @@ const QList<Command> &commands()
         {More, CLIENT_CARD_LIST, "card_list", "member", "member!seeCardList"},
         {More, CLIENT_RMSUM_WECHAT, "wechat_rooms", "phone", {}, {}, "open_wechat_rmsum"},
         {More, CLIENT_TAOBAO_INVOICE, "menu_marketplace", "bill"},
+        {More, QLatin1String(), "outlet_invoice", "bill", {}, {}, {}, false, nullptr, invoiceOutlet},
         {More, CLIENT_CWPZ, "financial_certificate", "calculator", "int!fin!def,int!fin!out"},
         {More, BUDGET_ENTER, "budget", "chart"},
         {More, CLIENT_DOORCARD_MAKE, "menu_special_cards", "card"},
@@ -97,7 +100,7 @@ bool Command::isVisible() const
 
 bool Command::isEnabled(Way way) const
 {
-    return page ? !LoadConfig::platformURL.isEmpty() : Views::hasClient(target(way));
+    return window || (page ? !LoadConfig::platformURL.isEmpty() : Views::hasClient(target(way)));
 }
 
 bool Command::run(Way way) const
@@ -110,6 +113,8 @@ bool Command::run(Way way) const
         return false;
     if (page)
         openWebPage(page());
+    else if (window)
+        window();
     else
         Views::openClient(target(way), opens.data);
     return true;

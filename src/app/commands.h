@@ -32,6 +32,7 @@ struct Command
     const char *option = nullptr; // the menu shows it only where this one of the catalog "house" is "T"
     bool hidesWithoutRight = false;
     QString (*page)() = nullptr; // opens this web page in place of a screen
+    void (*window)() = nullptr;  // or this window
 
     // Whether the menu has a button for it, now that user and options are known.
     bool isVisible() const;

@@ -318,3 +318,26 @@ QString ChineseNumberLowerToUpper::conver(double amount)
     }
     return digits.endsWith(u'0') ? text + u'整' : text;
 }
+
+static const QRegularExpression &hiddenDigits()
+{
+    static const QRegularExpression digits(QStringLiteral("\\d{8,}(?=\\d{4})"));
+    return digits;
+}
+
+QString maskedNumbers(QString text) { return text.replace(hiddenDigits(), QStringLiteral("****")); }
+
+QString unmaskedNumbers(QString edited, const QString &original)
+{
+    qsizetype from = 0;
+    for (auto number = hiddenDigits().globalMatch(original); number.hasNext();) {
+        const auto digits = number.next();
+        const auto masked = "****" + original.mid(digits.capturedEnd(), 4);
+        const auto at = edited.indexOf(masked, from);
+        if (at < 0)
+            continue; // taken out
+        edited.replace(at, 4, digits.captured());
+        from = at + digits.capturedLength() + 4;
+    }
+    return edited;
+}

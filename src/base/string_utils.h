@@ -94,3 +94,8 @@ namespace ChineseNumberLowerToUpper {
 // The amount in capital numerals for printed slips; in other languages than Simplified Chinese a plain number.
 QString conver(double amount);
 } // namespace ChineseNumberLowerToUpper
+
+// Card and identity numbers stay readable in their last four digits only. A masked text that was edited gets the
+// numbers of the original back.
+QString maskedNumbers(QString text);
+QString unmaskedNumbers(QString edited, const QString &original);

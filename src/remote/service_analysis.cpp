@@ -1,5 +1,7 @@
 #include "remote/service_analysis.h"
 
+#include "base/string_utils.h"
+
 #include <QElapsedTimer>
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -41,7 +43,8 @@ OperationVO &entry(const QString &endpoint, const RemotingMessage &call)
 bool isSecret(const QString &name)
 {
     static const QRegularExpression secret(
-        QStringLiteral("pass|pwd|token|secret|closeuser|paycode|unlock|userauthtemp|chargeown"),
+        QStringLiteral("pass|pwd|token|secret|closeuser|paycode|unlock|userauthtemp|chargeown|"
+                       "idno$|cardno$|certificatenum|cvv"),
         QRegularExpression::CaseInsensitiveOption);
     return secret.match(name).hasMatch();
 }
@@ -65,7 +68,7 @@ QJsonValue plain(const QString &name, const QVariant &value)
     }
     if (isSecret(name) && !value.toString().isEmpty())
         return QStringLiteral("***");
-    return value.typeId() == QMetaType::QString || !value.canConvert<double>() ? value.toString()
+    return value.typeId() == QMetaType::QString || !value.canConvert<double>() ? maskedNumbers(value.toString())
                                                                                : QJsonValue(value.toDouble());
 }
 

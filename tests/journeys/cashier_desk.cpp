@@ -44,6 +44,44 @@ private Q_SLOTS:
         QVERIFY(journey.hides("10070001"));
         QVERIFY(journey.shows("500.00"));
         journey.picture("found");
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("invoice_rest")));
+        journey.type("500.01");
+        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(journey.shows(journey.text("dax_invoice_amount_notallowed")));
+        journey.picture("too-much");
+        journey.key("Escape");
+        QVERIFY(journey.click(journey.text("delete_label")));
+        QVERIFY(journey.click(journey.text("yesLabel")));
+        QVERIFY(journey.hides("500.00"));
+    }
+
+    // The tax office's interface gives the number; the register knows it then.
+    void whatWasSettledIsInvoiced_data() { inTwoLanguages(); }
+    void whatWasSettledIsInvoiced()
+    {
+        QFETCH(QString, language);
+        Journey journey("invoice-request-" + language, language);
+        Store(journey.folder.filePath("hotel.db"))
+            .run("insert into account(accnt, rmno, ta_code, arrange_code, charge, close_flag, close_id) "
+                 "select id, rmno, '1000', '10', 439, 'B', 77 from master_base where rmno = '807' and sta = 'I'");
+        QVERIFY(journey.openFolio());
+        QVERIFY(journey.click(journey.text("invoice")));
+        QVERIFY(journey.goTo(journey.text("j_acc_no_vy_bill_list")));
+        journey.key("Down");
+        QVERIFY(journey.shows("439.00"));
+        journey.picture("settlements");
+        journey.type("77\t");
+        QVERIFY(journey.goTo(journey.text("look_up_vy_bill_list")));
+        journey.type("O'Neill & Sons");
+        journey.picture("entry");
+        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(journey.shows(journey.text("invoice_sent")));
+        journey.type("\n");
+        journey.key("Alt+5");
+        QVERIFY(journey.click(journey.text("invoice")));
+        QVERIFY(journey.shows("O'Neill & Sons"));
+        QVERIFY(journey.shows("439.00"));
     }
 
     void aPaymentOfLastWeekIsFound()
@@ -65,6 +103,11 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("search_label")));
         QVERIFY(journey.shows("R0001"));
         journey.picture("outlets");
+        // The wine went on a room.
+        QVERIFY(journey.click("B0001"));
+        QVERIFY(journey.click("红酒"));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("folio_post")));
     }
 
     // The hotel's server was away when a phone paid.
@@ -80,6 +123,19 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("search_label")));
         QVERIFY(journey.shows("188.00"));
         journey.picture("listed");
+        // Nobody knows whether it went well, and nothing is said about it later.
+        journey.tellHotel("trouble?call=listScanPayLogDto&kind=fail");
+        QVERIFY(journey.click(journey.text("scan_log_mend")));
+        QVERIFY(journey.shows("Trouble, as ordered"));
+        journey.type("\n");
+        QVERIFY(journey.click(journey.text("search_label")));
+        QVERIFY(journey.shows(journey.text("list_nothing_found")));
+        QVERIFY(!journey.texts().contains(journey.text("scan_log_posted")));
+        journey.key("Shift+Tab");
+        QVERIFY(journey.goTo(journey.text("status")));
+        journey.key("Down");
+        QVERIFY(journey.click(journey.text("search_label")));
+        QVERIFY(journey.shows("50.00"));
         QVERIFY(journey.click(journey.text("scan_log_mend")));
         QVERIFY(journey.shows(journey.text("scan_log_mended")));
         journey.picture("mended");

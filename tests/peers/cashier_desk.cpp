@@ -124,12 +124,21 @@ private Q_SLOTS:
         load();
         QCOMPARE(now->rest(), Money(0));
         QVERIFY(!now->allows(1));
+        // Linked stays are counted together, and each lists its own.
+        hotel->store.run("delete from account where accnt = 10090");
+        hotel->store.run("insert into account(accnt, ta_code, charge) values (10090, '1000', 50)");
+        stay.masterLinkList = {stay};
+        stay.masterBase.id = 10090;
+        load();
+        QCOMPARE(now->rest(), Money(20));
+        QVERIFY(now->own().isEmpty() && !now->allows(20.01));
     }
 
     void typedTextsChangeNoCondition()
     {
-        QCOMPARE(FolioQuery::condition({{"rmno", "a.' OR 1=1"}}, "a"), "1 = 1 AND a.rmno = 'a.'' OR 1=1'");
-        QCOMPARE(FolioQuery::condition({{"accnt", "1 OR 1"}}), "1 = 1 AND accnt = NULL");
+        QCOMPARE(FolioQuery::condition({{"rmno", "a.' OR 1=1"}}, "a"),
+                 "1 = 1 AND a.hotel_group_id = 2 AND a.hotel_id = 9 AND a.rmno = 'a.'' OR 1=1'");
+        QVERIFY(FolioQuery::condition({{"accnt", "1 OR 1"}}).endsWith(" AND accnt = NULL"));
         QCOMPARE(FolioQuery::billCondition({{"menuNo", " R1 "}, {"feeBegin", "5"}}),
                  "1 = 1 AND pm.menu_no = 'R1' AND pm.fee >= 5");
     }

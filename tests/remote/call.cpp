@@ -357,10 +357,13 @@ private Q_SLOTS:
         bed.password = "secret";
         RemotingMessage call;
         call.operation = "save";
-        call.body = QVariantList{QVariant::fromValue(bed), 7, "plain", QByteArray("abc")};
+        call.body = QVariantList{
+            QVariant::fromValue(bed),        7, "plain", QByteArray("abc"), QVariantMap{{"idNo", "E12345678"}},
+            "b.id_no = '990101199001010027'"};
         const auto text = ServiceAnalysis::argumentText(call);
         QVERIFY2(!text.contains("secret") && text.contains("double") && text.contains("plain"), qPrintable(text));
-        QVERIFY2(text.endsWith(",7,\"plain\",\"3 bytes\"]"), qPrintable(text));
+        QVERIFY2(text.endsWith(",7,\"plain\",\"3 bytes\",{\"idNo\":\"***\"},\"b.id_no = '****0027'\"]"),
+                 qPrintable(text));
         call.operation = "updateUserPassword";
         call.body = QVariantList{7, "secret"};
         QCOMPARE(ServiceAnalysis::argumentText(call), "[\"***\",\"***\"]");

@@ -292,9 +292,11 @@ private Q_SLOTS:
                                answer = done;
                            });
         dialog->open({&window, [&] { closed = true; }});
-        QTest::keyClicks(count, "0");
-        QTest::keyClick(count, Qt::Key_Return);
-        QVERIFY(sent.isEmpty() && count->hasFocus());
+        for (const auto *nothing : {"0", "-"}) {
+            QTest::keyClicks(count, nothing);
+            QTest::keyClick(count, Qt::Key_Return);
+            QVERIFY(sent.isEmpty() && count->hasFocus());
+        }
         QTest::keyClicks(count, "3");
         QTest::keyClick(count, Qt::Key_Return);
         QCOMPARE(sent, QList<int>{3});

@@ -1,5 +1,6 @@
 #include "ui/lists/list_view.h"
 
+#include "hotel/staff/session.h"
 #include "ui/grids/page_bar.h"
 
 #include <QCheckBox>
@@ -93,8 +94,8 @@ private Q_SLOTS:
         list.exportAll();
         QCOMPARE(asked[5].first.size, 5000);
         QCOMPARE(asked[5].first.condition, asked[4].first.condition);
-        list.clear();
-        QVERIFY(list.grid->rows().isEmpty());
+        UserManager::clearUserManager();
+        QVERIFY2(list.grid->rows().isEmpty(), "the next user finds nothing of this one's");
     }
 };
 

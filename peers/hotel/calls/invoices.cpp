@@ -29,7 +29,7 @@ void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
             .cell("select total(charge) from account where coalesce(close_flag, '') <> 'C' and accnt in " + linked,
                   {receipt.accnt})
             .toDouble();
-    if (others + Money(receipt.amount.toDouble()) > most)
+    if (receipt.accntType == u"FO" && others + Money(receipt.amount.toDouble()) > most)
         throw Refusal{call.say("开票金额超过可开票金额", "More than can be invoiced")};
     auto head = toMap(QVariant::fromValue(receipt));
     head.insert({{"createUser", call.session->userCode}, {"createDatetime", QDateTime::currentDateTime()}});
@@ -49,10 +49,11 @@ void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &aske
         if (call.store.cell("select 1 from receipt where close_id = ?", {settlement}).toBool())
             throw Refusal{call.say("该结账单已开票：", "This settlement is invoiced already: ") +
                           settlement.toString()};
-        const auto sum =
-            call.store.rows("select accnt, round(total(charge), 2) as charge from account where close_id = ? "
-                            "and close_flag = 'B'",
-                            {settlement});
+        const auto sum = call.store.rows(
+            asked.accntType == u"POS" ? "select 0 as accnt, fee as charge from pos_menu where menu_no = ?"
+                                      : "select accnt, round(total(charge), 2) as charge from account where close_id = "
+                                        "? and close_flag = 'B'",
+            {settlement});
         Receipt receipt;
         receipt.accntType = asked.accntType;
         receipt.accnt = value(sum.value(0), "accnt").toString();

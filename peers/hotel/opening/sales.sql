@@ -44,8 +44,8 @@ create table pos_menu(id integer primary key, menu_no text, pos_code text, pay_c
 create table pos_dish(id integer primary key, menu_id integer, descript text, descript_en text, num numeric, fee numeric, accnt text, code text, link_accnt_id text, biz_date text);
 insert into pos_menu(id, menu_no, pos_code, pay_code, biz_date, fee)
 select 1, 'R0001', 'REST', '9000', datetime(biz_date, '-1 day'), 186 from business_day union all
-select 2, 'B0001', 'BAR', '9100', datetime(biz_date, '-1 day'), 68 from business_day union all
+select 2, 'B0001', 'BAR', '9510', datetime(biz_date, '-1 day'), 68 from business_day union all
 select 3, 'R0002', 'REST', '9000', biz_date, 92 from business_day;
 insert into pos_dish(menu_id, descript, descript_en, num, fee, accnt, code) values
 (1, '清蒸鲈鱼', 'Steamed Perch', 1, 128, '', '2000'), (1, '时蔬', 'Vegetables', 1, 38, '', '2000'), (1, '米饭', 'Rice', 4, 20, '', '2000'),
-(2, '红酒', 'Red Wine', 1, 68, '', '2000'), (3, '面条', 'Noodles', 2, 92, '', '2000');
+(2, '红酒', 'Red Wine', 1, 68, 10001, '9510'), (3, '面条', 'Noodles', 2, 92, '', '2000');

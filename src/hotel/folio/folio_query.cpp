@@ -1,6 +1,7 @@
 #include "hotel/folio/folio_query.h"
 
 #include "hotel/system/sql.h"
+#include "remote/service.h"
 
 #include <QDateTime>
 
@@ -13,7 +14,9 @@ struct Question
     bool isNumber = false;
 };
 
-constexpr Question ofLines[] = {{"rmno", "@rmno = ?"},
+constexpr Question ofLines[] = {{"hotelGroupId", "@hotel_group_id = ?", true},
+                                {"hotelId", "@hotel_id = ?", true},
+                                {"rmno", "@rmno = ?"},
                                 {"accnt", "@accnt = ?", true},
                                 {"grpAccnt", "@grp_accnt = ?", true},
                                 {"taCode", "@ta_code = ?"},
@@ -27,7 +30,7 @@ constexpr Question ofLines[] = {{"rmno", "@rmno = ?"},
                                 {"chargeEnd", "@charge <= ?", true},
                                 {"payBegin", "@pay >= ?", true},
                                 {"payEnd", "@pay <= ?", true},
-                                {"closed", "@close_flag = ?"}};
+                                {"isOpen", "(coalesce(@close_flag, '') = '') = ?", true}};
 
 constexpr Question ofBills[] = {{"outlet", "@pos_code = ?"},     {"payWay", "@pay_code = ?"},
                                 {"day", "@biz_date = ?"},        {"dateBegin", "@biz_date >= ?"},
@@ -61,7 +64,11 @@ QString conditionOf(const Question (&questions)[count], const QVariantMap &asked
 
 QString FolioQuery::condition(const QVariantMap &asked, const QString &table)
 {
-    return conditionOf(ofLines, asked, table);
+    // The hotels of a group share their tables.
+    const HotelIds here;
+    auto ours = asked;
+    ours.insert({{"hotelGroupId", here.group.toDouble()}, {"hotelId", here.hotel.toDouble()}});
+    return conditionOf(ofLines, ours, table);
 }
 
 QString FolioQuery::sums(const QVariantMap &asked)

@@ -2,8 +2,8 @@
 
 #include <QVariantMap>
 
-// Folio lines of all accounts, also of those that are history, by what is asked for under the names of their columns:
-// "rmno", "taCode", "dateBegin", "closed" ... What is left out asks nothing.
+// Folio lines of all accounts of the hotel, also of those that are history, by what is asked for: "rmno", "taCode",
+// "dateBegin", "isOpen" (1 or 0) ... What is left out asks nothing.
 namespace FolioQuery {
 
 // SQL text over the columns of a table with this name, or without one.

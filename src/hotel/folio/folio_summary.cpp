@@ -3,8 +3,6 @@
 #include "base/date_utils.h"
 #include "base/language.h"
 
-#include <QRegularExpression>
-
 FolioSummary FolioSummary::of(const QString &packed)
 {
     const auto fields = packed.split(u',');
@@ -162,29 +160,6 @@ QString folioFlags(const QVariant &line)
             flags += text("transFlag") + text("transAccnt") + ';';
     }
     return flags;
-}
-
-static const QRegularExpression &hiddenDigits()
-{
-    static const QRegularExpression digits(QStringLiteral("\\d{8,}(?=\\d{4})"));
-    return digits;
-}
-
-QString maskedNumbers(QString text) { return text.replace(hiddenDigits(), QStringLiteral("****")); }
-
-QString unmaskedNumbers(QString edited, const QString &original)
-{
-    qsizetype from = 0;
-    for (auto number = hiddenDigits().globalMatch(original); number.hasNext();) {
-        const auto digits = number.next();
-        const auto masked = "****" + original.mid(digits.capturedEnd(), 4);
-        const auto at = edited.indexOf(masked, from);
-        if (at < 0)
-            continue; // taken out
-        edited.replace(at, 4, digits.captured());
-        from = at + digits.capturedLength() + 4;
-    }
-    return edited;
 }
 
 QString shownRemark(const QVariant &line) { return maskedNumbers(value(line, "taRemark").toString()); }

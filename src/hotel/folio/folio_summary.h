@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/string_utils.h"
 #include "hotel/folio/folio.h"
 
 // What was taken in advance for a stay, or for the rooms linked with it, as the server packs it:
@@ -41,8 +42,4 @@ QList<AccountTransRmDto> chosenLines(const QList<AccountTransRmDto> &lines, cons
 // "B77;" for settled lines, "LT801;" for transferred ones
 QString folioFlags(const QVariant &line);
 
-// Card numbers stay readable in their last four digits only. A masked text that was edited gets the numbers of the
-// original back.
-QString maskedNumbers(QString text);
-QString unmaskedNumbers(QString edited, const QString &original);
 QString shownRemark(const QVariant &line);

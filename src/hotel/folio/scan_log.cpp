@@ -94,6 +94,15 @@ QString ScanLog::rightFor(const QVariant &row)
     return rights.value(text(row, "logType"));
 }
 
+QString ScanLog::outcome(const QVariant &row, const QVariantList &listed)
+{
+    const bool isThere = std::any_of(listed.begin(), listed.end(), [&](const QVariant &other) {
+        return text(other, "hotelOutId") == text(row, "hotelOutId");
+    });
+    const auto *done = text(row, "logType") == u"NOT_IN_PMS" ? "scan_log_posted" : "scan_log_mended";
+    return Language::text(isThere ? "scan_log_still_there" : done);
+}
+
 void ScanLog::mend(const QVariant &row, const Reply<QString> &answered, const Reply<Fault> &failed)
 {
     const auto kind = text(row, "logType");

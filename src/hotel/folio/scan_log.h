@@ -21,5 +21,7 @@ QString account(const QVariant &row);
 QString rightFor(const QVariant &row);
 // Has the hotel post it. Answers what went wrong, or nothing where the log tells.
 void mend(const QVariant &row, const Reply<QString> &answered, const Reply<Fault> &failed);
+// How it went, by the rows that are listed since: what is still there isn't posted.
+QString outcome(const QVariant &row, const QVariantList &listed);
 
 } // namespace ScanLog

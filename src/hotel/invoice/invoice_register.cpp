@@ -51,11 +51,12 @@ QVariantList InvoiceRegister::own() const
     return own;
 }
 
-Money InvoiceRegister::invoiced() const
+Money InvoiceRegister::invoiced(const QVariant &besides) const
 {
     Money sum = 0;
     for (const auto &row : rows)
-        sum += amountOf(row);
+        if (!besides.isValid() || value(row, "recepitDetailId") != value(besides, "recepitDetailId"))
+            sum += amountOf(row);
     return sum;
 }
 
@@ -64,7 +65,7 @@ Money InvoiceRegister::rest() const { return std::max(Money(0), invoiceable - in
 bool InvoiceRegister::allows(Money amount, const QVariant &earlier) const
 {
     return LocalDBUtil::getSysOptionByCatalogItem("account", "invoice_limit") != u"F" ||
-           invoiced() - (earlier.isValid() ? amountOf(earlier) : Money(0)) + amount <= invoiceable;
+           invoiced(earlier) + amount <= invoiceable;
 }
 
 bool InvoiceRegister::has(const QVariantMap &entry) const

@@ -16,7 +16,7 @@ struct InvoiceRegister
     static void load(const FMasterDto &stay, const Reply<InvoiceRegister> &loaded, const Reply<Fault> &failed);
 
     QVariantList own() const; // invoices of this stay
-    Money invoiced() const;
+    Money invoiced(const QVariant &besides = {}) const;
     Money rest() const; // never below zero: a settlement may have been taken back since
     // Whether an invoice over the amount keeps within that, in place of an earlier one. Not every hotel minds.
     bool allows(Money amount, const QVariant &earlier = {}) const;

@@ -39,11 +39,11 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
                                      {}, FaceMatch::query(query.fields.value("typed").toString()), 1, pageSize,
                                      reservedStays, {}, show);
                              },
-                         .columns = {{"rsvNo", "res_no_vy_now_arrive", 110},
-                                     {"username", "guest_name", 130},
+                         .columns = {{"rsvNo", "res_no_vy_now_arrive", 125},
+                                     {"username", "guest_name", 125},
                                      {"rsvMan", "res_person", 100},
-                                     {"rmno", "room_no", 70},
-                                     {"rmtype", "room_type", 70},
+                                     {"rmno", "room_no", 80},
+                                     {"rmtype", "room_type", 90},
                                      {"arr", "arr_date", 100, GridColumn::Text, "MM-DD JJ:NN"},
                                      {"dep", "dep_date", 100, GridColumn::Text, "MM-DD JJ:NN"}},
                          .identity = "accnt",
@@ -59,7 +59,8 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
     auto *createLb = button("face_scan_create", [this] { checkIn(); });
     list->setMinimumSize(Theme::size(760), Theme::size(340));
     connect(list->grid, &Grid::picked, this, &EditTaobaoMatchMasterWnd::useFor);
-    Column{list, Row{createLb, stretch, button("quit", [this] { close(false); }), matchBtn}}.attachTo(content());
+    setLook(matchBtn, "primary");
+    Column{list, Row{createLb, stretch, matchBtn, button("quit", [this] { close(false); })}}.attachTo(content());
 }
 
 void EditTaobaoMatchMasterWnd::match(const TaobaoFacescan &scan)

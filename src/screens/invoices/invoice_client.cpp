@@ -13,16 +13,15 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/lists/list_view.h"
-#include "ui/panels/the_alert.h"
+#include "ui/panels/fault_message.h"
 
 #include <QLabel>
 
 namespace {
 
-constexpr CodeList SuggestSettlement{.columns = {{{"code", "bill_close_no_gridColumn_vy_front_query_label", 90},
+constexpr CodeList SuggestSettlement{.columns = {{{"code", "bill_close_no_gridColumn_vy_front_query_label", 110},
                                                   SuggestLists::descript,
-                                                  {"charge", "amount", 80}}},
-                                     .free = true};
+                                                  {"charge", "amount", 80, SuggestLists::charge}}}};
 
 // The settlements of the stay, and all of them together.
 SuggestSource settlements(Num accnt)
@@ -64,15 +63,15 @@ InvoiceClient::InvoiceClient()
     , list(new ListView(
           {.source = [this](const ListQuery &query,
                             const Reply<Container> &show) { ask(query.fields.value("receipt_no").toString(), show); },
-           .columns = {{"receipt_no", "invoice_no", 130},
-                       {"company_name", "look_up_vy_bill_list", 190},
+           .columns = {{"receipt_no", "invoice_no", 110},
+                       {"company_name", "look_up_vy_bill_list", 160},
                        {.title = "type_gridColumn_vy_bill_list", .width = 80, .text = typeOf},
                        amountColumn("amount", "amount", 90),
-                       amountColumn("org_amount", "invoice_base", 95),
-                       {"close_id", "j_acc_no_vy_bill_list", 80},
-                       {"remark", "remark", 120},
+                       amountColumn("org_amount", "invoice_base", 110),
+                       {"close_id", "j_acc_no_vy_bill_list", 110},
+                       {"remark", "remark", 110},
                        {"create_user", "user_gridColumn_vy_bill_list", 70},
-                       {"create_datetime", "datetime", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
+                       {"create_datetime", "datetime", 132, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
            .identity = "recepitDetailId",
            .search = {{"invoice_no", new QLineEdit, "receipt_no"}},
            .figures = {rowCount("invoice_count")}}))
@@ -117,6 +116,11 @@ InvoiceClient::InvoiceClient()
         list->setFocus();
     });
     connect(list->grid, &Grid::picked, this, [this] { actions->run("modify_label"); });
+    // The next one follows one that was deleted.
+    connect(list, &ListView::filled, this, [this] {
+        if (const auto here = list->grid->currentIndex(); here.isValid() && list->selected().isEmpty())
+            list->grid->selectRow(here.row());
+    });
     Column{Row{noMargin, guest, stretch, sums}, new ActionBar(actions), {list, 1}}.attachTo(this);
 }
 
@@ -163,7 +167,7 @@ void InvoiceClient::ask(const QString &number, const Reply<Container> &show)
              all.totalRows = int(all.results.size());
              show(all);
          }},
-        {whileOpen(), [](const Fault &fault) { TheAlert::show(faultText(fault)); }});
+        {whileOpen(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
 }
 
 void InvoiceClient::edit(const QVariant &row, const Reply<> &saved)
@@ -174,6 +178,8 @@ void InvoiceClient::edit(const QVariant &row, const Reply<> &saved)
     entry["rest"] = invoices.rest().toDouble();
     auto *settlement = new SuggestDataInput(SuggestSettlement, settlements(stay.masterBase.id));
     auto *amount = new NumericTextinput, *base = new NumericTextinput, *rest = new NumericTextinput;
+    for (auto *sum : {amount, base, rest})
+        sum->setValue(0); // which is not nothing
     const auto use = [=](double sum, bool isBase) {
         amount->setValue(sum);
         if (isBase)
@@ -203,9 +209,14 @@ void InvoiceClient::edit(const QVariant &row, const Reply<> &saved)
             save(entry, row, done, refused);
         },
         2);
-    if (base->text().isEmpty())
-        base->setText("0");
+    // It may have arrived all the same.
+    connect(dialog, &FormDialog::openChanged, this, [this](bool isOpen) {
+        if (!isOpen && isSent)
+            refresh();
+    });
     dialog->open(saved);
+    if (row.isValid())
+        amount->setFocus(Qt::TabFocusReason);
 }
 
 // A colleague may have issued one meanwhile, or taken a settlement back.

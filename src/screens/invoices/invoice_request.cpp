@@ -1,6 +1,7 @@
 #include "screens/invoices/invoice_request.h"
 
 #include "app/windows.h"
+#include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/invoice/invoice.h"
@@ -10,20 +11,41 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
 
 #include <QLineEdit>
 
 namespace {
 
 constexpr CodeList SuggestSettlements{
-    .columns = {{SuggestLists::code, SuggestLists::descript, {"charge", "amount", 80}}}, .multiple = true};
+    .columns = {{SuggestLists::code, SuggestLists::descript, {"charge", "amount", 80, SuggestLists::charge}}},
+    .multiple = true};
+QVariant fee(const QVariant &bill) { return QVariant::fromValue(Money(value(bill, "fee").toDouble())); }
+constexpr CodeList SuggestBills{.key = "menu_no",
+                                .descript = "pos_descript|pos_descript_en",
+                                .columns = {{{"menu_no", "bill_nono_vy_bill_list", 110},
+                                             {"pos_descript|pos_descript_en", "sale_project", 150},
+                                             {"fee", "amount", 80, fee}}},
+                                .multiple = true,
+                                .free = true};
+
+// The settlements of an account and of those linked with it; at the outlets the bills, of which older ones are typed.
+SuggestDataInput *settlementsOf(const InvoiceFor &account)
+{
+    if (account.accntType == u"POS")
+        return new SuggestDataInput(
+            SuggestBills,
+            serverList("posQueryList",
+                       sqlText(u"pm.biz_date >= ?",
+                               {DateUtils::format(DateUtils::bizDate.value().addDays(-1), "YYYY-MM-DD")})));
+    const auto condition = account.filterSql.isEmpty() ? sqlText(u"a.accnt = ?", {account.accnt}) : account.filterSql;
+    return new SuggestDataInput(SuggestSettlements, serverList("list_close_id_f", condition));
+}
 
 } // namespace
 
 void requestInvoice(const InvoiceFor &account)
 {
-    auto *settlements = new SuggestDataInput(SuggestSettlements,
-                                             serverList("list_close_id_f", sqlText(u"a.accnt = ?", {account.accnt})));
     const auto send = [account](const QVariantMap &entry, const FormDialog::Done &done) {
         const auto text = [&](const char *field) { return entry[field].toString(); };
         InvoceDto request;
@@ -42,11 +64,13 @@ void requestInvoice(const InvoiceFor &account)
                                                           TheAlert::show(Language::text("invoice_sent"));
                                                       }});
     };
-    (new FormDialog("open_invoice", QVariantMap(),
-                    {{"closeIds", "j_acc_no_vy_bill_list", settlements, {.check = required("invoice_no_settlement")}},
-                     {"customerName", "look_up_vy_bill_list", new QLineEdit, {.check = required("input_bill_un")}},
-                     {"addressTel", "invoice_address", new QLineEdit},
-                     {"bankInfo", "khh_colon", new QLineEdit}},
-                    send))
-        ->open();
+    auto *dialog = new FormDialog(
+        "open_invoice", QVariantMap(),
+        {{"closeIds", "j_acc_no_vy_bill_list", settlementsOf(account), {.check = required("invoice_no_settlement")}},
+         {"customerName", "look_up_vy_bill_list", new QLineEdit, {.check = required("input_bill_un")}},
+         {"addressTel", "invoice_address_phone", new QLineEdit},
+         {"bankInfo", "invoice_bank", new QLineEdit}},
+        send);
+    dialog->content()->setMinimumWidth(Theme::size(460)); // for whole addresses
+    dialog->open();
 }

@@ -3,7 +3,6 @@
 #include "app/action_views.h"
 #include "app/window/module_area.h"
 #include "base/language.h"
-#include "hotel/folio/folio_summary.h"
 #include "hotel/guest/face_match.h"
 #include "hotel/guest/face_scan_service.h"
 #include "hotel/system/constants.h"
@@ -23,6 +22,13 @@ QVariant statusOf(const QVariant &row)
     bool isNumber = false;
     const int status = value(row, "status").toString().toInt(&isNumber);
     return Language::text(isNumber && status >= 0 && status < 3 ? statuses[status] : "face_scan_unknown");
+}
+
+// Passports have shorter numbers than identity cards.
+QVariant maskedDocument(const QVariant &row)
+{
+    const auto number = value(row, "certificateNum").toString();
+    return number.isEmpty() ? number : "****" + number.right(4);
 }
 
 struct Chosen
@@ -50,12 +56,8 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
                                                         }});
                },
            .columns = {{"guestName", "guest_name", 160},
-                       {.field = "certificateNum",
-                        .title = "id_no_gridColumn",
-                        .width = 190,
-                        .text =
-                            [](const QVariant &row) { return maskedNumbers(value(row, "certificateNum").toString()); }},
-                       {.title = "status", .width = 90, .text = statusOf},
+                       {.field = "certificateNum", .title = "id_no_gridColumn", .width = 190, .text = maskedDocument},
+                       {.title = "status", .width = 105, .text = statusOf},
                        {"orderId", "face_scan_order", 160},
                        {"accnt", "accounts", 90},
                        {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},

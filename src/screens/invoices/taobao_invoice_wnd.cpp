@@ -36,21 +36,21 @@ GridColumn coded(const char *field, const char *title, int width, const char *te
 // The first ones are the list's, too.
 const QList<GridColumn> &columns()
 {
-    static const QList<GridColumn> all{{"rsvMan", "res_person", 110},
-                                       coded("invoiceType", "invoice_kind", 120, "invoice_kind_"),
-                                       {"invoiceTitle", "look_up_vy_bill_list", 170},
-                                       {"taxpayerID", "invoice_tax_number", 170},
-                                       coded("postType", "invoice_delivery", 105, "invoice_delivery_"),
+    static const QList<GridColumn> all{{"rsvMan", "res_person", 135},
+                                       coded("invoiceType", "invoice_kind", 130, "invoice_kind_"),
+                                       {"invoiceTitle", "look_up_vy_bill_list", 155},
+                                       {"taxpayerID", "invoice_tax_number", 165},
+                                       coded("postType", "invoice_delivery", 95, "invoice_delivery_"),
                                        coded("status", "invoice_issued", 60, "invoice_issued_"),
-                                       coded("provider", "invoice_provider", 80, "invoice_party_"),
-                                       coded("payer", "invoice_payer", 80, "invoice_party_"),
+                                       coded("provider", "invoice_provider", 85, "invoice_party_"),
+                                       coded("payer", "invoice_payer", 85, "invoice_party_"),
                                        {"wantTime", "invoice_wanted", 110},
                                        {"regAddress", "invoice_address", 0},
                                        {"companyTel", "invoice_phone", 0},
                                        {"bankName", "khh_colon", 0},
                                        {"bankAccount", "invoice_bank_account", 0},
                                        {"receiverName", "invoice_receiver", 0},
-                                       {"receiverMobile", "mobile", 0},
+                                       {"receiverMobile", "cellphone", 0},
                                        {"receiverAddress", "invoice_receiver_address", 0},
                                        {"comment", "remark", 0}};
     return all;
@@ -122,14 +122,18 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     actions = new Actions<Chosen>(this, table, [this] { return Chosen{list->selected().value(0)}; });
     connect(list->grid, &Grid::picked, this, &TaobaoInvoiceWnd::showDetail);
 
-    QList<FormField> shown{{"guest", "guest_name", new QLineEdit, {.wide = true}}};
-    for (const auto &column : columns().mid(1))
-        shown.append({column.field, nullptr, new QLineEdit, {.header = caption(column.title)}});
+    QList<FormField> shown{{"guest", "guest_name", new QLineEdit}};
+    for (const auto &column : columns().mid(1)) {
+        const bool isLong = column.field == "comment";
+        auto *control = isLong ? static_cast<QWidget *>(new TextAreaCanEnter) : new QLineEdit;
+        shown.append({column.field, nullptr, control, {.wide = isLong, .header = caption(column.title)}});
+    }
     for (const auto &field : shown)
-        static_cast<QLineEdit *>(field.control)->setReadOnly(true);
+        field.control->setProperty("readOnly", true);
     fields = new FieldTable(this, shown);
     auto *issueBtn = new QPushButton;
     setText(issueBtn, "make_invoice");
+    setLook(issueBtn, "primary");
     connect(issueBtn, &QPushButton::clicked, this, [this] { actions->run("make_invoice"); });
     Column{fields->form(2), Row{stretch, issueBtn}}.attachTo(detail->content());
     detail->content()->setMinimumWidth(Theme::size(700));

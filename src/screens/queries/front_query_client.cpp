@@ -17,6 +17,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
+#include "ui/fields/amount_inputs.h"
 #include "ui/fields/check_box.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
@@ -88,18 +89,18 @@ QWidget *FrontQueryClient::makeFront()
     setLook(lblTotal, "muted");
     dg = new ListView(
         {.source = askLines,
-         .columns = {{"accnt", "accnt_gridColumn_vy_front_query_label", 65},
-                     {"rmno", "rmno_gridColumn_vy_front_query_label", 60},
-                     {"name", "name_gridColumn_vy_front_query_label", 110},
-                     {"ta_code", "item_gridColumn_vy_front_query_label", 55},
-                     {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 120},
-                     amountColumn("charge", "charge_gridColumn_vy_front_query_label", 80),
-                     amountColumn("pay", "pay_gridColumn_vy_front_query_label", 80),
-                     {"gen_date", "gen_date_gridColumn_vy_front_query_label", 95, GridColumn::Text, dayAndTime},
-                     {"create_user", "user_gridColumn_vy_front_query_label", 60},
+         .columns = {{"accnt", "accnt_gridColumn_vy_front_query_label", 90},
+                     {"rmno", "rmno_gridColumn_vy_front_query_label", 75},
+                     {"name", "name_gridColumn_vy_front_query_label", 115},
+                     {"ta_code", "item_gridColumn_vy_front_query_label", 50},
+                     {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 115},
+                     amountColumn("charge", "charge_gridColumn_vy_front_query_label", 75),
+                     amountColumn("pay", "pay_gridColumn_vy_front_query_label", 75),
+                     {"gen_date", "gen_date_gridColumn_vy_front_query_label", 98, GridColumn::Text, dayAndTime},
+                     {"create_user", "user_gridColumn_vy_front_query_label", 55},
                      {"cashier", "cashier_gridColumn_vy_front_query_label", 45},
-                     {"ta_no", "ta_code_gridColumn_vy_front_query_label", 90},
-                     remarkColumn("taremark_gridColumn_vy_front_query_label", 120)},
+                     {"ta_no", "ta_code_gridColumn_vy_front_query_label", 95},
+                     remarkColumn("taremark_gridColumn_vy_front_query_label", 95)},
          .pageSize = pageSize});
     connect(dg->grid, &Grid::picked, this, &FrontQueryClient::openStayOf);
     auto *queryBtn = new QPushButton;
@@ -126,10 +127,10 @@ QWidget *FrontQueryClient::makePos()
                {"payWay", "pay_type", new SuggestDataInput(SuggestCodeDescript, serverList("posPayway"))},
                {"dateBegin", "front_query_from", from},
                {"", "", chk, {.beside = true}},
-               {"dateEnd", "to", to, {.locks = {"one day"}}},
-               {"feeBegin", "front_query_charge_from", new QLineEdit},
-               {"feeEnd", "to", new QLineEdit},
-               {"menuNo", "bill_nono_vy_bill_list", new QLineEdit}});
+               {"dateEnd", nullptr, to, {.locks = {"one day"}, .beside = true}},
+               {"menuNo", "bill_nono_vy_bill_list", new QLineEdit},
+               {"feeBegin", "front_query_charge_from", new AmountLimit},
+               {"feeEnd", "to", new AmountLimit}});
     connect(chk, &QCheckBox::toggled, this, [=, this](bool isRange) {
         posFields->lock("one day", !isRange);
         const auto day = from->selectedDate();
@@ -172,6 +173,8 @@ void FrontQueryClient::opened()
     const LookUp background(whileOpen()); // the first press counts
     FUserAuthFacadeService::listUser({},
                                      {whileOpen(), [this](const QList<User> &users) { conditions->userList = users; }});
+    if (!dg->isLoaded())
+        lblTotal->clear();
     modes->setSelectedIndex(0);
     choose(0);
 }
@@ -202,6 +205,8 @@ void FrontQueryClient::query(const QVariantMap &asked)
     ListQuery lines;
     lines.fields = asked;
     dg->search(lines);
+    dg->setFocus();
+    lblTotal->clear(); // it told of other lines
     AccountDto statement;
     statement.accnt = FolioQuery::sums(asked);
     AccountSubFacadeService::listByCode(
@@ -243,6 +248,7 @@ void FrontQueryClient::queryPos()
     if (!chk->isChecked())
         bills.fields["day"] = bills.fields.take("dateBegin");
     posDetailDg->clear();
+    posDg->setFocus();
     posDg->search(bills);
 }
 

@@ -17,8 +17,9 @@ namespace {
 
 constexpr CodeList SuggestUser{.columns = {{SuggestLists::code, {"name|nameEn", "name", 150}}}, .free = true};
 
-constexpr const char *names[] = {"dateBegin", "dateEnd", "rmno",        "accnt",     "taCode",   "taNo",   "createUser",
-                                 "cashier",   "closeId", "chargeBegin", "chargeEnd", "payBegin", "payEnd", "grpAccnt"};
+constexpr const char *names[] = {"dateBegin", "dateEnd",    "rmno",    "accnt",    "taCode",
+                                 "taNo",      "createUser", "cashier", "closeId",  "chargeBegin",
+                                 "chargeEnd", "payBegin",   "payEnd",  "grpAccnt", "isOpen"};
 
 QList<CodeTransaction> allCodes() { return LocalDBUtil::getCodeTransaction(); }
 
@@ -29,21 +30,24 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
 {
     auto *user = new SuggestDataInput(SuggestUser, [this] { return userList; });
     auto *from = new DateField, *to = new DateField;
-    fields = new FieldTable(this, {{"dateBegin", "front_query_from", from},
-                                   {"dateEnd", "to", to},
-                                   {"rmno", "room_no", new QLineEdit},
-                                   {"accnt", "accounts", new QLineEdit},
-                                   {"taCode", "ta_code_item", new SuggestDataInput(SuggestCodeDescript, allCodes)},
-                                   {"taNo", "taNo", new QLineEdit},
-                                   {"createUser", "user_gridColumn_vy_front_query_label", user},
-                                   {"cashier", "cashier_gridColumn_vy_front_query_label",
-                                    new ChoiceBox({{"", "all"}, {"1", "1"}, {"2", "2"}, {"3", "3"}, {"4", "4"}})},
-                                   {"chargeBegin", "front_query_charge_from", new QLineEdit},
-                                   {"chargeEnd", "to", new QLineEdit},
-                                   {"payBegin", "front_query_pay_from", new QLineEdit},
-                                   {"payEnd", "to", new QLineEdit},
-                                   {"closeId", "bill_close_no_gridColumn_vy_front_query_label", new QLineEdit},
-                                   {"grpAccnt", "front_query_group", new QLineEdit}});
+    fields = new FieldTable(
+        this, {{"rmno", "room_no", new QLineEdit},
+               {"accnt", "accounts", new QLineEdit},
+               {"dateBegin", "front_query_from", from},
+               {"dateEnd", "to", to},
+               {"taCode", "ta_code_item", new SuggestDataInput(SuggestCodeDescript, allCodes)},
+               {"taNo", "taNo", new QLineEdit},
+               {"createUser", "user_gridColumn_vy_front_query_label", user},
+               {"cashier", "cashier_gridColumn_vy_front_query_label",
+                new ChoiceBox({{"", "all"}, {"1", "1"}, {"2", "2"}, {"3", "3"}, {"4", "4"}})},
+               {"chargeBegin", "front_query_charge_from", new AmountLimit},
+               {"chargeEnd", "to", new AmountLimit},
+               {"payBegin", "front_query_pay_from", new AmountLimit},
+               {"payEnd", "to", new AmountLimit},
+               {"closeId", "bill_close_no_gridColumn_vy_front_query_label", new QLineEdit},
+               {"isOpen", "status",
+                new ChoiceBox({{"", "all"}, {"1", "front_query_unsettled"}, {"0", "front_query_settled"}})},
+               {"grpAccnt", "front_query_group", new QLineEdit}});
     Column{fields->form(2), okCancel([this] {
                QVariantMap asked;
                for (const auto *name : names)

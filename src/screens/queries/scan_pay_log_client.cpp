@@ -16,7 +16,7 @@
 #include "ui/dates/date_field.h"
 #include "ui/fields/choice_box.h"
 #include "ui/lists/list_view.h"
-#include "ui/panels/the_alert.h"
+#include "ui/panels/fault_message.h"
 
 namespace {
 
@@ -58,10 +58,10 @@ ScanPayLogClient::ScanPayLogClient()
     , list(new ListView({.source = [this](const ListQuery &query, const Reply<Container> &show) { ask(query, show); },
                          .columns = {told("scan_log_channel", 90, ScanLog::channel),
                                      told("status", 100, ScanLog::status),
-                                     {"createDatetime", "datetime", 165, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
+                                     {"createDatetime", "datetime", 155, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
                                      told("scan_log_kind", 170, ScanLog::kind),
                                      told("scan_log_account", 90, ScanLog::account),
-                                     {"accnt", "accounts", 80},
+                                     {"accnt", "accounts", 95},
                                      amountColumn("totalFee", "amount", 80),
                                      {"hotelOutId", "scan_pay_trade_no", 200}},
                          .identity = "hotelOutId",
@@ -78,7 +78,7 @@ ScanPayLogClient::ScanPayLogClient()
         {.caption = "scan_log_mend",
          .icon = "repair",
          .right = [](const Chosen &at) { return ScanLog::rightFor(at.row); },
-         .refusal = [](const Chosen &at) { return at.row.isValid() ? "" : "select_one_record"; },
+         .refusal = [](const Chosen &at) { return at.row.isValid() ? "" : "scan_log_choose"; },
          .call = [this](const Chosen &at, const Done &) { mend(at.row); }},
         {.caption = "close_label", .icon = "back", .call = [](const Chosen &, const Done &) {
              Views::openClient(StaticConst::CLIENT_HOME);
@@ -97,16 +97,19 @@ void ScanPayLogClient::opened()
 
 void ScanPayLogClient::ask(const ListQuery &query, const Reply<Container> &show)
 {
+    const auto mended = std::exchange(justMended, {});
     const auto day = [&](const char *field) { return query.fields.value(field).toDateTime().date(); };
     if (const auto fault = ScanLog::periodFault(day("from"), day("to")); !fault.isEmpty())
         return void(TheAlert::show(fault, {}));
     const auto from = day("from").startOfDay(), end = day("to").addDays(1).startOfDay();
     const auto status = query.fields["status"].toString();
-    const Reply<QVariantList> found{whileOpen(), [show](const QVariantList &rows) {
+    const Reply<QVariantList> found{whileOpen(), [=](const QVariantList &rows) {
                                         Container all;
                                         all.results = rows;
                                         all.totalRows = int(rows.size());
                                         show(all);
+                                        if (mended.isValid())
+                                            TheAlert::show(ScanLog::outcome(mended, rows), {});
                                     }};
     if (status.contains("FREEZE")) {
         // Only these can hold an amount.
@@ -120,29 +123,17 @@ void ScanPayLogClient::ask(const ListQuery &query, const Reply<Container> &show)
 
 void ScanPayLogClient::mend(const QVariant &row)
 {
-    if (ScanLog::rightFor(row).isEmpty())
+    if (ScanLog::rightFor(row).isEmpty() || ScanLog::account(row).isEmpty())
         return;
-    const auto number = text(row, "hotelOutId");
-    // The log tells: what is still listed isn't posted.
-    const Reply<QString> answered{
-        whileOpen(), [this, number](const QString &fault) {
-            if (!fault.isEmpty())
-                return void(TheAlert::show(fault, {}));
-            connect(
-                list, &ListView::filled, whileOpen(),
-                [this, number] {
-                    const auto rows = list->rows();
-                    const bool isThere = std::any_of(rows.begin(), rows.end(), [&](const QVariant &other) {
-                        return text(other, "hotelOutId") == number;
-                    });
-                    TheAlert::show(Language::text(isThere ? "scan_log_still_there" : "scan_log_mended"), {});
-                },
-                Qt::SingleShotConnection);
-            list->reload();
-        }};
+    const Reply<QString> answered{whileOpen(), [this, row](const QString &fault) {
+                                      if (!fault.isEmpty())
+                                          return void(TheAlert::show(fault, {}));
+                                      justMended = row;
+                                      list->reload();
+                                  }};
     const Reply<> go{
         whileOpen(), [=] {
-            ScanLog::mend(row, answered, {qApp, [](const Fault &fault) { TheAlert::show(faultText(fault)); }});
+            ScanLog::mend(row, answered, {qApp, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
         }};
     const auto missing = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
     if (text(row, "accntType") == u"AR")
@@ -159,6 +150,8 @@ void ScanPayLogClient::mend(const QVariant &row)
 
 void ScanPayLogClient::open(const QVariant &row)
 {
+    if (ScanLog::account(row).isEmpty())
+        return;
     if (text(row, "accntType") == u"AR")
         return findReceivable(row, {whileOpen(), [](const QList<ArAccountDto> &accounts) {
                                         if (accounts.isEmpty())

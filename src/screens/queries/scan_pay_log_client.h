@@ -23,6 +23,7 @@ private:
     void mend(const QVariant &row);
     void open(const QVariant &row);
 
+    QVariant justMended; // until the log tells how it went
     ChoiceBox *scanStatus, *scanChannel, *accntType;
     DateField *dateStart, *dateEnd;
     ListView *list;

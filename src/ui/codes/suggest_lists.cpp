@@ -114,6 +114,8 @@ QVariant roomState(const QVariant &row)
     return flag;
 }
 
+QVariant charge(const QVariant &row) { return QVariant::fromValue(money(row, "charge")); }
+
 QVariant accountBalance(const QVariant &row) { return QVariant::fromValue(money(row, "pay") - money(row, "charge")); }
 
 QVariant availableBalance(const QVariant &row)

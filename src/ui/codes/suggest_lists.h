@@ -7,6 +7,7 @@
 namespace SuggestLists {
 QVariant hourRate(const QVariant &row);         // "88 / 4"
 QVariant roomState(const QVariant &row);        // clean or dirty, vacant or occupied
+QVariant charge(const QVariant &row);           // as money
 QVariant accountBalance(const QVariant &row);   // what was paid beyond the charges
 QVariant availableBalance(const QVariant &row); // the same with credit and without what is frozen, or the times left
 void companyName(const QString &companyId, const Reply<QString> &name);

@@ -41,6 +41,16 @@ private:
     bool tells = false; // the user hears of a refusal
 };
 
+// An amount to search by: an empty one asks for nothing, zero for zero.
+class AmountLimit : public NumericTextinput
+{
+    Q_OBJECT
+    Q_PROPERTY(QString limit READ text WRITE setText NOTIFY valueChanged USER true)
+
+public:
+    using NumericTextinput::NumericTextinput;
+};
+
 // Changes the amounts of a column: {.field = "price", .editor = NumericTextinputEditor}
 QWidget *NumericTextinputEditor(QWidget *parent, const QVariant &row);
 

@@ -102,7 +102,7 @@ std::function<QString(const QVariant &)> required(const char *reason)
 {
     return [reason](const QVariant &value) {
         const bool isNumber = value.typeId() == QMetaType::Double || value.typeId() == QMetaType::Int;
-        const bool missing = isNumber ? !(value.toDouble() != 0) : value.toString().isEmpty();
+        const bool missing = isNumber ? !(std::abs(value.toDouble()) > 0) : value.toString().isEmpty(); // "-" is none
         return missing ? QString(reason) : QString();
     };
 }

@@ -1,6 +1,7 @@
 #include "ui/lists/list_view.h"
 
 #include "base/language.h"
+#include "hotel/staff/session.h"
 #include "local/options.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/page_bar.h"
@@ -99,11 +100,13 @@ QWidget *ListView::makeSearchBar()
     setText(button, "search_label");
     connect(button, &QPushButton::clicked, this, &ListView::find);
     Row row{noMargin};
+    bool isFull = false;
     for (const auto &search : table.search) {
         if (auto *line = qobject_cast<QLineEdit *>(search.field)) {
             setPlaceholder(line, search.caption);
             connect(line, &QLineEdit::returnPressed, this, &ListView::find);
             row->addWidget(line, 1);
+            isFull = true;
         } else {
             QLayout *field = Form{search.caption, search.field};
             row->addLayout(field);
@@ -111,6 +114,8 @@ QWidget *ListView::makeSearchBar()
         }
     }
     row->addWidget(button);
+    if (!isFull)
+        row->addStretch();
     row.attachTo(bar);
     bar->setDefaultButton(button);
     return bar;
@@ -154,6 +159,9 @@ void ListView::fill(const QVariantList &rows)
 {
     loaded = rows;
     hasRows = true;
+    // The next user finds nothing of this one's.
+    if (!rows.isEmpty())
+        connect(UserManager::whileLoggedIn(), &QObject::destroyed, this, &ListView::clear, Qt::UniqueConnection);
     const bool begins = grid->model()->rowCount() == 0;
     refill();
     if ((std::exchange(isNew, false) || begins) && !grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
