@@ -9,6 +9,7 @@
 #include "screens/checkin/document_scanner.h"
 #include "screens/onepage/master_live_item.h"
 
+#include <QLabel>
 #include <QLineEdit>
 
 // The guests of a room on one page: whose the documents, photos, members and refusals are.
@@ -127,6 +128,23 @@ private Q_SLOTS:
         QCOMPARE(guest(0).birth.date(), QDate(1988, 3, 12));
         QCOMPARE(guest(1).name, "");
         QVERIFY(shows("金卡"));
+    }
+
+    // Told in passing: the mobile number is being typed already.
+    void aGuestComesBack()
+    {
+        const auto left =
+            hotel->store.cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
+                              "m.sta = 'O' and g.id_code = '01' order by g.id");
+        typeNumber(left.toString());
+        QTest::keyClicks(QApplication::focusWidget(), "138");
+        QTRY_VERIFY(shows(LanguageUtil::getMessage(Language::text("guest_was_here"), left.toString())));
+        QTest::keyClicks(QApplication::focusWidget(), "00002222");
+        QCOMPARE(guest(0).mobile, "13800002222");
+        QVERIFY(!guest(0).name.isEmpty());
+        for (const auto *label : tiles->findChildren<QLabel *>())
+            if (label->accessibleName() == Language::text("check_in_times") && label->isVisible())
+                QCOMPARE(label->text(), "1");
     }
 
     void aNumberIsInTheHouseOnce()

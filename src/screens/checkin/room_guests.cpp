@@ -74,6 +74,12 @@ void RoomGuests::follow(QLineEdit *idNo, CardNumberInput *card, const std::funct
         if (isShown(asked))
             remark(idNo, Language::text("card_no_exception"));
     });
+    // A message would take the keys of the next field.
+    if (ways.welcomesBack)
+        connect(identity, &IdentityCheck::found, idNo, [=, this](const FMasterDto &asked) {
+            if (isShown(asked) && visits.value(asked.masterGuest.idNo).toInt() > 0)
+                remark(idNo, LanguageUtil::getMessage(Language::text("guest_was_here"), asked.masterGuest.idNo));
+        });
 }
 
 int RoomGuests::find(const FMasterDto &asked)
@@ -249,7 +255,7 @@ void RoomGuests::take(const FMasterDto &asked, GuestSource source, QVariant know
     if (findWithNumber(asked) < 0)
         return;
     if (source == GuestSource::Profile)
-        welcomeBack(asked, known);
+        visits.insert(asked.masterGuest.idNo, value(known, "guestProduction.timesIn").toString());
     const int guest = change(asked, [&](FMasterDto &guest) {
         if (source == GuestSource::IdNumber) {
             // An address that was typed says more than the region.
@@ -263,16 +269,6 @@ void RoomGuests::take(const FMasterDto &asked, GuestSource source, QVariant know
         MasterUtil::takeKnown(guest, asked, source, known, hasDocument);
     });
     complete(guest);
-}
-
-void RoomGuests::welcomeBack(const FMasterDto &guest, const QVariant &profile)
-{
-    const auto &idNo = guest.masterGuest.idNo;
-    const int times = value(profile, "guestProduction.timesIn").toInt();
-    visits.insert(idNo, QString::number(times));
-    if (ways.welcomesBack && times > 0)
-        TheAlert::show(LanguageUtil::getMessage(Language::text("guest_was_here"), idNo),
-                       Language::text("guest_was_here_title"));
 }
 
 // After an answer that filled the guest.

@@ -89,7 +89,6 @@ private:
     void idNoLeft(int guest);
     void cardLeft(int guest, const QString &typed);
     void take(const FMasterDto &asked, GuestSource source, QVariant known, bool hasDocument);
-    void welcomeBack(const FMasterDto &guest, const QVariant &profile);
     void findCard(const FMasterDto &asked, const QString &typed);
     void takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, bool hasDocument = false);
     void takeOut(const FMasterDto &asked);
