@@ -177,6 +177,7 @@ private Q_SLOTS:
         const auto lines = tiles->findChildren<MasterLiveItem *>();
         Q_EMIT lines[2]->deleted();
         QCOMPARE(guest(1).name + guest(2).name, "AC");
+        QVERIFY(lines[0]->isAncestorOf(QApplication::focusWidget()));
         QVERIFY(lines[2]->isVisible() && !lines[3]->isVisible());
     }
 };

@@ -213,6 +213,8 @@ void RoomGuests::become(int guest, const QVariant &chosen)
 // The Latin name goes with the name.
 void RoomGuests::nameLeft(int guest)
 {
+    if (!has(guest))
+        return;
     ways.take();
     const auto take = [this, asked = at(guest)](const QString &latin) {
         change(asked, [&](FMasterDto &guest) {
@@ -229,6 +231,8 @@ void RoomGuests::nameLeft(int guest)
 
 void RoomGuests::idNoLeft(int guest)
 {
+    if (!has(guest))
+        return;
     ways.take();
     if (ways.asksAuthorities)
         identity->askValidity(at(guest));
@@ -280,6 +284,8 @@ void RoomGuests::complete(int guest)
 
 void RoomGuests::cardLeft(int guest, const QString &typed)
 {
+    if (!has(guest))
+        return;
     ways.take();
     auto &base = at(guest).masterBase;
     if (typed == base.memberNo)

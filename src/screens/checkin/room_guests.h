@@ -49,7 +49,7 @@ public:
     RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Ways &ways);
 
     FMasterDto &at(int guest) { return guest == 0 ? *stay : stay->masterLiveList[guest - 1]; }
-    int count() const { return int(stay->masterLiveList.size()) + 1; }
+    int count() const { return int(stay.shared()->masterLiveList.size()) + 1; }
 
     // Somebody else in the room, with what most who travel together share; says so when it is full.
     bool add(int like = 0);
@@ -85,6 +85,8 @@ private:
     int findWithNumber(const FMasterDto &asked);
     // Answers who was changed.
     int change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);
+    // A field is left, too, when its guest goes.
+    bool has(int guest) const { return guest >= 0 && guest < count(); }
     void complete(int guest);
     void idNoLeft(int guest);
     void cardLeft(int guest, const QString &typed);

@@ -43,7 +43,10 @@ GuestTiles::GuestTiles(ShownStay &stay)
         if (guest < tiles.size())
             tiles[guest]->setFMasterDto(guests->at(guest));
     });
-    connect(guests, &RoomGuests::removed, this, &GuestTiles::setPageValues);
+    connect(guests, &RoomGuests::removed, this, [this] {
+        setPageValues();
+        focusFirst();
+    });
     newTile();
 }
 
