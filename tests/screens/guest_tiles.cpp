@@ -8,6 +8,7 @@
 #include "practice_devices.h"
 #include "screens/checkin/document_scanner.h"
 #include "screens/onepage/master_live_item.h"
+#include "ui/forms/layout.h"
 
 #include <QLabel>
 #include <QLineEdit>
@@ -23,6 +24,7 @@ class GuestTilesTest : public QObject
     QWidget window;
     std::unique_ptr<ShownStay> stay;
     GuestTiles *tiles = nullptr;
+    QLineEdit *below = nullptr; // the next field of the form
 
     const MasterGuest &guest(int index)
     {
@@ -84,13 +86,17 @@ private Q_SLOTS:
         stay = std::make_unique<ShownStay>();
         stay->replace(DataUtil::generateInitFMasterDto());
         tiles = new GuestTiles(*stay);
-        tiles->setParent(&window);
-        tiles->setGeometry(window.rect());
+        Column{tiles, below = new QLineEdit}.attachTo(&window);
         tiles->setPageValues();
         tiles->show();
+        below->show();
         tiles->focusFirst();
     }
-    void cleanup() { delete tiles; }
+    void cleanup()
+    {
+        delete tiles;
+        delete below;
+    }
 
     // Each lays theirs down as soon as the one before has it back, and photos take their time.
     void documentsAndPhotosFindTheirGuests()
@@ -170,6 +176,11 @@ private Q_SLOTS:
             tiles->addGuest();
             QTest::keyClicks(QApplication::focusWidget(), name);
         }
+        for (int field = 0; field < 5; ++field) {
+            QVERIFY(!below->hasFocus());
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        }
+        QVERIFY(below->hasFocus());
         tiles->addGuest();
         QVERIFY(press("okLabel"));
         QCOMPARE((*stay)->masterLiveList.size(), 3);

@@ -50,7 +50,7 @@ GuestTiles::GuestTiles(ShownStay &stay)
     newTile();
 }
 
-MasterLiveItem *GuestTiles::newTile()
+void GuestTiles::newTile()
 {
     const int index = int(tiles.size());
     auto *tile = new MasterLiveItem(guests, index);
@@ -62,15 +62,17 @@ MasterLiveItem *GuestTiles::newTile()
             [this, index] { guests->remove(index, guests->at(index).isNew() ? nullptr : "ok_delete_one_house_msg"); });
     liveMasterG->addWidget(tile);
     tiles.append(tile);
-    return tile;
 }
 
 void GuestTiles::opened() { warnBtn->open(whileOpen()); }
 
 void GuestTiles::setPageValues()
 {
-    while (tiles.size() < guests->count())
-        newTile();
+    if (tiles.size() < guests->count()) {
+        while (tiles.size() < guests->count())
+            newTile();
+        tabInLayoutOrder(this); // not after all that stands below
+    }
     for (int i = 0; i < tiles.size(); ++i) {
         tiles[i]->setVisible(i < guests->count());
         if (i < guests->count())

@@ -40,7 +40,7 @@ public:
 
 private:
     void select(int index);
-    MasterLiveItem *newTile();
+    void newTile();
 
     ShownStay &stay;
     DocumentScanner *const warnBtn;
