@@ -32,5 +32,8 @@ void openStay(Num id, OpenStay as, const QString &step, const std::function<void
                         else
                             TheAlert::show(Language::text("home_no_reservations"));
                     }},
-                   {owner, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
+                   {owner, [](const Fault &fault) {
+                        if (!fault.isSessionLost()) // the lock window says that
+                            TheAlert::show(Language::text("query_error"));
+                    }});
 }

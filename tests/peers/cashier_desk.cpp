@@ -110,20 +110,28 @@ private Q_SLOTS:
             InvoiceRegister::load(stay, {this, [&](const InvoiceRegister &found) { now = found; }}, {});
             QTRY_VERIFY(now);
         };
+        const auto allows = [&](double amount, const QVariant &id = {}) {
+            return now->allows({{"amount", amount}, {"recepitDetailId", id}});
+        };
         load();
-        QVERIFY(now->allows(130) && !now->allows(130.01));
-        const QVariantMap entry{{"receipt_type", "1"}, {"company_name", "Ada"}, {"receipt_no", "007"}, {"amount", 60}};
-        bool saved = false;
-        FAccountSubFacadeService::saveReceipt(InvoiceRegister::receiptOf(stay.masterBase.id, entry),
-                                              {InvoiceRegister::lineOf(entry)}, {this, [&] { saved = true; }});
-        QTRY_VERIFY(saved);
+        QVERIFY(allows(130) && !allows(130.01));
+        const auto save = [&](double amount) {
+            std::optional<QString> fault;
+            InvoiceRegister::save(stay, {{"company_name", "O'Neill"}, {"receipt_no", "007"}, {"amount", amount}},
+                                  QDateTime::currentDateTime(), {this, [&] { fault = ""; }},
+                                  {this, [&](const Fault &why) { fault = why.faultString; }});
+            return QTest::qWaitFor([&] { return fault.has_value(); }, 20000) ? *fault : "no answer";
+        };
+        QVERIFY(!save(130.01).isEmpty());
+        trouble(*hotel, "saveReceipt", "cut"); // the hotel has it, and nobody heard of it
+        QCOMPARE(save(60), QString());
         load();
         QCOMPARE(now->rest(), Money(70));
-        QVERIFY(now->has(entry) && now->allows(130, now->own().value(0)) && !now->allows(70.01));
+        QVERIFY(allows(130, value(now->own().value(0), "recepitDetailId")) && !allows(70.01));
         hotel->store.run("update account set close_flag = 'C' where accnt = ? and ta_code = '1000'", {id});
         load();
         QCOMPARE(now->rest(), Money(0));
-        QVERIFY(!now->allows(1));
+        QVERIFY(!allows(1));
         // Linked stays are counted together, and each lists its own.
         hotel->store.run("delete from account where accnt = 10090");
         hotel->store.run("insert into account(accnt, ta_code, charge) values (10090, '1000', 50)");
@@ -131,7 +139,7 @@ private Q_SLOTS:
         stay.masterBase.id = 10090;
         load();
         QCOMPARE(now->rest(), Money(20));
-        QVERIFY(now->own().isEmpty() && !now->allows(20.01));
+        QVERIFY(now->own().isEmpty() && !allows(20.01));
     }
 
     void typedTextsChangeNoCondition()

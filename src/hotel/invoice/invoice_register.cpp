@@ -1,9 +1,11 @@
 #include "hotel/invoice/invoice_register.h"
 
 #include "base/language.h"
-#include "hotel/staff/session.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/invoice/receipt.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/common_service.h"
+#include "hotel/system/send_once.h"
 #include "hotel/system/sql.h"
 #include "local/options.h"
 
@@ -20,6 +22,83 @@ void addUp(QList<Num> accounts, Money sum, const Reply<Money> &done, const Reply
 }
 
 Money amountOf(const QVariant &row) { return value(row, "amount").toDouble(); }
+
+Receipt receiptOf(Num accnt, const QVariantMap &entry)
+{
+    const auto text = [&](const char *field) { return entry[field].toString(); };
+    Receipt receipt;
+    if (!text("recepitId").isEmpty())
+        receipt.id = text("recepitId").toDouble();
+    receipt.accntType = "FO";
+    receipt.accnt = accnt.toString();
+    receipt.companyName = text("company_name");
+    receipt.sta = text("receipt_type");
+    receipt.flag = "1";
+    receipt.closeId = text("close_id");
+    receipt.amount = amountOf(entry).toString();
+    receipt.orgAmount = Money(entry["org_amount"].toDouble()).toString();
+    receipt.pcId = text("pc_id");
+    receipt.remark = text("remark");
+    return receipt;
+}
+
+ReceiptDto lineOf(const QVariantMap &entry)
+{
+    ReceiptDto line;
+    const auto id = entry["recepitDetailId"].toString();
+    line.id = id.isEmpty() ? "-1" : id;
+    line.receiptNo = entry["receipt_no"].toString();
+    line.amount = amountOf(entry).toString();
+    line.remark = entry["remark"].toString();
+    return line;
+}
+
+// The stay's invoice with this number, if it is there.
+std::optional<QVariantMap> numbered(const InvoiceRegister &invoices, const QString &number)
+{
+    for (const auto &row : invoices.own())
+        if (value(row, "receipt_no").toString() == number)
+            return row.toMap();
+    return {};
+}
+
+// The entry in place of one that is there.
+QVariantMap over(const QVariantMap &there, QVariantMap entry)
+{
+    for (const auto *id : {"recepitId", "recepitDetailId"})
+        entry[id] = there[id];
+    return entry;
+}
+
+using Written = Reply<QVariantMap>;
+
+void change(Num accnt, const QVariantMap &entry, const Written &done, const Reply<Fault> &failed)
+{
+    FAccountSubFacadeService::updateReceipt(receiptOf(accnt, entry), {lineOf(entry)}, "",
+                                            {UserManager::whileLoggedIn(), [=] { done(entry); }}, failed);
+}
+
+SendOnce<QVariantMap> issue(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &begun)
+{
+    const auto accnt = stay.masterBase.id;
+    Underway request;
+    request.text = entry["receipt_no"].toString();
+    request.subject = "invoice " + accnt.toString() + ' ' + request.text;
+    request.key = QString::number(begun.toMSecsSinceEpoch());
+    const auto send = [=](const Written &done, const Reply<Fault> &failed) {
+        FAccountSubFacadeService::saveReceipt(receiptOf(accnt, entry), {lineOf(entry)},
+                                              {UserManager::whileLoggedIn(), [=] { done(entry); }}, failed);
+    };
+    const auto find = [stay](const Underway &sent, const Reply<std::optional<QVariantMap>> &found,
+                             const Reply<Fault> &failed) {
+        const auto look = [=](const InvoiceRegister &now) { found(numbered(now, sent.text)); };
+        InvoiceRegister::load(stay, {UserManager::whileLoggedIn(), look}, failed);
+    };
+    const auto follow = [=](const QVariantMap &arrived, const Written &done, const Reply<Fault> &failed) {
+        change(accnt, over(arrived, entry), done, failed);
+    };
+    return {.request = request, .send = send, .find = find, .change = follow};
+}
 
 } // namespace
 
@@ -44,6 +123,26 @@ void InvoiceRegister::load(const FMasterDto &stay, const Reply<InvoiceRegister> 
     addUp(accounts, 0, summed, failed);
 }
 
+void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &begun,
+                           const Reply<> &saved, const Reply<Fault> &failed)
+{
+    const Written written{UserManager::whileLoggedIn(), [saved](const QVariantMap &) { saved(); }};
+    // A colleague may have issued one meanwhile, or taken a settlement back.
+    const auto check = [=](const InvoiceRegister &now) {
+        const bool isNew = entry["recepitId"].isNull();
+        const auto once = issue(stay, entry, begun);
+        const auto sent = Underway::of(once.request.subject);
+        const auto arrived = isNew && sent && !sent->isDone ? numbered(now, sent->text) : std::nullopt;
+        if (now.allows(arrived ? over(*arrived, entry) : entry))
+            return isNew ? once(written, failed) : change(stay.masterBase.id, entry, written, failed);
+        Fault fault;
+        fault.kind = Fault::Business;
+        fault.faultString = Language::text("dax_invoice_amount_notallowed");
+        failed(fault);
+    };
+    load(stay, {UserManager::whileLoggedIn(), check}, failed);
+}
+
 QVariantList InvoiceRegister::own() const
 {
     auto own = rows;
@@ -51,59 +150,21 @@ QVariantList InvoiceRegister::own() const
     return own;
 }
 
-Money InvoiceRegister::invoiced(const QVariant &besides) const
+Money InvoiceRegister::invoiced(const QVariantMap &besides) const
 {
     Money sum = 0;
     for (const auto &row : rows)
-        if (!besides.isValid() || value(row, "recepitDetailId") != value(besides, "recepitDetailId"))
+        if (value(row, "recepitDetailId") != besides["recepitDetailId"])
             sum += amountOf(row);
     return sum;
 }
 
 Money InvoiceRegister::rest() const { return std::max(Money(0), invoiceable - invoiced()); }
 
-bool InvoiceRegister::allows(Money amount, const QVariant &earlier) const
+bool InvoiceRegister::allows(const QVariantMap &entry) const
 {
     return LocalDBUtil::getSysOptionByCatalogItem("account", "invoice_limit") != u"F" ||
-           invoiced(earlier) + amount <= invoiceable;
-}
-
-bool InvoiceRegister::has(const QVariantMap &entry) const
-{
-    return std::any_of(rows.begin(), rows.end(), [&](const QVariant &row) {
-        return value(row, "receipt_no").toString() == entry["receipt_no"].toString() &&
-               amountOf(row) == amountOf(entry) && value(row, "company_name") == entry["company_name"];
-    });
-}
-
-Receipt InvoiceRegister::receiptOf(Num accnt, const QVariantMap &entry)
-{
-    const auto text = [&](const char *field) { return entry[field].toString(); };
-    Receipt receipt;
-    if (!text("recepitId").isEmpty())
-        receipt.id = text("recepitId").toDouble();
-    receipt.accntType = "FO";
-    receipt.accnt = accnt.toString();
-    receipt.companyName = text("company_name");
-    receipt.sta = text("receipt_type");
-    receipt.flag = "1";
-    receipt.closeId = text("close_id");
-    receipt.amount = amountOf(entry).toString();
-    receipt.orgAmount = Money(entry["org_amount"].toDouble()).toString();
-    receipt.pcId = text("pc_id");
-    receipt.remark = text("remark");
-    return receipt;
-}
-
-ReceiptDto InvoiceRegister::lineOf(const QVariantMap &entry)
-{
-    ReceiptDto line;
-    const auto id = entry["recepitDetailId"].toString();
-    line.id = id.isEmpty() ? "-1" : id;
-    line.receiptNo = entry["receipt_no"].toString();
-    line.amount = amountOf(entry).toString();
-    line.remark = entry["remark"].toString();
-    return line;
+           invoiced(entry) + amountOf(entry) <= invoiceable;
 }
 
 QVariantList InvoiceRegister::types()

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "base/reply.h"
-#include "hotel/invoice/receipt.h"
+#include "base/value.h"
 #include "remote/fault.h"
+
+#include <QVariantMap>
 
 struct FMasterDto;
 
@@ -14,17 +16,16 @@ struct InvoiceRegister
     Money invoiceable = 0;
 
     static void load(const FMasterDto &stay, const Reply<InvoiceRegister> &loaded, const Reply<Fault> &failed);
+    // Issues or changes one, with fields that are named like those of a row. A new one is issued once, however often it
+    // is sent; the moment when it was begun tells it from a later one with its number.
+    static void save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &begun, const Reply<> &saved,
+                     const Reply<Fault> &failed);
 
     QVariantList own() const; // invoices of this stay
-    Money invoiced(const QVariant &besides = {}) const;
+    Money invoiced(const QVariantMap &besides = {}) const;
     Money rest() const; // never below zero: a settlement may have been taken back since
-    // Whether an invoice over the amount keeps within that, in place of an earlier one. Not every hotel minds.
-    bool allows(Money amount, const QVariant &earlier = {}) const;
-    // Whether the invoice arrived, though its answer didn't.
-    bool has(const QVariantMap &entry) const;
+    // Whether all keep within that with this one, in place of what it was. Not every hotel minds.
+    bool allows(const QVariantMap &entry) const;
 
-    // Both records of an invoice, from an entry whose fields are named like those of a row.
-    static Receipt receiptOf(Num accnt, const QVariantMap &entry);
-    static ReceiptDto lineOf(const QVariantMap &entry);
     static QVariantList types();
 };

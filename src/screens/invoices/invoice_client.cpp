@@ -7,7 +7,9 @@
 #include "hotel/system/common_service.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/sql.h"
+#include "hotel/system/underway.h"
 #include "local/options.h"
+#include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
@@ -131,7 +133,6 @@ void InvoiceClient::dealWithData(const QVariant &data)
     stay = data.value<FMasterDto>();
     // Nothing of another stay remains, also when this one can't be loaded.
     invoices = {};
-    isSent = false;
 }
 
 void InvoiceClient::opened()
@@ -204,46 +205,24 @@ void InvoiceClient::edit(const QVariant &row, const Reply<> &saved)
           {.check = required("input_orig_money", [base] { return !base->text().isEmpty(); })}},
          {"rest", "invoice_rest", rest, {.edited = [=] { use(rest->value(), false); }}},
          {"remark", "remark", new TextAreaCanEnter, {.wide = true}}},
-        [=, this](const QVariantMap &entry, const FormDialog::Done &done) {
+        [=, this, begun = QDateTime::currentDateTime()](const QVariantMap &entry, const FormDialog::Done &done) {
             const Reply<QString> refused{amount, [amount](const QString &why) { refuseField(amount, why); }};
-            save(entry, row, done, refused);
+            save(entry, begun, done, refused);
         },
         2);
-    // It may have arrived all the same.
-    connect(dialog, &FormDialog::openChanged, this, [this](bool isOpen) {
-        if (!isOpen && isSent)
-            refresh();
-    });
     dialog->open(saved);
     if (row.isValid())
         amount->setFocus(Qt::TabFocusReason);
 }
 
-// A colleague may have issued one meanwhile, or taken a settlement back.
-void InvoiceClient::save(const QVariantMap &entry, const QVariant &row, const Reply<> &saved,
+void InvoiceClient::save(const QVariantMap &entry, const QDateTime &begun, const Reply<> &saved,
                          const Reply<QString> &refused)
 {
-    const Reply<> done{this, [=, this] {
-                           isSent = false;
-                           saved();
-                       }};
-    const Reply<Fault> failed{this, [=, this](const Fault &fault) {
-                                  isSent |= fault.kind != Fault::Business && fault.kind != Fault::Refused;
-                                  refused(faultText(fault));
-                              }};
-    InvoiceRegister::load(stay,
-                          {this,
-                           [=, this](const InvoiceRegister &now) {
-                               if (isSent && !row.isValid() && now.has(entry))
-                                   return done();
-                               if (!now.allows(entry["amount"].toDouble(), row))
-                                   return refused("dax_invoice_amount_notallowed");
-                               const auto receipt = InvoiceRegister::receiptOf(stay.masterBase.id, entry);
-                               const QList lines{InvoiceRegister::lineOf(entry)};
-                               if (receipt.isNew())
-                                   FAccountSubFacadeService::saveReceipt(receipt, lines, done, failed);
-                               else
-                                   FAccountSubFacadeService::updateReceipt(receipt, lines, "", done, failed);
-                           }},
-                          {this, [=](const Fault &fault) { refused(faultText(fault)); }});
+    const auto failed = [=, this](const Fault &fault) {
+        if (Underway::isOpen(fault))
+            tellNotSaved(fault, {this, [=, this] { save(entry, begun, saved, refused); }});
+        else
+            refused(faultText(fault));
+    };
+    InvoiceRegister::save(stay, entry, begun, saved, {this, failed});
 }

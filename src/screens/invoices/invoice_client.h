@@ -23,11 +23,10 @@ public:
 private:
     void ask(const QString &number, const Reply<Container> &show);
     void edit(const QVariant &row, const Reply<> &saved);
-    void save(const QVariantMap &entry, const QVariant &row, const Reply<> &saved, const Reply<QString> &refused);
+    void save(const QVariantMap &entry, const QDateTime &begun, const Reply<> &saved, const Reply<QString> &refused);
 
     FMasterDto stay;
     InvoiceRegister invoices;
-    bool isSent = false; // and nobody knows whether it arrived
     QLabel *guest, *sums;
     ListView *list;
     ActionList *actions;
