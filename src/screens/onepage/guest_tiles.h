@@ -45,8 +45,8 @@ private:
     ShownStay &stay;
     DocumentScanner *const warnBtn;
     QPushButton *const addPeople, *const policeCheckin;
-    RoomGuests *const guests;
     QVBoxLayout *const liveMasterG;
+    RoomGuests *const guests;
     QList<MasterLiveItem *> tiles; // hidden ones wait for the next guest
     int selected = 0;
     bool isEditable = true;
