@@ -133,12 +133,6 @@ void open(QWidget *button)
     panel->open(button);
 }
 
-template <class Window>
-void openWindow(QWidget *)
-{
-    (new Window)->open();
-}
-
 } // namespace
 
 void connectWindows()
@@ -147,14 +141,13 @@ void connectWindows()
     windows.quickSearch = []() -> QWidget * { return new QuickSearch; };
     windows.marquee = []() -> QWidget * { return new MarqueeClient; };
     windows.dayUse = open<DayUsePanel>;
-    windows.userInfo = openWindow<UserInfoView>;
-    windows.changePassword = openWindow<PwdUpdateView>;
+    windows.userInfo = [](QWidget *) { UserInfoView::open(); };
+    windows.changePassword = [](QWidget *) { PwdUpdateView::open(); };
     windows.tray = open<TrayPanel>;
     windows.staffLink = open<VyFansMain>;
     windows.findMember = [](const QString &, const auto &picked) { return ListMemberQueryWnd::open({}, picked); };
     // Not in this version
     windows.rebuildReports = nullptr;
-    windows.checkInByPolice = nullptr;
 
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &StaySave::resume);
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &RateCodeExpireWnd::checkRateCodeExpireDate);

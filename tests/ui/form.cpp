@@ -13,6 +13,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
+#include <QToolButton>
 
 namespace {
 
@@ -303,6 +304,47 @@ private Q_SLOTS:
         QVERIFY(dialog->isOpen() && !closed);
         answer(1);
         QVERIFY(!dialog->isOpen() && closed);
+    }
+
+    void whoGivesADialogUpHasDoneNothing_data()
+    {
+        QTest::addColumn<QString>("way");
+        for (const auto *way : {"Esc", "Cancel", "cross"})
+            QTest::addRow("%s", way) << way;
+    }
+    void whoGivesADialogUpHasDoneNothing()
+    {
+        QFETCH(QString, way);
+        QWidget window;
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        bool done = false;
+        auto *dialog = new FormDialog("wakeup", QVariantMap(), {{"room", "rmno", new QLineEdit}},
+                                      [](const QVariantMap &, const FormDialog::Done &done) { done(); });
+        const QSignalSpy givenUp(dialog, &FormDialog::givenUp);
+        dialog->open({&window, [&] { done = true; }});
+        const auto press = [](QAbstractButton *button) { QTest::mouseClick(button, Qt::LeftButton); };
+        if (way == "Esc")
+            QTest::keyClick(window.focusWidget(), Qt::Key_Escape);
+        else if (way == "Cancel")
+            press(dialog->content()->findChildren<QPushButton *>().last());
+        else
+            press(dialog->findChild<QToolButton *>());
+        QVERIFY(!dialog->isOpen() && !done);
+        QCOMPARE(givenUp.count(), 1);
+    }
+
+    void aDialogHasRoomForItsCaptionsInEachSize()
+    {
+        for (const double scale : {1.07, 1.13, 1.2, 1.}) {
+            Theme::setScale(scale);
+            QWidget dialog;
+            auto *caption = new QLabel("A caption that is rather long");
+            WideForm{header(caption), new QLineEdit}.attachTo(&dialog);
+            dialog.resize(dialog.sizeHint());
+            dialog.show();
+            QVERIFY2(caption->width() >= caption->sizeHint().width(), qPrintable(QString::number(scale)));
+        }
     }
 };
 

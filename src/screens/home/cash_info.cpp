@@ -222,5 +222,5 @@ void CashInfo::changeBooks()
                   TheAlert::show(Language::text(opens ? "books_opened" : "books_closed"));
               }});
     };
-    (new PwdCheckView(booksAreOpen ? "books_close" : "books_open"))->open({this, change});
+    PwdCheckView::open(booksAreOpen ? "books_close" : "books_open", {this, change});
 }

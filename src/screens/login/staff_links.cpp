@@ -54,7 +54,7 @@ private:
 template <class Window>
 void openWithPassword(const QString &titleKey, Window make)
 {
-    (new PwdCheckView(titleKey))->open({UserManager::whileLoggedIn(), [make] { make()->open(); }});
+    PwdCheckView::open(titleKey, {UserManager::whileLoggedIn(), [make] { make()->open(); }});
 }
 
 void linkAccount()

@@ -1,100 +1,73 @@
 #include "screens/login/user_windows.h"
 
-#include "base/language.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/staff/session.h"
 #include "hotel/staff/user_service.h"
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"
-#include "ui/forms/form.h"
+#include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
 
 #include <QLabel>
 #include <QLineEdit>
 
-PwdUpdateView::PwdUpdateView()
-    : AbstractWnd("password_modify")
-    , oldPwd(new QLineEdit)
-    , pwd(new QLineEdit)
-    , okPwd(new QLineEdit)
+namespace {
+
+QLineEdit *secret()
 {
-    for (auto *field : {oldPwd, pwd, okPwd})
-        field->setEchoMode(QLineEdit::Password);
-    Column{Form{"now_password", oldPwd, br, "new_password", pwd, br, "confirm_password", okPwd},
-           okCancel([this] { save(); })}
-        .attachTo(content());
+    auto *field = new QLineEdit;
+    field->setEchoMode(QLineEdit::Password);
+    return field;
 }
 
-void PwdUpdateView::closed()
+} // namespace
+
+void PwdUpdateView::open()
 {
-    for (auto *field : {oldPwd, pwd, okPwd}) {
-        field->clear();
-        acceptField(field);
-    }
+    auto *fresh = secret(), *again = secret();
+    const auto save = [=](const QVariantMap &typed, const FormDialog::Done &done) {
+        if (typed["fresh"] != typed["again"]) {
+            for (auto *field : {fresh, again}) // either may be the wrong one
+                refuseField(field, "two_password_input_not_same");
+            return;
+        }
+        UserAuthFacadeService::updateUserPassword(
+            UserManager::getUserId().toString(), typed["now"].toString(), typed["fresh"].toString(), done,
+            {UserManager::whileLoggedIn(), [](const Fault &fault) {
+                 const auto why = fault.kind == Fault::Business ? '\n' + fault.faultString : QString();
+                 TheAlert::show(Language::text("password_modify_fault") + why);
+             }});
+    };
+    (new FormDialog("password_modify", QVariantMap(),
+                    {{"now", "now_password", secret(), {.check = required("now_password_not_null")}},
+                     {"fresh", "new_password", fresh, {.check = required("new_password_not_null")}},
+                     {"again", "confirm_password", again, {.check = required("confirm_password_not_null")}}},
+                    save))
+        ->open({UserManager::whileLoggedIn(), [] { TheAlert::show(Language::text("password_modify_success")); }});
 }
 
-void PwdUpdateView::save()
+void PwdCheckView::open(const QString &titleKey, const Reply<> &goOn)
 {
-    const auto isTyped = [](const QLineEdit *field) { return !field->text().trimmed().isEmpty(); };
-    if (!checkFields({{oldPwd, isTyped(oldPwd), "now_password_not_null"},
-                      {pwd, isTyped(pwd), "new_password_not_null"},
-                      {okPwd, isTyped(okPwd), "confirm_password_not_null"}}))
-        return;
-    if (pwd->text() != okPwd->text()) {
-        for (auto *field : {pwd, okPwd}) // either may be the wrong one
-            refuseField(field, "two_password_input_not_same");
-        return;
-    }
-    UserAuthFacadeService::updateUserPassword(UserManager::getUserId().toString(), oldPwd->text(), pwd->text(),
-                                              {whileOpen(),
-                                               [this] {
-                                                   close(false);
-                                                   TheAlert::show(Language::text("password_modify_success"));
-                                               }},
-                                              {whileOpen(), [](const Fault &fault) {
-                                                   const auto why = fault.kind == Fault::Business
-                                                                        ? '\n' + fault.faultString
-                                                                        : QString();
-                                                   TheAlert::show(Language::text("password_modify_fault") + why);
-                                               }});
+    auto *password = secret();
+    const auto check = [password](const QVariantMap &typed, const FormDialog::Done &done) {
+        AccountCashierLogFacadeService::checkUserPassword(
+            {}, UserManager::getUserCode(), typed["password"].toString(), done,
+            {password, [password](const Fault &fault) { refuseField(password, fault.faultString); }});
+    };
+    (new FormDialog(titleKey, QVariantMap(),
+                    {{"password", "now_password", password, {.check = required("now_password_not_null")}}}, check))
+        ->open(goOn);
 }
 
-PwdCheckView::PwdCheckView(const QString &titleKey)
-    : AbstractWnd(titleKey)
-    , pwdTxt(new QLineEdit)
-{
-    pwdTxt->setEchoMode(QLineEdit::Password);
-    Column{Form{"now_password", pwdTxt}, okCancel([this] { check(); })}.attachTo(content());
-}
-
-void PwdCheckView::check()
-{
-    if (pwdTxt->text().isEmpty()) {
-        pwdTxt->setFocus();
-        return;
-    }
-    AccountCashierLogFacadeService::checkUserPassword({}, UserManager::getUserCode(), pwdTxt->text(),
-                                                      {whileOpen(), [this] { close(); }},
-                                                      {whileOpen(), [this](const Fault &fault) {
-                                                           pwdTxt->selectAll();
-                                                           refuseField(pwdTxt, fault.faultString);
-                                                       }});
-}
-
-UserInfoView::UserInfoView()
-    : AbstractWnd("user_info")
-    , user(new QLabel)
-    , department(new QLabel)
-    , cashier(new QLabel)
-{
-    showCloseButton(true);
-    Column{Form{"user", user, br, "part_men_colon", department, br, "cashier", cashier}}.attachTo(content());
-}
-
-void UserInfoView::opened()
+void UserInfoView::open()
 {
     const auto name = LanguageUtil::localName(UserManager::getUserName(), UserManager::getUserNameEn());
-    user->setText(name + QStringLiteral(" (%1)").arg(UserManager::getUserCode()));
-    department->setText(UserManager::getUser() ? UserManager::getUser()->deptCode : QString());
-    cashier->setText(LocalDBUtil::getCashierByCode(QString::number(UserManager::getCashier())));
+    const auto user = UserManager::getUser();
+    auto *window = new AbstractWnd("user_info");
+    window->showCloseButton(true);
+    Column{Form{"user", new QLabel(name + QStringLiteral(" (%1)").arg(UserManager::getUserCode())), br,
+                "part_men_colon", new QLabel(user ? user->deptCode : QString()), br, "cashier",
+                new QLabel(LocalDBUtil::getCashierByCode(QString::number(UserManager::getCashier())))}}
+        .attachTo(window->content());
+    window->open();
 }

@@ -22,7 +22,9 @@ QMetaProperty valueOf(const QWidget *control)
 QVariant typed(const QWidget *control)
 {
     const auto value = valueOf(control).read(control);
-    return value.typeId() == QMetaType::QString ? QVariant(value.toString().trimmed()) : value;
+    const auto *line = qobject_cast<const QLineEdit *>(control);
+    const bool isSecret = line && line->echoMode() == QLineEdit::Password; // blanks count there
+    return value.typeId() == QMetaType::QString && !isSecret ? QVariant(value.toString().trimmed()) : value;
 }
 
 // The signal by which a control tells that its user is done with another value, the most exact first.
@@ -102,7 +104,8 @@ std::function<QString(const QVariant &)> required(const char *reason)
 {
     return [reason](const QVariant &value) {
         const bool isNumber = value.typeId() == QMetaType::Double || value.typeId() == QMetaType::Int;
-        const bool missing = isNumber ? !(std::abs(value.toDouble()) > 0) : value.toString().isEmpty(); // "-" is none
+        const bool missing =
+            isNumber ? !(std::abs(value.toDouble()) > 0) : value.toString().trimmed().isEmpty(); // "-" is none
         return missing ? QString(reason) : QString();
     };
 }

@@ -97,7 +97,7 @@ public:
     }
 
     QWidget *control(QByteArrayView name) const;
-    // As it stands in the field, without the blanks around it; nothing of a hidden one.
+    // As it stands in the field, without the blanks around it unless it is a password; nothing of a hidden one.
     QVariant value(QByteArrayView name) const;
     QString text(QByteArrayView name) const { return value(name).toString(); }
     // What follows from something else. It is taken like a user's value, but no rule runs for it.

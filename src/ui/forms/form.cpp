@@ -176,7 +176,8 @@ int FormLayout::arrange(const QRect &rect, bool place) const
 QSize FormLayout::sizeHint() const
 {
     const auto [captions, fields] = widths(0);
-    int width = Theme::size(measures.paddingLeft + measures.paddingRight.value_or(0));
+    // Rounded as widths() does it, or the captions lack a pixel and end with dots.
+    int width = Theme::size(measures.paddingLeft) + Theme::size(measures.paddingRight.value_or(0));
     for (int i = 0; i < fields.size(); ++i)
         width += captions[i] + fields[i] + (i ? 2 : 1) * Theme::size(measures.horizontalGap);
     for (const auto &pair : pairs)

@@ -61,7 +61,16 @@ public:
     // A way to something else, which ends the dialog.
     void addLink(const QString &textKey, std::function<void()> function);
 
+Q_SIGNALS:
+    // By Cancel, Esc or the cross.
+    void givenUp();
+
 private:
+    void closeRequested() override
+    {
+        close(false);
+        Q_EMIT givenUp();
+    }
     void layOut(int pairsALine);
 
     std::function<void()> ok;

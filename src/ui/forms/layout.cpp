@@ -1,5 +1,6 @@
 #include "ui/forms/layout.h"
 
+#include "base/reply.h"
 #include "ui/theme/label.h"
 
 #include <QApplication>
@@ -99,6 +100,14 @@ Form::Form(LayoutItems items)
         }
     }
     endPair();
+}
+
+QPushButton *pushButton(const QString &textKey, const QObject *owner, std::function<void()> press)
+{
+    auto *button = new QPushButton;
+    setText(button, textKey);
+    QObject::connect(button, &QPushButton::clicked, owner, [press = std::move(press)] { guarded(press); });
+    return button;
 }
 
 QScrollArea *scrolling(QWidget *content)

@@ -4,7 +4,7 @@
 #include "ui/theme/texts.h"
 
 #include <QBoxLayout>
-#include <QWidget>
+#include <QPushButton>
 
 class QScrollArea;
 
@@ -94,6 +94,9 @@ struct WideForm : Form
         layout->measures = FormLayout::wide;
     }
 };
+
+// A button with the key of its text: Row{stretch, pushButton("save", this, [this] { save(); })}
+QPushButton *pushButton(const QString &textKey, const QObject *owner, std::function<void()> press);
 
 // Lets the widget scroll where it lacks room, as in Column{{scrolling(form), 1}}.
 QScrollArea *scrolling(QWidget *content);

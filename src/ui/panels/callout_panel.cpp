@@ -6,6 +6,7 @@
 
 #include <QMouseEvent>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QToolButton>
 
 CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
@@ -24,7 +25,10 @@ CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
     topCloseButton->setAutoRaise(true);
     topCloseButton->setFocusPolicy(Qt::NoFocus);
     setText(closeButton, "okLabel");
-    connect(topCloseButton, &QToolButton::clicked, this, [this] { close(); });
+    connect(topCloseButton, &QToolButton::clicked, this, [this] {
+        const QScopedValueRollback byCross(isCrossPressed, true);
+        closeRequested();
+    });
     connect(closeButton, &QPushButton::clicked, this, [this] { close(); });
 
     Row title{{titleDisplay, 1}, topCloseButton};
@@ -77,6 +81,9 @@ void CalloutPanel::close(bool call)
         function();
 }
 
+// By Esc, of which the caller hears nothing, or by the cross.
+void CalloutPanel::closeRequested() { close(isCrossPressed); }
+
 void CalloutPanel::place()
 {
     frame.anchor = anchor();
@@ -112,13 +119,9 @@ void CalloutPanel::mouseMoveEvent(QMouseEvent *event)
 
 LayoutItem CalloutPanel::okCancel(std::function<void()> ok)
 {
-    auto *okButton = new QPushButton, *cancelButton = new QPushButton;
-    setText(okButton, "okLabel");
-    setText(cancelButton, "cancelLabel");
-    connect(okButton, &QPushButton::clicked, this, [ok = std::move(ok)] { guarded(ok); });
-    connect(cancelButton, &QPushButton::clicked, this, [this] { close(false); });
+    auto *okButton = pushButton("okLabel", this, std::move(ok));
     setDefaultButton(okButton);
-    return Row{stretch, okButton, cancelButton};
+    return Row{stretch, okButton, pushButton("cancelLabel", this, [this] { closeRequested(); })};
 }
 
 CalloutPlace calloutPlace(const QRect &anchor, QSize panel, const QString &side, QSize window)

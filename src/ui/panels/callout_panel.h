@@ -45,11 +45,12 @@ public:
     // The caller hears of it unless it is told not to.
     void close(bool call = true);
 
-    // The usual last row of a dialog. OK is the default button; Cancel closes.
+    // The usual last row of a dialog. OK is the default button; Cancel does what Esc does.
     LayoutItem okCancel(std::function<void()> ok);
 
 protected:
-    void closeRequested() override { close(false); }
+    // Also by the cross in the title: who asks before closing, or has to answer, does it here.
+    void closeRequested() override;
     void pressedOutside() override { close(false); }
     void place() override;
     void paintEvent(QPaintEvent *event) override;
@@ -64,6 +65,7 @@ private:
     QPushButton *closeButton;
     CalloutFrame frame;
     Reply<> closeFunc;
+    bool isCrossPressed = false;
     std::optional<QPoint> grip;
 };
 
