@@ -11,42 +11,48 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
+#include "ui/forms/field_table.h"
 #include "ui/theme/theme.h"
 
 EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
-    : nameTI(new QLineEdit)
-    , rateCodeInput(new SuggestDataInput(SuggestMultCodeDescript,
-                                         [this](const SuggestAnswer &answer) {
-                                             FCommonFacadeService::listBySyslistMeta(
-                                                 {Num(), Num()}, "list_ratecode_f", {},
-                                                 {this, [answer](QVariantList codes) {
-                                                      codes.removeIf(std::not_fn(canBeAdjusted));
-                                                      answer(codes);
-                                                  }});
-                                         }))
-    , rt(new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")))
-    , startDate(new DateField)
-    , endDate(new DateField)
-    , dataAdd(new QPushButton)
+    : dataAdd(new QPushButton)
     , weekdays(new WeekdayRows(true))
 {
+    auto *ratecodes = new SuggestDataInput(SuggestMultCodeDescript, [this](const SuggestAnswer &answer) {
+        FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_ratecode_f", {},
+                                                {this, [answer](QVariantList codes) {
+                                                     codes.removeIf(std::not_fn(canBeAdjusted));
+                                                     answer(codes);
+                                                 }});
+    });
+    const auto begin = [this] { return fields->value("beginDate").toDateTime(); };
+    const auto last = [begin](const QVariant &day) -> QString {
+        if (!day.toDateTime().isValid())
+            return "rates_date_missing";
+        return DateUtils::less(day.toDateTime(), begin()) ? "eff_ju_invalid" : "";
+    };
+    fields = new FieldTable(
+        this, {{"name", "rates_name", new QLineEdit, {.check = required("rates_name_missing"), .wide = true}},
+               {"ratecodes", "rates_codes", ratecodes, {.wide = true}},
+               {"beginDate",
+                "begin_date",
+                new DateField,
+                {.check = required("rates_date_missing"), .edited = [=, this] { weekdays->setStart(begin()); }}},
+               {"endDate", "end_date", new DateField, {.check = last}},
+               {"rmtypes",
+                "rates_room_types",
+                new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
+                {.wide = true}}});
     auto *cancel = new QPushButton, *ok = new QPushButton;
     setText(cancel, "cancelLabel");
     setText(ok, "okLabel");
     setLook(dataAdd, "link");
     setDefaultButton(ok);
-    Column{noMargin,
-           WideForm{"rates_name", nameTI, br, "rates_codes", rateCodeInput, br, "begin_date", startDate, "end_date",
-                    endDate, br, "rates_room_types", rt},
-           Row{noMargin, dataAdd, stretch},
-           Row{weekdays},
-           stretch,
-           Row{noMargin, cancel, ok, stretch}}
+    Column{noMargin,      fields->form(2), Row{noMargin, dataAdd, stretch},
+           Row{weekdays}, stretch,         Row{noMargin, cancel, ok, stretch}}
         .attachTo(this);
     connect(cancel, &QPushButton::clicked, this, &RateView::left);
     connect(ok, &QPushButton::clicked, this, &EditRatecodeAdjustWnd::saveData);
-    connect(startDate, &MaskedField::selectedDateChanged, this,
-            [this] { weekdays->setStart(startDate->selectedDate()); });
     connect(dataAdd, &QPushButton::clicked, this, [this] {
         const auto keep = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
             subList = periods;
@@ -59,27 +65,23 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
 
 void EditRatecodeAdjustWnd::opened()
 {
-    clearStep();
-    rateCodeInput->setText(SysOptionUtil::getSysOptionByCatalogItem("walkin", "default_code_rate"));
+    auto &fresh = codeRatecodeAdjust = {};
+    fresh.name = fields->text("name"); // stays for the next one
+    fresh.ratecodes = SysOptionUtil::getSysOptionByCatalogItem("walkin", "default_code_rate");
+    fresh.beginDate = DateUtils::cutDateTime(DateUtils::serverTime());
+    fresh.endDate = DateUtils::addDays(fresh.beginDate, 30);
+    fields->show(fresh);
+    subList.clear();
+    showPeriods();
+    weekdays->clear();
+    weekdays->setStart(fresh.beginDate);
     weekdays->setOperable(UserManager::checkAuth("ratecode!detail!adjust") != u"0");
 }
 
 void EditRatecodeAdjustWnd::prepare(const QString &rmtype)
 {
-    rt->setText(rmtype);
-    nameTI->setFocus();
-}
-
-// The name stays for the next one.
-void EditRatecodeAdjustWnd::clearStep()
-{
-    codeRatecodeAdjust = {};
-    subList.clear();
-    showPeriods();
-    startDate->setSelectedDate(DateUtils::cutDateTime(DateUtils::serverTime()));
-    endDate->setSelectedDate(DateUtils::addDays(startDate->selectedDate(), 30));
-    rt->setText({});
-    weekdays->clear();
+    fields->set("rmtypes", rmtype);
+    fields->control("name")->setFocus();
 }
 
 void EditRatecodeAdjustWnd::showPeriods()
@@ -89,20 +91,12 @@ void EditRatecodeAdjustWnd::showPeriods()
 
 void EditRatecodeAdjustWnd::saveData()
 {
-    const auto begin = startDate->selectedDate(), end = endDate->selectedDate();
-    if (!checkFields({{nameTI, !nameTI->text().trimmed().isEmpty(), "rates_name_missing"},
-                      {startDate, begin.isValid(), "rates_date_missing"},
-                      {endDate, end.isValid(), "rates_date_missing"},
-                      {endDate, !DateUtils::less(end, begin), "eff_ju_invalid"}}) ||
-        !weekdays->check())
+    if (!fields->check() || !weekdays->check())
         return;
     auto &adjustment = codeRatecodeAdjust;
-    adjustment.name = nameTI->text().trimmed();
-    adjustment.ratecodes = rateCodeInput->text();
-    adjustment.rmtypes = rt->text();
+    for (const auto *name : {"name", "ratecodes", "rmtypes", "beginDate", "endDate"}) // whatever was put here
+        fields->take(adjustment, name);
     adjustment.hotelRange = "";
-    adjustment.beginDate = begin;
-    adjustment.endDate = end;
     if (adjustment.isGroup.isEmpty())
         adjustment.isGroup = "F";
     adjustment.isAudit = "F";

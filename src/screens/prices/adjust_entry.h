@@ -3,10 +3,8 @@
 #include "hotel/rate/rate_adjustment.h"
 #include "screens/rates/rate_view.h"
 
-class DateField;
-class QLineEdit;
+class FieldTable;
 class QPushButton;
-class SuggestDataInput;
 class WeekdayRows;
 
 // Asks for other prices in a period, such as a fair. They hold once somebody has passed them.
@@ -26,14 +24,11 @@ Q_SIGNALS:
     void sent();
 
 private:
-    void clearStep();
     void saveData();
     void showPeriods();
 
     QList<CodeRatecodeDetailAdjustSub> subList; // further periods
-    QLineEdit *nameTI;
-    SuggestDataInput *rateCodeInput, *rt;
-    DateField *startDate, *endDate;
+    FieldTable *fields;
     QPushButton *dataAdd;
     WeekdayRows *weekdays;
 };
