@@ -61,27 +61,36 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("noLabel")));
         QVERIFY(journey.hides("周敏"));
 
-        // Somebody joins a guest of the house.
-        const auto join = journey.text("police_join").replace("{0}", "302");
-        QVERIFY(journey.shows(join));
-        journey.picture("join");
-        QVERIFY(journey.click(join));
-        QVERIFY(journey.shows(ask));
-        QVERIFY(journey.click(journey.text("noLabel")));
-        QVERIFY(journey.hides("SMITH JOHN"));
-
         // A member has reserved.
-        QVERIFY(journey.shows("VIP"));
+        QVERIFY(journey.click("沈若兰"));
         QVERIFY(journey.goTo(journey.text("police_reserved_room")));
         journey.key("Down");
         QVERIFY(journey.shows(QDate::currentDate().addDays(4).toString(Qt::ISODate)));
         journey.picture("reserved");
         journey.key("Return");
+        journey.tellHotel("trouble?call=arrangeAndCheckIn&kind=cut");
         QVERIFY(journey.click(journey.text("police_confirm")));
         QVERIFY(journey.shows(ask));
         journey.key("Return");
         QVERIFY(journey.shows("沈若兰"));
         journey.picture("stay");
+
+        // Somebody joins a guest of the house, whose stay is on the screen.
+        journey.key("F1");
+        journey.type("302");
+        QTest::qWait(1500);
+        journey.key("Return");
+        QVERIFY(journey.hides("沈若兰"));
+        journey.key("Alt+2");
+        QVERIFY(journey.shows(journey.text("board_police_check_in")));
+        journey.picture("guest");
+        QVERIFY(journey.click(journey.text("board_police_check_in")));
+        const auto join = journey.text("police_join").replace("{0}", "302");
+        QVERIFY(journey.shows(join));
+        journey.picture("join");
+        QVERIFY(journey.click(join));
+        QVERIFY(journey.hides(join));
+        QVERIFY(journey.shows("SMITH JOHN"));
 
         Store store(journey.folder.filePath("hotel.db"));
         const auto guests =

@@ -105,6 +105,9 @@ const char *RegisteredGuests::fault(const std::optional<PoliceGuestLog> &guest, 
 FMasterDto RegisteredGuests::walkIn(const PoliceGuestLog &guest)
 {
     FMasterDto stay;
+    // Checked in once, however often the record is chosen. What was typed for others counts upwards.
+    if (!guest.isNew())
+        stay.serialVersionUID = -guest.id.toDouble();
     const bool isMember = !guest.cardNo.isEmpty();
     MivoUtil::resetDefaultReserveValues(stay, isMember ? StaticConst::GUEST_VIP : QString());
     auto &base = stay.masterBase;

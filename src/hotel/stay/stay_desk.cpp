@@ -159,6 +159,20 @@ QString called(const FMasterDto &stay) { return (stay.masterBase.rmno + u' ' + s
 
 using Found = Reply<std::optional<FMasterDto>>;
 
+// The stay that is in a room now, if it is the right one.
+template <class Test>
+void findInRoom(const QString &rmno, Test isIt, const Found &found, const Reply<Fault> &failed)
+{
+    CRSQueryDto room;
+    room.rmno = rmno;
+    room.sta = StaySta::IN_HOUSE;
+    FMasterFacadeService::findMasterBaseInHotel(
+        {}, room,
+        {UserManager::whileLoggedIn(),
+         [=](const std::optional<FMasterDto> &there) { found(there && isIt(*there) ? there : std::nullopt); }},
+        failed);
+}
+
 SendOnce<FMasterDto> checkIn(const FMasterDto &stay)
 {
     return {.request = sent("stay " + stay.serialVersionUID.toString(), stay, called(stay)),
@@ -451,6 +465,24 @@ void StayDesk::quickCheckIn(const FMasterDto &stay, const Reply<FMasterDto> &sav
     once(saved, failed);
 }
 
+void StayDesk::moveIn(const FMasterDto &guest, const ResrvListDto &room, const Reply<FMasterDto> &saved,
+                      const Reply<Fault> &failed)
+{
+    auto once = checkIn(guest);
+    once.send = [room](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+        FMasterFacadeService::arrangeAndCheckIn({}, {room}, done, failed);
+    };
+    // The hotel may still call the guest as the reservation does.
+    once.find = [room](const Underway &, const Found &found, const Reply<Fault> &failed) {
+        const auto isIt = [room](const FMasterDto &there) {
+            return room.id > 0 ? there.masterBase.id == room.id : there.masterBase.rsvId == room.rsvId;
+        };
+        findInRoom(room.rmno, isIt, found, failed);
+    };
+    once.change = {};
+    once(saved, failed);
+}
+
 void StayDesk::findCheckedIn(const Underway &sent, const Reply<std::optional<FMasterDto>> &found,
                              const Reply<Fault> &failed)
 {
@@ -467,15 +499,8 @@ void StayDesk::findCheckedIn(const Underway &sent, const Reply<std::optional<FMa
         return FMasterFacadeService::findByMasterId({}, stay.masterBase.id, {UserManager::whileLoggedIn(), allThere},
                                                     failed);
     }
-    CRSQueryDto room;
-    room.rmno = stay.masterBase.rmno;
-    room.sta = StaySta::IN_HOUSE;
-    FMasterFacadeService::findMasterBaseInHotel({}, room,
-                                                {UserManager::whileLoggedIn(),
-                                                 [=](const std::optional<FMasterDto> &there) {
-                                                     found(there && isSamePerson(*there, stay) ? there : std::nullopt);
-                                                 }},
-                                                failed);
+    findInRoom(
+        stay.masterBase.rmno, [stay](const FMasterDto &there) { return isSamePerson(there, stay); }, found, failed);
 }
 
 // Who was added before the room or the days were changed stays as long as the others, at the same rate.

@@ -4,6 +4,8 @@
 #include "hotel/stay/stay.h"
 #include "hotel/system/underway.h"
 
+struct ResrvListDto;
+
 // What every screen that works on a stay does with it.
 namespace StayDesk {
 
@@ -31,6 +33,9 @@ void save(const FMasterDto &stay, const FMasterDto &loaded, const Reply<FMasterD
 
 // Checks a walk-in in with who came along, all known to the police; nobody twice either.
 void quickCheckIn(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
+// Gives a guest one of the rooms of a reservation and checks them in there, once as well.
+void moveIn(const FMasterDto &guest, const ResrvListDto &room, const Reply<FMasterDto> &saved,
+            const Reply<Fault> &failed);
 
 // The stay that a check-in made whose answer never came.
 void findCheckedIn(const Underway &sent, const Reply<std::optional<FMasterDto>> &found, const Reply<Fault> &failed);

@@ -1,5 +1,6 @@
 #include "screens/checkin/check_in_screen.h"
 
+#include "app/windows.h"
 #include "base/date_utils.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/message/message_service.h"
@@ -20,13 +21,12 @@
 CheckInScreen::CheckInScreen(const Kind &kind, Pricing::Asks asks)
     : StayScreen(kind)
     , pricing([this]() -> FMasterDto & { return *stay; }, asks)
-    , printBtn(new QPushButton)
+    , printBtn(pushButton("print_label", this, [this] { printRegistration(shownGuest()); }))
+    , policeCheckin(pushButton("board_police_check_in", this,
+                               [this] { windows.checkInByPolice("roomItem", stay->masterBase.rmno); }))
 {
-    setText(printBtn, "print_label");
     showKey(printBtn, Qt::ALT | Qt::Key_P);
-    const auto print = [this] { printRegistration(shownGuest()); };
-    connect(printBtn, &QPushButton::clicked, this, print);
-    shortcut(this, Qt::ALT | Qt::Key_P, print);
+    shortcut(this, Qt::ALT | Qt::Key_P, [this] { printBtn->click(); }); // says so where there is nothing to print yet
     // Before the form shows the record.
     connect(&stay, &ShownStay::replaced, this, [this] { pricing.load(stay.loaded()); });
     connect(&stay, &ShownStay::roomChosen, this, [this] { savesByItself = true; });
@@ -36,6 +36,7 @@ void CheckInScreen::setPageStatus()
 {
     StayScreen::setPageStatus();
     printBtn->setVisible(!stay->isNew());
+    policeCheckin->setEnabled(!StayDesk::isReadOnly(*stay));
 }
 
 void CheckInScreen::opened()

@@ -36,7 +36,8 @@ protected:
 
     Pricing pricing;
     QPushButton *printBtn;
-    bool savesByItself = true; // once a room: who was asked about it has to press Save
+    QPushButton *policeCheckin; // of guests whom the police have registered for the room
+    bool savesByItself = true;  // once a room: who was asked about it has to press Save
 
 private:
     void saveKnown(bool goingOn);

@@ -23,10 +23,8 @@ FMasterClient::FMasterClient()
     , guestStep(new MasterStepContainer2(stay))
     , rateStep(new MasterStepContainer3(stay, pricing))
 {
-    auto *detailBtn = new QPushButton;
-    setText(detailBtn, "detail");
     auto *money = new StepReciveMoney(stay);
-    connect(detailBtn, &QPushButton::clicked, this, [this, money] {
+    auto *detailBtn = pushButton("detail", this, [this, money] {
         getStepValues();
         const bool onOnePage = LocalDBUtil::getSysOptionByCatalogItem("reserve", "resrveSimple") == u"T" &&
                                Views::hasClient(StaticConst::CLIENT_SIMPLE_MASTER);
@@ -36,6 +34,8 @@ FMasterClient::FMasterClient()
             Views::openClient(StaticConst::CLIENT_MASTER_DETAIL,
                               QVariant::fromValue(StayDetail{*stay, money->singleAccount, money->linkPreAccount}));
     });
+    connect(steps, &StepContainer::stepSelected, policeCheckin,
+            [this](const QString &step) { policeCheckin->setVisible(step == StaticConst::MASTER_STEP2); });
     auto *folio = new CheckinInfo(stay);
     auto *actionStep = new MasterStepContainer5(stay);
     setPages(
@@ -45,7 +45,7 @@ FMasterClient::FMasterClient()
          {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), money},
          {StaticConst::MASTER_STEP5, "other_info_5", '5', actionStep, otherSummary(stay)},
          {StaticConst::MASTER_STEP6, "account_info_6", '6', folio}},
-        {detailBtn, printBtn, closeBtn, saveBtn});
+        {policeCheckin, detailBtn, printBtn, closeBtn, saveBtn});
     connect(rateStep, &MasterStepContainer3::completed, this, [this] {
         if (!stay->isNew())
             return;

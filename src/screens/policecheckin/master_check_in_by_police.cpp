@@ -386,17 +386,14 @@ void MasterCheckInByPolice::moveIn(const PoliceGuestLog &guest)
     auto *save = new StaySave(*stay, {});
     save->send = [typed = *stay, room = RegisteredGuests::reserved(listResrv->selectedItem(), guest, *stay)](
                      const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
-        FMasterFacadeService::arrangeAndCheckIn({}, {room},
-                                                {UserManager::whileLoggedIn(),
-                                                 [=](const FMasterDto &there) {
-                                                     FMasterFacadeService::updateMaster(
-                                                         {}, RegisteredGuests::named(there, typed), saved,
-                                                         {UserManager::whileLoggedIn(), [=](const Fault &fault) {
-                                                              MivoUtil::showFaultMessage(fault);
-                                                              saved(there); // the guest is in
-                                                          }});
-                                                 }},
-                                                failed);
+        const auto name = [=](const FMasterDto &there) {
+            FMasterFacadeService::updateMaster({}, RegisteredGuests::named(there, typed), saved,
+                                               {UserManager::whileLoggedIn(), [=](const Fault &fault) {
+                                                    MivoUtil::showFaultMessage(fault);
+                                                    saved(there); // the guest is in
+                                                }});
+        };
+        StayDesk::moveIn(typed, room, {UserManager::whileLoggedIn(), name}, failed);
     };
     begin(save);
 }
