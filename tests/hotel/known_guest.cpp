@@ -153,6 +153,17 @@ private Q_SLOTS:
         const auto byName = GuestSearchDto::of("周敏");
         QCOMPARE(byName.name + byName.idNo + byName.mobile + byName.email, "周敏");
     }
+
+    void aClassThatWasTakenBackBlackListsNobody()
+    {
+        const auto profile = [](const char *category, const QVariant &black) {
+            return QVariantMap{{"guestType", QVariantMap{{"sysCat", category}}}, {"guestBlack", black}};
+        };
+        QVERIFY(!MasterUtil::isBlackListed(profile("N", {})));
+        QVERIFY(!MasterUtil::isBlackListed(profile("N", QVariantMap{{"blackType", ""}})));
+        QVERIFY(MasterUtil::isBlackListed(profile("N", QVariantMap{{"blackType", "1"}})));
+        QVERIFY(MasterUtil::isBlackListed(profile("B", {})));
+    }
 };
 
 QTEST_GUILESS_MAIN(KnownGuestTest)

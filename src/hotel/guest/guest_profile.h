@@ -94,7 +94,6 @@ struct GuestInfoDto : BaseEntity
     FIELD(QList<GuestLinkAddr>, guestLinkAddrs)
 
     bool isNew() const { return guestType.isNew(); }
-    bool isBlackListed() const { return guestBlack || guestType.sysCat == u'B'; }
     // Makes one, or marks the first, when there is none.
     GuestLinkAddr &getDefaultAddr();
     void setDefaltAddr(const QString &street) { getDefaultAddr().street = street; }

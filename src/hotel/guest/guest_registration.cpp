@@ -84,7 +84,7 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
     report.birth = person.birth.toString("yyyyMMdd");
     report.idCode = person.idCode.isEmpty() ? "01" : person.idCode;
     report.idNo = person.idNo;
-    report.division = person.idNo.left(6);
+    report.division = person.idNo.size() == 18 ? person.idNo.first(6) : QString(); // a passport has none
     report.street = person.street;
     report.arr = time(stay.arr);
     report.dep = time(stay.dep);

@@ -17,7 +17,7 @@ inline constexpr Remote<QVariantMap(QString idNo)> findGuestProfileByIdNo{destin
                                                                           NoMask};
 inline constexpr Remote<QVariantList(GuestSearchDto)> findByGuestSearchDtoMIVO{destination, "findByGuestSearchDtoMIVO",
                                                                                NoMask};
-inline constexpr Remote<QVariantList(Num, Num, QString)> countGuestByNameFront{destination, "countGuestByNameFront"},
+inline constexpr Remote<QVariant(Num, Num, QString)> countGuestByNameFront{destination, "countGuestByNameFront"},
     countGuestByIdNo{destination, "countGuestByIdNo"};
 
 // Profiles

@@ -133,5 +133,5 @@ void MasterUtil::takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, Guest
 
 bool MasterUtil::isBlackListed(const QVariant &profile)
 {
-    return !value(profile, "guestBlack").isNull() || value(profile, "guestType.sysCat") == "B";
+    return !value(profile, "guestBlack.blackType").toString().isEmpty() || value(profile, "guestType.sysCat") == "B";
 }

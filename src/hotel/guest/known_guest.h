@@ -22,7 +22,7 @@ void takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource sourc
 // A document as a row that can be chosen.
 QVariantMap asRow(const ScannedGuest &document);
 
-// Whether the hotel doesn't want the guest, as the profile says.
+// Whether the hotel doesn't want the guest, as the profile says: by a class, which may be taken back, or its category.
 bool isBlackListed(const QVariant &profile);
 
 } // namespace MasterUtil
