@@ -11,13 +11,12 @@
 
 QWidget *salesGroupControls(SuggestDataGrid *)
 {
-    auto *addSalesGroup = new QPushButton;
-    setText(addSalesGroup, "sales_team_manage");
-    addSalesGroup->setIcon(icon("add"));
-    setLook(addSalesGroup, "link");
-    QObject::connect(addSalesGroup, &QPushButton::clicked, addSalesGroup, [] {
+    auto *addSalesGroup = pushButton("sales_team_manage", qApp, [] {
         if (UserManager::checkAuthAndAlert("salesgrp!query"))
             Views::openClient(StaticConst::CLIENT_SALESGROUP);
     });
+    addSalesGroup->setIcon(icon("add"));
+    setLook(addSalesGroup, "link");
+    addSalesGroup->setVisible(Views::hasClient(StaticConst::CLIENT_SALESGROUP));
     return addSalesGroup;
 }

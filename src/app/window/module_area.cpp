@@ -6,6 +6,7 @@
 #include "hotel/stay/stay.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/shared_state.h"
+#include "ui/panels/the_alert.h"
 
 using namespace StaticConst;
 
@@ -82,7 +83,9 @@ void MiddleContent::openView(const QString &key, const QVariant &data)
     const auto screen =
         std::find_if(screens.begin(), screens.end(), [&](const Screen &screen) { return screen.key == key; });
     const bool again = key == currentKey() && !data.isValid();
-    if (screen == screens.end() || !screen->make || (again && !current->beginsAnew()))
+    if (screen == screens.end() || !screen->make)
+        return void(TheAlert::show(Language::text("no_such_screen")));
+    if (again && !current->beginsAnew())
         return;
     const auto open = [this, key, data, again] {
         leave();
