@@ -84,6 +84,23 @@ private Q_SLOTS:
         QVERIFY(journey.shows("439.00"));
     }
 
+    void aBillOfTheRestaurantIsInvoicedOnce()
+    {
+        Journey journey("outlet-invoice", "zh_CN");
+        QVERIFY(logIn(journey));
+        for (const auto &answer : {journey.text("invoice_sent"), QString("该结账单已开票：R0001")}) {
+            QVERIFY(menu(journey, "outlet_invoice"));
+            QVERIFY(journey.goTo(journey.text("bill_nono_vy_bill_list")));
+            journey.type("R0001\t");
+            QVERIFY(journey.goTo(journey.text("look_up_vy_bill_list")));
+            journey.type("青禾软件");
+            journey.picture("entry");
+            QVERIFY(journey.click(journey.text("okLabel")));
+            QVERIFY(journey.shows(answer));
+            journey.type("\n");
+        }
+    }
+
     void aPaymentOfLastWeekIsFound()
     {
         Journey journey("front-query", "zh_CN");
@@ -139,6 +156,15 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("scan_log_mend")));
         QVERIFY(journey.shows(journey.text("scan_log_mended")));
         journey.picture("mended");
+        journey.type("\n");
+        // Amounts are held at the desk only, whatever was chosen.
+        QVERIFY(journey.goTo(journey.text("scan_log_account")));
+        journey.key("Up");
+        journey.key("Shift+Tab");
+        journey.key("Shift+Tab");
+        journey.key("Down");
+        QVERIFY(journey.click(journey.text("search_label")));
+        QVERIFY(journey.shows("300.00"));
     }
 
     void aMarketplaceInvoiceIsIssuedOnce()

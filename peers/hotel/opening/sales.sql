@@ -36,6 +36,8 @@ order by id limit 2;
 insert into scan_log(hotel_out_id, scan_channel, log_type, master_id, accnt, account_id, total_fee, create_datetime)
 select 'HR' || a.id, 'ALIPAY', 'REFUND_NOT_IN_PMS', a.accnt, a.accnt, a.id, 50, datetime(m.biz_date, '+2 minutes') from account a join master_base m on m.id = a.accnt
 where m.sta = 'I' and a.pay > 0 order by a.id limit 1;
+insert into scan_log(hotel_out_id, scan_channel, log_type, master_id, accnt, total_fee, create_datetime)
+select 'HF' || id, 'ALIPAY', 'FREEZE', id, id, 300, datetime(biz_date, '+3 minutes') from master_base where id = 10057;
 
 -- The outlets' bills.
 create table pos_outlet(code text, descript text, descript_en text);

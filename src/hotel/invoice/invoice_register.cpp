@@ -12,13 +12,27 @@
 namespace {
 
 // The hotel knows what can be invoiced of one account at a time.
-void addUp(QList<Num> accounts, Money sum, const Reply<Money> &done, const Reply<Fault> &failed)
+void addUp(const QList<Num> &accounts, const Reply<Money> &done, const Reply<Fault> &failed)
 {
-    if (accounts.isEmpty())
-        return done(sum);
-    FMasterFacadeService::findInvoiceSumCharge(
-        {}, accounts.takeLast(),
-        {UserManager::whileLoggedIn(), [=](double one) { addUp(accounts, sum + Money(one), done, failed); }}, failed);
+    struct Sum
+    {
+        qsizetype missing;
+        Money total = 0;
+    };
+    const auto sum = std::make_shared<Sum>(Sum{accounts.size()});
+    auto *login = UserManager::whileLoggedIn();
+    for (const auto account : accounts)
+        FMasterFacadeService::findInvoiceSumCharge({}, account,
+                                                   {login,
+                                                    [=](double one) {
+                                                        sum->total += one;
+                                                        if (--sum->missing == 0)
+                                                            done(sum->total);
+                                                    }},
+                                                   {login, [=](const Fault &fault) {
+                                                        if (std::exchange(sum->missing, 0) > 0) // told once
+                                                            failed(fault);
+                                                    }});
 }
 
 Money amountOf(const QVariant &row) { return value(row, "amount").toDouble(); }
@@ -120,7 +134,7 @@ void InvoiceRegister::load(const FMasterDto &stay, const Reply<InvoiceRegister> 
                  [=](const QVariantList &rows) { loaded({.accnt = accnt, .rows = rows, .invoiceable = sum}); }},
                 failed);
         }};
-    addUp(accounts, 0, summed, failed);
+    addUp(accounts, summed, failed);
 }
 
 void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &begun,

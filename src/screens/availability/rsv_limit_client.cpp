@@ -132,7 +132,7 @@ ListView *RsvLimitClient::makeList(const SysListMeta &definition)
                                        RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(
                                            query.record<RsvLimitQueryDto>(), id, query.page, "", show);
                                    },
-                               .columns = {{"occ_date", "date", 120, GridColumn::Text, "YYYY-MM-DD EEE"},
+                               .columns = {{"occ_date", "date", 135, GridColumn::Text, "YYYY-MM-DD EEE"},
                                            {"rmtype", "rmtype_gridColumn_vy_super_res_set", 120},
                                            {"roomNoNum", "roomNum_gridColumn_vy_super_res_set", 90},
                                            {"overbook_num", "super_res_vy_super_res_set", 110},

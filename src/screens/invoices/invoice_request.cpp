@@ -64,13 +64,16 @@ void requestInvoice(const InvoiceFor &account)
                                                           TheAlert::show(Language::text("invoice_sent"));
                                                       }});
     };
-    auto *dialog = new FormDialog(
-        "open_invoice", QVariantMap(),
-        {{"closeIds", "j_acc_no_vy_bill_list", settlementsOf(account), {.check = required("invoice_no_settlement")}},
-         {"customerName", "look_up_vy_bill_list", new QLineEdit, {.check = required("input_bill_un")}},
-         {"addressTel", "invoice_address_phone", new QLineEdit},
-         {"bankInfo", "invoice_bank", new QLineEdit}},
-        send);
+    auto *dialog =
+        new FormDialog("open_invoice", QVariantMap(),
+                       {{"closeIds",
+                         account.accntType == u"POS" ? "bill_nono_vy_bill_list" : "j_acc_no_vy_bill_list",
+                         settlementsOf(account),
+                         {.check = required("invoice_no_settlement")}},
+                        {"customerName", "look_up_vy_bill_list", new QLineEdit, {.check = required("input_bill_un")}},
+                        {"addressTel", "invoice_address_phone", new QLineEdit},
+                        {"bankInfo", "invoice_bank", new QLineEdit}},
+                       send);
     dialog->content()->setMinimumWidth(Theme::size(460)); // for whole addresses
     dialog->open();
 }
