@@ -112,7 +112,7 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("room_no")));
         journey.type("807");
         journey.picture("conditions");
-        QVERIFY(journey.click(journey.text("okLabel")));
+        journey.type("\n");
         QVERIFY(journey.shows("1000.00"));
         journey.picture("lines");
         QVERIFY(journey.click(journey.text("front_query_outlets")));

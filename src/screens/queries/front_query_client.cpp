@@ -131,6 +131,9 @@ QWidget *FrontQueryClient::makePos()
                {"menuNo", "bill_nono_vy_bill_list", new QLineEdit},
                {"feeBegin", "front_query_charge_from", new AmountLimit},
                {"feeEnd", "to", new AmountLimit}});
+    for (const auto *name : {"menuNo", "feeBegin", "feeEnd"})
+        connect(static_cast<QLineEdit *>(posFields->control(name)), &QLineEdit::returnPressed, this,
+                &FrontQueryClient::queryPos);
     connect(chk, &QCheckBox::toggled, this, [=, this](bool isRange) {
         posFields->lock("one day", !isRange);
         const auto day = from->selectedDate();

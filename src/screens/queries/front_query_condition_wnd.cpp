@@ -48,13 +48,16 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
                {"isOpen", "status",
                 new ChoiceBox({{"", "all"}, {"1", "front_query_unsettled"}, {"0", "front_query_settled"}})},
                {"grpAccnt", "front_query_group", new QLineEdit}});
-    Column{fields->form(2), okCancel([this] {
-               QVariantMap asked;
-               for (const auto *name : names)
-                   asked[name] = fields->value(name);
-               finish(asked);
-           })}
-        .attachTo(content());
+    const auto search = [this] {
+        QVariantMap asked;
+        for (const auto *name : names)
+            asked[name] = fields->value(name);
+        finish(asked);
+    };
+    for (const auto *name : names)
+        if (auto *line = qobject_cast<QLineEdit *>(fields->control(name)))
+            connect(line, &QLineEdit::returnPressed, this, search);
+    Column{fields->form(2), okCancel(search)}.attachTo(content());
     content()->setMinimumWidth(Theme::size(560));
     from->setSelectedDate(DateUtils::bizDate);
     to->setSelectedDate(DateUtils::bizDate);
