@@ -82,7 +82,7 @@ where a.sta in ('I', 'R', 'S') and #CONDITION#
 select g.id, g.name, g.sex, g.birth, g.id_code idCode, g.id_no idNo, g.mobile, g.vip from master_guest g where #CONDITION#
 
 -- list_member_card_f
-select c.card_no, c.sta, c.level, l.descript level_descript, l.descript_en level_descript_en, c.date_begin, c.date_end, m.name, m.name2, m.id_no, m.mobile
+select c.card_no, c.sta, c.level, l.descript level_descript, l.descript_en level_descript_en, c.date_begin, c.date_end, c.is_account isAccount, m.name, m.name2, m.id_no, m.mobile
 from member_card c join member m on m.id = c.member_id left join card_level l on l.code = c.level where #CONDITION# order by c.sta, c.card_no
 
 -- list_I_rmtype_f

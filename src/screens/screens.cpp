@@ -145,7 +145,9 @@ void connectWindows()
     windows.changePassword = [](QWidget *) { PwdUpdateView::open(); };
     windows.tray = open<TrayPanel>;
     windows.staffLink = open<VyFansMain>;
-    windows.findMember = [](const QString &, const auto &picked) { return ListMemberQueryWnd::open({}, picked); };
+    windows.findMember = [](const QString &use, const auto &picked) {
+        return ListMemberQueryWnd::open({}, picked, use);
+    };
     // Not in this version
     windows.rebuildReports = nullptr;
 

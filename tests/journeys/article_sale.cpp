@@ -28,7 +28,6 @@ private Q_SLOTS:
         journey.type("3\n");
         QVERIFY(journey.shows("63.00"));
         journey.picture("articles");
-        QVERIFY(journey.goTo(journey.text("folio_item")));
         journey.type("\n20\n"); // nothing more, and a part in cash
         QVERIFY(journey.shows("43.00"));
         journey.key("Shift+Tab");
@@ -106,8 +105,9 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("payment_colon")));
         journey.type("94");
         QVERIFY(journey.hides("9100"));
-        journey.type("00\t\tV80002\t");
-        QVERIFY(journey.shows("程立"));
+        journey.type("00\t\t13900020002\t"); // who has two cards, one of them with money
+        QVERIFY(journey.shows("V80002"));
+        QVERIFY(journey.hides("V80005"));
         journey.type("\n\n");
         QVERIFY(journey.shows(journey.text(title)));
         journey.type("1\n");

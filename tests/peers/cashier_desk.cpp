@@ -1,11 +1,13 @@
 #include "open_hotel.h"
 
 #include "base/date_utils.h"
+#include "base/language.h"
 #include "hotel/cashier/article_sale.h"
 #include "hotel/folio/folio_query.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/scan_log.h"
 #include "hotel/invoice/invoice_register.h"
+#include "hotel/member/member.h"
 #include "hotel/stay/stay.h"
 #include "local/sync.h"
 
@@ -92,6 +94,53 @@ private Q_SLOTS:
         QCOMPARE(numbers.first(), numbers.last());
         QCOMPARE(count("select count(*) from account where accnt = 10091"), 3);
         QCOMPARE(count("select count(*) from account_article"), 1);
+    }
+
+    // Points are counted; stored value is taken from the card by its inner number. A bank card is only named.
+    void whatAPaymentTellsOfItsCard_data()
+    {
+        QTest::addColumn<QString>("catPosting");
+        QTest::addColumn<QString>("codeTag");
+        QTest::addColumn<QString>("remark");
+        QTest::addColumn<double>("quantity");
+        QTest::addColumn<bool>("namesCard");
+        const auto number = Language::text("account_view_card_no") + "V1";
+        QTest::addRow("stored value") << "RCV"
+                                      << ""
+                                      << "late," + number << 1. << false;
+        QTest::addRow("points") << "RCP"
+                                << "0000"
+                                << "V1" << 30. << false;
+        QTest::addRow("bank card") << ""
+                                   << "0400"
+                                   << "late" << 1. << true;
+        QTest::addRow("without a tag") << ""
+                                       << ""
+                                       << "late" << 1. << true;
+        QTest::addRow("cash") << ""
+                              << "2000"
+                              << "late" << 1. << false;
+    }
+    void whatAPaymentTellsOfItsCard()
+    {
+        QFETCH(QString, catPosting);
+        QFETCH(QString, codeTag);
+        CodeTransaction way;
+        way.catPosting = catPosting;
+        way.codeTag = codeTag;
+        CardBase card;
+        card.cardNo = "V1";
+        card.innerCardNo = "1001";
+        Account line;
+        line.pay = 30;
+        line.quantity = 1;
+        line.taRemark = "late";
+        if (isMemberWay(way))
+            payByMember(line, way, card);
+        QTEST(line.taRemark, "remark");
+        QTEST(line.quantity.toDouble(), "quantity");
+        QTEST(ArticleSale::namesCard(way), "namesCard");
+        QCOMPARE(line.cardId.orZero() == 1001, catPosting == "RCV");
     }
 
     // What is invoiced never exceeds the charges, also once a part of them was taken back.

@@ -186,8 +186,9 @@ ArticleSale ArticleSale::of(const QVariantList &closedRows, const QString &close
         if (text("closeId") != closeId)
             continue;
         if (text("item").isEmpty()) {
-            sale.taNo = text("taNo");
-            sale.remark = text("taRemark");
+            for (const auto &[shown, field] : {std::pair(&sale.taNo, "taNo"), {&sale.remark, "taRemark"}})
+                if (!text(field).isEmpty())
+                    *shown += (shown->isEmpty() ? "" : "  ") + text(field);
             Account line;
             line.taDescript = text("type");
             line.taDescriptEn = text("typeEn");

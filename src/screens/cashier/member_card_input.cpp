@@ -2,7 +2,6 @@
 
 #include "base/language.h"
 #include "hotel/member/member_service.h"
-#include "local/options.h"
 #include "screens/member/list_member_query_wnd.h"
 #include "ui/panels/the_alert.h"
 
@@ -26,12 +25,15 @@ void MemberCardInput::find()
         return clear();
     if (typed == payer.cardInfoDto.cardBase.cardNo)
         return;
-    ListMemberQueryWnd::open(typed, {this, [this](const QString &action, const QVariant &card) {
-                                         if (action == u"close")
-                                             setText(payer.cardInfoDto.cardBase.cardNo);
-                                         else
-                                             take(card);
-                                     }});
+    ListMemberQueryWnd::open(typed,
+                             {this,
+                              [this](const QString &action, const QVariant &card) {
+                                  if (action == u"close")
+                                      setText(payer.cardInfoDto.cardBase.cardNo);
+                                  else
+                                      take(card);
+                              }},
+                             use);
 }
 
 void MemberCardInput::take(const QVariant &card)

@@ -15,6 +15,7 @@ public:
     // Empty until a card was picked.
     const MemberWithCardDto &member() const { return payer; }
     void clear();
+    QString use; // "account" or "point": what the card pays with
     // A card of the member search, with its `card_no` and `sta`.
     void take(const QVariant &card);
 

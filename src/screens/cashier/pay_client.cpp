@@ -75,18 +75,26 @@ Form lined(LayoutItems items)
 {
     const Form form(items);
     form->measures = inLine;
+    form->measures.verticalGap = 0; // the column has its own
     return form;
 }
 
 void listClosed(const ListQuery &, const Reply<Container> &show)
 {
-    AccountFacadeService::listAccountArticleClosed(ArticleSale::businessAccount(),
-                                                   {UserManager::whileLoggedIn(), [show](const QVariantList &rows) {
-                                                        Container all;
-                                                        all.totalRows = int(rows.size());
-                                                        all.results = rows;
-                                                        show(all);
-                                                    }});
+    AccountFacadeService::listAccountArticleClosed(
+        ArticleSale::businessAccount(),
+        {UserManager::whileLoggedIn(), [show](const QVariantList &rows) {
+             Container all;
+             all.totalRows = int(rows.size());
+             for (const auto &row : rows) {
+                 auto line = toMap(row);
+                 line["id"] =
+                     QStringList{line["closeId"].toString(), line["item"].toString(), line["type"].toString()}.join(
+                         u'/');
+                 all.results.append(line);
+             }
+             show(all);
+         }});
 }
 
 } // namespace
@@ -104,12 +112,11 @@ PayClient::PayClient()
     , cancelBtn(new QPushButton)
     , closedSales(new ListView({.source = listClosed,
                                 .columns = {{"genDate", "datetime", 98, GridColumn::Text, "MM-DD JJ:NN"},
-                                            {"item|itemEn", "goods", 105},
-                                            amountColumn("count", "count_gridColumn_vy_now_pay_acc", 48),
+                                            {"item|itemEn", "goods", 110},
+                                            amountColumn("count", "count_gridColumn_vy_now_pay_acc", 53),
                                             amountColumn("price", "amount", 72),
-                                            {"type|typeEn", "pay_type", 115},
-                                            {"taNo", "taNo", 90}},
-                                .identity = "closeId"}))
+                                            {"type|typeEn", "pay_type", 105},
+                                            {"taNo", "taNo", 90}}}))
 {
     setRefreshEnable(true);
     const QList<Action<Chosen>> table{
@@ -148,6 +155,7 @@ PayClient::PayClient()
     actions = new Actions<Chosen>(this, table, [this] { return Chosen{entering, entering ? ArticleSale() : sale}; });
 
     connect(closedSales->grid, &Grid::rowsSelected, this, &PayClient::showChosen);
+    connect(closedSales, &ListView::filled, this, &PayClient::showChosen);
     connect(closedSales->grid, &Grid::picked, this, [this] { actions->run("sale_undo"); });
     auto *sales = new OCContainer;
     auto *bar = new ActionBar(actions);
@@ -259,6 +267,7 @@ void PayClient::opened()
 void PayClient::closed()
 {
     sale = {};
+    begun = {}; // the next sale asks what became of it
     showSale();
 }
 
@@ -272,13 +281,12 @@ void PayClient::refresh()
 
 void PayClient::leaving(const Reply<> &go)
 {
-    if (begun.isValid() && !isPosting)
-        return post();
-    if (isPosting || !sale.charged().isEmpty())
+    if (isPosting || (entering && !sale.charged().isEmpty()))
         return void(TheAlert::show(Language::text("sale_card_charged")));
     if (!entering || sale.articles.isEmpty())
         return go();
-    TheAlert::show(Language::text("sale_unfinished"), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+    TheAlert::show(Language::text(begun.isValid() ? "sale_unknown" : "sale_unfinished"), Language::infoAlert(),
+                   TheAlert::YES | TheAlert::NO, nullptr,
                    {whileOpen(),
                     [go](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
@@ -324,9 +332,8 @@ void PayClient::giveUp()
         return post(true);
     const auto charged = sale.charged();
     const Reply<> stop{this, [this] {
-                           sale = {};
                            setEntering(false);
-                           showSale();
+                           showChosen();
                            closedSales->setFocus();
                        }};
     if (charged.isEmpty())
@@ -353,8 +360,11 @@ void PayClient::addArticle()
     if (chosen.code.isEmpty())
         return void(refuseField(article, "folio_article_missing"));
     for (const auto &line : std::as_const(sale.articles))
-        if (line.code == chosen.code)
-            return void(refuseField(article, "sale_twice"));
+        if (line.code == chosen.code) {
+            article->setText({});
+            article->setFocus(Qt::TabFocusReason);
+            return remark(article, Language::text("sale_twice"));
+        }
     if (quantity->value() == 0 || std::isnan(quantity->value()))
         return void(refuseField(quantity, "folio_quantity_missing"));
     SoldArticle line;
@@ -374,6 +384,7 @@ void PayClient::edited(int, const QByteArray &)
 {
     sale.articles = dg->rows<SoldArticle>();
     showSale();
+    afterFocusChange(article, [this] { article->setFocus(Qt::TabFocusReason); }); // the next line
 }
 
 void PayClient::showSale()

@@ -134,14 +134,15 @@ bool PaymentForm::check() { return fields->check(); }
 
 CodeTransaction PaymentForm::code() const
 {
-    return toRecord<CodeTransaction>(value(codeTransactionInput->selectedItem(), use == Hold ? "preTa"
-                                                                                 : givesBack ? "outTa"
-                                                                                             : "inTa"));
+    return toRecord<CodeTransaction>(value(codeTransactionInput->selectedItem(), use == Hold                ? "preTa"
+                                                                                 : givesBack && use != Sale ? "outTa"
+                                                                                                            : "inTa"));
 }
 
 void PaymentForm::showWay()
 {
     memberCard->clear();
+    memberCard->use = code().catPosting == u"RCP" ? "point" : "account";
     fields->refresh();
     const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(code().code);
     fields->set("bank", link ? link->bankCode : QString());

@@ -25,12 +25,13 @@ QVariant idNo(const QVariant &card) { return maskedNumbers(value(card, "id_no").
 
 } // namespace
 
-ListMemberQueryWnd *ListMemberQueryWnd::open(const QString &searchStr, Picked picked)
+ListMemberQueryWnd *ListMemberQueryWnd::open(const QString &searchStr, Picked picked, const QString &wndType)
 {
     static QPointer<ListMemberQueryWnd> window;
     if (!window || !window->isOpen())
         window = new ListMemberQueryWnd;
     window->picked = std::move(picked);
+    window->wndType = wndType;
     window->searchInput->setText(searchStr.trimmed());
     if (!window->isOpen())
         window->AbstractWnd::open({window, [] { window->finish("close"); }});
@@ -54,6 +55,12 @@ ListMemberQueryWnd::ListMemberQueryWnd()
           .search = {{"list_mem_query_prompt", searchInput,
                       "c.card_no = ? OR m.id_no = ? OR m.mobile = ? OR m.name LIKE ?%"}},
           .searchedOnly = true,
+          .show =
+              [this](QVariantList rows) {
+                  if (wndType == u"account")
+                      rows.removeIf([](const QVariant &card) { return value(card, "isAccount") == "F"; });
+                  return rows;
+              },
           .nothingFound = "member_notfind",
       }))
 {

@@ -16,8 +16,8 @@ public:
     // "self" for a guest who holds the card, "notSelf" for another guest, "close" without a card.
     using Picked = Reply<QString, QVariant>;
 
-    // Searches at once for a text that is given.
-    static ListMemberQueryWnd *open(const QString &searchStr, Picked picked);
+    // Searches at once for a text that is given. For "account" only cards with stored value are offered.
+    static ListMemberQueryWnd *open(const QString &searchStr, Picked picked, const QString &wndType = {});
 
 protected:
     void closeRequested() override { close(); }
@@ -30,5 +30,6 @@ private:
 
     QLineEdit *searchInput;
     ListView *memberList;
+    QString wndType;
     Picked picked;
 };
