@@ -78,6 +78,7 @@ TaobaoInvoice issueRequest(Call &call, TaobaoInvoice request)
 {
     request.success = request.taxpayerID.isEmpty() ? request.invoiceType != Num(2) : true;
     if (!request.success) {
+        request.errorSubMsg = QString();
         request.errorMsg = call.say("专用发票缺少纳税人识别号", "A VAT invoice needs the taxpayer's number");
         return request;
     }

@@ -40,8 +40,8 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
                                      reservedStays, {}, show);
                              },
                          .columns = {{"rsvNo", "res_no_vy_now_arrive", 125},
-                                     {"username", "guest_name", 125},
-                                     {"rsvMan", "res_person", 100},
+                                     {"username", "guest_name", 115},
+                                     {"rsvMan", "res_person", 115},
                                      {"rmno", "room_no", 80},
                                      {"rmtype", "room_type", 90},
                                      {"arr", "arr_date", 100, GridColumn::Text, "MM-DD JJ:NN"},

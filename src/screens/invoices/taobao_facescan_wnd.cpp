@@ -91,6 +91,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
 
 void TaobaoFacescanWnd::opened()
 {
+    list->clear(); // nobody presses a row that is about to change
     list->setFocus();
     refresh();
 }

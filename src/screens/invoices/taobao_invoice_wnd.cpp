@@ -18,7 +18,6 @@
 #include "ui/theme/theme.h"
 
 #include <QCheckBox>
-#include <QLabel>
 #include <QLineEdit>
 
 namespace {
@@ -36,14 +35,14 @@ GridColumn coded(const char *field, const char *title, int width, const char *te
 // The first ones are the list's, too.
 const QList<GridColumn> &columns()
 {
-    static const QList<GridColumn> all{{"rsvMan", "res_person", 135},
-                                       coded("invoiceType", "invoice_kind", 130, "invoice_kind_"),
-                                       {"invoiceTitle", "look_up_vy_bill_list", 155},
-                                       {"taxpayerID", "invoice_tax_number", 165},
+    static const QList<GridColumn> all{{"rsvMan", "res_person", 125},
+                                       coded("invoiceType", "invoice_kind", 125, "invoice_kind_"),
+                                       {"invoiceTitle", "look_up_vy_bill_list", 150},
+                                       {"taxpayerID", "invoice_tax_number", 160},
                                        coded("postType", "invoice_delivery", 95, "invoice_delivery_"),
                                        coded("status", "invoice_issued", 60, "invoice_issued_"),
-                                       coded("provider", "invoice_provider", 85, "invoice_party_"),
-                                       coded("payer", "invoice_payer", 85, "invoice_party_"),
+                                       coded("provider", "invoice_provider", 80, "invoice_party_"),
+                                       coded("payer", "invoice_payer", 80, "invoice_party_"),
                                        {"wantTime", "invoice_wanted", 110},
                                        {"regAddress", "invoice_address", 0},
                                        {"companyTel", "invoice_phone", 0},
@@ -56,13 +55,6 @@ const QList<GridColumn> &columns()
     return all;
 }
 constexpr int listed = 9;
-
-QLabel *caption(const QString &title)
-{
-    auto *label = new QLabel;
-    setCaption(label, title);
-    return label;
-}
 
 QCheckBox *box(const char *caption, TaobaoInvoiceWnd *owner)
 {
@@ -126,7 +118,7 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     for (const auto &column : columns().mid(1)) {
         const bool isLong = column.field == "comment";
         auto *control = isLong ? static_cast<QWidget *>(new TextAreaCanEnter) : new QLineEdit;
-        shown.append({column.field, nullptr, control, {.wide = isLong, .header = caption(column.title)}});
+        shown.append({column.field, nullptr, control, {.wide = isLong, .header = LayoutItem(column.title).widget}});
     }
     for (const auto &field : shown)
         field.control->setProperty("readOnly", true);
@@ -136,7 +128,7 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     setLook(issueBtn, "primary");
     connect(issueBtn, &QPushButton::clicked, this, [this] { actions->run("make_invoice"); });
     Column{fields->form(2), Row{stretch, issueBtn}}.attachTo(detail->content());
-    detail->content()->setMinimumWidth(Theme::size(700));
+    detail->content()->setMinimumWidth(Theme::size(780));
     detail->showTopCloseButton(true);
     Column{noMargin, Row{noMargin, notInvoicedCB, invoicedCB, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(
         this);
@@ -144,7 +136,9 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
 
 void TaobaoInvoiceWnd::opened()
 {
+    list->clear(); // nobody presses a row that is about to change
     list->setFocus();
+    const LookUp background(whileOpen()); // the first press counts
     refresh();
 }
 

@@ -16,7 +16,7 @@ TaobaoXHotelClient::TaobaoXHotelClient()
     Column{Row{noMargin, kinds, stretch}, {pages, 1}}.attachTo(this);
 }
 
-void TaobaoXHotelClient::opened()
+void TaobaoXHotelClient::closed()
 {
     kinds->setSelectedIndex(0);
     pages->setCurrentIndex(0);

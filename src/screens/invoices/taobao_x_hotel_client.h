@@ -11,7 +11,7 @@ class TaobaoXHotelClient : public HistroyClient
 
 public:
     TaobaoXHotelClient();
-    void opened() override;
+    void closed() override; // the next time it begins with the invoices
     void refresh() override;
 
 private:

@@ -178,8 +178,14 @@ void FrontQueryClient::opened()
                                      {whileOpen(), [this](const QList<User> &users) { conditions->userList = users; }});
     if (!dg->isLoaded())
         lblTotal->clear();
+    pages->currentWidget()->setFocus();
+}
+
+// The next time it begins with the folios.
+void FrontQueryClient::closed()
+{
     modes->setSelectedIndex(0);
-    choose(0);
+    pages->setCurrentIndex(0);
 }
 
 void FrontQueryClient::choose(int mode)

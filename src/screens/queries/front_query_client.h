@@ -18,6 +18,7 @@ class FrontQueryClient : public HistroyClient
 public:
     FrontQueryClient();
     void opened() override;
+    void closed() override;
 
 private:
     QWidget *makeFront();
