@@ -66,6 +66,7 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
 void EditTaobaoMatchMasterWnd::match(const TaobaoFacescan &scan)
 {
     faceScan = scan;
+    list->clear(); // of the guest before
     open();
     searchTextTi->setText(scan.guestName);
     list->find();
