@@ -44,6 +44,7 @@ const QList<Command> &commands()
         {Bar, CLIENT_REPORT, "report_model", "chart", {}, Qt::Key_F7},
         {Bar, CLIENT_NIGHT_AUDIT, "night_audit_model", "audit", "act!audit", {}, {}, true},
 
+        {More, CLIENT_MASTER_QUICK, "quick_reg_model", "walkIn", "recept!fit!ci"},
         {More, CLIENT_AUTH, "house_keep_to_auth", "users"},
         {More, CLIENT_SYS, "system_set", "settings", "interface!para"},
         {More, CLIENT_CMS, "brokerage_model", "wallet", "cms!list!query"},

@@ -37,6 +37,7 @@
 #include "screens/policecheckin/master_check_in_by_police.h"
 #include "screens/queries/front_query_client.h"
 #include "screens/queries/scan_pay_log_client.h"
+#include "screens/quickcheckin/master_quick_client.h"
 #include "screens/rates/rate_code_expire_wnd.h"
 #include "screens/rates/room_price_client.h"
 #include "screens/reservation/detail_client.h"
@@ -55,7 +56,7 @@ const QList<Screen> &screens()
         {CLIENT_HOME, make<HomeClient>},
         {CLIENT_MASTER, make<FMasterClient>},
         {CLIENT_SIMPLE_MASTER},
-        {CLIENT_MASTER_QUICK},
+        {CLIENT_MASTER_QUICK, make<MasterQuickClient>},
         {CLIENT_MASTER_DETAIL, make<MasterDetailClient>},
         {CLIENT_PAY, make<PayClient>},
         {CLIENT_ROOM, make<RoomClient>},

@@ -273,25 +273,23 @@ std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVarian
     return stayOf(call.store, id);
 }
 
-// Walk-ins of the room board, one a room.
-QList<ResrvListDto> quickCheckIn(Call &call, const QVariant &group, const QVariant &hotel, const QVariantList &stays)
+// Rooms that are checked in together, in the order in which they are asked for.
+QVariantList quickLines(Call &call, const QVariant &, const QVariant &, const QStringList &ids)
 {
-    QList<ResrvListDto> made;
-    for (const auto &each : stays) {
-        const auto stay = saveWalkIn(call, group, hotel, toRecord<FMasterDto>(each));
-        const auto &base = stay->masterBase;
-        ResrvListDto row;
-        row.id = base.id;
-        row.sta = base.sta;
-        row.rmtype = base.rmtype;
-        row.rmno = base.rmno;
-        row.name = stay->masterGuest.name;
-        row.realRate = base.realRate;
-        row.arr = base.arr;
-        row.dep = base.dep;
-        made << row;
-    }
-    return made;
+    return call.store.objects("select m.id, m.sta, m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, "
+                              "g.name, m.arr, m.dep, cast(julianday(date(m.dep)) - julianday(date(m.arr)) as int) as "
+                              "stay_days, m.charge, m.pay from master_base m join master_guest g on g.id = m.id where "
+                              "instr(?1, ',' || m.id || ',') order by instr(?1, ',' || m.id || ',')",
+                              {',' + ids.join(',') + ','});
+}
+
+// Walk-ins of the room board, one a room.
+QVariantList quickCheckIn(Call &call, const QVariant &group, const QVariant &hotel, const QVariantList &stays)
+{
+    QStringList ids;
+    for (const auto &stay : stays)
+        ids << saveWalkIn(call, group, hotel, toRecord<FMasterDto>(stay))->masterBase.id.toString();
+    return quickLines(call, group, hotel, ids);
 }
 
 // What the hotel knows of guests whom the police have registered: their records, rooms and cards.
@@ -411,6 +409,7 @@ Methods stayMethods()
         {"fMasterFacadeService.findMasterBaseInHotel", findMasterBaseInHotel},
         {"fMasterFacadeService.saveWalkIn", saveWalkIn},
         {"fMasterFacadeService.quickCheckIn", quickCheckIn},
+        {"fMasterFacadeService.listDetailResrvListDtoForMasterQuick", quickLines},
         {"fMasterFacadeService.listMasterGuestByPolice", listMasterGuestByPolice},
         {"fMasterFacadeService.updateMaster", updateMaster},
         {"fMasterFacadeService.saveHMaster", saveHMaster},

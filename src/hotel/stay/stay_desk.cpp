@@ -191,25 +191,54 @@ QList<FMasterDto> newSharers(const FMasterDto &stay)
     return sharers;
 }
 
+using Change = std::function<void(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)>;
+
 // Changes may be sent again, those who come to share the room may not.
+Change once(const Change &change)
+{
+    return [change](const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+        const auto send = [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
+            change(stay, done, failed);
+        };
+        const auto newcomers = newSharers(stay);
+        if (newcomers.isEmpty())
+            return send(saved, failed);
+        auto request = sent("sharers " + stay.masterBase.id.toString(), stay, called(newcomers.first()));
+        for (const auto &sharer : newcomers)
+            request.key += ' ' + sharer.serialVersionUID.toString();
+        SendOnce<FMasterDto>{.request = request,
+                             .send = send,
+                             .find = [](const Underway &sent, const Found &found,
+                                        const Reply<Fault> &failed) { StayDesk::findCheckedIn(sent, found, failed); },
+                             .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
+                                           const Reply<Fault> &failed) { saveOnto(there, stay, done, failed); }}(
+            saved, failed);
+    };
+}
+
 void update(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
 {
-    const auto send = [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
-        FMasterFacadeService::updateMaster({}, stay, done, failed);
-    };
-    const auto newcomers = newSharers(stay);
-    if (newcomers.isEmpty())
-        return send(saved, failed);
-    auto request = sent("sharers " + stay.masterBase.id.toString(), stay, called(newcomers.first()));
-    for (const auto &sharer : newcomers)
-        request.key += ' ' + sharer.serialVersionUID.toString();
-    SendOnce<FMasterDto>{.request = request,
-                         .send = send,
-                         .find = [](const Underway &sent, const Found &found,
-                                    const Reply<Fault> &failed) { StayDesk::findCheckedIn(sent, found, failed); },
-                         .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
-                                       const Reply<Fault> &failed) { saveOnto(there, stay, done, failed); }}(saved,
-                                                                                                             failed);
+    FMasterFacadeService::updateMaster({}, stay, saved, failed);
+}
+
+// With what colleagues have changed meanwhile, unless one of them closed the stay.
+void changeKnown(const FMasterDto &stay, const FMasterDto &loaded, const Change &change, const Reply<FMasterDto> &saved,
+                 const Reply<Fault> &failed)
+{
+    StayDesk::load(stay.masterBase.id, false,
+                   {UserManager::whileLoggedIn(),
+                    [=](const std::optional<FMasterDto> &now) {
+                        if (now && (isClosed(loaded) || !isClosed(*now))) {
+                            auto merged = stay;
+                            followColleagues(merged, loaded, *now);
+                            return change(merged, saved, failed);
+                        }
+                        Fault fault;
+                        fault.kind = Fault::Business;
+                        fault.faultString = Language::text(now ? "stay_closed_meanwhile" : "stay_gone");
+                        failed(fault);
+                    }},
+                   failed);
 }
 
 // The latest reservation of that name and day, unless it was there before this one was sent.
@@ -532,23 +561,23 @@ void StayDesk::save(const FMasterDto &typed, const FMasterDto &loaded, const Rep
         saveReservation(stay, saved, failed);
     else if (stay.isNew())
         checkIn(stay)(saved, failed);
-    else if (loaded.isNew())
-        (stay.isReservation() ? saveReservation : update)(stay, saved, failed);
+    else if (const auto change = stay.isReservation() ? Change(saveReservation) : once(update); loaded.isNew())
+        change(stay, saved, failed);
     else
-        load(base.id, false,
-             {UserManager::whileLoggedIn(),
-              [=](const std::optional<FMasterDto> &now) {
-                  if (now && (isClosed(loaded) || !isClosed(*now))) {
-                      auto merged = stay;
-                      followColleagues(merged, loaded, *now);
-                      return (stay.isReservation() ? saveReservation : update)(merged, saved, failed);
-                  }
-                  Fault fault;
-                  fault.kind = Fault::Business;
-                  fault.faultString = Language::text(now ? "stay_closed_meanwhile" : "stay_gone");
-                  failed(fault);
-              }},
-             failed);
+        changeKnown(stay, loaded, change, saved, failed);
+}
+
+void StayDesk::saveGuests(const FMasterDto &typed, const FMasterDto &loaded, const QString &block,
+                          const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    const auto stay = withSharers(typed);
+    const Change change = [block](const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+        FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, stay.isNew() ? 0 : 1, saved, failed);
+    };
+    if (stay.isNew())
+        change(stay, saved, failed);
+    else
+        changeKnown(stay, loaded, once(change), saved, failed);
 }
 
 FMasterDto StayDesk::newSharer(const FMasterDto &main)

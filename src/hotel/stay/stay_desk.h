@@ -31,6 +31,11 @@ void load(Num id, bool history, const Reply<std::optional<FMasterDto>> &loaded, 
 // the stay was loaded stays; a new record as the loaded one lets everything count as typed here.
 void save(const FMasterDto &stay, const FMasterDto &loaded, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 
+// The same for who lives in one of several rooms that came together. The block is the one that the room was reserved
+// in.
+void saveGuests(const FMasterDto &stay, const FMasterDto &loaded, const QString &block, const Reply<FMasterDto> &saved,
+                const Reply<Fault> &failed);
+
 // Checks a walk-in in with who came along, all known to the police; nobody twice either.
 void quickCheckIn(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 // Gives a guest one of the rooms of a reservation and checks them in there, once as well.

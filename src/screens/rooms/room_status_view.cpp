@@ -6,7 +6,6 @@
 #include "app/windows.h"
 #include "base/language.h"
 #include "hotel/room/room_service.h"
-#include "hotel/staff/session.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay.h"
 #include "hotel/system/common_service.h"
@@ -14,7 +13,6 @@
 #include "hotel/system/shared_state.h"
 #include "local/options.h"
 #include "remote/background.h"
-#include "screens/doorcard/door_card_make.h"
 #include "screens/rooms/change_panel.h"
 #include "screens/rooms/chart_container.h"
 #include "screens/rooms/filter_panel.h"
@@ -436,28 +434,7 @@ void RoomStatusView::openCheckedIn(const QList<ResrvListDto> &stays)
 {
     endMode();
     load(false);
-    if (Views::hasClient(StaticConst::CLIENT_MASTER_QUICK))
-        return Views::openClient(StaticConst::CLIENT_MASTER_QUICK, QVariant::fromValue(stays));
-    if (stays.size() == 1) // whose name may be the next to ask for
-        return openStay(stays.first().id, OpenStay::Any,
-                        stays.first().name.isEmpty() ? StaticConst::MASTER_STEP2 : QLatin1String());
-    QStringList rooms;
-    QList<Num> ids;
-    for (const auto &stay : stays) {
-        rooms << stay.rmno;
-        ids << stay.id;
-    }
-    TheAlert::show(LanguageUtil::getMessage(Language::text("board_checked_in"), rooms.join(u' ')),
-                   Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-                   {UserManager::whileLoggedIn(),
-                    [ids](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES)
-                            DoorCardMake::makeAll(ids);
-                    }},
-                   {.defaultButtonFlag = TheAlert::YES,
-                    .isRisky = true,
-                    .yesLabel = Language::text("door_card_make"),
-                    .noLabel = Language::text("close_label")});
+    Views::openClient(StaticConst::CLIENT_MASTER_QUICK, QVariant::fromValue(stays));
 }
 
 void RoomStatusView::reserve(const QString &rmno)

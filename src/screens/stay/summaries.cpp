@@ -29,6 +29,7 @@ QGridLayout *summaryTable(QWidget *content)
     auto *table = new QGridLayout(content);
     table->setVerticalSpacing(Theme::size(2));
     table->setColumnStretch(1, 1);
+    table->setAlignment(Qt::AlignTop);
     return table;
 }
 
@@ -203,7 +204,7 @@ StaySummary *rateSummary(ShownStay &stay)
         tonight);
 }
 
-StepReciveMoney::StepReciveMoney(ShownStay &stay)
+StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
     : StaySummary(stay)
 {
     auto *preAuth = new QPushButton;
@@ -228,10 +229,13 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay)
     for (int row = 0; row < Rows; ++row)
         add(row == PreAuth ? static_cast<QWidget *>(preAuth) : caption(captions[row]),
             figures[0][row] = new ElidedLabel);
-    linked.append(add(caption("ar_link_colon"), nullptr));
+    const auto top = table->rowCount() - Rows;
+    linked << caption("ar_link_colon");
+    isFlat ? table->addWidget(linked[0], top - 1, 2) : void(add(linked[0], nullptr));
     for (int row = 0; row < Rows; ++row) {
         auto *figure = figures[1][row] = new ElidedLabel;
-        linked << add(caption(captions[row]), figure) << figure;
+        linked << figure;
+        isFlat ? table->addWidget(figure, top + row, 2) : void(linked << add(caption(captions[row]), figure));
     }
     const auto reload = [this] {
         if (shownFor.isSet() && shownFor == this->stay->masterBase.id)

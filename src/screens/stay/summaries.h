@@ -45,7 +45,8 @@ class StepReciveMoney : public StaySummary
     Q_OBJECT
 
 public:
-    explicit StepReciveMoney(ShownStay &stay);
+    // The linked rooms stand below the stay, or beside it.
+    explicit StepReciveMoney(ShownStay &stay, bool isFlat = false);
     void opened() override;
     void setPageValues() override;
 

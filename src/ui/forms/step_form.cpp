@@ -55,8 +55,9 @@ void StepManager::setEnabled(const QString &stepName, bool enabled)
         form->setEnabled(stepName, enabled);
 }
 
-StepContainer::StepContainer(QWidget *parent)
+StepContainer::StepContainer(QWidget *parent, bool hasTitles)
     : OCContainer(parent)
+    , hasTitles(hasTitles)
     , previousButton(new QPushButton)
     , currentButton(new QPushButton)
     , nextButton(new QPushButton)
@@ -156,8 +157,8 @@ void StepContainer::showTitles()
     const std::pair<QPushButton *, qsizetype> buttons[] = {
         {previousButton, index - 1}, {currentButton, index}, {nextButton, index + 1}};
     for (const auto &[button, place] : buttons) {
-        const bool shown =
-            current && !testAttribute(Qt::WA_ForceDisabled) && place >= 0 && place < steps.size() && steps.size() > 1;
+        const bool shown = hasTitles && steps.size() > 1 && current && !testAttribute(Qt::WA_ForceDisabled) &&
+                           place >= 0 && place < steps.size();
         if (shown)
             setText(button, steps[place]->title());
         button->setVisible(shown);

@@ -62,7 +62,8 @@ class StepContainer : public OCContainer
     Q_OBJECT
 
 public:
-    explicit StepContainer(QWidget *parent = nullptr);
+    // Without the titles of the steps around it, the panels lead to them.
+    explicit StepContainer(QWidget *parent = nullptr, bool hasTitles = true);
     // The form that a step, or anything in it, belongs to.
     static StepContainer *of(const QWidget *inside);
 
@@ -98,6 +99,7 @@ private:
     QList<Step *> steps;
     QList<StepPanel *> panels;
     Step *current = nullptr;
+    const bool hasTitles;
     QPushButton *previousButton, *currentButton, *nextButton;
     QStackedWidget *pages;
 };

@@ -1,0 +1,321 @@
+#include "screens/quickcheckin/master_quick_client.h"
+
+#include "app/open_stay.h"
+#include "base/date_utils.h"
+#include "hotel/guest/guest_registration.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_service.h"
+#include "remote/background.h"
+#include "screens/bills/stay_bills.h"
+#include "screens/checkin/guest_step.h"
+#include "screens/doorcard/door_card_make.h"
+#include "screens/folio/deposit_step.h"
+#include "screens/stay/stay_save.h"
+#include "screens/stay/summaries.h"
+#include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+
+namespace {
+
+constexpr QLatin1String GuestStep("ms2"), DepositStep("ms4");
+
+QList<SummaryLine> guestLines()
+{
+    return {{"name_colon", [](const FMasterDto &stay) { return stay.masterGuest.name; }},
+            {"id_card_no", [](const FMasterDto &stay) { return stay.masterGuest.idNo; }},
+            {"sex_colon",
+             [](const FMasterDto &stay) { return Language::text(stay.masterGuest.sex == u"1" ? "male" : "female"); }},
+            {"cellphone_colon", [](const FMasterDto &stay) { return stay.masterGuest.mobile; }},
+            {"vip_no_colon", [](const FMasterDto &stay) { return stay.masterBase.memberNo; }}};
+}
+
+QList<SummaryLine> otherLines()
+{
+    return QList<SummaryLine>{{"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}} +
+           noticeLines();
+}
+
+QPushButton *button(const char *text, const QKeySequence &keys)
+{
+    auto *button = new QPushButton;
+    setText(button, text);
+    shortcut(button, keys);
+    return button;
+}
+
+} // namespace
+
+MasterQuickClient::MasterQuickClient()
+    : dgDetail(new Grid({{"rmno", "simple_m_house", 54},
+                         {"rmtype", "clazz", 48},
+                         {"name", "name", 104},
+                         {.field = "dep", .title = "dep", .width = 74, .format = DateUtils::MM_DD},
+                         {"stayDays", "res_day_num", 52},
+                         {"realRate", "house_price", 60},
+                         {"pay", "simple_m_prePay", 62}}))
+    , title(new QLabel)
+    , notice(new QLabel)
+    , steps(new StepContainer(nullptr, false))
+    , guestStep(new MasterStepContainer2(room))
+    , deposit(new AdvanceReceipt(guest))
+    , preBtn(button("back_one", Qt::ALT | Qt::Key_PageUp))
+    , nextBtn(button("go_one", Qt::ALT | Qt::Key_PageDown))
+    , okBtn(button("save", Qt::ALT | Qt::Key_S))
+    , openMasterBtn(button("front_query_open", Qt::ALT | Qt::Key_O))
+    , cardsBtn(button("door_card", Qt::ALT | Qt::Key_F12))
+    , printBtn(button("print_label", Qt::ALT | Qt::Key_P))
+    , closeBtn(button("close_label", {}))
+{
+    setRefreshEnable(true);
+    setLook(title, "title");
+    setLook(notice, "good");
+    setLook(okBtn, "primary");
+    preBtn->setIcon(icon("up"));
+    nextBtn->setIcon(icon("down"));
+    setDefaultButton(okBtn);
+
+    guestStep->stepName = GuestStep;
+    deposit->stepName = DepositStep;
+    steps->setStepContent({guestStep, deposit});
+    const std::tuple<QLatin1String, const char *, StaySummary *, int> panels[] = {
+        {QLatin1String("ms1"), "live_info_1", roomSummary(guest), 4},
+        {GuestStep, "live_user_info_2", new StayLines(guest, guestLines()), 4},
+        {QLatin1String("ms3"), "market_sale_3", rateSummary(guest), 4},
+        {DepositStep, "advance_info_4", new StepReciveMoney(guest, true), 5},
+        {QLatin1String("ms5"), "other_info_5", new StayLines(guest, otherLines()), 3}};
+    Row summaries{noMargin};
+    for (const auto &[name, caption, panel, share] : panels) {
+        panel->stepName = name;
+        panel->setTitle(caption);
+        steps->addPanel(panel);
+        summaries->addWidget(panel, share);
+        for (const auto signal : {&ShownStay::replaced, &ShownStay::changed})
+            connect(&guest, signal, panel, &StaySummary::setPageValues);
+    }
+
+    // Tab leads from the form to what saves it.
+    Row buttons{noMargin, okBtn, openMasterBtn, cardsBtn, printBtn, closeBtn, stretch};
+    buttons->setDirection(QBoxLayout::RightToLeft);
+    Row moves{noMargin, preBtn, nextBtn, stretch};
+    dgDetail->setFixedWidth(Theme::size(460));
+    Column{{Row{noMargin,
+                Column{noMargin, {dgDetail, 1}, moves},
+                {Column{noMargin, Row{noMargin, title, notice, stretch}, {steps, 1}, buttons}, 1}},
+            1},
+           summaries}
+        .attachTo(this);
+
+    connect(dgDetail, &Grid::rowsSelected, this, [this] {
+        const auto chosen = dgDetail->selectedItem();
+        if (chosen.isValid())
+            goTo(int(dgDetail->rows().indexOf(chosen)));
+    });
+    connect(dgDetail, &Grid::picked, this, [this] { steps->focusStep(Qt::TabFocusReason); });
+    connect(preBtn, &QPushButton::clicked, this, [this] { goTo(line() - 1); });
+    connect(nextBtn, &QPushButton::clicked, this, [this] { goTo(line() + 1); });
+    connect(okBtn, &QPushButton::clicked, this, [this] { save([this] { goOn(); }); });
+    connect(openMasterBtn, &QPushButton::clicked, this, &MasterQuickClient::openMaster);
+    connect(cardsBtn, &QPushButton::clicked, this, [this] {
+        QList<Num> ids;
+        for (const auto &line : std::as_const(resrvDetailList))
+            ids << line.id;
+        DoorCardMake::makeAll(ids);
+    });
+    connect(printBtn, &QPushButton::clicked, this, [this] { printRegistration(*guest); });
+    connect(closeBtn, &QPushButton::clicked, this, [this] { leaving({whileOpen(), [this] { container()->pop(); }}); });
+    connect(steps, &StepContainer::stepSelected, this, [this](const QString &name) {
+        okBtn->setVisible(name == GuestStep);
+        setDefaultButton(name == GuestStep ? okBtn : nullptr);
+    });
+    connect(&room, &ShownStay::replaced, this, [this] {
+        guestStep->setPageValues();
+        showGuest();
+    });
+    connect(&room, &ShownStay::changed, this, &MasterQuickClient::showGuest);
+    connect(&guest, &ShownStay::replaced, deposit, &AdvanceReceipt::setPageValues);
+    connect(&guest, &ShownStay::folioChanged, this, &MasterQuickClient::reload);
+    connect(&guest, &ShownStay::told, notice, &QLabel::setText);
+    steps->setSelected(GuestStep);
+}
+
+void MasterQuickClient::dealWithData(const QVariant &data)
+{
+    if (data.metaType() != QMetaType::fromType<QList<ResrvListDto>>())
+        return;
+    resrvDetailList = data.value<QList<ResrvListDto>>();
+    room.replace({});
+}
+
+QVariant MasterQuickClient::returnHistroyData() { return QVariant::fromValue(resrvDetailList); }
+
+void MasterQuickClient::opened()
+{
+    notice->clear();
+    steps->setSelected(GuestStep);
+    showLines(resrvDetailList);
+    load(std::max(0, line()));
+    reload();
+}
+
+void MasterQuickClient::refresh()
+{
+    leaving({whileOpen(), [this] {
+                 load(std::max(0, line()));
+                 reload();
+             }});
+}
+
+void MasterQuickClient::reload()
+{
+    QStringList ids;
+    for (const auto &line : std::as_const(resrvDetailList))
+        ids << line.id.toString();
+    const Unheard background;
+    FMasterFacadeService::listDetailResrvListDtoForMasterQuick(
+        {}, ids, {whileOpen(), latestLines([this](const QList<ResrvListDto> &lines) { showLines(lines); })});
+}
+
+void MasterQuickClient::showLines(const QList<ResrvListDto> &lines)
+{
+    resrvDetailList = lines;
+    const QSignalBlocker quiet(dgDetail);
+    dgDetail->setRows(lines);
+    const int shown = line();
+    dgDetail->select(shown < 0 ? QVariant() : QVariant::fromValue(lines[shown]));
+}
+
+int MasterQuickClient::line() const
+{
+    const auto &id = room.shared()->masterBase.id;
+    const auto found = std::find_if(resrvDetailList.begin(), resrvDetailList.end(),
+                                    [&](const ResrvListDto &line) { return line.id == id; });
+    return found == resrvDetailList.end() ? -1 : int(found - resrvDetailList.begin());
+}
+
+void MasterQuickClient::goTo(int next)
+{
+    if (next == line())
+        return;
+    if (next < 0 || next >= resrvDetailList.size())
+        return void(TheAlert::show(Language::text(next < 0 ? "yet_is_first" : "yet_is_last")));
+    leaving({whileOpen(), [this, next] { load(next); }});
+    showLines(resrvDetailList); // this one as long as nothing else came
+}
+
+void MasterQuickClient::load(int next)
+{
+    const auto line = resrvDetailList.value(next);
+    if (!(line.id > 0))
+        return;
+    StayDesk::load(line.id, false, {whileOpen(), latest([this](const std::optional<FMasterDto> &stay) {
+                                        if (!stay)
+                                            return void(TheAlert::show(Language::text("data_error")));
+                                        show(*stay);
+                                    })});
+}
+
+void MasterQuickClient::show(const FMasterDto &stay)
+{
+    room.replace(stay);
+    showLines(resrvDetailList);
+    steps->focusStep(Qt::TabFocusReason);
+}
+
+void MasterQuickClient::showGuest()
+{
+    const auto &shown = guestStep->shownGuest();
+    if (guest->serialVersionUID != shown.serialVersionUID)
+        guest.replace(shown);
+    else
+        *guest = shown;
+    guest.edited();
+    showTitle();
+}
+
+void MasterQuickClient::showTitle()
+{
+    title->setText((guest->masterBase.rmno + u' ' + guest->masterGuest.name).trimmed());
+}
+
+// Asks about what was typed and isn't saved yet.
+void MasterQuickClient::leaving(const Reply<> &go)
+{
+    guestStep->getPageValues();
+    if (const auto question = deposit->unfinished(); !question.isEmpty())
+        return void(TheAlert::ask(question, go));
+    if (!room.isChanged())
+        return go();
+    TheAlert::show(Language::text("now_inlive_info_yet_modify_save"), Language::infoAlert(),
+                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                   {whileOpen(),
+                    [this, go](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES)
+                            save([go] { go(); });
+                        else if (pressed == TheAlert::NO)
+                            go();
+                    }},
+                   {.defaultButtonFlag = TheAlert::YES});
+}
+
+void MasterQuickClient::save(const std::function<void()> &then)
+{
+    guestStep->getPageValues();
+    if (!room.isChanged())
+        return void(TheAlert::show(Language::text("no_find_any_modify")));
+    guestStep->confirm({whileOpen(), confirmed([this, then] {
+                            if (!guestStep->validate())
+                                return;
+                            MasterUtil::prepareData(*room);
+                            send(then);
+                        })});
+}
+
+void MasterQuickClient::send(const std::function<void()> &then)
+{
+    okBtn->setEnabled(false);
+    auto *save = new StaySave(*room, room.loaded());
+    save->goesOn = true;
+    save->documents = guestStep->documents(*room);
+    save->send = [stay = *room, loaded = room.loaded(), block = resrvDetailList.value(line()).masterRsvSrcId](
+                     const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+        StayDesk::saveGuests(stay, loaded, block, saved, failed);
+    };
+    connect(save, &StaySave::failed, this, [this] { okBtn->setEnabled(true); });
+    connect(save, &StaySave::saved, this, [this, then](const FMasterDto &answer) {
+        okBtn->setEnabled(true);
+        guestStep->forgetDocuments(answer);
+        if (answer.masterBase.id != room->masterBase.id)
+            return;
+        room.replace(answer);
+        notice->setText(LanguageUtil::getMessage(Language::text("stay_checked_in"), title->text()));
+        if (openFlag())
+            then();
+    });
+    save->begin();
+}
+
+void MasterQuickClient::goOn()
+{
+    const int next = line() + 1;
+    if (next < resrvDetailList.size())
+        load(next);
+    else
+        steps->setSelected(DepositStep);
+    reload();
+}
+
+void MasterQuickClient::openMaster()
+{
+    const auto id = (guest->isNew() ? *room : *guest).masterBase.id;
+    if (id > 0)
+        leaving({whileOpen(), [this, id] {
+                     container()->pop();
+                     openStay(id, OpenStay::InHouse);
+                 }});
+}

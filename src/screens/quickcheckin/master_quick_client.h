@@ -1,0 +1,58 @@
+#pragma once
+
+#include "app/window/module_area.h"
+#include "hotel/stay/stay_query.h"
+#include "screens/stay/shown_stay.h"
+
+class AdvanceReceipt;
+class Grid;
+class MasterStepContainer2;
+class QLabel;
+class StepContainer;
+
+// Rooms that are checked in together, such as those of a bus: one after the other gets its guests, and then its
+// deposit.
+class MasterQuickClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    MasterQuickClient();
+
+    // The rooms; without them those of the last time.
+    void dealWithData(const QVariant &data) override;
+    QVariant returnHistroyData() override;
+    void opened() override;
+    void refresh() override;
+    void leaving(const Reply<> &go) override;
+
+private:
+    // As the hotel has the rooms now.
+    void reload();
+    void showLines(const QList<ResrvListDto> &lines);
+    // The place of the room that is shown; -1 for none.
+    int line() const;
+    void goTo(int line);
+    void load(int line);
+    void show(const FMasterDto &stay);
+    // The guest whose stay the summaries and the deposit are about.
+    void showGuest();
+    void showTitle();
+
+    void save(const std::function<void()> &then);
+    void send(const std::function<void()> &then);
+    // Once the guests of a room are saved.
+    void goOn();
+    void openMaster();
+
+    QList<ResrvListDto> resrvDetailList;
+    ShownStay room, guest;
+    Latest latest, latestLines, confirmed;
+
+    Grid *dgDetail;
+    QLabel *title, *notice;
+    StepContainer *steps;
+    MasterStepContainer2 *guestStep;
+    AdvanceReceipt *deposit;
+    QPushButton *preBtn, *nextBtn, *okBtn, *openMasterBtn, *cardsBtn, *printBtn, *closeBtn;
+};
