@@ -12,6 +12,13 @@ static const QString documents[] = {
     "周敏,女,汉,1990年05月17日,湖滨路12号,990101199005170220,,,中国,身份证",
     "郑伟,男,回,1985年09月23日,东山街3号,990101198509230130,,,中国,身份证",
     "SMITH JOHN,男,,1978年11月02日,,P5123456,,,美国,护照",
+    "陈晓峰,男,汉,1979年03月04日,南门路8号,990101197903040154,,,中国,身份证",
+    "陈雨桐,女,汉,2001年08月12日,南门路8号,990101200108120280,,,中国,身份证",
+    "高建军,男,满,1968年01月19日,钟楼街21号,990101196801190317,,,中国,身份证",
+    "林婉清,女,汉,1992年06月30日,渔港路5号,99010119920630044X,,,中国,身份证",
+    "马志远,男,回,1983年11月08日,西城路17号,990101198311080579,,,中国,身份证",
+    "唐静怡,女,汉,1997年02月25日,桥头街2号,990101199702250605,,,中国,身份证",
+    "徐海波,男,汉,1974年07月17日,湖滨路90号,990101197407170734,,,中国,身份证",
 };
 
 static QByteArray portrait(int document)
@@ -22,7 +29,7 @@ static QByteArray portrait(int document)
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
-    painter.setBrush(QColor(clothes[document]));
+    painter.setBrush(QColor(clothes[size_t(document) % std::size(clothes)]));
     painter.drawEllipse(QRect(6, 92, 90, 80));
     painter.setBrush(QColor(0x2b2420));
     painter.drawEllipse(QRect(25, 16, 52, 62));
@@ -60,6 +67,11 @@ bool PracticeDevices::tell(const QString &channel, const QString &trouble)
         doorCard = trouble == "card" ? Fields{} : trouble.mid(5).split(',');
         return true;
     }
+    if (channel == "101" && trouble == "lay") {
+        if (scanner)
+            scanner->write(frame("101|" + scan({"E", "20"}).join('|')));
+        return scanner;
+    }
     troubles[channel] = trouble;
     return known.contains(trouble);
 }
@@ -74,6 +86,8 @@ void PracticeDevices::answer(QTcpSocket *socket, const QString &text)
     received += text;
     const auto channel = fields.takeFirst();
     const auto trouble = troubles.value(channel);
+    if (channel == "101")
+        scanner = socket;
     if (text == "close" || trouble == "close") {
         socket->disconnectFromHost();
         return;
@@ -217,11 +231,14 @@ PracticeDevices::Fields PracticeDevices::takeCard(const Fields &fields)
 
 PracticeDevices::Fields PracticeDevices::scan(const Fields &fields)
 {
+    const int shown = document;
+    // With the photo taken the guest gets the document back, and the next one lays theirs down. Where many come at once
+    // ("20") nobody waits for a photo.
+    if (fields[0] == "F" || fields.value(1) == "20")
+        document = (document + 1) % int(std::size(documents));
     if (fields[0] != "F")
-        return {"SUCCESS", "TEXT:" + documents[document]};
-    // With the photo taken the guest gets the document back, and the next one lays theirs down.
-    const auto photo = portrait(document);
-    document = (document + 1) % int(std::size(documents));
+        return {"SUCCESS", "TEXT:" + documents[shown]};
+    const auto photo = portrait(shown);
     return {"SUCCESS", "IMAGE:" + QString::fromLatin1(photo.toBase64())};
 }
 

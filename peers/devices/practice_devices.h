@@ -2,6 +2,7 @@
 
 #include "device/frames.h"
 
+#include <QPointer>
 #include <QTcpServer>
 #include <QTcpSocket>
 
@@ -13,8 +14,9 @@ public:
     explicit PracticeDevices(const QString &folder);
 
     // Makes the device behind a channel fail, be off, stall, answer in halves, close the connection, or lose it when
-    // the work is done: a word of `troubles`. Programs ask for it with the text "tell|206|stall". A slow one takes three
-    // seconds, and the wrong encoder writes for room 808. "card" lays a blank card on it, "card,0301,..." another one.
+    // the work is done: a word of `troubles`. Programs ask for it with the text "tell|206|stall". A slow one takes
+    // three seconds, and the wrong encoder writes for room 808. "card" lays a blank card on it, "card,0301,..." another
+    // one, and "lay" the next document on the scanner, which tells of it.
     bool tell(const QString &channel, const QString &trouble);
 
     // What came in, without the length: "206|20".
@@ -37,6 +39,7 @@ private:
     Fields doorCard; // lock number, begin, end, lot, card number, stay, mark; empty: a blank card
     QString memberCard;
     QHash<QString, Fields> charged; // at the card terminal, by the number of the operation
+    QPointer<QTcpSocket> scanner;   // tells by itself what is laid down
     int document = 0;               // the one on the scanner
     int files = 0;
 };

@@ -79,7 +79,8 @@ select a.id, a.id accnt, a.rmno, a.rmtype, a.sta, a.arr, a.dep, b.name, b.id_no 
 where a.sta in ('I', 'R', 'S') and #CONDITION#
 
 -- list_guest_profile_f
-select g.id, g.name, g.sex, g.birth, g.id_code idCode, g.id_no idNo, g.mobile, g.vip from master_guest g where #CONDITION#
+select max(a.id) id, a.name, a.sex, a.birth, a.id_code idType, a.id_no idNo, a.street address, a.nation country, a.race, a.division
+from master_guest a where #CONDITION# group by a.id_no order by a.name limit 20
 
 -- list_member_card_f
 select c.card_no, c.sta, c.level, l.descript level_descript, l.descript_en level_descript_en, c.date_begin, c.date_end, c.is_account isAccount, m.name, m.name2, m.id_no, m.mobile

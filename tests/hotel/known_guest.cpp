@@ -126,6 +126,25 @@ private Q_SLOTS:
         QCOMPARE(guest.masterGuest.mobile, "");
     }
 
+    void newcomersComeFirst()
+    {
+        FMasterDto stay, sharer, linked;
+        stay.masterGuest.name = "main";
+        sharer.masterGuest.name = "sharer";
+        linked.masterGuest.name = "linked";
+        stay.masterLiveList = {sharer};
+        stay.masterLinkList = {linked};
+        QList<ScannedGuest> scanned;
+        for (const auto *name : {"sharer", "earlier", "new", "main", "newer", "linked"}) {
+            scanned.emplaceBack();
+            scanned.last().name = name;
+        }
+        QStringList order;
+        for (const auto &guest : MasterUtil::newcomersFirst(scanned, stay, {"earlier", "main"}))
+            order << guest.name;
+        QCOMPARE(order.join(' '), "new newer sharer linked earlier main");
+    }
+
     void readsMemberCards()
     {
         struct Case

@@ -132,10 +132,9 @@ private Q_SLOTS:
         journey.type("307 308 ");
         QVERIFY(journey.shows("DK*2"));
         journey.key("Return");
-        const auto cards = journey.text("board_checked_in").replace("{0}", "307 308");
-        QVERIFY(journey.shows(cards));
+        QVERIFY(journey.shows(journey.text("live_info_1")));
         journey.picture("friends");
-        QVERIFY(journey.click(journey.text("door_card_make")));
+        QVERIFY(journey.click(journey.text("door_card")));
         QVERIFY(journey.shows(journey.text("door_card_figures").replace("{0}", "2").replace("{1}", "0")));
         journey.picture("cards");
     }

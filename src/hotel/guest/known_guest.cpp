@@ -131,6 +131,18 @@ void MasterUtil::takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, Guest
         guest.masterGuest.birth = born.startOfDay();
 }
 
+QList<ScannedGuest> MasterUtil::newcomersFirst(QList<ScannedGuest> scanned, const FMasterDto &stay,
+                                               const QStringList &earlier)
+{
+    QStringList here{stay.masterGuest.name};
+    for (const auto &other : stay.masterLiveList + stay.masterLinkList)
+        here << other.masterGuest.name;
+    for (const auto &names : {here, earlier})
+        std::stable_partition(scanned.begin(), scanned.end(),
+                              [&](const ScannedGuest &guest) { return !names.contains(guest.name); });
+    return scanned;
+}
+
 bool MasterUtil::isBlackListed(const QVariant &profile)
 {
     return !value(profile, "guestBlack.blackType").toString().isEmpty() || value(profile, "guestType.sysCat") == "B";

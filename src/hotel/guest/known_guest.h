@@ -22,6 +22,10 @@ void takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource sourc
 // A document as a row that can be chosen.
 QVariantMap asRow(const ScannedGuest &document);
 
+// Whose documents were just laid down comes first, after them who lives with the stay's guest already, and last those
+// whose documents lay there before.
+QList<ScannedGuest> newcomersFirst(QList<ScannedGuest> scanned, const FMasterDto &stay, const QStringList &earlier);
+
 // Whether the hotel doesn't want the guest, as the profile says: by a class, which may be taken back, or its category.
 bool isBlackListed(const QVariant &profile);
 

@@ -22,7 +22,10 @@ void DocumentScanner::open(QObject *owner)
     // Photos that were asked for don't come any more once the connection is lost.
     hold(
         IntSocketUtil::SCAN, owner, [this](const DeviceReply &reply) { answered(reply); },
-        [this] { photosDue.clear(); });
+        [this] {
+            photosDue.clear();
+            Q_EMIT offered({});
+        });
     if (LocalDBUtil::getSysOptionByCatalogItem("walkin", "auto_check_interface_status") != u"F")
         send(IntSocketUtil::scanIdCard("E", number));
 }

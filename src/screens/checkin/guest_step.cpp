@@ -26,20 +26,25 @@
 #include "ui/theme/icon.h"
 
 MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
+    : MasterStepContainer2(stay, {}, new DocumentScanner)
+{}
+
+MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways ways, DocumentScanner *scanner)
     : StayStep(stay)
     , nameinput(new SuggestDataInput(
           SuggestScanNamePanel,
           [this](const QString &typed, const SuggestAnswer &answer) { searchName(typed, answer); }))
     , form(new GuestForm(nameinput))
+    , warnBtn(scanner)
+    , memReadCard(new MemberCardReader)
     , btnbar(new ButtonBar({}, 60))
     , addBtn(new QPushButton(icon("add"), {}))
     , subBtn(new QPushButton(icon("delete"), {}))
     , btn_addvip(new QPushButton(icon("member"), {}))
     , btn_guest_file(new QPushButton(icon("guest"), {}))
-    , warnBtn(new DocumentScanner)
-    , memReadCard(new MemberCardReader)
-    , guests(new RoomGuests(this, stay, warnBtn, {.take = [this] { getPageValues(); }}))
 {
+    ways.take = [this] { getPageValues(); };
+    guests = new RoomGuests(this, stay, warnBtn, ways);
     nameinput->showWhenFocusIn = false;
     setPlaceholder(nameinput->textInput, "guest_unnamed");
     setText(addBtn, "add_one_house");
@@ -56,6 +61,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     connect(btnbar, &ButtonBar::changed, this, [this](int index) {
         getPageValues();
         show(index);
+        this->stay.edited();
     });
     connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::addGuest);
     connect(subBtn, &QPushButton::clicked, this, &MasterStepContainer2::removeGuest);
@@ -65,15 +71,16 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     connect(static_cast<DropField *>(form->control("nation")), &DropField::changed, this,
             &MasterStepContainer2::takeLanguage);
 
-    connect(warnBtn, &DocumentScanner::offered, this, [this](const QList<ScannedGuest> &guests) {
-        onScanner.clear();
-        for (const auto &guest : guests)
-            onScanner.append(MasterUtil::asRow(guest));
-        if (nameinput->text().isEmpty())
-            nameinput->setSuggestDatas(onScanner);
+    connect(warnBtn, &DocumentScanner::offered, this, &MasterStepContainer2::offered);
+    connect(warnBtn, &QPushButton::clicked, this, [this] {
+        getPageValues();
+        scansOf << guest();
     });
-    connect(warnBtn, &DocumentScanner::scanned, this,
-            [this](const ScannedGuest &document) { guests->become(shown, MasterUtil::asRow(document)); });
+    connect(warnBtn, &DocumentScanner::scanned, this, [this](const ScannedGuest &document) {
+        const auto asked = scansOf.isEmpty() ? std::nullopt : scansOf.takeFirst();
+        if (const int guest = asked ? guests->find(*asked) : shown; guest >= 0)
+            scanned(guest, document);
+    });
     connect(memReadCard, &QPushButton::clicked, this, [this] {
         getPageValues();
         cardOf = guest();
@@ -90,8 +97,6 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     connect(guests, &RoomGuests::removed, this, &MasterStepContainer2::turnTo);
     followLanguage(this, [this] { form->acceptFields(); });
 }
-
-FMasterDto &MasterStepContainer2::guest() { return guests->at(shown); }
 
 void MasterStepContainer2::setPageValues()
 {
@@ -138,8 +143,10 @@ void MasterStepContainer2::opened()
         button->setEnabled(!locks.all);
     memReadCard->setEnabled(!locks.all && !locks.card);
     takeLanguage();
+    scansOf.clear();
     warnBtn->open(whileOpen());
-    memReadCard->open(whileOpen());
+    if (!memReadCard->isHidden())
+        memReadCard->open(whileOpen());
     EventLocator::listen(EventTypes::MAINVIPSEL, whileOpen(), [this](const QString &action, const QVariant &card) {
         guests->useCard(guest(), action, value(card, "card_no").toString());
     });
@@ -189,6 +196,22 @@ QHash<QString, ScannedGuest> MasterStepContainer2::documents() const { return wa
 
 void MasterStepContainer2::saved(const FMasterDto &answer) { guests->saved(answer); }
 
+void MasterStepContainer2::scanned(int guest, const ScannedGuest &document)
+{
+    guests->become(guest, MasterUtil::asRow(document));
+}
+
+void MasterStepContainer2::offered(const QList<ScannedGuest> &documents)
+{
+    if (documents.isEmpty()) // none of those that were asked for may come
+        scansOf.clear();
+    onScanner.clear();
+    for (const auto &document : documents)
+        onScanner.append(MasterUtil::asRow(document));
+    if (nameinput->text().isEmpty())
+        nameinput->setSuggestDatas(onScanner);
+}
+
 // A name that is being typed finds those who were here before.
 void MasterStepContainer2::searchName(const QString &typed, const SuggestAnswer &answer)
 {
@@ -196,7 +219,12 @@ void MasterStepContainer2::searchName(const QString &typed, const SuggestAnswer 
         return answer(onScanner);
     if (typed.size() == 1)
         return answer({});
-    GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::of(typed.trimmed()), answer);
+    findName(typed.trimmed(), answer);
+}
+
+void MasterStepContainer2::findName(const QString &typed, const SuggestAnswer &answer)
+{
+    GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::of(typed), answer);
 }
 
 void MasterStepContainer2::nameLeft()
@@ -228,8 +256,10 @@ bool MasterStepContainer2::validate()
         if (!fault.field)
             continue;
         form->showMore(false);
-        if (i != shown)
+        if (i != shown) {
             show(i);
+            stay.edited();
+        }
         return refuseField(form->control(fault.field), fault.text);
     }
     return true;

@@ -1,12 +1,12 @@
 #pragma once
 
+#include "screens/checkin/room_guests.h"
 #include "screens/stay/stay_step.h"
 
 class ButtonBar;
 class DocumentScanner;
 class GuestForm;
 class MemberCardReader;
-class RoomGuests;
 class SuggestAnswer;
 class SuggestDataInput;
 struct ScannedGuest;
@@ -34,29 +34,41 @@ public:
     // The documents of its guests are where they belong.
     void saved(const FMasterDto &answer);
 
-private:
-    FMasterDto &guest();
-    void show(int index);
-    void showGuests();
-    void removeGuest();
+protected:
+    // For another way into the house.
+    MasterStepContainer2(ShownStay &stay, RoomGuests::Ways ways, DocumentScanner *scanner);
+
+    // A document that was asked for, or laid down, for a guest.
+    virtual void scanned(int guest, const ScannedGuest &document);
+    // What lies on the scanner, to be chosen from.
+    virtual void offered(const QList<ScannedGuest> &documents);
+    virtual void findName(const QString &typed, const SuggestAnswer &answer);
+    virtual void removeGuest();
     // After somebody came or went.
     void turnTo(int index);
 
+    FMasterDto &guest() { return guests->at(shown); }
+
+    SuggestDataInput *nameinput;
+    GuestForm *form;
+    DocumentScanner *warnBtn;
+    MemberCardReader *memReadCard;
+    RoomGuests *guests;
+    int shown = 0;
+    QList<std::optional<FMasterDto>> scansOf; // whose documents were asked for; nobody's are for who is shown then
+
+private:
+    void show(int index);
+    void showGuests();
     void searchName(const QString &typed, const SuggestAnswer &answer);
     void nameLeft();
     void takeLanguage();
     void applyForCard();
     void openProfile();
 
-    SuggestDataInput *nameinput;
-    GuestForm *form;
     ButtonBar *btnbar;
     QPushButton *addBtn, *subBtn, *btn_addvip, *btn_guest_file;
-    DocumentScanner *warnBtn;
-    MemberCardReader *memReadCard;
-    RoomGuests *guests;
 
-    int shown = 0;
     QString countryLanguage;
     FMasterDto cardOf;      // whose card is being read
     QVariantList onScanner; // offered as long as no name is typed

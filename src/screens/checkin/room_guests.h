@@ -50,6 +50,8 @@ public:
 
     FMasterDto &at(int guest) { return guest == 0 ? *stay : stay->masterLiveList[guest - 1]; }
     int count() const { return int(stay.shared()->masterLiveList.size()) + 1; }
+    // The guest that something was asked about, as they stand now; -1 when they are gone.
+    int find(const FMasterDto &asked);
 
     // Somebody else in the room, with what most who travel together share; says so when it is full.
     bool add(int like = 0);
@@ -80,8 +82,7 @@ Q_SIGNALS:
     void removed(int next);
 
 private:
-    // The guest that something was asked about, as they stand now; -1 when they are gone, or have another number.
-    int find(const FMasterDto &asked);
+    // The same, unless they have another number.
     int findWithNumber(const FMasterDto &asked);
     // Answers who was changed.
     int change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);

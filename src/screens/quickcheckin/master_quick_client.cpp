@@ -7,11 +7,12 @@
 #include "hotel/stay/stay_service.h"
 #include "remote/background.h"
 #include "screens/bills/stay_bills.h"
-#include "screens/checkin/guest_step.h"
 #include "screens/doorcard/door_card_make.h"
 #include "screens/folio/deposit_step.h"
+#include "screens/quickcheckin/quick_guest_step.h"
 #include "screens/stay/stay_save.h"
 #include "screens/stay/summaries.h"
+#include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
 #include "ui/grids/grid.h"
@@ -52,17 +53,17 @@ QPushButton *button(const char *text, const QKeySequence &keys)
 } // namespace
 
 MasterQuickClient::MasterQuickClient()
-    : dgDetail(new Grid({{"rmno", "simple_m_house", 54},
-                         {"rmtype", "clazz", 48},
-                         {"name", "name", 104},
-                         {.field = "dep", .title = "dep", .width = 74, .format = DateUtils::MM_DD},
-                         {"stayDays", "res_day_num", 52},
-                         {"realRate", "house_price", 60},
-                         {"pay", "simple_m_prePay", 62}}))
+    : dgDetail(new Grid({{"rmno", "simple_m_house", 52},
+                         {"rmtype", "clazz", 47},
+                         {"name", "name", 102},
+                         {.field = "dep", .title = "quick_until", .width = 57, .format = DateUtils::MM_DD},
+                         {"stayDays", "res_day_num", 62},
+                         {"realRate", "house_price", 61},
+                         {"pay", "simple_m_prePay", 66}}))
     , title(new QLabel)
     , notice(new QLabel)
     , steps(new StepContainer(nullptr, false))
-    , guestStep(new MasterStepContainer2(room))
+    , guestStep(new MasterQuickClieckStepContainer2(room))
     , deposit(new AdvanceReceipt(guest))
     , preBtn(button("back_one", Qt::ALT | Qt::Key_PageUp))
     , nextBtn(button("go_one", Qt::ALT | Qt::Key_PageDown))
@@ -83,12 +84,14 @@ MasterQuickClient::MasterQuickClient()
     guestStep->stepName = GuestStep;
     deposit->stepName = DepositStep;
     steps->setStepContent({guestStep, deposit});
+    for (const auto *step : steps->stepContent())
+        step->layout()->setContentsMargins(0, Theme::size(Theme::Gap), 0, 0);
     const std::tuple<QLatin1String, const char *, StaySummary *, int> panels[] = {
-        {QLatin1String("ms1"), "live_info_1", roomSummary(guest), 4},
-        {GuestStep, "live_user_info_2", new StayLines(guest, guestLines()), 4},
-        {QLatin1String("ms3"), "market_sale_3", rateSummary(guest), 4},
-        {DepositStep, "advance_info_4", new StepReciveMoney(guest, true), 5},
-        {QLatin1String("ms5"), "other_info_5", new StayLines(guest, otherLines()), 3}};
+        {QLatin1String("ms1"), "live_info_1", roomSummary(guest), 8},
+        {GuestStep, "live_user_info_2", new StayLines(guest, guestLines()), 9},
+        {QLatin1String("ms3"), "market_sale_3", rateSummary(guest), 8},
+        {DepositStep, "advance_info_4", new StepReciveMoney(guest, true), 9},
+        {QLatin1String("ms5"), "other_info_5", new StayLines(guest, otherLines()), 5}};
     Row summaries{noMargin};
     for (const auto &[name, caption, panel, share] : panels) {
         panel->stepName = name;
@@ -103,12 +106,14 @@ MasterQuickClient::MasterQuickClient()
     Row buttons{noMargin, okBtn, openMasterBtn, cardsBtn, printBtn, closeBtn, stretch};
     buttons->setDirection(QBoxLayout::RightToLeft);
     Row moves{noMargin, preBtn, nextBtn, stretch};
-    dgDetail->setFixedWidth(Theme::size(460));
-    Column{{Row{noMargin,
-                Column{noMargin, {dgDetail, 1}, moves},
-                {Column{noMargin, Row{noMargin, title, notice, stretch}, {steps, 1}, buttons}, 1}},
-            1},
-           summaries}
+    dgDetail->setFixedWidth(Theme::size(450));
+    Column{
+        {Row{noMargin,
+             Column{noMargin, {dgDetail, 1}, moves},
+             {Column{noMargin, Row{noMargin, title, notice, stretch, guestStep->scanmodeBtnBar}, {steps, 1}, buttons},
+              1}},
+         1},
+        summaries}
         .attachTo(this);
 
     connect(dgDetail, &Grid::rowsSelected, this, [this] {
@@ -130,9 +135,12 @@ MasterQuickClient::MasterQuickClient()
     connect(printBtn, &QPushButton::clicked, this, [this] { printRegistration(*guest); });
     connect(closeBtn, &QPushButton::clicked, this, [this] { leaving({whileOpen(), [this] { container()->pop(); }}); });
     connect(steps, &StepContainer::stepSelected, this, [this](const QString &name) {
-        okBtn->setVisible(name == GuestStep);
+        for (auto *part : std::initializer_list<QWidget *>{okBtn, guestStep->scanmodeBtnBar})
+            part->setVisible(name == GuestStep);
         setDefaultButton(name == GuestStep ? okBtn : nullptr);
     });
+    // Who comes next lays down their document, and Enter saves.
+    connect(guestStep, &MasterQuickClieckStepContainer2::named, okBtn, [this] { okBtn->setFocus(); });
     connect(&room, &ShownStay::replaced, this, [this] {
         guestStep->setPageValues();
         showGuest();
@@ -157,6 +165,7 @@ QVariant MasterQuickClient::returnHistroyData() { return QVariant::fromValue(res
 void MasterQuickClient::opened()
 {
     notice->clear();
+    nextGuests.reset();
     steps->setSelected(GuestStep);
     showLines(resrvDetailList);
     load(std::max(0, line()));
@@ -225,6 +234,7 @@ void MasterQuickClient::show(const FMasterDto &stay)
     room.replace(stay);
     showLines(resrvDetailList);
     steps->focusStep(Qt::TabFocusReason);
+    nextGuests.reset();
 }
 
 void MasterQuickClient::showGuest()
@@ -268,9 +278,10 @@ void MasterQuickClient::save(const std::function<void()> &then)
     guestStep->getPageValues();
     if (!room.isChanged())
         return void(TheAlert::show(Language::text("no_find_any_modify")));
-    guestStep->confirm({whileOpen(), confirmed([this, then] {
+    guestStep->confirm({whileOpen(), confirmed([this, then, next = guestStep->hold()] {
                             if (!guestStep->validate())
                                 return;
+                            nextGuests = next;
                             MasterUtil::prepareData(*room);
                             send(then);
                         })});
@@ -278,24 +289,32 @@ void MasterQuickClient::save(const std::function<void()> &then)
 
 void MasterQuickClient::send(const std::function<void()> &then)
 {
+    const int place = line();
     okBtn->setEnabled(false);
     auto *save = new StaySave(*room, room.loaded());
     save->goesOn = true;
-    save->documents = guestStep->documents(*room);
-    save->send = [stay = *room, loaded = room.loaded(), block = resrvDetailList.value(line()).masterRsvSrcId](
+    save->documents = guestStep->documents();
+    save->send = [stay = *room, loaded = room.loaded(), block = resrvDetailList.value(place).masterRsvSrcId](
                      const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
         StayDesk::saveGuests(stay, loaded, block, saved, failed);
     };
-    connect(save, &StaySave::failed, this, [this] { okBtn->setEnabled(true); });
-    connect(save, &StaySave::saved, this, [this, then](const FMasterDto &answer) {
+    const auto isShown = [this, serial = room->serialVersionUID] {
+        return openFlag() && room->serialVersionUID == serial;
+    };
+    connect(save, &StaySave::failed, this, [this] {
         okBtn->setEnabled(true);
-        guestStep->forgetDocuments(answer);
-        if (answer.masterBase.id != room->masterBase.id)
+        nextGuests.reset();
+    });
+    connect(save, &StaySave::saved, this, [this, place, then, isShown](const FMasterDto &answer) {
+        okBtn->setEnabled(true);
+        guestStep->saved(answer);
+        if (!isShown())
             return;
+        if (place >= 0)
+            resrvDetailList[place].id = answer.masterBase.id;
         room.replace(answer);
         notice->setText(LanguageUtil::getMessage(Language::text("stay_checked_in"), title->text()));
-        if (openFlag())
-            then();
+        then();
     });
     save->begin();
 }
@@ -303,10 +322,10 @@ void MasterQuickClient::send(const std::function<void()> &then)
 void MasterQuickClient::goOn()
 {
     const int next = line() + 1;
-    if (next < resrvDetailList.size())
-        load(next);
-    else
+    const bool isLast = next >= resrvDetailList.size();
+    if (isLast)
         steps->setSelected(DepositStep);
+    load(isLast ? 0 : next);
     reload();
 }
 

@@ -6,7 +6,7 @@
 
 class AdvanceReceipt;
 class Grid;
-class MasterStepContainer2;
+class MasterQuickClieckStepContainer2;
 class QLabel;
 class StepContainer;
 
@@ -48,11 +48,12 @@ private:
     QList<ResrvListDto> resrvDetailList;
     ShownStay room, guest;
     Latest latest, latestLines, confirmed;
+    std::shared_ptr<void> nextGuests; // whose documents may be read before their room is shown
 
     Grid *dgDetail;
     QLabel *title, *notice;
     StepContainer *steps;
-    MasterStepContainer2 *guestStep;
+    MasterQuickClieckStepContainer2 *guestStep;
     AdvanceReceipt *deposit;
     QPushButton *preBtn, *nextBtn, *okBtn, *openMasterBtn, *cardsBtn, *printBtn, *closeBtn;
 };

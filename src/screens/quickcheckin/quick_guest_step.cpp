@@ -1,0 +1,113 @@
+#include "screens/quickcheckin/quick_guest_step.h"
+
+#include "hotel/system/common_service.h"
+#include "hotel/system/constants.h"
+#include "hotel/system/sql.h"
+#include "screens/checkin/document_scanner.h"
+#include "screens/checkin/guest_form.h"
+#include "screens/checkin/member_card_reader.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/forms/button_bar.h"
+#include "ui/panels/the_alert.h"
+
+MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay)
+    : MasterStepContainer2(stay,
+                           {.needs = MasterUtil::GuestNeed::Name | MasterUtil::GuestNeed::IdType,
+                            .asksAuthorities = false,
+                            .onlyNational = true,
+                            .offersCards = true},
+                           new DocumentScanner(20, false))
+    , scanmodeBtnBar(new ButtonBar({}, 130))
+{
+    memReadCard->hide();
+    form->moreBtn->hide();
+    connect(warnBtn, &QPushButton::clicked, this, [this] {
+        if (!holding.expired())
+            scansOf.last().reset();
+    });
+    followLanguage(this, [this] {
+        const int mode = scanmodeBtnBar->selectedIndex();
+        scanmodeBtnBar->setTexts(QVariant(Language::list("linksweep_onehouse_arr")).toStringList());
+        scanmodeBtnBar->setSelectedIndex(mode < 0 ? SingleRoom : mode);
+    });
+}
+
+void MasterQuickClieckStepContainer2::opened()
+{
+    earlier.reset();
+    MasterStepContainer2::opened();
+}
+
+void MasterQuickClieckStepContainer2::closed()
+{
+    held.clear();
+    MasterStepContainer2::closed();
+}
+
+std::shared_ptr<void> MasterQuickClieckStepContainer2::hold()
+{
+    // Who was to be read before comes too late for the room that is being saved, and is nobody in the next one.
+    for (auto &asked : scansOf)
+        asked = FMasterDto();
+    const auto release = [this] {
+        for (const auto &document : std::exchange(held, {}))
+            scanned(shown, document);
+    };
+    const std::shared_ptr<void> hold(nullptr, [self = QPointer(this), release](void *) {
+        if (self)
+            QMetaObject::invokeMethod(self, release, Qt::QueuedConnection);
+    });
+    holding = hold;
+    return hold;
+}
+
+void MasterQuickClieckStepContainer2::scanned(int index, const ScannedGuest &document)
+{
+    if (scanmodeBtnBar->selectedIndex() == Continuous)
+        return;
+    if (!holding.expired())
+        return void(held << document);
+    // Who lies down their document once more is no one else.
+    for (int i = 0; i < guests->count(); ++i)
+        if (!document.idNo.isEmpty() && guests->at(i).masterGuest.idNo == document.idNo)
+            return turnTo(i);
+    const auto &name = guests->at(index).masterGuest.name;
+    if (!name.isEmpty() && name != StaticConst::NoName) {
+        const int before = guests->count();
+        addGuest();
+        if (guests->count() == before)
+            return;
+        index = shown;
+    }
+    MasterStepContainer2::scanned(index, document);
+    Q_EMIT named();
+}
+
+void MasterQuickClieckStepContainer2::offered(const QList<ScannedGuest> &documents)
+{
+    const bool isContinuous = scanmodeBtnBar->selectedIndex() == Continuous;
+    MasterStepContainer2::offered(isContinuous && earlier ? MasterUtil::newcomersFirst(documents, *stay, *earlier)
+                                                          : documents);
+    if (earlier && !documents.isEmpty())
+        return;
+    earlier.emplace();
+    for (const auto &document : documents)
+        *earlier << document.name;
+}
+
+void MasterQuickClieckStepContainer2::findName(const QString &typed, const SuggestAnswer &answer)
+{
+    FCommonFacadeService::listBySyslistMeta({}, "list_guest_profile_f", sqlText(u"a.name LIKE ?", {typed + '%'}),
+                                            answer);
+}
+
+void MasterQuickClieckStepContainer2::removeGuest()
+{
+    if (guests->count() == 1)
+        return;
+    const auto &sta = guest().masterBase.sta;
+    if (sta == StaySta::DELETED)
+        TheAlert::show(Language::text("yet_delete_sta"), {});
+    else if (sta == StaySta::IN_HOUSE || guest().isNew())
+        guests->remove(shown, "u_ok_delete_com_p");
+}
