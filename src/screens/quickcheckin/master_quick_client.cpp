@@ -316,6 +316,8 @@ void MasterQuickClient::send(const std::function<void()> &then)
         notice->setText(LanguageUtil::getMessage(Language::text("stay_checked_in"), title->text()));
         then();
     });
+    connect(save, &StaySave::learned, this,
+            [this](Num id, const std::function<void(FMasterDto &)> &change) { room.learn(id, change); });
     save->begin();
 }
 
