@@ -113,6 +113,9 @@ private Q_SLOTS:
         journey.type("1\n");
         QVERIFY(journey.shows(journey.text("password_error")));
         journey.picture("member");
+        journey.key("Escape");
+        QVERIFY(journey.click(journey.text("sale_pay")));
+        QVERIFY(journey.shows(journey.text(title)));
         journey.type(secret + '\n');
         QVERIFY(journey.hides(journey.text("sale_pay")));
         QVERIFY(journey.shows("15.00"));

@@ -66,6 +66,11 @@ private Q_SLOTS:
         QCOMPARE(sale.due(), Money(35));
         QCOMPARE(sale.details()[1].charge, Money(0));
         QCOMPARE(sale.charge().taCode, "2020");
+        sale.remark = "late";
+        QCOMPARE(sale.charge().taRemark, "late");
+        sale.payments[0].st = PosSt(); // from the terminal's window
+        sale.payments[0].line->taRemark = "OFFLINE";
+        QCOMPARE(sale.charge().taRemark, "OFFLINE");
         sale.articles[0].num = 0;
         QVERIFY(!sale.fault().isEmpty());
     }

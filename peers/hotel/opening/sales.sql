@@ -4,6 +4,7 @@ select 10091, 10091, 'I', 'H', datetime(biz_date, '-30 days'), datetime(biz_date
 insert into master_guest(id, name, name_combine, sex) values (10091, '现付账', 'Paid at Once', '0');
 insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en) values
 ('account', 'business_accnt', '10091', 'MIVO', '现付账的账号', 'Account of article sales'),
+('member', 'point_money_rate', '100', 'MIVO', '积分兑换比例', 'Points for one of the currency'),
 ('account', 'payclient_print_num', '0', 'MIVO', '现付账单份数', 'Bills of an article sale'),
 ('account', 'article_amount_mode_f', 'F', 'MIVO', '现付账可改价', 'Prices of article sales can be changed');
 create table account_article(id integer primary key, close_id integer, article_code text, article_descript text,

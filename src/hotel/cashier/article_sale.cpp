@@ -114,9 +114,10 @@ Account ArticleSale::charge() const
     line.charge = total();
     line.articleCode = desk;
     line.taNo = isNumbered ? QString("") : taNo;
-    QStringList terminal;
-    for (const auto &payment : charged())
-        terminal += payment.line->taRemark;
+    QStringList terminal; // or that it was out of order
+    for (const auto &payment : payments)
+        if (payment.st)
+            terminal += payment.line->taRemark;
     line.taRemark = terminal.isEmpty() ? remark : terminal.join(u' ');
     return line;
 }
