@@ -205,6 +205,28 @@ private Q_SLOTS:
                  "1 = 1 AND pm.menu_no = 'R1' AND pm.fee >= 5");
     }
 
+    void theSumsAreThoseOfTheListedLines()
+    {
+        hotel->store.run("update account set close_flag = 'B', close_id = 77 where id % 3 = 0");
+        QList<int> counts;
+        for (const auto *isOpen : {"", "1", "0"}) {
+            const QVariantMap asked{{"isOpen", isOpen}, {"payBegin", "0.01"}};
+            std::optional<int> listed, counted;
+            AccountFacadeService::findByCondition(FolioQuery::condition(asked, "a"), "compositeAccoutQuery_f", 0, 30,
+                                                  {this, [&](const Container &page) { listed = page.totalRows; }});
+            AccountDto statement;
+            statement.accnt = FolioQuery::sums(asked);
+            AccountSubFacadeService::listByCode(statement, {}, {this, [&](const QVariantList &rows) {
+                                                                    counted = rows.value(0).toList().value(0).toInt();
+                                                                }});
+            QTRY_VERIFY(listed && counted);
+            QCOMPARE(*listed, *counted);
+            counts << *listed;
+        }
+        QVERIFY(counts[1] > 0 && counts[2] > 0);
+        QCOMPARE(counts[0], counts[1] + counts[2]);
+    }
+
     void aWeekOfScansAtMost()
     {
         const QDate first(2026, 3, 1);

@@ -37,12 +37,24 @@ void addUp(const QList<Num> &accounts, const Reply<Money> &done, const Reply<Fau
 
 Money amountOf(const QVariant &row) { return value(row, "amount").toDouble(); }
 
+Num idOf(const QVariantMap &entry, const char *field)
+{
+    const Num id = entry[field].toDouble();
+    return id > 0 ? id : Num();
+}
+
+// What wasn't typed is empty, not missing.
+QString textOf(const QVariantMap &entry, const char *field)
+{
+    const auto text = entry[field].toString();
+    return text.isNull() ? QString("") : text;
+}
+
 Receipt receiptOf(Num accnt, const QVariantMap &entry)
 {
-    const auto text = [&](const char *field) { return entry[field].toString(); };
+    const auto text = [&](const char *field) { return textOf(entry, field); };
     Receipt receipt;
-    if (!text("recepitId").isEmpty())
-        receipt.id = text("recepitId").toDouble();
+    receipt.id = idOf(entry, "recepitId");
     receipt.accntType = "FO";
     receipt.accnt = accnt.toString();
     receipt.companyName = text("company_name");
@@ -59,11 +71,11 @@ Receipt receiptOf(Num accnt, const QVariantMap &entry)
 ReceiptDto lineOf(const QVariantMap &entry)
 {
     ReceiptDto line;
-    const auto id = entry["recepitDetailId"].toString();
-    line.id = id.isEmpty() ? "-1" : id;
-    line.receiptNo = entry["receipt_no"].toString();
+    const auto id = idOf(entry, "recepitDetailId");
+    line.id = id.isSet() ? id.toString() : "-1";
+    line.receiptNo = textOf(entry, "receipt_no");
     line.amount = amountOf(entry).toString();
-    line.remark = entry["remark"].toString();
+    line.remark = textOf(entry, "remark");
     return line;
 }
 
@@ -143,7 +155,7 @@ void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, con
     const Written written{UserManager::whileLoggedIn(), [saved](const QVariantMap &) { saved(); }};
     // A colleague may have issued one meanwhile, or taken a settlement back.
     const auto check = [=](const InvoiceRegister &now) {
-        const bool isNew = entry["recepitId"].isNull();
+        const bool isNew = !idOf(entry, "recepitId").isSet();
         const auto once = issue(stay, entry, begun);
         const auto sent = Underway::of(once.request.subject);
         const auto arrived = isNew && sent && !sent->isDone ? numbered(now, sent->text) : std::nullopt;
@@ -166,9 +178,10 @@ QVariantList InvoiceRegister::own() const
 
 Money InvoiceRegister::invoiced(const QVariantMap &besides) const
 {
+    const auto left = idOf(besides, "recepitDetailId");
     Money sum = 0;
     for (const auto &row : rows)
-        if (value(row, "recepitDetailId") != besides["recepitDetailId"])
+        if (!left.isSet() || value(row, "recepitDetailId").toDouble() != left.toDouble())
             sum += amountOf(row);
     return sum;
 }
