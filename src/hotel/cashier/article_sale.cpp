@@ -7,6 +7,7 @@
 #include "hotel/system/send_once.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/transaction_codes.h"
+#include "local/language_util.h"
 #include "local/options.h"
 
 #include "moc_article_sale.cpp"
@@ -79,8 +80,7 @@ QString ArticleSale::paidText() const
     QStringList texts;
     for (const auto &payment : payments) {
         const auto &line = *payment.line;
-        texts += (LanguageUtil::isChinese() || line.taDescriptEn.isEmpty() ? line.taDescript : line.taDescriptEn) +
-                 u' ' + line.pay.toString();
+        texts += LanguageUtil::localName(line.taDescript, line.taDescriptEn) + u' ' + line.pay.toString();
     }
     return texts.join(QStringLiteral(", "));
 }
@@ -91,7 +91,8 @@ QString ArticleSale::fault() const
         return Language::text("now_pay_bill_acc_fault");
     for (const auto &article : articles)
         if (article.num == Money(0))
-            return LanguageUtil::getMessage(Language::text("sale_no_quantity"), article.descript);
+            return LanguageUtil::getMessage(Language::text("sale_no_quantity"),
+                                            LanguageUtil::localName(article.descript, article.descriptEn));
     if (articles.isEmpty())
         return Language::text("no_little_things_no_enter_acc");
     const auto article = LocalDBUtil::getCodeArticleByCode(articles.first().code);

@@ -111,11 +111,11 @@ PayClient::PayClient()
     , okBtn(new QPushButton)
     , cancelBtn(new QPushButton)
     , closedSales(new ListView({.source = listClosed,
-                                .columns = {{"genDate", "datetime", 98, GridColumn::Text, "MM-DD JJ:NN"},
-                                            {"item|itemEn", "goods", 110},
-                                            amountColumn("count", "count_gridColumn_vy_now_pay_acc", 53),
+                                .columns = {{"genDate", "datetime", 97, GridColumn::Text, "MM-DD JJ:NN"},
+                                            {"item|itemEn", "goods", 111},
+                                            amountColumn("count", "count_gridColumn_vy_now_pay_acc", 50),
                                             amountColumn("price", "amount", 72),
-                                            {"type|typeEn", "pay_type", 105},
+                                            {"type|typeEn", "pay_type", 90},
                                             {"taNo", "taNo", 90}}}))
 {
     setRefreshEnable(true);
@@ -161,7 +161,7 @@ PayClient::PayClient()
     auto *bar = new ActionBar(actions);
     bar->setMinimumHeight(bar->sizeHint().height()); // the list stays where it is
     Column{noMargin, bar, {closedSales, 1}}.attachTo(sales);
-    Row{{makeEntry(), 1}, {sales, 1}}.attachTo(this);
+    Row{{makeEntry(), 9}, {sales, 10}}.attachTo(this);
     setEntering(false);
 }
 
