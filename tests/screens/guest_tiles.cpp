@@ -124,6 +124,22 @@ private Q_SLOTS:
         }
     }
 
+    // A family lays theirs down, one after the other, while nobody touches the program.
+    void whoHasNoDocumentYetGetsTheNext()
+    {
+        tiles->addGuest();
+        tiles->addGuest();
+        tiles->focusFirst();
+        auto *scanner = tiles->findChild<DocumentScanner *>();
+        for (const char *name : {"Ann", "Bo", "Cy", "Bo"}) {
+            ScannedGuest document;
+            document.name = name;
+            document.idNo = QString("P77%1").arg(name);
+            Q_EMIT scanner->scanned(document);
+        }
+        QCOMPARE(guest(0).name + guest(1).name + guest(2).name, "AnnBoCy");
+    }
+
     // The hotel answers when the user is with the next guest already.
     void aNumberFindsTheMember()
     {

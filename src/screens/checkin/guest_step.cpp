@@ -44,6 +44,8 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
     , btn_guest_file(new QPushButton(icon("guest"), {}))
 {
     ways.take = [this] { getPageValues(); };
+    ways.shown = [this] { return shown; };
+    ways.scanned = [this](int guest, const ScannedGuest &document) { scanned(guest, document); };
     guests = new RoomGuests(this, stay, warnBtn, ways);
     nameinput->showWhenFocusIn = false;
     setPlaceholder(nameinput->textInput, "guest_unnamed");
@@ -72,15 +74,6 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Ways way
             &MasterStepContainer2::takeLanguage);
 
     connect(warnBtn, &DocumentScanner::offered, this, &MasterStepContainer2::offered);
-    connect(warnBtn, &QPushButton::clicked, this, [this] {
-        getPageValues();
-        scansOf << guest();
-    });
-    connect(warnBtn, &DocumentScanner::scanned, this, [this](const ScannedGuest &document) {
-        const auto asked = scansOf.isEmpty() ? std::nullopt : scansOf.takeFirst();
-        if (const int guest = asked ? guests->find(*asked) : shown; guest >= 0)
-            scanned(guest, document);
-    });
     connect(memReadCard, &QPushButton::clicked, this, [this] {
         getPageValues();
         cardOf = guest();
@@ -143,8 +136,7 @@ void MasterStepContainer2::opened()
         button->setEnabled(!locks.all);
     memReadCard->setEnabled(!locks.all && !locks.card);
     takeLanguage();
-    scansOf.clear();
-    warnBtn->open(whileOpen());
+    guests->open(whileOpen());
     if (!memReadCard->isHidden())
         memReadCard->open(whileOpen());
     EventLocator::listen(EventTypes::MAINVIPSEL, whileOpen(), [this](const QString &action, const QVariant &card) {
@@ -203,8 +195,6 @@ void MasterStepContainer2::scanned(int guest, const ScannedGuest &document)
 
 void MasterStepContainer2::offered(const QList<ScannedGuest> &documents)
 {
-    if (documents.isEmpty()) // none of those that were asked for may come
-        scansOf.clear();
     onScanner.clear();
     for (const auto &document : documents)
         onScanner.append(MasterUtil::asRow(document));

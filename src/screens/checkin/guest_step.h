@@ -55,7 +55,6 @@ protected:
     MemberCardReader *memReadCard;
     RoomGuests *guests;
     int shown = 0;
-    QList<std::optional<FMasterDto>> scansOf; // whose documents were asked for; nobody's are for who is shown then
 
 private:
     void show(int index);

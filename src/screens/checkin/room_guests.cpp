@@ -54,6 +54,47 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
             findCard(asked, asked.masterGuest.idNo);
     });
     connect(identity, &IdentityCheck::found, this, &RoomGuests::take);
+    connect(scanner, &QPushButton::clicked, this, [this] {
+        this->ways.take();
+        scansOf << at(this->ways.shown());
+    });
+    connect(scanner, &DocumentScanner::offered, this, [this](const QList<ScannedGuest> &documents) {
+        if (documents.isEmpty()) // none of those that were asked for may come
+            scansOf.clear();
+    });
+    connect(scanner, &DocumentScanner::scanned, this, [this](const ScannedGuest &document) {
+        const int guest = ownerOf(document);
+        if (guest < 0)
+            return;
+        if (this->ways.scanned)
+            this->ways.scanned(guest, document);
+        else
+            become(guest, MasterUtil::asRow(document));
+    });
+}
+
+void RoomGuests::open(QObject *owner)
+{
+    scansOf.clear();
+    scanner->open(owner);
+}
+
+int RoomGuests::ownerOf(const ScannedGuest &document)
+{
+    const auto asked = scansOf.isEmpty() ? std::nullopt : scansOf.takeFirst();
+    ways.take();
+    const auto holderOf = [this](const QString &idNo) {
+        for (int i = 0; i < count(); ++i)
+            if (at(i).masterGuest.idNo == idNo)
+                return i;
+        return -1;
+    };
+    if (const int known = document.idNo.isEmpty() ? -1 : holderOf(document.idNo); known >= 0)
+        return known;
+    if (asked)
+        return find(*asked);
+    const int shown = ways.shown(), next = holderOf({});
+    return ways.inLines && next >= 0 && !at(shown).masterGuest.idNo.isEmpty() ? next : shown;
 }
 
 void RoomGuests::follow(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown)
@@ -242,7 +283,7 @@ void RoomGuests::idNoLeft(int guest)
         return;
     last = person.idNo;
     person.division = QString(); // follows from the number
-    if (ways.isBrief) {
+    if (ways.inLines) {
         person.street = "";
         person.birth = QDateTime();
     }

@@ -16,11 +16,10 @@ struct VipGuestInfoDto;
 // again when the hotel knew more. An answer goes to the guest whom it was asked for, wherever the user is by then. Of
 // the main guest's card, which may bring another rate, the screen hears over the bus (EventTypes::VIP_WALKIN).
 //
-//     guests = new RoomGuests(this, stay, scanner, {.take = [this] { fields->take(guests->at(shown)); }});
+//     guests = new RoomGuests(this, stay, scanner, {.take = [this] { fields->take(guests->at(shown)); },
+//                                                   .shown = [this] { return shown; }});
 //     guests->follow(idNoField, cardField, [this] { return shown; });
 //     connect(nameField, &QLineEdit::editingFinished, this, [this] { guests->nameLeft(shown); });
-//     connect(scanner, &DocumentScanner::scanned, this,
-//             [this](const ScannedGuest &document) { guests->become(shown, MasterUtil::asRow(document)); });
 //     connect(guests, &RoomGuests::changed, this, [this](int guest) { ... fields->show(guests->at(guest)); });
 //
 // and around a save:
@@ -38,13 +37,18 @@ public:
     struct Ways
     {
         std::function<void()> take; // writes into the guests what was typed
+        std::function<int()> shown; // whom the user is with
+        // Whose document was read; without this, become() takes it.
+        std::function<void(int guest, const ScannedGuest &document)> scanned{};
         int mostSharers = MasterUtil::mostSharers;
         MasterUtil::GuestNeeds needs = MasterUtil::GuestNeed::Everything;
         bool asksAuthorities = true; // whether a number can be, where the hotel wants that
         bool onlyNational = false;   // the number of another document may be in the house twice
         bool offersCards = false;    // who has a member's number may use the card, and isn't taken for its holder
         bool welcomesBack = false;   // says who was here before
-        bool isBrief = false;        // address and birth aren't shown, so they go with another number
+        // They stand below each other in a line each. What isn't seen, address and birth, goes with another number; and
+        // who has no document yet gets the one that is laid down.
+        bool inLines = false;
     };
     RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Ways &ways);
 
@@ -52,6 +56,10 @@ public:
     int count() const { return int(stay.shared()->masterLiveList.size()) + 1; }
     // The guest that something was asked about, as they stand now; -1 when they are gone.
     int find(const FMasterDto &asked);
+
+    // The scanner reads as long as the owner lives. A document belongs to the guest for whom the button was pressed.
+    void open(QObject *owner);
+    QList<std::optional<FMasterDto>> scansOf; // who waits for theirs; nobody's are for who is shown then
 
     // Somebody else in the room, with what most who travel together share; says so when it is full.
     bool add(int like = 0);
@@ -84,6 +92,7 @@ Q_SIGNALS:
 private:
     // The same, unless they have another number.
     int findWithNumber(const FMasterDto &asked);
+    int ownerOf(const ScannedGuest &document);
     // Answers who was changed.
     int change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);
     // A field is left, too, when its guest goes.

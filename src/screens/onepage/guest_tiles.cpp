@@ -19,11 +19,12 @@ GuestTiles::GuestTiles(ShownStay &stay)
     , guests(new RoomGuests(
           this, stay, warnBtn,
           {.take = [this] { getPageValues(); },
+           .shown = [this] { return selected; },
            .mostSharers = 3, // as many as the page has room for
            .needs = GuestNeed::Name | GuestNeed::RealName | GuestNeed::IdType | GuestNeed::IdNo | GuestNeed::Mobile,
            .onlyNational = true,
            .welcomesBack = true,
-           .isBrief = true}))
+           .inLines = true}))
 {
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     setText(addPeople, "add_one_house");
@@ -37,8 +38,6 @@ GuestTiles::GuestTiles(ShownStay &stay)
     liveMasterG->addWidget(MasterLiveItem::header());
     Column{noMargin, Row{addPeople, stretch, policeCheckin, warnBtn}, liveMasterG}.attachTo(this);
 
-    connect(warnBtn, &DocumentScanner::scanned, this,
-            [this](const ScannedGuest &document) { guests->become(selected, MasterUtil::asRow(document)); });
     connect(guests, &RoomGuests::changed, this, [this](int guest) {
         if (guest < tiles.size())
             tiles[guest]->setFMasterDto(guests->at(guest));
@@ -64,7 +63,7 @@ void GuestTiles::newTile()
     tiles.append(tile);
 }
 
-void GuestTiles::opened() { warnBtn->open(whileOpen()); }
+void GuestTiles::opened() { guests->open(whileOpen()); }
 
 void GuestTiles::setPageValues()
 {

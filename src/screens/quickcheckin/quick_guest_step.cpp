@@ -23,7 +23,7 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
     form->moreBtn->hide();
     connect(warnBtn, &QPushButton::clicked, this, [this] {
         if (!holding.expired())
-            scansOf.last().reset();
+            guests->scansOf.last().reset();
     });
     followLanguage(this, [this] {
         const int mode = scanmodeBtnBar->selectedIndex();
@@ -47,7 +47,7 @@ void MasterQuickClieckStepContainer2::closed()
 std::shared_ptr<void> MasterQuickClieckStepContainer2::hold()
 {
     // Who was to be read before comes too late for the room that is being saved, and is nobody in the next one.
-    for (auto &asked : scansOf)
+    for (auto &asked : guests->scansOf)
         asked = FMasterDto();
     const auto release = [this] {
         for (const auto &document : std::exchange(held, {}))
