@@ -1,0 +1,87 @@
+#include "hotel/member/member_service.h"
+#include "hotel/stay/stay_locks.h"
+#include "hotel/system/event_types.h"
+#include "screens/checkin/room_guests.h"
+#include "screens/member/list_member_query_wnd.h"
+
+// The guests' member cards.
+
+void RoomGuests::cardLeft(int guest, const QString &typed)
+{
+    if (!has(guest))
+        return;
+    ways.take();
+    auto &base = at(guest).masterBase;
+    if (typed == base.memberNo)
+        return;
+    if (!typed.isEmpty())
+        return findCard(at(guest), typed);
+    base.memberNo = at(guest).masterDes.cardLevelDes = "";
+    base.innerCardId = Num();
+    Q_EMIT changed(guest);
+    if (guest == 0 && (stay->isNew() || !MasterUtil::isCrsOrder(stay->masterBase)))
+        EventLocator::dispatchEvent(EventTypes::VIP_WALKOUT);
+}
+
+void RoomGuests::findCard(const FMasterDto &asked, const QString &typed)
+{
+    ListMemberQueryWnd::open(typed, {this, [this, asked](const QString &action, const QVariant &card) {
+                                         if (action != u"close")
+                                             useCard(asked, action, value(card, "card_no").toString());
+                                         else if (const int guest = find(asked); guest >= 0)
+                                             Q_EMIT changed(guest); // with the card from before
+                                     }});
+}
+
+void RoomGuests::useCard(const FMasterDto &guest, const QString &action, const QString &cardNo)
+{
+    if (cardNo.isEmpty())
+        return;
+    ways.take();
+    MemberQueryDto query;
+    query.cardNo = cardNo;
+    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {this, [=, this](const QList<VipGuestInfoDto> &members) {
+                                                                   if (!members.isEmpty())
+                                                                       takeMember(guest, members.first(),
+                                                                                  action == u"self");
+                                                               }});
+}
+
+// The rate follows the main guest's card; a sharer's stays the sharer's own.
+void RoomGuests::takeMember(const FMasterDto &asked, const VipGuestInfoDto &member, bool isSelf, bool hasDocument)
+{
+    const StayLocks locks(*stay);
+    if (locks.all || locks.card)
+        return;
+    const int guest = change(asked, [&](FMasterDto &guest) {
+        if (isSelf)
+            MasterUtil::takeKnown(guest, asked, GuestSource::Member, QVariant::fromValue(member), hasDocument);
+        guest.masterBase.memberNo = member.cardNo;
+        guest.masterBase.innerCardId = member.innerCardNo.toDouble();
+        guest.masterDes.cardLevelDes = member.cardLevelDes.toString();
+    });
+    complete(guest);
+    if (guest == 0)
+        EventLocator::dispatchEvent(EventTypes::VIP_WALKIN, member, isSelf);
+}
+
+void RoomGuests::useCard(const FMasterDto &holder, const MemberWithCardDto &read)
+{
+    const StayLocks locks(*stay);
+    if (locks.all || locks.card)
+        return;
+    const int guest = change(holder, [&](FMasterDto &guest) {
+        MasterUtil::takeKnown(guest, guest, GuestSource::Card, QVariant::fromValue(read), false);
+    });
+    complete(guest);
+    if (guest != 0)
+        return;
+    const auto &card = read.cardInfoDto.cardBase;
+    VipGuestInfoDto member;
+    member.innerCardNo = card.innerCardNo;
+    member.cardNo = card.cardNo;
+    member.salesman = card.salesman;
+    member.rateCode = card.ratecode;
+    member.name = read.memberInfoDto.memberBase.name;
+    EventLocator::dispatchEvent(EventTypes::VIP_WALKIN, member, true);
+}
