@@ -33,6 +33,8 @@ private Q_SLOTS:
         QCOMPARE(fault(), "");
         guest.mobile = "12";
         QCOMPARE(fault(), "mobile");
+        // A form that lacks the field doesn't ask for it.
+        QVERIFY(!MasterUtil::faultOf(stay, MasterUtil::GuestNeed::RealName | MasterUtil::GuestNeed::IdType).field);
     }
 };
 
