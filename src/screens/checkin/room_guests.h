@@ -36,8 +36,8 @@ public:
     // Where the forms differ.
     struct Ways
     {
-        std::function<void()> take; // writes into the guests what was typed
-        std::function<int()> shown; // whom the user is with
+        std::function<void()> take{}; // writes into the guests what was typed
+        std::function<int()> shown{}; // whom the user is with
         // Whose document was read; without this, become() takes it.
         std::function<void(int guest, const ScannedGuest &document)> scanned{};
         int mostSharers = MasterUtil::mostSharers;
