@@ -85,13 +85,7 @@ const QList<Command> &commands()
     return table;
 }
 
-QLatin1String Command::target(Way way) const
-{
-    return way == Menu && !opens.onePageForm.isEmpty() && Views::hasClient(opens.onePageForm) &&
-                   LocalDBUtil::getSysOptionByCatalogItem("reserve", "resrveSimple") == "T"
-               ? opens.onePageForm
-               : opens.screen;
-}
+QLatin1String Command::target() const { return Views::prefers(opens.onePageForm) ? opens.onePageForm : opens.screen; }
 
 bool Command::isVisible() const
 {
@@ -99,14 +93,14 @@ bool Command::isVisible() const
            (!option || LocalDBUtil::getSysOptionByCatalogItem("house", option) == "T");
 }
 
-bool Command::isEnabled(Way way) const
+bool Command::isEnabled() const
 {
-    return window || (page ? !LoadConfig::platformURL.isEmpty() : Views::hasClient(target(way)));
+    return window || (page ? !LoadConfig::platformURL.isEmpty() : Views::hasClient(target()));
 }
 
-bool Command::run(Way way) const
+bool Command::run() const
 {
-    if (!isEnabled(way)) {
+    if (!isEnabled()) {
         sayMissing(caption);
         return false;
     }
@@ -117,6 +111,6 @@ bool Command::run(Way way) const
     else if (window)
         window();
     else
-        Views::openClient(target(way), opens.data);
+        Views::openClient(target(), opens.data);
     return true;
 }

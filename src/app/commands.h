@@ -9,7 +9,6 @@
 struct Command
 {
     enum Place { KeysOnly, Bar, More }; // in the menu bar itself, or behind its More button
-    enum Way { Menu, ShortKey };
 
     struct Target
     {
@@ -20,7 +19,7 @@ struct Command
         {}
         QLatin1String screen;
         QVariant data;
-        QLatin1String onePageForm; // what the menu opens in hotels that prefer it; short keys never do
+        QLatin1String onePageForm; // what opens in hotels that prefer it
     };
 
     Place place;
@@ -37,12 +36,12 @@ struct Command
     // Whether the menu has a button for it, now that user and options are known.
     bool isVisible() const;
     // Whether its screen exists.
-    bool isEnabled(Way way = Menu) const;
+    bool isEnabled() const;
     // Opens the screen, or tells that there is none or which right is missing and answers false.
-    bool run(Way way = Menu) const;
+    bool run() const;
 
 private:
-    QLatin1String target(Way way) const;
+    QLatin1String target() const;
 };
 
 // In the order in which the menu shows them.

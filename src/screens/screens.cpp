@@ -34,6 +34,7 @@
 #include "screens/login/user_windows.h"
 #include "screens/member/list_member_query_wnd.h"
 #include "screens/messages/messages_client.h"
+#include "screens/onepage/simple_f_master_client.h"
 #include "screens/policecheckin/master_check_in_by_police.h"
 #include "screens/queries/front_query_client.h"
 #include "screens/queries/scan_pay_log_client.h"
@@ -55,7 +56,7 @@ const QList<Screen> &screens()
     static const QList<Screen> table{
         {CLIENT_HOME, make<HomeClient>},
         {CLIENT_MASTER, make<FMasterClient>},
-        {CLIENT_SIMPLE_MASTER},
+        {CLIENT_SIMPLE_MASTER, make<SimpleFMasterClient>},
         {CLIENT_MASTER_QUICK, make<MasterQuickClient>},
         {CLIENT_MASTER_DETAIL, make<MasterDetailClient>},
         {CLIENT_PAY, make<PayClient>},

@@ -6,6 +6,7 @@
 #include "hotel/stay/stay.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/shared_state.h"
+#include "local/options.h"
 #include "ui/panels/the_alert.h"
 
 using namespace StaticConst;
@@ -189,6 +190,11 @@ void openClient(const QString &key, const QVariant &data)
 }
 
 bool hasClient(const QString &key) { return area && area->has(key); }
+
+bool prefers(const QString &onePageForm)
+{
+    return hasClient(onePageForm) && LocalDBUtil::getSysOptionByCatalogItem("reserve", "resrveSimple") == u"T";
+}
 
 MiddleContent *middleContent() { return area; }
 

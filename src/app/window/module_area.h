@@ -110,6 +110,8 @@ namespace Views {
 void openClient(const QString &key, const QVariant &data = {});
 // Whether the program has such a screen: what opens it is offered only then.
 bool hasClient(const QString &key);
+// Whether the hotel takes new stays and reservations on one page, and this is a form for them.
+bool prefers(const QString &onePageForm);
 // The area of the main window; none before the first login.
 MiddleContent *middleContent();
 } // namespace Views

@@ -20,12 +20,12 @@ std::optional<Num> idOf(const QList<Row> &rows, const std::function<bool(const R
     return found == rows.end() ? std::nullopt : std::optional(found->id);
 }
 
-// The hotel may number the vouchers of a code. The money is taken, whatever becomes of that.
+// The money is taken, whatever becomes of the voucher's number.
 void giveNumber(Num line, const QString &taCode)
 {
     const Unheard background;
     const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
-    if (code && code->catBal == u"F" && LocalDBUtil::getSysOptionByCatalogItem("account", "ta_no_mode") == u'T')
+    if (code && Deposits::isNumbered(*code))
         AccountFacadeService::updateAccountTano(line);
 }
 
@@ -103,6 +103,11 @@ SendOnce<Num> payment(const T &taken, Money amount, const QDateTime &begun,
 
 } // namespace
 
+bool Deposits::isNumbered(const CodeTransaction &code)
+{
+    return code.catBal == u"F" && LocalDBUtil::getSysOptionByCatalogItem("account", "ta_no_mode") == u'T';
+}
+
 bool Deposits::isUnusual(const FMasterDto &stay, Money amount)
 {
     auto night = stay.masterBase.realRate.toDouble();
@@ -116,7 +121,7 @@ bool Deposits::isUnusual(const FMasterDto &stay, Money amount)
 
 Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
 {
-    const auto &[code, amount, cardNo, authNo, bank, remark, begun] = payment;
+    const auto &[code, amount, cardNo, authNo, bank, remark, taNo, begun] = payment;
     Account line;
     line.hotelGroupId = UserManager::getHotelGroupId();
     line.hotelId = UserManager::getHotelId();
@@ -130,6 +135,7 @@ Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
     line.quantity = 1;
     line.pay = code.catPosting == u"RF" ? Money(0) - amount : amount; // a refund
     line.genDate = begun;
+    line.taNo = taNo.isNull() ? QString("") : taNo;
     line.taRemark = remark;
     if (!cardNo.isEmpty())
         line.taRemark = (Language::text("card_no_colon") + cardNo + u' ' + remark).trimmed();
@@ -150,6 +156,7 @@ Accredit Deposits::holdOf(const FMasterDto &stay, const Payment &payment)
     held.taCode = payment.code.code;
     held.cardNo = payment.cardNo;
     held.authNo = payment.authNo;
+    held.curExchgNo = payment.taNo.isNull() ? QString("") : payment.taNo;
     held.expiryDate = payment.begun;
     held.amount = payment.amount;
     held.remark = payment.remark.isNull() ? QString("") : payment.remark;

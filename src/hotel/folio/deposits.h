@@ -15,8 +15,12 @@ struct Payment
     CodeTransaction code;
     Money amount;
     QString cardNo, authNo, bank, remark;
+    QString taNo;    // of the voucher
     QDateTime begun; // tells it from another one of the same amount
 };
+
+// The hotel counts the vouchers of this code itself.
+bool isNumbered(const CodeTransaction &code);
 
 // Whether no stay at this price explains the sum: mostly a number that was meant for another field.
 bool isUnusual(const FMasterDto &stay, Money amount);

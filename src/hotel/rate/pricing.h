@@ -47,6 +47,8 @@ public:
     const RateKind &payer() const;
     // None where the form asks for a category.
     const GuestType *guestType() const { return guest; }
+    // Long stays and those by the hour have rates of their own, whoever comes.
+    bool hasOwnRates() const;
     bool isByHour() const { return block < 0 && stay().isDayuse(); }
     int shownBlock() const { return block; }
     // The price of rooms that have a guest or a number already stands.
@@ -125,8 +127,6 @@ private:
     };
 
     bool isNew() const;
-    // Long stays and those by the hour have rates of their own, whoever comes.
-    bool hasOwnRates() const;
     // The categories whose rate codes may be chosen.
     QStringList offeredCategories() const;
     Question question() const;

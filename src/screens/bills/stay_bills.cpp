@@ -80,11 +80,12 @@ bool printRegistration(const FMasterDto &guest, bool byItself)
     return true;
 }
 
-void printDepositReceipt(Num stay, Num line)
+void printDepositReceipt(Num stay, Num line, std::optional<int> wanted)
 {
     const auto option = [](const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("account", item); };
-    const int copies = option("deposit_print_num").toInt();
-    if (option("print_deposit_in") != u"T" && copies == 0)
+    const int usual = option("deposit_print_num").toInt();
+    const int copies = wanted.value_or(option("print_deposit_in") == u"T" ? qMax(1, usual) : usual);
+    if (copies == 0)
         return;
     const bool isDeposit = LocalDBUtil::getSysOptionByCatalogItem("system", "sys_deposit_type") == u"RM";
     withHead(stay, line, [=](QVariantMap head) {
@@ -104,7 +105,7 @@ void printDepositReceipt(Num stay, Num line)
                                     {"ksCardNo", head["cardNo"]},
                                     {"remark", head["masterRemark"]},
                                     {"genDatetime", head["genDate"]}});
-                       BillUtil::print({isDeposit ? "209" : "210", stay.toString(), {}, {}, head}, qMax(1, copies));
+                       BillUtil::print({isDeposit ? "209" : "210", stay.toString(), {}, {}, head}, copies);
                    }});
     });
 }

@@ -9,8 +9,8 @@ struct FMasterDto;
 
 // The registration form of a guest; tells why when it can't be printed. What prints by itself asks nobody.
 bool printRegistration(const FMasterDto &guest, bool byItself = false);
-// The receipt for a deposit, where the hotel wants one.
-void printDepositReceipt(Num stay, Num line);
+// The receipt for a deposit: as often as the hotel wants it, or the user.
+void printDepositReceipt(Num stay, Num line, std::optional<int> wanted = {});
 // Which accounts, where there are several, and then the bill.
 void printAccount(const AccountPrint &stay);
 // What was settled at one time.

@@ -1,14 +1,18 @@
 #include "screens/cashier/payment_form.h"
 
+#include "app/rights.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/cashier/article_sale.h"
 #include "hotel/cashier/pos_util.h"
 #include "hotel/member/member_card.h"
 #include "hotel/system/event_types.h"
+#include "hotel/system/system_service.h"
 #include "local/codes/pay_ways.h"
 #include "local/language_util.h"
 #include "local/options.h"
+#include "remote/background.h"
+#include "screens/bills/stay_bills.h"
 #include "screens/cashier/card_entry.h"
 #include "screens/cashier/check_out_accredit_online_wnd.h"
 #include "screens/cashier/member_card_input.h"
@@ -16,12 +20,15 @@
 #include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 
-PaymentForm::PaymentForm(const FormLayout::Measures &measures)
-    : codeTransactionInput(new SuggestDataInput(
+PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
+    : isShared(room == Shared)
+    , codeTransactionInput(new SuggestDataInput(
           SuggestAdvancedPayMent, [this](const QString &typed, const SuggestAnswer &answer) { answer(ways(typed)); }))
     , monTI(new NumericTextinput)
     , phoneCode(new QLineEdit)
@@ -43,7 +50,6 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures)
     const auto byPhone = [this] { return use != Hold && use != Sale && ScanPayUtils::isScanPay(code().code); };
     const auto byMember = [this] { return isMemberWay(code()); };
     const auto hasMember = [this] { return !memberCard->member().cardInfoDto.cardBase.cardNo.isEmpty(); };
-    const auto hasRemark = [=, this] { return use != Sale && (!byPhone() || ScanPayUtils::isScanPayRemarkEditable()); };
     const auto whyNot = [this](const QVariant &) {
         const auto chosen = toRecord<PayWay>(codeTransactionInput->selectedItem());
         return !code().code.isEmpty()  ? QString()
@@ -51,27 +57,62 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures)
                                        : LanguageUtil::localName(chosen.descript, chosen.descriptEn) +
                                              Language::text("de_revi_method_no_set");
     };
+    const auto hasVoucher = [this] { return isShared; };
+    const auto hasReceipt = [this] { return isShared && use == Deposit; };
+    const auto hasRemark = [=, this] {
+        return use != Sale && !isShared && (!byPhone() || ScanPayUtils::isScanPayRemarkEditable());
+    };
     const auto hasAmount = [this] { return amount() > Money(0) || isFree; };
-    fields = new FieldTable(this, {{"way", "payment_colon", codeTransactionInput, {.check = whyNot}},
-                                   {"amount", "money_colon", monTI, {.check = required("enter_amount", hasAmount)}},
-                                   {"cardNo", "card_no_colon", cardNo, {.shows = byCard}},
-                                   {"bank", "khh_colon", new CodeBaseInput("bank"), {.shows = byBank}},
-                                   {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = true, .shows = isHeld}},
-                                   {"",
-                                    "vip_no_colon",
-                                    memberCard,
-                                    {.check = required("vip_no_not_null", hasMember), .wide = true, .shows = byMember}},
-                                   {"remark", "remark", new QLineEdit, {.wide = true, .shows = hasRemark}},
-                                   // Last, as a scanner ends with Enter.
-                                   {"phoneCode",
-                                    "phone_code",
-                                    phoneCode,
-                                    {.check = required("phone_code_missing"), .wide = true, .shows = byPhone}}});
-    const auto form = fields->form(2);
+    QList<FormField> all{{"way", "payment_colon", codeTransactionInput, {.check = whyNot}},
+                         {"amount", "money_colon", monTI, {.check = required("enter_amount", hasAmount)}},
+                         {"taNo", "simple_m_taNo", new QLineEdit, {.locks = {"numbered"}, .shows = hasVoucher}},
+                         {"copies", "sale_prints", new CusNumericStepper(0), {.shows = hasReceipt}},
+                         {"cardNo", "card_no_colon", cardNo, {.shows = byCard}},
+                         {"bank", "khh_colon", new CodeBaseInput("bank"), {.shows = byBank}},
+                         {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = !isShared, .shows = isHeld}},
+                         {"",
+                          "vip_no_colon",
+                          memberCard,
+                          {.check = required("vip_no_not_null", hasMember), .wide = !isShared, .shows = byMember}},
+                         {"remark", "remark", new QLineEdit, {.wide = true, .shows = hasRemark}},
+                         // Last, as a scanner ends with Enter.
+                         {"phoneCode",
+                          "phone_code",
+                          phoneCode,
+                          {.check = required("phone_code_missing"), .wide = !isShared, .shows = byPhone}}};
+    if (isShared)
+        all.prepend({"", "", offerKinds()});
+    fields = new FieldTable(this, all);
+    const auto form = fields->form(isShared ? 3 : 2);
     form->measures = measures;
     form.attachTo(this);
     setFocusProxy(codeTransactionInput);
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this, &PaymentForm::showWay);
+}
+
+ButtonBar *PaymentForm::offerKinds()
+{
+    payGroup = new ButtonBar({"simple_m_prePay", "pre_auth"});
+    connect(payGroup, &ButtonBar::changed, this, [this](int kind) { enter(kind == 1); });
+    return payGroup;
+}
+
+void PaymentForm::enter(bool inAuth)
+{
+    inAuth = inAuth && UserManager::checkAuthAndAlert("act!accredit");
+    payGroup->setSelectedIndex(inAuth);
+    begin(inAuth ? Hold : Deposit, amount());
+    Q_EMIT entered(inAuth);
+}
+
+// A number that can't be read prints one.
+static int usualReceipts()
+{
+    const auto option = [](const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("account", item); };
+    bool isNumber = false;
+    const auto copies = option("deposit_print_num").trimmed();
+    const int wanted = copies.toInt(&isNumber);
+    return option("print_deposit_in") == u"F" ? 0 : isNumber || copies.isEmpty() ? wanted : 1;
 }
 
 void PaymentForm::begin(Use use, Money amount, const QString &way)
@@ -79,7 +120,7 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
     this->use = use;
     begun = {};
     givesBack = amount < Money(0); // codes of the other direction are offered
-    fields->show(QVariantMap());
+    fields->show(QVariantMap{{"copies", usualReceipts()}});
     setAmount(amount);
     codeTransactionInput->setSuggestDatas(ways());
     codeTransactionInput->setText(!way.isEmpty() && !givesBack ? way
@@ -146,7 +187,25 @@ void PaymentForm::showWay()
     fields->refresh();
     const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(code().code);
     fields->set("bank", link ? link->bankCode : QString());
+    if (isShared)
+        showNumber();
     Q_EMIT wayChanged();
+}
+
+// That of the next voucher; the hotel gives it when the money is posted.
+void PaymentForm::showNumber()
+{
+    const bool isNumbered = use == Deposit && Deposits::isNumbered(code());
+    fields->lock("numbered", isNumbered);
+    fields->set("taNo", QString());
+    latestNumber.forget();
+    const Unheard quiet;
+    if (isNumbered)
+        SystemFacadeService::findSysExtraId({}, "TANO",
+                                            {this, latestNumber([this](const std::optional<SysExtraId> &counter) {
+                                                 if (counter)
+                                                     fields->set("taNo", SystemFacadeService::nextNumber(*counter));
+                                             })});
 }
 
 Deposits::Payment PaymentForm::payment() const
@@ -158,8 +217,48 @@ Deposits::Payment PaymentForm::payment() const
         .authNo = fields->text("authNo"),
         .bank = fields->text("bank"),
         .remark = fields->text("remark"),
+        .taNo = isLocked(fields->control("taNo")) ? QString() : fields->text("taNo"),
         .begun = begun.isValid() ? begun : std::max(DateUtils::serverTime(), lastBegun.addSecs(1)),
     };
+}
+
+void PaymentForm::confirm(const FMasterDto &stay, const Reply<> &sure)
+{
+    if (!(amount() > Money(0)) || !Deposits::isUnusual(stay, amount()))
+        return sure();
+    TheAlert::show(LanguageUtil::getMessage(Language::text("deposit_unusual"), amount().toString()),
+                   Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                   {this,
+                    [this, sure](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES)
+                            sure();
+                        else
+                            focusAmount();
+                    }},
+                   {.defaultButtonFlag = TheAlert::NO});
+}
+
+void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
+{
+    if (!(amount() > Money(0)))
+        return done(true);
+    const auto id = stay.masterBase.id;
+    const std::optional<int> copies = isShared ? std::optional(fields->value("copies").toInt()) : std::nullopt;
+    const Answers answers{{this,
+                           [=](const QList<Num> &lines) {
+                               if (!lines.isEmpty())
+                                   printDepositReceipt(id, lines.last(), copies);
+                               done(true);
+                           }},
+                          {this, [=](const QString &why) {
+                               done(false);
+                               if (!why.isEmpty())
+                                   TheAlert::show(why);
+                           }}};
+    if (take(stay, answers))
+        return;
+    done(false);
+    TheAlert::show(Language::text("police_deposit_failed"));
 }
 
 bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)

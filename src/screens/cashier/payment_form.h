@@ -5,6 +5,7 @@
 
 #include <QWidget>
 
+class ButtonBar;
 struct CardPayment;
 class FieldTable;
 class MemberCardInput;
@@ -27,7 +28,14 @@ public:
         Reply<QString> failed;
     };
 
-    explicit PaymentForm(const FormLayout::Measures &measures = FormLayout::wide);
+    // In a form that holds more than the payment, with the voucher's number and how many receipts print.
+    enum Room { Own, Shared };
+    explicit PaymentForm(const FormLayout::Measures &measures = FormLayout::wide, Room room = Own);
+    // The choice between a deposit and an amount that is held, to stand with the fields.
+    ButtonBar *offerKinds();
+    // As if chosen there; what is typed stays.
+    void enter(bool inAuth);
+    bool inAuth() const { return use == Hold; }
 
     // Empties the fields for another payment; a negative amount is given back.
     void begin(Use use, Money amount = 0, const QString &way = {});
@@ -40,6 +48,10 @@ public:
     // Answers whether the fields are right; one of the answers follows then.
     bool take(const FMasterDto &stay, const Answers &answers);
     bool check();
+    // An amount that the stay doesn't explain is asked about.
+    void confirm(const FMasterDto &stay, const Reply<> &sure);
+    // With a check-in, which stands whatever becomes of the money. The receipt prints, and what wasn't taken is told.
+    void takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done);
     // What is sold is posted with its payments. Only a card is charged here, and answers whether a terminal is at work;
     // a member first shows that theirs is the card.
     bool takeForSale(Num account, const QString &remark, const Reply<QList<CardPayment>> &taken,
@@ -51,24 +63,29 @@ public:
 
 Q_SIGNALS:
     void wayChanged();
+    void entered(bool inAuth);
 
 private:
     void showWay();
     QList<PayWay> ways(const QString &typed = {}) const;
+    void showNumber();
     Deposits::Payment payment() const;
     void askTerminal(const Account &line, const Reply<QList<CardPayment>> &taken, const Reply<QString> &failed);
     void atTerminal(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<QString> &failed);
 
+    const bool isShared;
     Use use = Deposit;
     bool givesBack = false;
     bool isFree = false; // all that is sold
     Money last = 0;
     QDateTime begun, lastBegun;
+    ButtonBar *payGroup = nullptr;
     SuggestDataInput *codeTransactionInput;
     NumericTextinput *monTI;
     QLineEdit *phoneCode;
     MemberCardInput *memberCard;
     FieldTable *fields;
+    Latest latestNumber;
 };
 
 // After a login the payments by card that the program was ended with are looked after, and the user hears what became

@@ -95,11 +95,12 @@ void CheckInScreen::saveKnown(bool goingOn)
         TheAlert::show(Language::text("not_find_modify"));
         return;
     }
-    pricing.confirm({whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] {
-                         getStepValues();
-                         MasterUtil::prepareData(*stay);
-                         send(goingOn);
-                     })});
+    const Reply<> sure{whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] {
+                           getStepValues();
+                           MasterUtil::prepareData(*stay);
+                           send(goingOn);
+                       })};
+    pricing.confirm({whileOpen(), [this, sure] { confirmRest(sure); }});
 }
 
 void CheckInScreen::send(bool goingOn)

@@ -29,6 +29,8 @@ protected:
     virtual void confirmGuests(const Reply<> &known) = 0;
     virtual QHash<QString, ScannedGuest> documents() const = 0;
     virtual void guestsSaved(const FMasterDto &answer) = 0;
+    // What the user has to agree with, beside the price.
+    virtual void confirmRest(const Reply<> &sure) { sure(); }
     // The room isn't clean, or somebody else has it.
     virtual void chooseOtherRoom() = 0;
     // In place of the record that was typed.

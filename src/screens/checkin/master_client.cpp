@@ -5,7 +5,6 @@
 #include "device/scan.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/shared_state.h"
-#include "local/options.h"
 #include "screens/checkin/guest_step.h"
 #include "screens/checkin/rate_step.h"
 #include "screens/checkin/room_step.h"
@@ -14,6 +13,7 @@
 #include "screens/stay/master_detail_client.h"
 #include "screens/stay/summaries.h"
 #include "screens/stayactions/action_step.h"
+#include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
 
 #include <QPushButton>
@@ -26,9 +26,7 @@ FMasterClient::FMasterClient()
     auto *money = new StepReciveMoney(stay);
     auto *detailBtn = pushButton("detail", this, [this, money] {
         getStepValues();
-        const bool onOnePage = LocalDBUtil::getSysOptionByCatalogItem("reserve", "resrveSimple") == u"T" &&
-                               Views::hasClient(StaticConst::CLIENT_SIMPLE_MASTER);
-        if (onOnePage)
+        if (Views::prefers(StaticConst::CLIENT_SIMPLE_MASTER))
             Views::openClient(StaticConst::CLIENT_SIMPLE_MASTER, QVariant::fromValue(*stay));
         else
             Views::openClient(StaticConst::CLIENT_MASTER_DETAIL,

@@ -1,6 +1,5 @@
 #include "screens/folio/deposit_step.h"
 
-#include "app/rights.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
 #include "screens/bills/stay_bills.h"
@@ -15,35 +14,25 @@
 
 AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
     : StayStep(stay)
-    , kinds(new ButtonBar({"simple_m_prePay", "pre_auth"}))
     , payment(new PaymentForm)
     , takeBtn(new QPushButton)
     , failure(new QLabel)
 {
     setLook(failure, "error");
     failure->setWordWrap(true);
-    Column{Row{kinds, stretch}, payment, Row{{failure, 1}, takeBtn}, stretch}.attachTo(this);
+    Column{Row{payment->offerKinds(), stretch}, payment, Row{{failure, 1}, takeBtn}, stretch}.attachTo(this);
     setDefaultButton(takeBtn);
-    connect(kinds, &ButtonBar::changed, this, [this](int kind) { enter(kind == 1); });
+    connect(payment, &PaymentForm::entered, this, [this](bool inAuth) {
+        setText(takeBtn, inAuth ? "preauth_take" : "deposit_take");
+        failure->clear();
+        if (openFlag())
+            payment->focusAmount();
+    });
     connect(&stay, &ShownStay::depositAsked, this, [this](bool inAuth) {
-        if (inAuth != this->inAuth()) // the chosen way to pay stays
-            enter(inAuth);
+        if (inAuth != payment->inAuth()) // the chosen way to pay stays
+            payment->enter(inAuth);
     });
     connect(takeBtn, &QPushButton::clicked, this, &AdvanceReceipt::take);
-}
-
-bool AdvanceReceipt::inAuth() const { return kinds->selectedIndex() == 1; }
-
-void AdvanceReceipt::enter(bool inAuth)
-{
-    const auto amount = payment->amount();
-    inAuth = inAuth && UserManager::checkAuthAndAlert("act!accredit");
-    kinds->setSelectedIndex(inAuth);
-    setText(takeBtn, inAuth ? "preauth_take" : "deposit_take");
-    payment->begin(inAuth ? PaymentForm::Hold : PaymentForm::Deposit, amount);
-    failure->clear();
-    if (openFlag())
-        payment->focusAmount();
 }
 
 void AdvanceReceipt::setPageValues()
@@ -58,7 +47,7 @@ void AdvanceReceipt::setPageValues()
 void AdvanceReceipt::clear()
 {
     payment->begin(PaymentForm::Deposit);
-    enter(false);
+    payment->enter(false);
 }
 
 QString AdvanceReceipt::unfinished() const
@@ -81,19 +70,7 @@ void AdvanceReceipt::opened()
 
 void AdvanceReceipt::take()
 {
-    const auto amount = payment->amount();
-    if (amount == Money(0) || !Deposits::isUnusual(*stay, amount))
-        return send();
-    TheAlert::show(LanguageUtil::getMessage(Language::text("deposit_unusual"), amount.toString()),
-                   Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-                   {whileOpen(),
-                    [this](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES)
-                            send();
-                        else
-                            payment->focusAmount();
-                    }},
-                   {.defaultButtonFlag = TheAlert::NO});
+    payment->confirm(*stay, {whileOpen(), [this] { send(); }});
 }
 
 void AdvanceReceipt::send()
@@ -121,9 +98,9 @@ void AdvanceReceipt::send()
 
 void AdvanceReceipt::taken(const QList<Num> &lines)
 {
-    const auto text = LanguageUtil::getMessage(Language::text(inAuth() ? "preauth_taken" : "deposit_taken"),
+    const auto text = LanguageUtil::getMessage(Language::text(payment->inAuth() ? "preauth_taken" : "deposit_taken"),
                                                payment->taken().toString());
-    if (!inAuth() && !lines.isEmpty())
+    if (!payment->inAuth() && !lines.isEmpty())
         printDepositReceipt(stay->masterBase.id, lines.last());
     clear();
     Q_EMIT stay.told(text);

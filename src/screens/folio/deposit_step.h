@@ -2,7 +2,6 @@
 
 #include "screens/stay/stay_step.h"
 
-class ButtonBar;
 class QLabel;
 class PaymentForm;
 class QPushButton;
@@ -21,14 +20,11 @@ public:
     QString unfinished() const override;
 
 private:
-    bool inAuth() const;
-    void enter(bool inAuth);
     void take();
     void send();
     void taken(const QList<Num> &lines);
     void clear();
 
-    ButtonBar *kinds;
     PaymentForm *payment;
     QPushButton *takeBtn;
     QLabel *failure;

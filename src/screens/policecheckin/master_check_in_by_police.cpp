@@ -350,12 +350,7 @@ void MasterCheckInByPolice::confirm()
     if (!reserved && !rateFields->rates->check())
         return;
     const Reply<> checkIn{this, [this, guest, reserved] { reserved ? moveIn(*guest) : walkIn(*guest); }};
-    const auto deposit = payment->amount();
-    const auto ask = [this, checkIn, deposit] {
-        if (!(deposit > Money(0)) || !Deposits::isUnusual(*stay, deposit))
-            return checkIn();
-        TheAlert::ask(LanguageUtil::getMessage(Language::text("deposit_unusual"), deposit.toString()), checkIn);
-    };
+    const auto ask = [this, checkIn] { payment->confirm(*stay, checkIn); };
     reserved ? ask() : pricing.confirm({this, ask});
 }
 
@@ -418,32 +413,12 @@ void MasterCheckInByPolice::walkIn(const PoliceGuestLog &guest)
 void MasterCheckInByPolice::begin(StaySave *save)
 {
     save->isRegistered = true;
-    connect(save, &StaySave::saved, this, &MasterCheckInByPolice::takeDeposit);
+    connect(save, &StaySave::saved, this, [this](const FMasterDto &answer) {
+        payment->takeAtCheckIn(answer, {this, [this, id = answer.masterBase.id](bool) { finish(id); }});
+    });
     connect(save, &StaySave::failed, this, [this] { setBusy(false); });
     connect(save, &StaySave::declined, this, [this] { setBusy(false); });
     save->begin();
-}
-
-void MasterCheckInByPolice::takeDeposit(const FMasterDto &answer)
-{
-    const auto id = answer.masterBase.id;
-    if (!(payment->amount() > Money(0)))
-        return finish(id);
-    const PaymentForm::Answers answers{{this,
-                                        [this, id](const QList<Num> &lines) {
-                                            if (!lines.isEmpty())
-                                                printDepositReceipt(id, lines.last());
-                                            finish(id);
-                                        }},
-                                       {this, [this, id](const QString &why) {
-                                            finish(id);
-                                            if (!why.isEmpty())
-                                                TheAlert::show(why);
-                                        }}};
-    if (payment->take(answer, answers))
-        return;
-    finish(id);
-    TheAlert::show(Language::text("police_deposit_failed"));
 }
 
 void MasterCheckInByPolice::finish(Num id)

@@ -46,7 +46,6 @@ private:
     void moveIn(const PoliceGuestLog &guest);
     void walkIn(const PoliceGuestLog &guest);
     void begin(StaySave *save);
-    void takeDeposit(const FMasterDto &answer);
     void finish(Num id);
     void setBusy(bool busy);
 

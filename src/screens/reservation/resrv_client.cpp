@@ -60,9 +60,8 @@ ResrvClient::ResrvClient()
     detail = new QPushButton;
     setText(detail, "detail");
     connect(detail, &QPushButton::clicked, this, [this] {
-        const bool onOnePage = LocalDBUtil::getSysOptionByCatalogItem("reserve", "resrveSimple") == u"T" &&
-                               Views::hasClient(CLIENT_SIMPLE_RESRV);
-        Views::openClient(onOnePage ? CLIENT_SIMPLE_RESRV : CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay));
+        Views::openClient(Views::prefers(CLIENT_SIMPLE_RESRV) ? CLIENT_SIMPLE_RESRV : CLIENT_RESRV_DETAIL,
+                          QVariant::fromValue(*stay));
     });
     printBtn = new QPushButton;
     setText(printBtn, "print_label");

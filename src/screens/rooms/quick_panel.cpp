@@ -300,12 +300,11 @@ void QuickPanel::confirm()
         return;
     if (use == CheckIn)
         return confirmRates(0);
-    const bool isSimple = LocalDBUtil::getSysOptionByCatalogItem("reserve", "resrveSimple") == u"T" &&
-                          Views::hasClient(StaticConst::CLIENT_SIMPLE_RESRV);
     const auto reservation =
         QuickStays::reservation(guestKind(), rooms, liveTime->value(), member.value_or(VipGuestInfoDto()),
                                 companyInput->selectedItem(), ratecode->selectedItem());
-    Views::openClient(isSimple ? StaticConst::CLIENT_SIMPLE_RESRV : StaticConst::CLIENT_RESRV,
+    Views::openClient(Views::prefers(StaticConst::CLIENT_SIMPLE_RESRV) ? StaticConst::CLIENT_SIMPLE_RESRV
+                                                                       : StaticConst::CLIENT_RESRV,
                       QVariant::fromValue(reservation));
 }
 

@@ -427,7 +427,9 @@ void RoomStatusView::checkIn(const QString &rmno)
     auto stay = DataUtil::generateInitFMasterDto();
     stay.masterBase.rmno = rmno;
     stay.masterBase.rmtype = room->rmtype;
-    Views::openClient(StaticConst::CLIENT_MASTER, QVariant::fromValue(stay));
+    Views::openClient(Views::prefers(StaticConst::CLIENT_SIMPLE_MASTER) ? StaticConst::CLIENT_SIMPLE_MASTER
+                                                                        : StaticConst::CLIENT_MASTER,
+                      QVariant::fromValue(stay));
 }
 
 void RoomStatusView::openCheckedIn(const QList<ResrvListDto> &stays)

@@ -22,6 +22,7 @@
 #include "screens/stay/daily_rates.h"
 #include "screens/stay/rate_code_select_view.h"
 #include "ui/codes/suggest_lists.h"
+#include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/fault_message.h"
@@ -69,7 +70,7 @@ const QList<GridColumn> nightColumns{
 } // namespace
 
 RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
-    : companyInput(new CompanyInput([&pricing]() -> const RateKind & { return pricing.kind(); }))
+    : companyInput(new CompanyInput([&pricing]() -> const RateKind & { return pricing.payer(); }))
     , vipnoInput(new QLineEdit)
     , todayprice(new ResrvSuggestNumbericTextInput(nightColumns))
     , stay(stay)
@@ -78,6 +79,7 @@ RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
     , partnerCaption(new ElidedLabel)
     , showInfoBody(new ElidedLabel)
     , realRateT(new ElidedLabel)
+    , agreementPrice(new ElidedLabel)
     , priceRemark(new ElidedLabel)
     , agencyOrderNo(new ElidedLabel)
     , vyRsvNo(new ElidedLabel)
@@ -90,20 +92,24 @@ RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
 
     const auto chosen = [this](FieldTable *table) {
         connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {
-            if (const int block = this->pricing.shownBlock(); table == rates && block >= 0)
+            if (const int block = this->pricing.shownBlock(); table != sales && block >= 0)
                 table->take(this->stay->rsvSrcList[block], name);
             else
                 table->take(this->stay->masterBase, name);
             this->pricing.chosen();
             showEdited();
-            // Who pays comes next, before the rates that they may have.
-            QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
-            if (auto *next = partners[this->pricing.kind().partner]; next && name == "ratecodeCategory")
-                afterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
+            if (name == "ratecodeCategory")
+                goToPartner();
         });
     };
-    chosen(rates);
-    chosen(sales);
+    for (auto *table : tables())
+        chosen(table);
+    if (guestGroup)
+        connect(guestGroup, &ButtonBar::changed, this, [this](int type) {
+            this->pricing.chooseGuestType(GuestType::Order(type));
+            showEdited();
+            goToPartner();
+        });
     connect(companyInput, &DropField::changed, this, [this] {
         shownCompany = companyInput->value();
         this->pricing.chooseCompany(companyInput->selectedItem());
@@ -131,8 +137,8 @@ RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
     connect(editRsvRateBtn, &QPushButton::clicked, this, &RateFields::editNights);
     // What was refused in one language isn't told in another.
     followLanguage(todayprice, [this] {
-        rates->acceptFields();
-        sales->acceptFields();
+        for (auto *table : tables())
+            table->acceptFields();
     });
 
     connect(&pricing, &Pricing::changed, this, &RateFields::showEdited);
@@ -144,6 +150,19 @@ RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
     });
     connect(&pricing, &Pricing::refused, this, [](const QString &text) { TheAlert::show(Language::text(text)); });
     connect(&pricing, &Pricing::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
+}
+
+QList<FieldTable *> RateFields::tables() const
+{
+    return payer ? QList{payer, rates, perNights, sales} : QList{rates, sales};
+}
+
+// Who pays comes next, before the rates that they may have.
+void RateFields::goToPartner()
+{
+    QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
+    if (auto *next = partners[pricing.payer().partner]; next && !next->isHidden())
+        afterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
 }
 
 // Each block of a reservation has its own.
@@ -162,7 +181,7 @@ void RateFields::makeRates()
     const auto byHour = [this] { return pricing.isByHour(); };
     const auto byNight = [this] { return !pricing.isByHour(); };
     const auto paidBy = [this](RateKind::Partner partner) {
-        return [this, partner] { return pricing.kind().partner == partner; };
+        return [this, partner] { return pricing.payer().partner == partner; };
     };
     const auto fits = [=, this] {
         const bool wasLong = RateKind::ofCategory(stay.loaded().masterBase.ratecodeCategory).flag == '7';
@@ -175,9 +194,12 @@ void RateFields::makeRates()
         const double price = todayprice->value();
         return price > 0 || (price == price && pricing.part().realRate.isSet() && !pricing.isPriceMissing());
     };
-    const auto hasHolder = [this] {
-        return pricing.kind().partner == RateKind::Member && !pricing.cardHolder().isEmpty();
+    // A stay on one page has the card with its guest.
+    const auto hasCard = [this] {
+        return pricing.payer().partner == RateKind::Member && (!pricing.guestType() || pricing.shownBlock() >= 0);
     };
+    const auto hasHolder = [=, this] { return hasCard() && !pricing.cardHolder().isEmpty(); };
+    const auto hasKind = [this] { return !pricing.isByHour() && !pricing.guestType(); };
     const auto isPriced = [this] { return pricing.kind().price != RateKind::Free; };
     const auto needsReason = [this] { return pricing.needsReason(); };
     const auto hasNights = [this] { return !stay->isNew() && !stay->isDayuse() && pricing.part().days().nights() > 0; };
@@ -193,8 +215,7 @@ void RateFields::makeRates()
     };
     const auto checkCategory = first(required("room_rate_type_null"), required("choose_right_rate_type", fits));
     const auto checkCard = first(required("vip_no_not_null"), required("list_mem_card_prompt", isFound));
-    const auto byCompany = paidBy(RateKind::Company), byMember = paidBy(RateKind::Member),
-               byPromotion = paidBy(RateKind::Promotion);
+    const auto byCompany = paidBy(RateKind::Company), byPromotion = paidBy(RateKind::Promotion);
     const FieldRules forCompany{.check = required("treaty_un_not_null", hasCompany),
                                 .locks = {"rate"},
                                 .shows = byCompany,
@@ -206,25 +227,33 @@ void RateFields::makeRates()
         .check = required("room_rate_code_null"), .locks = {"all"}, .shows = byHour, .beside = true};
     const FieldRules forReason{
         .check = required("houseprice_modify_choice_reason"), .right = right, .shows = needsReason};
-    rates = new FieldTable(
-        this, {{"ratecodeCategory",
-                "room_rate_type",
-                category,
-                {.check = checkCategory, .locks = {"rate"}, .shows = byNight}},
-               {"", "", companyInput, forCompany},
-               {"", "", vipnoInput, {.check = checkCard, .locks = {"all"}, .shows = byMember, .beside = true}},
-               {"", "", promotionInput, forPromotion},
-               {"", "vip_name_colon", showInfoBody, {.wide = true, .shows = hasHolder}},
-               {"ratecode", "room_rate_code_colon", ratecode, forNight},
-               {"ratecode", "", hourRatecode, forHours},
-               {"",
-                "house_price_colon",
-                todayprice,
-                {.check = required("houseprice_input_illeg", hasPrice), .shows = isPriced}},
-               {"dscReason", "preferential_reason", reason, forReason},
-               {"", "tonight_rate", realRateT},
-               {"packages", "packrate_colon", packages, {.locks = {"all"}}},
-               {"", "daily_roomrate", nights, {.shows = hasNights}}});
+    const QList<FormField> who{
+        {"ratecodeCategory", "room_rate_type", category, {.check = checkCategory, .locks = {"rate"}, .shows = hasKind}},
+        {"", "", companyInput, forCompany},
+        {"", "", vipnoInput, {.check = checkCard, .locks = {"all"}, .shows = hasCard, .beside = true}},
+        {"", "", promotionInput, forPromotion},
+        {"", "vip_name_colon", showInfoBody, {.wide = true, .shows = hasHolder}}};
+    QList<FormField> prices{{"ratecode", "room_rate_code_colon", ratecode, forNight},
+                            {"ratecode", "", hourRatecode, forHours},
+                            {"",
+                             "house_price_colon",
+                             todayprice,
+                             {.check = required("houseprice_input_illeg", hasPrice), .shows = isPriced}},
+                            {"dscReason", "preferential_reason", reason, forReason}};
+    const FormField tonight{"", "tonight_rate", realRateT},
+        perNight{"", "daily_roomrate", nights, {.shows = hasNights}},
+        package{"packages", "packrate_colon", packages, {.locks = {"all"}}};
+    if (pricing.guestType()) {
+        guestGroup = new ButtonBar(GuestType::captions());
+        payer = new FieldTable(this, who);
+        perNights = new FieldTable(this, {tonight, perNight});
+        prices.last().rules.header = reasonCaption = new ElidedLabel;
+        prices << FormField{"", "", agreementPrice, {.beside = true}} << package;
+    } else {
+        prices = who + prices;
+        prices << tonight << package << perNight;
+    }
+    rates = new FieldTable(this, prices);
 }
 
 void RateFields::makeSales()
@@ -251,6 +280,7 @@ void RateFields::makeSales()
     auto *commission =
         new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", " is_halt = 'F' AND is_nego = 'F' "));
     auto *payCode = new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(); });
+    const auto inSteps = [this] { return !pricing.guestType(); };
     sales = new FieldTable(
         this, {{"market", "market_colon", market, {.check = required("market_code_not_null"), .locks = {"rate"}}},
                {"src",
@@ -267,8 +297,8 @@ void RateFields::makeSales()
                 {.locks = {"reserved"}}},
                {"salesman", "salesman_colon", salesman, {.locks = {"closed"}}},
                {"mktactCode", "simple_m_active", activity, {.locks = {"activity"}}},
-               {"payCode", "card_sale_paycode", payCode, {.locks = {"closed"}}},
-               {"cmscode", "commission_code_colon", commission, {.locks = {"all"}}},
+               {"payCode", "card_sale_paycode", payCode, {.locks = {"closed"}, .shows = inSteps}},
+               {"cmscode", "commission_code_colon", commission, {.locks = {"all"}, .shows = inSteps}},
                {"", "agency_order_no", agencyOrderNo},
                {"", "web_order_no", vyRsvNo}});
 }
@@ -299,20 +329,32 @@ void RateFields::opened()
 
 SuggestDataInput *RateFields::input(QByteArrayView name) const
 {
-    auto *found = rates->control(name);
-    return static_cast<SuggestDataInput *>(found ? found : sales->control(name));
+    QWidget *found = nullptr;
+    for (const auto *table : tables())
+        if (!found)
+            found = table->control(name);
+    return static_cast<SuggestDataInput *>(found);
 }
 
 // What the record has now; a field that is typed in keeps its text until it is left.
 void RateFields::showRecord()
 {
     const auto &base = stay->masterBase;
-    const auto &rate = pricing.kind();
+    const auto &rate = pricing.payer();
     const auto part = pricing.part();
     if (const int block = pricing.shownBlock(); block < 0)
         rates->follow(base);
     else
         rates->follow(stay->rsvSrcList[block]);
+    if (const auto *guest = pricing.guestType()) {
+        payer->follow(base);
+        perNights->refresh();
+        guestGroup->setSelectedIndex(guest->order);
+        const auto agreed = part.negoRate.toString();
+        const bool isChanged = pricing.needsReason();
+        setCaption(reasonCaption, isChanged ? "preferential_reason" : "agreement_price");
+        agreementPrice->setText(isChanged ? Language::text("agreement_price") + u' ' + agreed : agreed);
+    }
     sales->follow(base);
     if (std::exchange(listedFor, pricing.ratecodeKey()) != listedFor)
         for (const auto &[name, code] : {std::pair("ratecode", part.ratecode), std::pair("market", base.market)}) {
@@ -340,7 +382,7 @@ void RateFields::showRecord()
     }
     showInfoBody->setText(pricing.cardHolder());
     if (rate.partner != RateKind::Nobody)
-        setCaption(partnerCaption, rate.caption);
+        setCaption(partnerCaption, pricing.guestType() ? pricing.guestType()->payer : rate.caption);
     lock();
 }
 
@@ -355,7 +397,7 @@ void RateFields::lock()
 {
     const StayLocks locks(*stay);
     const bool fixed = locks.rate || pricing.isArranged(), isReserved = pricing.shownBlock() >= 0;
-    for (auto *table : {rates, sales}) {
+    for (auto *table : tables()) {
         table->lock("rate", fixed);
         table->lock("card", pricing.isRatecodeFixed());
         // What the booking centre leaves to the hotel.
@@ -364,6 +406,12 @@ void RateFields::lock()
         table->lock("activity", fixed && (isReserved || !locks.all));
         table->lock("reserved", isReserved && fixed);
         table->lock("closed", isReserved && locks.all);
+    }
+    if (guestGroup) {
+        guestGroup->setEnabled(!fixed);
+        // Companies have no rates for long stays nor for those by the hour.
+        for (const auto type : {GuestType::Company, GuestType::Agent})
+            guestGroup->button(type)->setVisible(!pricing.hasOwnRates());
     }
     // The rates of a long stay are agreed night by night, and can be read there.
     todayprice->setEditable(!fixed && UserManager::checkAuth(right) == u"1" && pricing.kind().flag != '7');

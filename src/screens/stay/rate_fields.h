@@ -2,6 +2,7 @@
 
 #include "screens/stay/shown_stay.h"
 
+class ButtonBar;
 class CompanyInput;
 class ElidedLabel;
 class FieldTable;
@@ -11,8 +12,8 @@ class QPushButton;
 class ResrvSuggestNumbericTextInput;
 class SuggestDataInput;
 
-// The fields for what a night costs, who pays for it, and where the guest comes from. The steps of a stay lay the two
-// tables out, in one form or several; here they follow each other, by what hotel/rate/pricing.h works out.
+// The fields for what a night costs, who pays for it, and where the guest comes from. The forms of a stay lay the
+// tables out, together or apart; here they follow each other, by what hotel/rate/pricing.h works out.
 class RateFields : public QObject
 {
     Q_OBJECT
@@ -31,6 +32,10 @@ public:
     void showRecord();
 
     FieldTable *rates, *sales;
+    // Where the prices follow from the type of guest: its choice, the company that it may ask for, and apart from the
+    // rest what the nights of a stored stay cost.
+    ButtonBar *guestGroup = nullptr;
+    FieldTable *payer = nullptr, *perNights = nullptr;
     // A code by its name in the record.
     SuggestDataInput *input(QByteArrayView name) const;
     CompanyInput *const companyInput;
@@ -46,6 +51,7 @@ Q_SIGNALS:
 private:
     void makeRates();
     void makeSales();
+    void goToPartner();
     // The summaries, too.
     void showEdited();
     void lock();
@@ -57,7 +63,10 @@ private:
     ShownStay &stay;
     Pricing &pricing;
     const char *const right;
-    ElidedLabel *partnerCaption, *showInfoBody, *realRateT, *priceRemark, *agencyOrderNo, *vyRsvNo;
+    QList<FieldTable *> tables() const;
+
+    ElidedLabel *partnerCaption, *showInfoBody, *realRateT, *agreementPrice, *reasonCaption = nullptr, *priceRemark,
+                                                                             *agencyOrderNo, *vyRsvNo;
     SuggestDataInput *promotionInput;
     QPushButton *editRsvRateBtn;
 

@@ -136,9 +136,9 @@ WideForm FieldTable::form(int pairsALine) const
     return form;
 }
 
-void FieldTable::addTo(FormLayout *form, int pairsALine) const
+void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
 {
-    int inLine = 0;
+    int inLine = form->pairsInRow();
     for (auto row = rows.begin(); row != rows.end();) {
         if (inLine == pairsALine || (row->rules.wide && inLine > 0)) {
             form->endRow();
@@ -160,7 +160,8 @@ void FieldTable::addTo(FormLayout *form, int pairsALine) const
         }
         row = next;
     }
-    form->endRow();
+    if (endsLine)
+        form->endRow();
 }
 
 const FieldTable::Row *FieldTable::row(QByteArrayView name) const
@@ -210,8 +211,9 @@ void FieldTable::clear()
 
 void FieldTable::refresh()
 {
+    // Shown before it has a place in a form, a field would be a window of its own.
     for (const auto &row : rows)
-        if (row.rules.shows)
+        if (row.rules.shows && (row.control->parentWidget() || !row.rules.shows()))
             row.control->setVisible(row.rules.shows());
 }
 

@@ -65,7 +65,7 @@ public:
 
     // To be put into a layout once, alone or below what a form has already.
     WideForm form(int pairsALine = 1) const;
-    void addTo(FormLayout *form, int pairsALine = 1) const;
+    void addTo(FormLayout *form, int pairsALine = 1, bool endsLine = true) const;
 
     // A field that has the value already keeps its cursor.
     template <class T>

@@ -48,6 +48,11 @@ QLayoutItem *FormLayout::takeAt(int index)
     return item;
 }
 
+int FormLayout::pairsInRow() const
+{
+    return int(std::count_if(pairs.begin(), pairs.end(), [this](const Pair &pair) { return pair.row == row; }));
+}
+
 void FormLayout::addPair(QWidget *caption, QWidget *field, QLayout *fields)
 {
     const auto add = [this](QWidget *widget) {
@@ -55,9 +60,7 @@ void FormLayout::addPair(QWidget *caption, QWidget *field, QLayout *fields)
         addItem(new QWidgetItem(widget));
         return items.last();
     };
-    Pair pair{nullptr, nullptr, row, 0};
-    for (const auto &other : std::as_const(pairs))
-        pair.column += other.row == row;
+    Pair pair{nullptr, nullptr, row, pairsInRow()};
     if (caption)
         pair.caption = add(caption);
     if (field) {

@@ -33,6 +33,8 @@ public:
     // A pair without a caption takes a whole row. One of the two is given for the field.
     void addPair(QWidget *caption, QWidget *field, QLayout *fields);
     void endRow() { ++row; }
+    // In the row that isn't ended yet.
+    int pairsInRow() const;
 
     QSize sizeHint() const override;
     QSize minimumSize() const override { return {0, sizeHint().height()}; }

@@ -1,0 +1,63 @@
+#include "journey.h"
+
+#include "store.h"
+
+// Hotels that want a stay on one page.
+class OnePageJourney : public QObject
+{
+    Q_OBJECT
+
+    static void begin(Journey &journey)
+    {
+        journey.setOption("reserve/resrveSimple", "T");
+        journey.setOption("account/deposit_print_num", "1");
+        journey.type("lin\tmivo\n");
+    }
+
+private Q_SLOTS:
+    void aCoupleWalksIn_data() { inTwoLanguages(); }
+    // By keyboard alone.
+    void aCoupleWalksIn()
+    {
+        QFETCH(QString, language);
+        Journey journey("one-page-" + language, language);
+        begin(journey);
+        QVERIFY(journey.shows("R10108"));
+        int keys = 0;
+        const auto type = [&](const QString &text) {
+            journey.type(text);
+            keys += int(text.size());
+        };
+        const auto key = [&](const QString &chord) {
+            journey.key(chord);
+            ++keys;
+        };
+        key("Ctrl+W");
+        QVERIFY(journey.shows(journey.text("simple_m_fit")));
+        journey.picture("empty");
+        type("Ann Able\t02\tP1230001\t");
+        key("Alt+A");
+        type("Bo Able\t02\tP1230002\t\t\t"); // mobile and member number
+        type("2\t\tST\t506\t");
+        journey.picture("typed");
+        QVERIFY(journey.goTo(journey.text("money_colon")));
+        journey.picture("deposit");
+        type("500");
+        key("Alt+S");
+        QVERIFY(journey.shows("Ann Able"));
+        journey.picture("in");
+        // Three a second are no hurry.
+        QVERIFY2(keys < 40 * 3, qPrintable(QString::number(keys)));
+        QTest::qWait(3000);
+        journey.picture("in2");
+
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto guests = hotel.cell("select group_concat(x) from (select m.rmno || g.name || g.id_no || m.sta as x "
+                                       "from master_base m join master_guest g on g.id = m.id where g.name like "
+                                       "'% Able' order by g.name)");
+        QCOMPARE(guests.toString(), "506Ann AbleP1230001I,506Bo AbleP1230002I");
+    }
+};
+
+QTEST_GUILESS_MAIN(OnePageJourney)
+#include "one_page.moc"
