@@ -44,18 +44,56 @@ private Q_SLOTS:
         journey.picture("deposit");
         type("500");
         key("Alt+S");
-        QVERIFY(journey.shows("Ann Able"));
+        // It goes on where the steps have the folio.
+        QVERIFY(journey.shows(journey.text("folio_post")));
+        QVERIFY(journey.shows("-500.00"));
         journey.picture("in");
         // Three a second are no hurry.
         QVERIFY2(keys < 40 * 3, qPrintable(QString::number(keys)));
-        QTest::qWait(3000);
-        journey.picture("in2");
-
         Store hotel(journey.folder.filePath("hotel.db"));
         const auto guests = hotel.cell("select group_concat(x) from (select m.rmno || g.name || g.id_no || m.sta as x "
                                        "from master_base m join master_guest g on g.id = m.id where g.name like "
                                        "'% Able' order by g.name)");
         QCOMPARE(guests.toString(), "506Ann AbleP1230001I,506Bo AbleP1230002I");
+    }
+
+    void aGuestStaysLonger()
+    {
+        Journey journey("one-page-stay");
+        journey.setOption("reserve/resrveSimple", "T");
+        QVERIFY(journey.openFolio());
+        QVERIFY(journey.click(journey.text("detail")));
+        QVERIFY(journey.shows(journey.text("simple_m_fit")));
+        QTest::qWait(1000);
+        journey.picture("page");
+        QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
+        journey.type("5\t");
+        QVERIFY(journey.goTo(journey.text("remark")));
+        journey.type("High floor");
+        journey.picture("changed");
+        journey.key("Alt+S");
+        QTest::qWait(2000);
+        journey.picture("longer");
+        journey.type("\n\n\n");
+        QTest::qWait(2000);
+        journey.picture("saved");
+    }
+
+    // By the hour, for a month, for a company, a member.
+    void eachGuestHasTheirRates()
+    {
+        Journey journey("one-page-rates");
+        begin(journey);
+        QVERIFY(journey.shows("R10108"));
+        journey.key("Ctrl+W");
+        for (const auto *type : {"simple_m_cor", "simple_m_mem", "simple_m_agent", "long_package"}) {
+            QVERIFY(journey.click(journey.text(type)));
+            QTest::qWait(1000);
+            journey.picture(type);
+        }
+        journey.key("Shift+Tab");
+        QTest::qWait(500);
+        journey.picture("back");
     }
 };
 

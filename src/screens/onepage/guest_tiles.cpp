@@ -116,6 +116,8 @@ void GuestTiles::addGuest()
     tiles[guests->count() - 1]->focusName();
 }
 
+QWidget *GuestTiles::memberNo() const { return tiles.first()->memberNo(); }
+
 void GuestTiles::focusFirst() { tiles.first()->focusName(); }
 
 QHash<QString, ScannedGuest> GuestTiles::documents() const { return warnBtn->documentsOf(*stay); }

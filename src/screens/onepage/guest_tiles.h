@@ -33,6 +33,8 @@ public:
     // For Alt+A of the form, too.
     void addGuest();
     void focusFirst();
+    // Of the main guest.
+    QWidget *memberNo() const;
     const FMasterDto &selectedGuest() { return guests->at(selected); }
 
     QHash<QString, ScannedGuest> documents() const;

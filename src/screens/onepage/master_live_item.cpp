@@ -119,6 +119,8 @@ bool MasterLiveItem::validateDto()
 
 void MasterLiveItem::focusName() { fields->control("masterGuest.name")->setFocus(Qt::TabFocusReason); }
 
+QWidget *MasterLiveItem::memberNo() const { return fields->control("masterBase.memberNo"); }
+
 void MasterLiveItem::mousePressEvent(QMouseEvent *event)
 {
     QFrame::mousePressEvent(event);

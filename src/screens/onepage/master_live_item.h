@@ -29,6 +29,7 @@ public:
     void setEditable(bool isOn);
     bool validateDto();
     void focusName();
+    QWidget *memberNo() const;
 
 Q_SIGNALS:
     // Clicked, or gone into by key.

@@ -54,18 +54,19 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
     room->change->addTo(aboutStay.operator->(), 3, false);
     rates->perNights->addTo(aboutStay.operator->(), 3);
     other->addTo(aboutSales.operator->());
+    const auto payer = rates->payer->form();
     aboutStay->measures = aboutSales->measures = measures;
-    Column{noMargin,   Row{noMargin, room->rbgRsvClass, rates->guestGroup, {rates->payer->form(), 1}},
+    payer->measures = {.paddingTop = 0, .paddingRight = 12, .verticalGap = 0};
+    Column{noMargin,   Row{noMargin, room->rbgRsvClass, rates->guestGroup, {payer, 1}},
            guests,     aboutStay,
            payment,    payInfoBorder,
            aboutSales, stretch}
         .attachTo(this);
 
-    connect(guests, &GuestTiles::memberCame, this, [this](const VipGuestInfoDto &member, bool isSelf) {
-        getPageValues();
-        this->pricing.memberCame(member, isSelf);
+    connect(rates->guestGroup, &ButtonBar::changed, this, [this](int type) {
+        if (type == GuestType::Member)
+            guests->memberNo()->setFocus(Qt::TabFocusReason);
     });
-    connect(guests, &GuestTiles::memberLeft, this, [this] { this->pricing.memberLeft(); });
     connect(rates, &RateFields::nightsEdited, this, [this] { this->stay.reload(); });
     shortcut(this, Qt::ALT | Qt::Key_A, [this] { guests->addGuest(); });
 }
@@ -159,6 +160,9 @@ QString WalkInPage::unfinished() const
 
 bool WalkInPage::validate()
 {
-    return rates->payer->check() && guests->validate() && room->check() && rates->rates->check() &&
-           (!stay->isNew() || payment->amount() == Money(0) || payment->check()) && rates->sales->check();
+    const bool lacksCard = pricing.guestType()->order == GuestType::Member && stay->masterBase.memberNo.isEmpty();
+    return rates->payer->check() && guests->validate() &&
+           checkFields({{guests->memberNo(), !lacksCard, "member_no_empty"}}) && room->check() &&
+           rates->rates->check() && (!stay->isNew() || payment->amount() == Money(0) || payment->check()) &&
+           rates->sales->check();
 }

@@ -37,8 +37,8 @@ private:
     RoomFields *room;
     RateFields *rates;
     FieldTable *other;
-    QWidget *payInfoBorder;
     QList<ElidedLabel *> sums;
     QPushButton *rsvNoLink;
+    QWidget *payInfoBorder;
     Num begunFor; // the deposit
 };
