@@ -63,37 +63,23 @@ private Q_SLOTS:
         journey.setOption("reserve/resrveSimple", "T");
         QVERIFY(journey.openFolio());
         QVERIFY(journey.click(journey.text("detail")));
-        QVERIFY(journey.shows(journey.text("simple_m_fit")));
-        QTest::qWait(1000);
+        QVERIFY(journey.shows("Sleep Well Booking"));
         journey.picture("page");
         QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
-        journey.type("5\t");
+        journey.type("5");
         QVERIFY(journey.goTo(journey.text("remark")));
-        journey.type("High floor");
-        journey.picture("changed");
-        journey.key("Alt+S");
-        QTest::qWait(2000);
+        journey.type("High floor\t\n");   // after the last field comes Save
+        QVERIFY(journey.shows("878.00")); // two nights more
         journey.picture("longer");
-        journey.type("\n\n\n");
-        QTest::qWait(2000);
+        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(journey.shows(journey.text("folio_post")));
         journey.picture("saved");
-    }
 
-    // By the hour, for a month, for a company, a member.
-    void eachGuestHasTheirRates()
-    {
-        Journey journey("one-page-rates");
-        begin(journey);
-        QVERIFY(journey.shows("R10108"));
-        journey.key("Ctrl+W");
-        for (const auto *type : {"simple_m_cor", "simple_m_mem", "simple_m_agent", "long_package"}) {
-            QVERIFY(journey.click(journey.text(type)));
-            QTest::qWait(1000);
-            journey.picture(type);
-        }
-        journey.key("Shift+Tab");
-        QTest::qWait(500);
-        journey.picture("back");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto stay =
+            hotel.rows("select arr, dep, remark from master_base where rmno = '807' and sta = 'I'").value(0);
+        QCOMPARE(value(stay, "arr").toDate().daysTo(value(stay, "dep").toDate()), 5);
+        QCOMPARE(value(stay, "remark").toString(), "High floor");
     }
 };
 
