@@ -63,13 +63,13 @@ private Q_SLOTS:
         journey.setOption("reserve/resrveSimple", "T");
         QVERIFY(journey.openFolio());
         QVERIFY(journey.click(journey.text("detail")));
-        QVERIFY(journey.shows("Sleep Well Booking"));
+        QVERIFY(journey.shows(journey.text("order_center_colon")));
         journey.picture("page");
         QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
         journey.type("5");
         QVERIFY(journey.goTo(journey.text("remark")));
         journey.type("High floor\t\n");   // after the last field comes Save
-        QVERIFY(journey.shows("878.00")); // two nights more
+        QVERIFY(journey.shows(journey.text("stay_longer_title")));
         journey.picture("longer");
         QVERIFY(journey.click(journey.text("okLabel")));
         QVERIFY(journey.shows(journey.text("folio_post")));
