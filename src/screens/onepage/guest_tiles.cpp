@@ -1,6 +1,5 @@
 #include "screens/onepage/guest_tiles.h"
 
-#include "app/windows.h"
 #include "screens/checkin/document_scanner.h"
 #include "screens/onepage/master_live_item.h"
 #include "ui/forms/layout.h"
@@ -14,7 +13,6 @@ GuestTiles::GuestTiles(ShownStay &stay)
     : stay(stay)
     , warnBtn(new DocumentScanner)
     , addPeople(new QPushButton(icon("add"), {}))
-    , policeCheckin(new QPushButton)
     , liveMasterG(new QVBoxLayout)
     , guests(new RoomGuests(
           this, stay, warnBtn,
@@ -29,14 +27,10 @@ GuestTiles::GuestTiles(ShownStay &stay)
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     setText(addPeople, "add_one_house");
     showKey(addPeople, Qt::ALT | Qt::Key_A);
-    setText(policeCheckin, "board_police_check_in");
-    policeCheckin->setVisible(bool(windows.checkInByPolice));
     connect(addPeople, &QPushButton::clicked, this, &GuestTiles::addGuest);
-    connect(policeCheckin, &QPushButton::clicked, this,
-            [this] { windows.checkInByPolice("roomItem", this->stay->masterBase.rmno); });
     liveMasterG->setSpacing(Theme::size(2));
     liveMasterG->addWidget(MasterLiveItem::header());
-    Column{noMargin, Row{addPeople, stretch, policeCheckin, warnBtn}, liveMasterG}.attachTo(this);
+    Column{noMargin, Row{addPeople, stretch, warnBtn}, liveMasterG}.attachTo(this);
 
     connect(guests, &RoomGuests::changed, this, [this](int guest) {
         if (guest < tiles.size())

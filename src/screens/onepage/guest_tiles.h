@@ -46,7 +46,7 @@ private:
 
     ShownStay &stay;
     DocumentScanner *const warnBtn;
-    QPushButton *const addPeople, *const policeCheckin;
+    QPushButton *const addPeople;
     QVBoxLayout *const liveMasterG;
     RoomGuests *const guests;
     QList<MasterLiveItem *> tiles; // hidden ones wait for the next guest

@@ -22,9 +22,9 @@ SimpleFMasterClient::SimpleFMasterClient()
         getStepValues();
         openSteps(*stay, stay->isNew() ? MASTER_STEP1 : MASTER_STEP5);
     });
-    setPages({{CLIENT_SIMPLE_MASTER, "simple_m_masterInfo", '1', page}}, {detail, printBtn, closeBtn, saveBtn});
+    setPages({{CLIENT_SIMPLE_MASTER, "simple_m_masterInfo", '1', page}}, {policeCheckin, detail, printBtn, closeBtn, saveBtn});
     // After the last field comes Save.
-    for (auto *button : {detail, printBtn, closeBtn})
+    for (auto *button : {policeCheckin, detail, printBtn, closeBtn})
         button->setFocusPolicy(Qt::ClickFocus);
 }
 
