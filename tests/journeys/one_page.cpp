@@ -68,7 +68,7 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
         journey.type("5");
         QVERIFY(journey.goTo(journey.text("remark")));
-        journey.type("High floor\t\n");   // after the last field comes Save
+        journey.type("High floor\t\n"); // after the last field comes Save
         QVERIFY(journey.shows(journey.text("stay_longer_title")));
         journey.picture("longer");
         QVERIFY(journey.click(journey.text("okLabel")));
@@ -80,6 +80,46 @@ private Q_SLOTS:
             hotel.rows("select arr, dep, remark from master_base where rmno = '807' and sta = 'I'").value(0);
         QCOMPARE(value(stay, "arr").toDate().daysTo(value(stay, "dep").toDate()), 5);
         QCOMPARE(value(stay, "remark").toString(), "High floor");
+    }
+
+    void eachGuestHasTheirRate()
+    {
+        Journey journey("one-page-rates");
+        begin(journey);
+        QVERIFY(journey.shows("R10108"));
+        struct Kind
+        {
+            const char *type;
+            QString company, room, stay;
+        };
+        for (const auto &[type, company, room, stay] : {Kind{"simple_m_cor", "2", "506", "F CORP 330.00 2 0"},
+                                                        Kind{"simple_m_agent", "5", "605", "F AGENT 349.00 0 5"},
+                                                        Kind{"hourroom", "", "505", "D DAY 136.00 0 0"}}) {
+            journey.key("Ctrl+W");
+            QVERIFY(journey.shows(journey.text("simple_m_fit")));
+            if (company.isEmpty()) {
+                for (int i = 0; i < 5; ++i)
+                    journey.key("Shift+Tab");
+                journey.key("Right");
+            } else {
+                QVERIFY(journey.click(journey.text(type)));
+                journey.type(company + '\n');
+            }
+            QVERIFY(journey.goTo(journey.text("name")));
+            journey.type("Guest " + room + "\t02\tP9" + room + '\t');
+            QVERIFY(journey.goTo(journey.text("room_type_colon")));
+            journey.type("ST\t" + room + '\t');
+            journey.picture(type);
+            journey.key("Alt+S");
+            QVERIFY(journey.shows(journey.text("folio_post")));
+            Store hotel(journey.folder.filePath("hotel.db"));
+            const auto made =
+                hotel.cell("select rsv_class || ' ' || ratecode || ' ' || printf('%.2f', real_rate) || ' ' || "
+                           "coalesce(company_id, 0) || ' ' || coalesce(source_id, 0) from master_base where "
+                           "rmno = ? and sta = 'I'",
+                           {room});
+            QCOMPARE(made.toString(), stay);
+        }
     }
 };
 

@@ -5,6 +5,7 @@
 #include "screens/stay/shown_stay.h"
 
 class QGridLayout;
+class QHBoxLayout;
 class QLabel;
 class StayLines;
 

@@ -350,10 +350,8 @@ void RateFields::showRecord()
         payer->follow(base);
         perNights->refresh();
         guestGroup->setSelectedIndex(guest->order);
-        const auto agreed = part.negoRate.toString();
-        const bool isChanged = pricing.needsReason();
-        setCaption(reasonCaption, isChanged ? "preferential_reason" : "agreement_price");
-        agreementPrice->setText(isChanged ? Language::text("agreement_price") + u' ' + agreed : agreed);
+        setCaption(reasonCaption, pricing.needsReason() ? "preferential_reason" : "agreement_price");
+        agreementPrice->setText(part.negoRate.toString());
     }
     sales->follow(base);
     if (std::exchange(listedFor, pricing.ratecodeKey()) != listedFor)
