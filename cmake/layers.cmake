@@ -16,6 +16,24 @@ function(mivo_precompile target kind)
     endif()
 endfunction()
 
+# mivo_together(TARGET SOURCES...): where the preset wants it, the files of a folder are compiled as one. That takes a
+# third of the time, since most of it goes into headers and templates that they share.
+option(MIVO_TOGETHER "Compile the files of a folder together" OFF)
+function(mivo_together target)
+    if(NOT MIVO_TOGETHER)
+        return()
+    endif()
+    foreach(source ${ARGN})
+        get_filename_component(folder ${source} DIRECTORY)
+        file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${folder})
+        string(MAKE_C_IDENTIFIER ${folder} folder)
+        set_source_files_properties(${source} PROPERTIES UNITY_GROUP ${folder})
+    endforeach()
+    # Each file names its records once, under a name of its own.
+    set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP UNITY_BUILD_UNIQUE_ID recordsKnown
+        CXX_COMPILER_LAUNCHER "${CMAKE_SOURCE_DIR}/cmake/together.sh;${CMAKE_CXX_COMPILER_LAUNCHER}")
+endfunction()
+
 function(mivo_layer name)
     cmake_parse_arguments(arg "" "" "USES;QT;LIBS" ${ARGN})
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${name}/*.cpp ${CMAKE_SOURCE_DIR}/src/${name}/*.h)
@@ -33,6 +51,7 @@ function(mivo_layer name)
     endif()
 
     add_library(${name} SHARED ${sources})
+    mivo_together(${name} ${sources})
     set_target_properties(${name} PROPERTIES OUTPUT_NAME mivo-${name} DEFINE_SYMBOL "")
     target_include_directories(${name} PUBLIC ${door})
     foreach(layer ${arg_USES})

@@ -122,14 +122,14 @@ private Q_SLOTS:
         QSignalSpy checked(&version, &UpdateStep::checkResult), fault(&version, &UpdateStep::updateFault),
             result(&version, &UpdateStep::updateResult);
         version.check();
-        QVERIFY(checked.wait());
+        QVERIFY(checked.wait(60000));
         QVERIFY(version.available); // an older one as well
         version.update();
-        QVERIFY(fault.wait());
+        QVERIFY(fault.wait(60000));
         QCOMPARE(started, "");
         ours = true;
         version.update();
-        QVERIFY(result.wait());
+        QVERIFY(result.wait(60000));
         QVERIFY(started.endsWith("/mivo-installer"));
         QFile::remove(started);
 

@@ -39,7 +39,7 @@ private Q_SLOTS:
         journey.key("Alt+4");
         QVERIFY(journey.goTo(journey.text("money_colon")));
         journey.type("200\n\n");
-        QTRY_COMPARE_WITH_TIMEOUT(printed(journey), QString("210"), 20000);
+        QTRY_COMPARE(printed(journey), QString("210"));
         QVERIFY(saysPrinted(journey));
 
         journey.key("Alt+P");
@@ -63,7 +63,7 @@ private Q_SLOTS:
                 "1");
 
         journey.key("Alt+P");
-        QTRY_COMPARE_WITH_TIMEOUT(printed(journey), QString("201"), 10000);
+        QTRY_COMPARE(printed(journey), QString("201"));
         QVERIFY(saysPrinted(journey));
 
         journey.key("Escape");
@@ -90,7 +90,7 @@ private Q_SLOTS:
         journey.key("Return");
         journey.key("Alt+Del");
         journey.key("Alt+P");
-        QTRY_COMPARE_WITH_TIMEOUT(printed(journey), QString("205"), 20000);
+        QTRY_COMPARE(printed(journey), QString("205"));
         QVERIFY(saysPrinted(journey));
         QTRY_COMPARE(hotel.cell("select group_concat(bill_code) from bill_print_log"), "210,201,205");
 

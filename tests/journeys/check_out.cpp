@@ -59,7 +59,7 @@ private Q_SLOTS:
         QVERIFY(journey.hides(journey.text("settle_owed")));
         QVERIFY(journey.shows("B2;"));
         journey.picture("gone");
-        QTRY_COMPARE_WITH_TIMEOUT(journey.prints().size(), 1, 20000);
+        QTRY_COMPARE(journey.prints().size(), 1);
         QVERIFY(journey.hides(journey.text("print_success")));
 
         // It was the wrong guest.

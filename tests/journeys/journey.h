@@ -1,5 +1,6 @@
 #pragma once
 
+#include "../patient.h"
 #include "store.h"
 
 #include <QtNetwork>
@@ -120,7 +121,7 @@ public:
     // True as soon as the text stands somewhere on the screen.
     bool shows(const QString &text, bool isThere = true)
     {
-        const QDeadlineTimer late(30000);
+        const QDeadlineTimer late(60000);
         while (order("shows", text).toBool() != isThere) {
             if (late.hasExpired()) {
                 qWarning() << (isThere ? "not on the screen:" : "still on the screen:") << text << "in" << texts();

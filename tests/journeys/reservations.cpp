@@ -227,7 +227,7 @@ private Q_SLOTS:
         journey.key("Alt+I");
         QVERIFY(journey.shows(journey.text("resrv_sta_in_house")));
         QTRY_COMPARE(hotel.cell("select count(*) from police_report").toInt(), 10);
-        QTRY_COMPARE_WITH_TIMEOUT(journey.prints().size(), 10, 60000);
+        QTRY_COMPARE(journey.prints().size(), 10);
         QVERIFY(journey.hides(journey.text("print_success")));
         journey.picture("checked-in");
         journey.key("Home");

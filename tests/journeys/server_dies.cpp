@@ -115,15 +115,15 @@ private Q_SLOTS:
         const auto stays = [&] {
             return hotel.cell("select count(*) from master_guest where name = 'Ann Able'").toInt();
         };
-        QTRY_COMPARE_WITH_TIMEOUT(stays(), 1, 20000);
+        QTRY_COMPARE(stays(), 1);
         journey.restart();
         journey.type("lin\tmivo\n");
         QVERIFY(journey.shows("R10108"));
-        QTRY_COMPARE_WITH_TIMEOUT(hotel
-                                      .cell("select count(*) from police_report p join master_guest g on g.id = "
-                                            "p.accnt where g.name = 'Ann Able'")
-                                      .toInt(),
-                                  1, 20000);
+        QTRY_COMPARE(hotel
+                         .cell("select count(*) from police_report p join master_guest g on g.id = "
+                               "p.accnt where g.name = 'Ann Able'")
+                         .toInt(),
+                     1);
         journey.key("F8");
         QVERIFY(journey.shows(journey.text("tray_empty"))); // nobody checks her in once more
     }

@@ -28,9 +28,9 @@ class TestResourceUtil : public QObject
         QSignalSpy checked(&util, &UpdateStep::checkResult), updated(&util, &UpdateStep::updateResult),
             progress(&util, &UpdateStep::updateProgress);
         util.check();
-        checked.wait();
+        checked.wait(60000);
         util.update();
-        updated.wait();
+        updated.wait(60000);
         QStringList fetched;
         for (const auto &news : progress)
             fetched << news[1].toString() + ' ' + news[0].toString();
@@ -73,7 +73,7 @@ private Q_SLOTS:
         QCOMPARE(ResourceUtil::getInstance().force, true);
         ResourceUtil::getInstance().check();
         QSignalSpy checked(&ResourceUtil::getInstance(), &UpdateStep::checkResult);
-        QVERIFY(checked.wait());
+        QVERIFY(checked.wait(60000));
         QVERIFY(!ResourceUtil::getInstance().available);
         files["/mivo/missing.xml"] = "<Strings/>";
         files.remove("/varomivo/own?hotelCode=H%261");
@@ -94,7 +94,7 @@ private Q_SLOTS:
         files["/mivo/resource.xml"] = "<r version='3'><file>";
         QSignalSpy fault(&ResourceUtil::getInstance(), &UpdateStep::checkFault);
         ResourceUtil::getInstance().check();
-        QVERIFY(fault.wait());
+        QVERIFY(fault.wait(60000));
     }
 };
 

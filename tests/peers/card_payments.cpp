@@ -143,9 +143,9 @@ private Q_SLOTS:
 
         trouble(*hotel, "updateAccreditCloseId");
         CardPayments::desk()->closed({guest}, 77);
-        QTRY_COMPARE_WITH_TIMEOUT(cell("select close_id from accredit where auth_no <> ''"), "77", 20000);
+        QTRY_COMPARE(cell("select close_id from accredit where auth_no <> ''"), "77");
         const auto slip = "select count(*) from card_slip where close_id = 77 and sign = '" + last.st->signId + '\'';
-        QTRY_COMPARE_WITH_TIMEOUT(cell(qPrintable(slip)), "1", 20000);
+        QTRY_COMPARE(cell(qPrintable(slip)), "1");
     }
 
     void aHeldAmountIsReleased()
@@ -159,7 +159,7 @@ private Q_SLOTS:
         devices->received.clear();
         trouble(*hotel, "updateAccredit");
         QVERIFY(!take(CardPayment::releasing(held)));
-        QTRY_COMPARE_WITH_TIMEOUT(cell("select tag || amount from accredit where amount = 80"), "X80", 20000);
+        QTRY_COMPARE(cell("select tag || amount from accredit where amount = 80"), "X80");
         QCOMPARE(devices->received.filter("AuthorizationCancel|").size(), 1);
         QVERIFY(devices->received[0].contains(held.authNo));
         QCOMPARE(paid(), 0.);
@@ -186,7 +186,7 @@ private Q_SLOTS:
             QVariantMap{{"id", "5"}, {"type", "A"}, {"taCode", "9100"}, {"money", "20.00"}, {"creditNo", "700001"}});
         const int before = CardPayments::desk()->waiting();
         QVERIFY(!take(back));
-        QTRY_COMPARE_WITH_TIMEOUT(CardPayments::desk()->waiting(), before, 20000);
+        QTRY_COMPARE(CardPayments::desk()->waiting(), before);
         QCOMPARE(devices->received.filter("consumeCancel").size(), 1);
         QCOMPARE(cell("select group_concat(id) from card_undone"), "5");
     }

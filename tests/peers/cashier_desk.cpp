@@ -93,7 +93,7 @@ private Q_SLOTS:
                            answered = true;
                        }},
                       {this, [&](const Fault &) { answered = true; }});
-            QTRY_VERIFY_WITH_TIMEOUT(answered, 20000);
+            QTRY_VERIFY(answered);
         }
         QVERIFY(!numbers.isEmpty());
         QCOMPARE(numbers.first(), numbers.last());

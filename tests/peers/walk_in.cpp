@@ -232,7 +232,7 @@ private Q_SLOTS:
             QVERIFY(save(typed).isNew());
             QVERIFY2(fault && Underway::isOpen(*fault), fault ? qPrintable(fault->faultString) : "");
         }
-        QTRY_COMPARE_WITH_TIMEOUT(staysIn(stay.masterBase.rmno), 1, 15000);
+        QTRY_COMPARE(staysIn(stay.masterBase.rmno), 1);
         QCOMPARE(staysIn(elsewhere.masterBase.rmno), 0);
         QVERIFY(!save(elsewhere).isNew());
         QCOMPARE(staysIn(elsewhere.masterBase.rmno), 1);
@@ -257,7 +257,7 @@ private Q_SLOTS:
         const auto paid = [&] {
             return hotel->store.cell("select pay from master_base where id = ?", {guest.masterBase.id.toDouble()});
         };
-        QTRY_COMPARE_WITH_TIMEOUT(paid().toDouble(), 300., 15000);
+        QTRY_COMPARE(paid().toDouble(), 300.);
         post();
         QVERIFY(fault && fault->kind == Fault::Business);
         QCOMPARE(paid().toDouble(), 300.);

@@ -92,10 +92,10 @@ private Q_SLOTS:
         server.answer = [](const QByteArray &, const QByteArray &) { return QByteArray(); };
         bool answered = false;
         auto transfer =
-            Http::get(server.url(""), {this, [&](const Http::Answer &) { answered = true; }}, {.timeout = 50ms});
+            Http::get(server.url(""), {this, [&](const Http::Answer &) { answered = true; }}, {.timeout = 1s});
         QTRY_COMPARE(server.requests, 1);
         transfer.close();
-        QTest::qWait(100);
+        QTest::qWait(1100);
         QVERIFY(!answered);
     }
 };

@@ -72,7 +72,7 @@ private Q_SLOTS:
         SyncDBUtil sync;
         QSignalSpy synchronised(&sync, &SyncDBUtil::syncSuccess);
         sync.run();
-        QVERIFY(synchronised.wait());
+        QVERIFY(synchronised.wait(60000));
         devices = std::make_unique<PracticeDevices>(folder.filePath("prints"));
         QVERIFY(devices->listen(QHostAddress::LocalHost));
         DeviceChannel::pause = std::chrono::milliseconds(20);

@@ -11,7 +11,7 @@ namespace {
 const struct
 {
     const char *name, *heads, *lines;
-} lists[] = {
+} printedLists[] = {
     {"ol_sql_a.sql.csv", "房号 Room,客人 Guest,到店 Arrival,离店 Departure,余额 Balance,电话 Phone",
      "select rmno || ',' || name || ',' || substr(arr, 1, 16) || ',' || substr(dep, 1, 16) || ',' || "
      "printf('%.2f', charge - pay) || ',' || coalesce(mobile, '') as line from front_desk where sta = 'I' order by "
@@ -62,7 +62,7 @@ QByteArray emergencyLists(Store &store)
     if (LoadConfig::emergencyKey.isEmpty())
         LoadConfig::load();
     QList<std::pair<QByteArray, QByteArray>> files;
-    for (const auto &list : lists) {
+    for (const auto &list : printedLists) {
         auto text = QByteArray("\uFEFF") + list.heads + "\r\n"; // with the mark that spreadsheets want
         for (const auto &row : store.rows(list.lines))
             text += value(row, "line").toString().toUtf8() + "\r\n";

@@ -102,7 +102,7 @@ void transfer(const FMasterDto &stay, const Lines &lines, const Entry &entry, co
                                           {UserManager::whileLoggedIn(), [done] { done({}); }}, failed);
 }
 
-enum Row { Code = 1, Amount = 2, Target = 4, Reason = 8, Remark = 16, Item = 32 };
+enum FormRow { Code = 1, Amount = 2, Target = 4, Reason = 8, Remark = 16, Item = 32 };
 struct Fields
 {
     const char *title;

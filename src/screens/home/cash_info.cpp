@@ -23,8 +23,6 @@
 
 namespace {
 
-constexpr int secondsBetweenLoads = 300;
-
 QLabel *figure()
 {
     auto *label = new QLabel;
@@ -85,7 +83,7 @@ CashInfo::CashInfo()
     , label_other(figure())
     , callout(new SwapShiftPanel(imgBtn))
     , shPanel(new SwitchHotelPanel(btnSwitch))
-    , reload(secondsBetweenLoads, [this] { refresh(); })
+    , reload(300, [this] { refresh(); })
 {
     setLook(hotel_logo, "link");
     hotel_logo->setIconSize(QSize(1, 1) * Theme::size(28));

@@ -20,8 +20,6 @@ using namespace FrontDesk;
 
 namespace {
 
-constexpr int secondsBetweenLoads = 301;
-
 template <class Text>
 GridColumn computed(const QString &title, int width, Text (*text)(const QVariant &row), const QByteArray &field = {})
 {
@@ -110,7 +108,7 @@ MainDataGrid::MainDataGrid()
     : stack(new QStackedWidget)
     , allLists(menuEntry("home_all_lists", icon("list", Theme::Accent)))
     , lastDayTips(new LastDayTips)
-    , reload(secondsBetweenLoads, [this] { init(); })
+    , reload(301, [this] { init(); })
 {
     Row top{noMargin};
     for (int i = 0; i < listCount; ++i) {

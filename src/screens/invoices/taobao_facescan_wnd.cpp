@@ -31,7 +31,7 @@ QVariant maskedDocument(const QVariant &row)
     return number.isEmpty() ? number : "****" + number.right(4);
 }
 
-struct Chosen
+struct ChosenScan
 {
     QVariant scan;
 };
@@ -73,16 +73,16 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
         states.append(box);
     }
     states.first()->setChecked(true);
-    const QList<Action<Chosen>> table{
+    const QList<Action<ChosenScan>> table{
         {.caption = "face_scan_match",
          .icon = "identity",
-         .works = [](const Chosen &at) { return at.scan.isValid(); },
-         .call = [this](const Chosen &at, const Done &) { matchWnd->match(toRecord<TaobaoFacescan>(at.scan)); }},
-        {.caption = "refurbish", .icon = "refresh", .call = [this](const Chosen &, const Done &) { refresh(); }},
-        {.caption = "quit", .icon = "back", .call = [](const Chosen &, const Done &) {
+         .works = [](const ChosenScan &at) { return at.scan.isValid(); },
+         .call = [this](const ChosenScan &at, const Done &) { matchWnd->match(toRecord<TaobaoFacescan>(at.scan)); }},
+        {.caption = "refurbish", .icon = "refresh", .call = [this](const ChosenScan &, const Done &) { refresh(); }},
+        {.caption = "quit", .icon = "back", .call = [](const ChosenScan &, const Done &) {
              Views::openClient(StaticConst::CLIENT_HOME);
          }}};
-    auto *actions = new Actions<Chosen>(this, table, [this] { return Chosen{list->selected().value(0)}; });
+    auto *actions = new Actions<ChosenScan>(this, table, [this] { return ChosenScan{list->selected().value(0)}; });
     connect(list->grid, &Grid::rowsSelected, actions, &ActionList::refresh);
     connect(list, &ListView::filled, actions, &ActionList::refresh);
     connect(list->grid, &Grid::picked, actions, [actions] { actions->run("face_scan_match"); });

@@ -64,7 +64,7 @@ QCheckBox *box(const char *caption, TaobaoInvoiceWnd *owner)
     return box;
 }
 
-struct Chosen
+struct ChosenOrder
 {
     QVariant row;
 };
@@ -95,23 +95,23 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     , detail(new CalloutPanel("invoice_detail", this))
 {
     notInvoicedCB->setChecked(true);
-    const auto none = [](const Chosen &at) { return at.row.isValid() ? "" : "invoice_choose"; };
-    const QList<Action<Chosen>> table{
+    const auto none = [](const ChosenOrder &at) { return at.row.isValid() ? "" : "invoice_choose"; };
+    const QList<Action<ChosenOrder>> table{
         {.caption = "make_invoice",
          .icon = "bill",
          .refusal =
-             [none](const Chosen &at) {
+             [none](const ChosenOrder &at) {
                  return value(at.row, "status").toString() == u"1" ? "invoice_never_twice" : none(at);
              },
-         .call = [this](const Chosen &at, const Done &) { issue(at.row); }},
+         .call = [this](const ChosenOrder &at, const Done &) { issue(at.row); }},
         {.caption = "front_query_open",
          .icon = "guest",
          .refusal = none,
-         .call = [](const Chosen &at, const Done &) { openStay(value(at.row, "accnt").toDouble()); }},
-        {.caption = "quit", .icon = "back", .call = [](const Chosen &, const Done &) {
+         .call = [](const ChosenOrder &at, const Done &) { openStay(value(at.row, "accnt").toDouble()); }},
+        {.caption = "quit", .icon = "back", .call = [](const ChosenOrder &, const Done &) {
              Views::openClient(StaticConst::CLIENT_HOME);
          }}};
-    actions = new Actions<Chosen>(this, table, [this] { return Chosen{list->selected().value(0)}; });
+    actions = new Actions<ChosenOrder>(this, table, [this] { return ChosenOrder{list->selected().value(0)}; });
     connect(list->grid, &Grid::picked, this, &TaobaoInvoiceWnd::showDetail);
 
     QList<FormField> shown{{"guest", "guest_name", new QLineEdit}};

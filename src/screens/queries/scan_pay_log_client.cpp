@@ -20,8 +20,6 @@
 
 namespace {
 
-QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
-
 GridColumn told(const char *title, int width, QString (*as)(const QVariant &row))
 {
     return {.title = title, .width = width, .text = as};
@@ -136,7 +134,7 @@ void ScanPayLogClient::mend(const QVariant &row)
             ScanLog::mend(row, answered, {qApp, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
         }};
     const auto missing = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
-    if (text(row, "accntType") == u"AR")
+    if (value(row, "accntType").toString() == u"AR")
         return findReceivable(
             row, {whileOpen(), [=](const QList<ArAccountDto> &accounts) { accounts.isEmpty() ? missing() : go(); }});
     findStay(row, {whileOpen(), [=](const std::optional<MasterBase> &stay) {
@@ -152,7 +150,7 @@ void ScanPayLogClient::open(const QVariant &row)
 {
     if (ScanLog::account(row).isEmpty())
         return;
-    if (text(row, "accntType") == u"AR")
+    if (value(row, "accntType").toString() == u"AR")
         return findReceivable(row, {whileOpen(), [](const QList<ArAccountDto> &accounts) {
                                         if (accounts.isEmpty())
                                             TheAlert::show(Language::text("scan_log_no_receivable"), {});

@@ -84,7 +84,7 @@ QString linkedRooms(const FMasterDto &stay)
            rooms.join("   ");
 }
 
-QList<SummaryLine> otherLines()
+QList<SummaryLine> roomAndRemark()
 {
     return QList<SummaryLine>{{"join_house", linkedRooms}} + noticeLines() +
            QList<SummaryLine>{{"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
@@ -140,7 +140,7 @@ MasterDetailClient::MasterDetailClient()
                {part(new StayLines(stay, rateLines()), "rate_price_label"), 1},
                {money, 1}},
            {scrolling(people), 1},
-           part(new StayLines(stay, otherLines()), "other_lable"),
+           part(new StayLines(stay, roomAndRemark()), "other_lable"),
            Row{stretch, btnClose}}
         .attachTo(this);
     connect(&stay, &ShownStay::changed, this, [this] {

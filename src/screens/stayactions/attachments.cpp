@@ -51,7 +51,7 @@ void countFiles(Num stay, const Done &done)
     listFiles(stay, {login, mark});
 }
 
-const Reply<QString> told()
+const Reply<QString> refused()
 {
     return {UserManager::whileLoggedIn(), [](const QString &why) { TheAlert::show(why); }};
 }
@@ -76,7 +76,7 @@ StayList attachments()
                     file.serviceId = stay.masterBase.id;
                     const auto count = [id = file.serviceId, done](Num) { countFiles(id, done); };
                     FileUtil::saveUploadFileForSingle(value(row, "path").toString(), file,
-                                                      {.done = {UserManager::whileLoggedIn(), count}, .failed = told()},
+                                                      {.done = {UserManager::whileLoggedIn(), count}, .failed = refused()},
                                                       HotelIds());
                 },
             .remove =
@@ -92,7 +92,7 @@ StayList attachments()
             .otherCall =
                 [](const FMasterDto &, const QVariant &row, const Done &) {
                     FileUtil::downLoadFile(Popup::applicationWindow(), value(row, "id").toString(),
-                                           value(row, "realName").toString(), {.done = {}, .failed = told()});
+                                           value(row, "realName").toString(), {.done = {}, .failed = refused()});
                 },
             .otherReads = true};
 }

@@ -17,15 +17,14 @@
 
 namespace {
 
-QString option(const char *catalog, const char *item) { return LocalDBUtil::getSysOptionByCatalogItem(catalog, item); }
-
 // Until the usual hour of tomorrow, or for the usual hours from now.
 QDateTime usualDeparture(bool byHour)
 {
     const auto now = DateUtils::serverTime();
     if (byHour)
-        return now.addSecs(3600 * std::max(1, option("walkin", "hourRoom_basehour").toInt()));
-    const auto leaves = checkOutTime(option("reserve", "default_dep_time"));
+        return now.addSecs(3600 *
+                           std::max(1, LocalDBUtil::getSysOptionByCatalogItem("walkin", "hourRoom_basehour").toInt()));
+    const auto leaves = checkOutTime(LocalDBUtil::getSysOptionByCatalogItem("reserve", "default_dep_time"));
     return QDateTime(now.date().addDays(1), leaves.isValid() ? leaves : QTime(12, 0));
 }
 

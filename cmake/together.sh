@@ -1,0 +1,28 @@
+#!/usr/bin/env bash
+# together.sh COMPILER ... -o OBJECT -c SOURCE: where SOURCE joins the files of a folder and names of two of them meet,
+# they are compiled one by one, so that a new file never breaks a build that compiles each file for itself.
+[[ ${!#} == */Unity/* ]] || exec "$@"
+exec 3>&1
+if failure=$("$@" 2>&1 >&3); then
+    echo -n "$failure" >&2
+    exit
+fi
+
+arguments=("${@:1:$#-1}")
+for i in "${!arguments[@]}"; do
+    case ${arguments[i]} in
+        -o) object=${arguments[i + 1]} output=$((i + 1)) ;;
+        -MF) depends=${arguments[i + 1]} list=$((i + 1)) ;;
+    esac
+done
+parts=()
+while read -r source; do
+    part=$object.${#parts[@]}.o
+    arguments[output]=$part arguments[list]=$part.d
+    "${arguments[@]}" "$source" || exit
+    parts+=("$part")
+done < <(sed -n 's/^#include "\(.*\)"$/\1/p' "${!#}")
+ld -r -o "$object" "${parts[@]}"
+cat "${parts[@]/%/.d}" >"$depends"
+rm "${parts[@]}" "${parts[@]/%/.d}"
+echo "Compiled one by one, since names meet:" "$(grep -m 3 error: <<<"$failure")"
