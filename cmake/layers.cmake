@@ -52,7 +52,8 @@ function(mivo_layer name)
 
     add_library(${name} SHARED ${sources})
     mivo_together(${name} ${sources})
-    set_target_properties(${name} PROPERTIES OUTPUT_NAME mivo-${name} DEFINE_SYMBOL "")
+    set_target_properties(${name} PROPERTIES OUTPUT_NAME mivo-${name} DEFINE_SYMBOL ""
+        AUTOMOC_EXECUTABLE ${mivo_moc})
     target_include_directories(${name} PUBLIC ${door})
     foreach(layer ${arg_USES})
         if(TARGET ${layer})
