@@ -233,7 +233,7 @@ private:
 class HandPlugin : public QGenericPlugin
 {
     Q_OBJECT
-    Q_PLUGIN_METADATA(IID QGenericPluginFactoryInterface_iid FILE "hand.json")
+    Q_PLUGIN_METADATA(IID "org.qt-project.Qt.QGenericPluginFactoryInterface" FILE "hand.json")
 
 public:
     QObject *create(const QString &, const QString &) override { return new Hand; }

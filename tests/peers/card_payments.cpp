@@ -160,6 +160,7 @@ private Q_SLOTS:
         trouble(*hotel, "updateAccredit");
         QVERIFY(!take(CardPayment::releasing(held)));
         QTRY_COMPARE(cell("select tag || amount from accredit where amount = 80"), "X80");
+        QTRY_COMPARE(CardPayments::desk()->waiting(), 0);
         QCOMPARE(devices->received.filter("AuthorizationCancel|").size(), 1);
         QVERIFY(devices->received[0].contains(held.authNo));
         QCOMPARE(paid(), 0.);
