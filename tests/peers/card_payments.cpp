@@ -92,6 +92,9 @@ private Q_SLOTS:
         QVERIFY2(take(388.5), qPrintable(said));
         QCOMPARE(paid(), 388.5);
         QVERIFY(!take(100.13)); // the card has no money
+        devices->tell("301", "fail");
+        QVERIFY(!take(10));
+        QCOMPARE(said, "设备故障");
         QCOMPARE(paid(), 388.5);
         QCOMPARE(CardPayments::desk()->waiting(), 0);
     }

@@ -279,7 +279,7 @@ void CardPayments::operate(CardPayment payment, bool again, const Caller &caller
     keep(payment);
     const auto answer = [=, this](IPosMisService::Outcome outcome, const PosSt &result, const QString &why) mutable {
         if (outcome == IPosMisService::Refused)
-            return finish(payment, {why, result.returnCode}, caller);
+            return finish(payment, CardFault{why, result.returnCode}, caller);
         if (outcome == IPosMisService::Unknown) {
             if (!again)
                 return operate(payment, true, caller);
@@ -292,7 +292,7 @@ void CardPayments::operate(CardPayment payment, bool again, const Caller &caller
         book(payment, again, caller);
     };
     if (!ask(payment.taCode, again ? "retry" : payment.operation, *payment.st, answer))
-        finish(payment, {Language::text("card_no_terminal"), "XX"}, caller);
+        finish(payment, CardFault{Language::text("card_no_terminal"), "XX"}, caller);
 }
 
 // First what was taken back or held, then the payment.
@@ -361,9 +361,9 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
                                              failed);
 }
 
-void CardPayments::finish(const CardPayment &payment, const CardFault &why, const Caller &caller)
+void CardPayments::finish(const CardPayment &payment, const std::optional<CardFault> &why, const Caller &caller)
 {
-    const bool succeeded = why.text.isEmpty();
+    const bool succeeded = !why;
     if (succeeded && payment.line && !payment.isSale)
         keepSlips(payment);
     Kept::forget(owner(), payment.st->creditNo);
@@ -376,7 +376,7 @@ void CardPayments::finish(const CardPayment &payment, const CardFault &why, cons
     else if (succeeded)
         caller.done(payment);
     else
-        caller.failed(why);
+        caller.failed(*why);
 }
 
 void CardPayments::goOn()

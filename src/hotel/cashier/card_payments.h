@@ -43,6 +43,9 @@ struct CardFault
     QString text;
     QString code{};      // of the terminal, or "XX"
     bool isOpen = false; // what is owed has to be asked for again
+
+    // "无法交易-XX", "Card payment failed XX"
+    QString titled(const QString &title) const { return title + (title.endsWith(u'-') ? "" : " ") + code; }
 };
 
 // A terminal may have done its work without this program: then the payment is found by its number, or entered.
@@ -98,7 +101,7 @@ private:
     void book(const CardPayment &payment, bool again, const Caller &caller);
     void post(const CardPayment &payment, bool again, const Caller &caller);
     void tellLater(const CardPayment &payment, const Fault &fault, const Caller &caller);
-    void finish(const CardPayment &payment, const CardFault &why, const Caller &caller);
+    void finish(const CardPayment &payment, const std::optional<CardFault> &why, const Caller &caller);
     void tellClosed();
 
     std::unique_ptr<IPosMisService> terminal; // while it works

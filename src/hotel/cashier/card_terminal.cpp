@@ -48,8 +48,10 @@ private:
     {
         PosSt result;
         if (!reply.isSuccess()) {
-            result.returnCode = reply.field(2);
-            return finish(Refused, result, reply.field(3));
+            // The gateway itself says only why.
+            const bool hasCode = !reply.field(3).isEmpty();
+            result.returnCode = hasCode ? reply.field(2) : QString("XX");
+            return finish(Refused, result, reply.field(hasCode ? 3 : 2));
         }
         if (reply.field(2) != trace)
             return; // of an earlier operation

@@ -77,7 +77,9 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Rep
     setLook(unDealAmount, "title");
     useCreditFinishFirst->setChecked(bill.heldFirst);
     offBtn->setVisible(LocalDBUtil::getSysOptionByCatalogItem("interface", "show_offpay") == u"T");
-    dg1->setRows(guests());
+    const auto present = guests();
+    dg1->setRows(present);
+    dg1->setHidden(present.isEmpty());
     for (auto *list : {dg, dg1})
         list->setMinimumSize(Theme::size(520), Theme::size(90));
     auto *closeBtn = new QPushButton;
@@ -223,7 +225,7 @@ void CheckOutAccreditOnlineWnd::refuse(const CardFault &fault)
     isWorking = false;
     if (fault.isOpen)
         return end(fault.text);
-    TheAlert::show(fault.text, Language::text("wjb_exchangfault") + fault.code);
+    TheAlert::show(fault.text, fault.titled(Language::text("wjb_exchangfault")));
 }
 
 // While the terminal works its answer is awaited here.

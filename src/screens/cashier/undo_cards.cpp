@@ -12,7 +12,7 @@ namespace {
 Reply<CardFault> refused()
 {
     return {CardPayments::desk(), [](const CardFault &fault) {
-                TheAlert::show(fault.text, Language::text("vuz_trade_failure") + fault.code);
+                TheAlert::show(fault.text, fault.titled(Language::text("vuz_trade_failure")));
             }};
 }
 
