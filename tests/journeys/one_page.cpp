@@ -98,8 +98,9 @@ private Q_SLOTS:
             journey.key("Ctrl+W");
             QVERIFY(journey.shows(journey.text("simple_m_fit")));
             if (company.isEmpty()) {
-                for (int i = 0; i < 5; ++i)
+                for (int i = 0; i < 6; ++i) // it stands above the guests
                     journey.key("Shift+Tab");
+                QVERIFY(journey.goTo(journey.text("stay_class")));
                 journey.key("Right");
             } else {
                 QVERIFY(journey.click(journey.text(type)));

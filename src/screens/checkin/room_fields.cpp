@@ -154,6 +154,7 @@ RoomFields::RoomFields(ShownStay &stay, Pricing &pricing)
                                roomChgReason,
                                {.check = required("change_house_reason_not_null", hasReason), .shows = isMoved}}});
 
+    setTextProperty(rbgRsvClass, "accessibleName", "stay_class");
     for (auto *field : {rmtypeInput, rmnoInput})
         field->holdsKeys = true;
     connect(rbgRsvClass, &ButtonBar::changed, this, &RoomFields::chooseClass);

@@ -245,6 +245,7 @@ void RateFields::makeRates()
         package{"packages", "packrate_colon", packages, {.locks = {"all"}}};
     if (pricing.guestType()) {
         guestGroup = new ButtonBar(GuestType::captions());
+        setTextProperty(guestGroup, "accessibleName", "guest_type_colon");
         payer = new FieldTable(this, who);
         perNights = new FieldTable(this, {tonight, perNight});
         prices.last().rules.header = reasonCaption = new ElidedLabel;
