@@ -70,3 +70,9 @@ QDateTime freeNight(const QVariantList &nights, const QDateTime &from)
     }
     return {};
 }
+
+bool isRoomRate(const QVariant &night)
+{
+    const auto type = value(night, "type").toString();
+    return type.isEmpty() || type == MarketActivityConstant::DIS_RMFEE;
+}

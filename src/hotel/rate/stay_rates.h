@@ -29,3 +29,5 @@ QList<RsvRate> addedNights(const QDateTime &oldDeparture, const QDateTime &newDe
                            const QList<CodeRatecodeDetail> &prices = {});
 // The first night without a price from a day on; invalid when there is none.
 QDateTime freeNight(const QVariantList &nights, const QDateTime &from);
+// What a night costs, or what a market activity changes in that.
+bool isRoomRate(const QVariant &night);

@@ -148,10 +148,10 @@ void ResrvStep1::deleteBlock()
 bool ResrvStep1::refuseFaults()
 {
     const std::pair<const char *, QWidget *> inputs[] = {{"ratecodeCategory", fields->input("ratecodeCategory")},
-                                                         {"company", fields->companyInput},
-                                                         {"memberNo", fields->vipnoInput},
+                                                         {"company", fields->partners.companyInput},
+                                                         {"memberNo", fields->partners.vipnoInput},
                                                          {"ratecode", fields->input("ratecode")},
-                                                         {"realRate", fields->todayprice},
+                                                         {"realRate", fields->prices.todayprice},
                                                          {"dscReason", fields->input("dscReason")}};
     for (int i = 0; i < stay->rsvSrcList.size(); ++i) {
         const auto fault = faultOf(*stay, i);

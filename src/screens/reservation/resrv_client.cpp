@@ -97,9 +97,9 @@ ResrvClient::ResrvClient()
             stay.learn([now = *stay](FMasterDto &reservation) { takePrices(reservation, now); });
     });
     // Who books for a company is it until another name is typed.
-    connect(fields->companyInput, &DropField::changed, this, [this, fields, before = QString()]() mutable {
+    connect(fields->partners.companyInput, &DropField::changed, this, [this, fields, before = QString()]() mutable {
         const auto text = [&](const char *name) {
-            return value(fields->companyInput->selectedItem(), name).toString();
+            return value(fields->partners.companyInput->selectedItem(), name).toString();
         };
         auto &booker = stay->masterBase.rsvMan;
         if (booker.isEmpty() || booker == before)

@@ -1,16 +1,10 @@
 #pragma once
 
-#include "screens/stay/shown_stay.h"
+#include "screens/stay/partner_fields.h"
+#include "screens/stay/price_fields.h"
 
 class ButtonBar;
-class CompanyInput;
-class ElidedLabel;
-class FieldTable;
-class Pricing;
-class QLineEdit;
 class QPushButton;
-class ResrvSuggestNumbericTextInput;
-class SuggestDataInput;
 
 // The fields for what a night costs, who pays for it, and where the guest comes from. The forms of a stay lay the
 // tables out, together or apart; here they follow each other, by what hotel/rate/pricing.h works out.
@@ -31,16 +25,15 @@ public:
     // What the record has now; a field that is typed in keeps its text until it is left.
     void showRecord();
 
-    FieldTable *rates, *sales;
+    PartnerFields partners;
+    PriceFields prices;
+    FieldTable *rates, *sales; // the first has the fields of both, unless there is a table of payers
     // Where the prices follow from the type of guest: its choice, the company that it may ask for, and apart from the
     // rest what the nights of a stored stay cost.
     ButtonBar *guestGroup = nullptr;
     FieldTable *payer = nullptr, *perNights = nullptr;
     // A code by its name in the record.
     SuggestDataInput *input(QByteArrayView name) const;
-    CompanyInput *const companyInput;
-    QLineEdit *const vipnoInput;
-    ResrvSuggestNumbericTextInput *const todayprice;
 
 Q_SIGNALS:
     // The holder of this card is the guest.
@@ -51,28 +44,18 @@ Q_SIGNALS:
 private:
     void makeRates();
     void makeSales();
+    QList<FieldTable *> tables() const;
     void goToPartner();
     // The summaries, too.
     void showEdited();
     void lock();
-    void showNights();
     void showTonight(const QVariantList &nights);
     void editNights();
-    void findMember();
 
     ShownStay &stay;
     Pricing &pricing;
     const char *const right;
-    QList<FieldTable *> tables() const;
-
-    ElidedLabel *partnerCaption, *showInfoBody, *realRateT, *agreementPrice, *reasonCaption = nullptr, *priceRemark,
-                                                                             *agencyOrderNo, *vyRsvNo;
-    SuggestDataInput *promotionInput;
+    ElidedLabel *realRateT, *priceRemark, *agencyOrderNo, *vyRsvNo;
     QPushButton *editRsvRateBtn;
-
-    double shownCompany = 0;
-    QString shownCard, shownPromotion;
-    Money shownPrice;
-    QStringList listedFor; // the rate codes
-    Latest nightly;
+    QString marketsOf; // the category of rates
 };

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "hotel/rate/pricing.h"
+#include "screens/stay/shown_stay.h"
+#include "ui/forms/field_table.h"
+
+class CompanyInput;
+class ElidedLabel;
+class QLineEdit;
+class SuggestDataInput;
+
+// Who brings a rate along, as fields for a form: the category of rates, and by it a company, a member's card or a
+// promotion.
+class PartnerFields : public QObject
+{
+    Q_OBJECT
+
+public:
+    PartnerFields(ShownStay &stay, Pricing &pricing);
+    const QList<FormField> &fields() const { return rows; }
+
+    // The record has changed.
+    void follow();
+    // Only a card that was found counts.
+    void getPageValues();
+    // The one that the chosen rates ask for; none for most guests.
+    QWidget *partner() const;
+
+    CompanyInput *const companyInput;
+    QLineEdit *const vipnoInput;
+
+Q_SIGNALS:
+    // The holder of this card is the guest.
+    void holderChosen(const QVariant &card);
+    // Of several that the card allows.
+    void ratecodeChosen(const QString &code);
+
+private:
+    FormField category();
+    void findMember();
+
+    ShownStay &stay;
+    Pricing &pricing;
+    ElidedLabel *partnerCaption, *showInfoBody;
+    SuggestDataInput *promotionInput;
+    QList<FormField> rows;
+    double shownCompany = 0;
+    QString shownCard, shownPromotion;
+};

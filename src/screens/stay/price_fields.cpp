@@ -1,0 +1,153 @@
+#include "screens/stay/price_fields.h"
+
+#include "base/date_utils.h"
+#include "base/language.h"
+#include "hotel/rate/stay_rates.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_locks.h"
+#include "hotel/system/constants.h"
+#include "local/options.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/label.h"
+
+namespace {
+
+QVariant firstOf(const QVariant &night, const char *field, const char *ofRatecode)
+{
+    const auto stored = value(night, field);
+    return stored.isValid() ? stored : value(night, ofRatecode);
+}
+
+const QList<GridColumn> nightColumns{
+    {"rsvDate|date", "date", 100},
+    {.field = "type",
+     .title = "daily_roomrate",
+     .width = 110,
+     .text =
+         [](const QVariant &night) {
+             return isRoomRate(night) ? Language::text("daily_roomrate")
+                                      : MarketActivityConstant::translateDis(value(night, "type").toString());
+         }},
+    {.field = "realRate",
+     .title = "price",
+     .width = 80,
+     .text =
+         [](const QVariant &night) {
+             return isRoomRate(night) ? firstOf(night, "realRate", "rate1") : value(night, "value");
+         }},
+    {.field = "negoRate", .title = "treaty_house_price", .width = 80, .text = [](const QVariant &night) {
+         return isRoomRate(night) ? firstOf(night, "negoRate", "rate1") : QVariant();
+     }}};
+
+} // namespace
+
+PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
+    : todayprice(new ResrvSuggestNumbericTextInput(nightColumns))
+    , stay(stay)
+    , pricing(pricing)
+    , right(right)
+{
+    const auto ratecodes = [this](const SuggestAnswer &answer) { this->pricing.listRatecodes(answer); };
+    ratecode = new SuggestDataInput(SuggestRateCode, ratecodes);
+    hourRatecode = new SuggestDataInput(SuggestHourRateCode, ratecodes);
+    auto *reason = new SuggestDataInput(SuggestDescReason, serverList("descReason"));
+    auto *packages = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f"));
+    const auto byHour = [this] { return this->pricing.isByHour(); };
+    const auto byNight = [this] { return !this->pricing.isByHour(); };
+    const auto isPriced = [this] { return this->pricing.kind().price != RateKind::Free; };
+    const auto needsReason = [this] { return this->pricing.needsReason(); };
+    const auto hasPrice = [this] {
+        const double price = todayprice->value();
+        return price > 0 ||
+               (price == price && this->pricing.part().realRate.isSet() && !this->pricing.isPriceMissing());
+    };
+    const FieldRules forNight{.check = required("room_rate_code_null"), .locks = {"rate", "card"}, .shows = byNight};
+    const FieldRules forHours{
+        .check = required("room_rate_code_null"), .locks = {"all"}, .shows = byHour, .beside = true};
+    const FieldRules forReason{
+        .check = required("houseprice_modify_choice_reason"), .right = right, .shows = needsReason};
+    rows = {{"ratecode", "room_rate_code_colon", ratecode, forNight},
+            {"ratecode", "", hourRatecode, forHours},
+            {"",
+             "house_price_colon",
+             todayprice,
+             {.check = required("houseprice_input_illeg", hasPrice), .shows = isPriced}},
+            {"dscReason", "preferential_reason", reason, forReason},
+            {"packages", "packrate_colon", packages, {.locks = {"all"}}}};
+    if (pricing.guestType()) {
+        // In place of the reason while there is none.
+        agreementPrice = new ElidedLabel;
+        rows[3].rules.header = reasonCaption = new ElidedLabel;
+        rows.insert(4, {"", "", agreementPrice, {.beside = true}});
+    }
+
+    // Another price asks for its reason while it is typed, so that this is the next field.
+    connect(todayprice, &ResrvSuggestNumbericTextInput::valueChanged, this, [this] {
+        this->pricing.part().realRate = shownPrice = todayprice->value();
+        if (!this->pricing.needsReason())
+            this->pricing.part().dscReason = "";
+        Q_EMIT typed();
+    });
+    connect(todayprice, &DropField::committed, this, [this] { this->pricing.confirm({}); });
+    connect(todayprice, &DropField::dropDownOpened, this, &PriceFields::showNights);
+    connect(&pricing, &Pricing::refused, this, [](const QString &text) { TheAlert::show(Language::text(text)); });
+    connect(&pricing, &Pricing::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
+}
+
+void PriceFields::follow(FieldTable *table)
+{
+    const auto part = pricing.part();
+    if (const int block = pricing.shownBlock(); block < 0)
+        table->follow(stay->masterBase);
+    else
+        table->follow(stay->rsvSrcList[block]);
+    if (std::exchange(listedFor, pricing.ratecodeKey()) != listedFor) {
+        auto *input = pricing.isByHour() ? hourRatecode : ratecode;
+        input->forgetSuggestDatas();
+        input->setText(part.ratecode);
+    }
+    if (std::exchange(shownPrice, part.realRate) != part.realRate) {
+        // The hotel limits what is typed; what is agreed already stays as it is.
+        if (pricing.shownBlock() >= 0)
+            todayprice->setForm(
+                {.floatFigure = part.realRate.cents() % 100
+                                    ? 2
+                                    : LocalDBUtil::getSysOptionByCatalogItem("walkin", "allow_price_float").toInt()});
+        todayprice->setValue(part.realRate.toDouble());
+    }
+    if (reasonCaption) {
+        setCaption(reasonCaption, pricing.needsReason() ? "preferential_reason" : "agreement_price");
+        agreementPrice->setText(part.negoRate.toString());
+        table->refresh();
+    }
+    lock(table);
+}
+
+void PriceFields::lock(FieldTable *table)
+{
+    const StayLocks locks(*stay);
+    const bool fixed = locks.rate || pricing.isArranged();
+    table->lock("rate", fixed);
+    table->lock("card", pricing.isRatecodeFixed());
+    // What the booking centre leaves to the hotel.
+    table->lock("all", locks.all);
+    // The rates of a long stay are agreed night by night, and can be read there.
+    todayprice->setEditable(!fixed && UserManager::checkAuth(right) == u"1" && pricing.kind().flag != '7');
+}
+
+// What each night costs, below the price of today.
+void PriceFields::showNights()
+{
+    pricing.listNights({this, nightly([this](const QVariantList &nights) {
+                            const auto isToday = [](const QVariant &night) {
+                                return firstOf(night, "rsvDate", "date").toDateTime().date() ==
+                                       DateUtils::bizDate.value().date();
+                            };
+                            const auto today = std::find_if(nights.begin(), nights.end(), isToday);
+                            todayprice->setSuggestDatas(nights, today == nights.end() ? 0 : today - nights.begin());
+                            Q_EMIT nightsListed(nights);
+                        })});
+}
