@@ -32,7 +32,7 @@ int mostOf(const char *item, int usual)
 
 } // namespace
 
-BlockFields::BlockFields(ShownStay &stay, Pricing &pricing)
+BlockFields::BlockFields(ShownStay &stay, Pricing &pricing, const QList<FormField> &others)
     : stay(stay)
     , pricing(pricing)
     , arrDF(new DateTimeField)
@@ -57,23 +57,23 @@ BlockFields::BlockFields(ShownStay &stay, Pricing &pricing)
     setLook(cancelUpgrade, "link");
 
     const auto isUpgrade = [this] { return !block().upRmtype.isEmpty(); };
-    rooms =
-        new FieldTable(this, {{"rsvArrDate",
-                               "arriving_colon",
-                               arrDF,
-                               {.locks = {"arrival", "arranged", "market"}, .edited = [this] { arrivalChanged(); }}},
-                              {"", "inlive_days_colon", livedayNum, {.locks = {"departure", "arranged"}}},
-                              {"rsvDepDate",
-                               "leaving_colon",
-                               leaveDate,
-                               {.locks = {"departure", "arranged"}, .edited = [this] { departureChanged(); }}},
-                              {"upRmtype", "house_uptype_colon", upRmtypeInput, {.shows = isUpgrade}},
-                              {"", "", cancelUpgrade, {.shows = isUpgrade, .beside = true}},
-                              {"rmtype",
-                               "room_type_colon",
-                               rmtypeInput,
-                               {.locks = {"all", "arranged", "board"}, .edited = [this] { rmtypeChanged(); }}},
-                              {"", "resrv_rooms_colon", rmnumNs, {.locks = {"all", "market", "board"}}}});
+    const QList<FormField> own{{"rsvArrDate",
+                                "arriving_colon",
+                                arrDF,
+                                {.locks = {"arrival", "arranged", "market"}, .edited = [this] { arrivalChanged(); }}},
+                               {"", "inlive_days_colon", livedayNum, {.locks = {"departure", "arranged"}}},
+                               {"rsvDepDate",
+                                "leaving_colon",
+                                leaveDate,
+                                {.locks = {"departure", "arranged"}, .edited = [this] { departureChanged(); }}},
+                               {"upRmtype", "house_uptype_colon", upRmtypeInput, {.wide = true, .shows = isUpgrade}},
+                               {"", "", cancelUpgrade, {.shows = isUpgrade, .beside = true}},
+                               {"rmtype",
+                                "room_type_colon",
+                                rmtypeInput,
+                                {.locks = {"all", "arranged", "board"}, .edited = [this] { rmtypeChanged(); }}},
+                               {"", "resrv_rooms_colon", rmnumNs, {.locks = {"all", "market", "board"}}}};
+    rooms = new FieldTable(this, own + others);
 
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
         auto days = this->pricing.part().days();

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "screens/stay/shown_stay.h"
+#include "ui/forms/field_table.h"
 
 class CusNumericStepper;
 class DateTimeField;
-class FieldTable;
 class Pricing;
 class SuggestDataInput;
 struct RsvSrc;
@@ -17,7 +17,8 @@ class BlockFields : public QObject
     Q_OBJECT
 
 public:
-    BlockFields(ShownStay &stay, Pricing &pricing);
+    // Others may stand in the same table.
+    BlockFields(ShownStay &stay, Pricing &pricing, const QList<FormField> &others = {});
 
     // After another record, or another of its blocks, came.
     void setPageValues();

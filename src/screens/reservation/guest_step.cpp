@@ -3,10 +3,10 @@
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "base/string_utils.h"
-#include "hotel/guest/name_split.h"
 #include "hotel/stay/stay_locks.h"
 #include "local/language_util.h"
 #include "local/options.h"
+#include "screens/reservation/booker_names.h"
 #include "ui/dates/date_field.h"
 #include "ui/forms/field_table.h"
 
@@ -15,8 +15,7 @@
 
 ResrvStep2::ResrvStep2(ShownStay &stay)
     : StayStep(stay)
-    , resrvName(new QLineEdit)
-    , guestName(new QLineEdit)
+    , names(new BookerNames(stay))
     , arrTime(new TimeField)
     , keepTime(new TimeField)
     , keepTimeDay(new QLabel)
@@ -24,7 +23,9 @@ ResrvStep2::ResrvStep2(ShownStay &stay)
     auto *mobile = new QLineEdit, *phone = new QLineEdit;
     for (auto *number : {mobile, phone})
         number->setInputMethodHints(Qt::ImhLatinOnly);
-    const auto hasBooker = [this] { return !resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty(); };
+    const auto hasBooker = [this] {
+        return !names->resrvName->text().isEmpty() || !this->stay->masterGuest.name2.isEmpty();
+    };
     const auto isKept = [this] {
         // Nobody keeps a room without end.
         const auto hour = [](const TimeField *field) {
@@ -46,14 +47,14 @@ ResrvStep2::ResrvStep2(ShownStay &stay)
         this,
         {{"masterBase.rsvMan",
           "res_p_colon",
-          resrvName,
+          names->resrvName,
           {.check = required("res_person_not_null", hasBooker),
            .locks = {"fixed"},
-           .edited = [this] { bookerLeft(); }}},
+           .edited = [this] { names->bookerLeft(); }}},
          {"masterGuest.name",
           "name_colon",
-          guestName,
-          {.check = required("name_not_null"), .locks = {"fixed"}, .edited = [this] { splitName(); }}},
+          names->guestName,
+          {.check = required("name_not_null"), .locks = {"fixed"}, .edited = [this] { names->splitName(); }}},
          {"masterGuest.mobile", "cellphone_colon", mobile, {.check = checkMobile, .locks = {"fixed"}}},
          {"masterGuest.phone", "phone_colon", phone, fixed},
          {"", "arr_time_gridColumn", arrTime, {.locks = {"arrival"}}},
@@ -74,7 +75,6 @@ ResrvStep2::ResrvStep2(ShownStay &stay)
 
 void ResrvStep2::setPageValues()
 {
-    latest.forget();
     fields->show(*stay);
     const auto &base = stay->masterBase;
     arrTime->setSelectedDate(base.arr);
@@ -93,8 +93,8 @@ void ResrvStep2::opened()
     fields->lock("arrival", locks.arrival);
     fields->follow(*stay);                          // it may be a group now
     arrTime->setSelectedDate(stay->masterBase.arr); // the first block may begin on another day now
-    resrvName->setFocus(Qt::TabFocusReason);
-    resrvName->selectAll();
+    names->resrvName->setFocus(Qt::TabFocusReason);
+    names->resrvName->selectAll();
 }
 
 void ResrvStep2::getPageValues()
@@ -112,25 +112,6 @@ void ResrvStep2::getPageValues()
     if (keepTime->selectedDate().isValid() || base.cutoffDate.isValid())
         keep(base.cutoffDate, keepTime->selectedDate(),
              base.cutoffDate.isValid() ? base.cutoffDate.date() : DateUtils::serverTime().date());
-}
-
-// Most who reserve come themselves.
-void ResrvStep2::bookerLeft()
-{
-    if (resrvName->text().isEmpty() || (!guestName->text().isEmpty() && guestName->text() != u"NoName"))
-        return;
-    guestName->setText(resrvName->text());
-    splitName();
-}
-
-void ResrvStep2::splitName()
-{
-    const auto name = guestName->text();
-    if (name.isEmpty() || name == stay.loaded().masterGuest.name)
-        return;
-    NameSplitUtil::splitName(name, {this, latest([this](const TextInputEvent &split) {
-                                        stay->masterGuest.name2 = split.name2().left(60);
-                                    })});
 }
 
 bool ResrvStep2::validate() { return fields->check(); }

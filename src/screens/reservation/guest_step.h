@@ -2,9 +2,9 @@
 
 #include "screens/stay/stay_step.h"
 
+class BookerNames;
 class FieldTable;
 class QLabel;
-class QLineEdit;
 class TimeField;
 
 // Who reserves, who comes, and until when the rooms are kept.
@@ -20,15 +20,10 @@ public:
     void getPageValues() override;
     bool validate() override;
 
-    // The guest has another name, and needs its Latin form.
-    void splitName();
+    BookerNames *const names;
 
 private:
-    void bookerLeft();
-
     FieldTable *fields;
-    QLineEdit *resrvName, *guestName;
     TimeField *arrTime, *keepTime;
     QLabel *keepTimeDay;
-    Latest latest;
 };

@@ -1,41 +1,32 @@
 #include "screens/reservation/resrv_client.h"
 
 #include "app/actions.h"
-#include "app/rights.h"
-#include "app/window/tray.h"
 #include "base/date_utils.h"
 #include "base/language.h"
-#include "hotel/member/member_service.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/reservation/blocks.h"
-#include "hotel/reservation/confirmation.h"
-#include "hotel/reservation/new_reservation.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
-#include "hotel/system/shared_state.h"
 #include "hotel/system/sql.h"
 #include "local/options.h"
 #include "remote/background.h"
-#include "screens/bills/print_bills.h"
 #include "screens/folio/deposit_step.h"
 #include "screens/folio/folio_step.h"
 #include "screens/reservation/blocks_step.h"
+#include "screens/reservation/booker_names.h"
 #include "screens/reservation/guest_step.h"
 #include "screens/reservation/rooms_step.h"
 #include "screens/reservation/sales_step.h"
 #include "screens/reservation/summaries.h"
 #include "screens/stay/company_input.h"
 #include "screens/stay/rate_fields.h"
-#include "screens/stay/stay_save.h"
 #include "screens/stay/summaries.h"
 #include "ui/forms/shortcut.h"
-#include "ui/forms/typed_ahead.h"
-#include "ui/panels/fault_message.h"
+#include "ui/panels/the_alert.h"
 
-#include <QKeyEvent>
 #include <QPushButton>
 
 using namespace StaticConst;
@@ -48,7 +39,7 @@ constexpr QLatin1String RESRV_STEP1{"s1"}, RESRV_STEP2{"s2"}, RESRV_STEP3{"s3"},
 } // namespace
 
 ResrvClient::ResrvClient()
-    : StayScreen({CLIENT_RESRV, true, StaticVar::resrvDto})
+    : ReservationScreen(CLIENT_RESRV)
     , pricing([this]() -> FMasterDto & { return *stay; })
 {
     // Before the steps show the record.
@@ -57,17 +48,11 @@ ResrvClient::ResrvClient()
     fields->setParent(this);
     blocksStep = new ResrvStep1(stay, pricing, fields);
     salesStep = new ResrvStep3(stay, fields);
-    detail = new QPushButton;
-    setText(detail, "detail");
     connect(detail, &QPushButton::clicked, this, [this] {
-        Views::openClient(Views::prefers(CLIENT_SIMPLE_RESRV) ? CLIENT_SIMPLE_RESRV : CLIENT_RESRV_DETAIL,
-                          QVariant::fromValue(*stay));
+        // What was typed goes along.
+        Views::prefers(CLIENT_SIMPLE_RESRV) ? Views::openClient(CLIENT_SIMPLE_RESRV, returnHistroyData())
+                                            : Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay));
     });
-    printBtn = new QPushButton;
-    setText(printBtn, "print_label");
-    connect(printBtn, &QPushButton::clicked, this, &ResrvClient::print);
-    showKey(printBtn, Qt::ALT | Qt::Key_P);
-    shortcut(this, Qt::ALT | Qt::Key_P, [this] { print(); });
     auto *rooms = new ResrvList(stay);
     auto *folio = new CheckinInfo(stay);
     auto *guestStep = new ResrvStep2(stay);
@@ -110,20 +95,10 @@ ResrvClient::ResrvClient()
         stay.edited();
     });
     connect(fields, &RateFields::holderChosen, this, [this, guestStep](const QVariant &card) {
-        MemberQueryDto query;
-        query.cardNo = value(card, "card_no").toString();
-        const auto take = [this, guestStep, serial = stay->serialVersionUID](const QList<VipGuestInfoDto> &holders) {
-            if (holders.isEmpty() || stay->serialVersionUID != serial)
-                return;
-            reserveFor(*stay, holders.first());
-            stay.edited();
-            guestStep->splitName();
-        };
-        const LookUp background(this);
-        FMemberFacadeService::listByMemberQueryDto({}, {}, query, {whileOpen(), take});
+        takeHolder(card, {this, [guestStep] { guestStep->names->splitName(); }});
     });
     connect(rooms, &ResrvList::arranged, this, &ResrvClient::refresh);
-    connect(rooms, &ResrvList::feeAsked, this, [this, folio] {
+    connect(rooms, &ResrvList::feeAsked, this, [folio] {
         StepManager::setSelected(RESRV_STEP7);
         folio->actions->run("folio_post");
     });
@@ -135,92 +110,21 @@ void ResrvClient::opened()
         steps->setSelected(step);
         refresh();
     });
-    StayScreen::opened();
+    ReservationScreen::opened();
 }
-
-void ResrvClient::setPageStatus()
-{
-    StayScreen::setPageStatus();
-    detail->setVisible(!stay->isNew());
-    printBtn->setVisible(!stay->isNew() && !stay->isHistory());
-}
-
-void ResrvClient::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() == Qt::Key_Escape)
-        closeBtn->click();
-    else
-        StayScreen::keyPressEvent(event);
-}
-
-FMasterDto ResrvClient::newRecord() { return newReservation(); }
 
 QString ResrvClient::firstStep() const { return stay.shared()->isNew() ? RESRV_STEP1 : RESRV_STEP5; }
 
-void ResrvClient::print()
+void ResrvClient::confirmPrices(const Reply<> &allowed)
 {
-    if (stay->isNew())
-        return;
-    if (UserManager::checkAuth("bill!fo") == u"1")
-        BillPrintWndPM::printBill({"RESRV", stay->masterBase.id.toString(), confirmation(*stay)});
-    else
-        TheAlert::show(Language::text("now_user_no_limit"), Language::infoAlert());
-}
-
-void ResrvClient::save() { save(false); }
-
-void ResrvClient::save(bool goingOn)
-{
-    if (!UserManager::checkAuthAndAlert("resrv!fit!edit"))
-        return;
-    getStepValues();
-    if (!stay->isNew() && !stay.isChanged()) {
-        TheAlert::show(Language::text("no_find_any_modify"));
-        return;
-    }
-    if (!steps->validateAll())
-        return;
-    // Whoever asks again while the prices are being looked at saves once.
-    blocksStep->confirm({whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] {
+    blocksStep->confirm({whileOpen(), [this, allowed] {
                              getStepValues();
-                             salesStep->confirm({whileOpen(), confirmed([this, goingOn] { send(goingOn); })});
-                         })});
+                             salesStep->confirm(allowed);
+                         }});
 }
 
-void ResrvClient::send(bool goingOn)
+void ResrvClient::showSaved(const FMasterDto &answer, bool goingOn)
 {
-    if (goingOn)
-        tell(Language::text("system_auto_save"));
-    setSaving(true);
-    // The answer may come when the screen shows something else.
-    auto *login = UserManager::whileLoggedIn();
-    const auto parked = trayId(*stay);
-    const QPointer<ResrvClient> self(this);
-    const auto isShown = [self, serial = stay->serialVersionUID] {
-        return self && self->openFlag() && self->stay->serialVersionUID == serial;
-    };
-    StayDesk::save(*stay, stay.loaded(),
-                   {login,
-                    [=](const FMasterDto &answer) {
-                        TrayManager::getInstance().removeTray(parked);
-                        if (isShown())
-                            self->saved(answer, goingOn);
-                    }},
-                   {login, [=](const Fault &fault) {
-                        tellNotSaved(fault, {self, [=] {
-                                                 if (isShown())
-                                                     self->send(goingOn);
-                                             }});
-                        if (!isShown())
-                            return;
-                        self->tell({});
-                        self->setSaving(false);
-                    }});
-}
-
-void ResrvClient::saved(const FMasterDto &answer, bool goingOn)
-{
-    setSaving(false);
     auto record = answer;
     // Rooms are what comes next.
     record.selectedStepName = goingOn                                    ? RESRV_STEP4

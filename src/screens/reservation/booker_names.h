@@ -1,0 +1,25 @@
+#pragma once
+
+#include "screens/stay/shown_stay.h"
+
+class QLineEdit;
+
+// Who reserves, and who comes.
+class BookerNames : public QObject
+{
+    Q_OBJECT
+
+public:
+    explicit BookerNames(ShownStay &stay);
+
+    // Most who reserve come themselves.
+    void bookerLeft();
+    // The guest has another name, and needs its Latin form.
+    void splitName();
+
+    QLineEdit *const resrvName, *const guestName;
+
+private:
+    ShownStay &stay;
+    Latest latest;
+};

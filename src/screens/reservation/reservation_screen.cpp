@@ -1,0 +1,122 @@
+#include "screens/reservation/reservation_screen.h"
+
+#include "app/rights.h"
+#include "app/window/tray.h"
+#include "base/language.h"
+#include "hotel/member/member_service.h"
+#include "hotel/reservation/confirmation.h"
+#include "hotel/reservation/new_reservation.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/system/shared_state.h"
+#include "remote/background.h"
+#include "screens/bills/print_bills.h"
+#include "screens/stay/stay_save.h"
+#include "ui/forms/shortcut.h"
+#include "ui/forms/typed_ahead.h"
+#include "ui/panels/fault_message.h"
+
+#include <QKeyEvent>
+#include <QPushButton>
+
+ReservationScreen::ReservationScreen(QLatin1String key)
+    : StayScreen({key, true, StaticVar::resrvDto})
+    , detail(new QPushButton)
+    , printBtn(new QPushButton)
+{
+    setText(detail, "detail");
+    setText(printBtn, "print_label");
+    connect(printBtn, &QPushButton::clicked, this, &ReservationScreen::print);
+    showKey(printBtn, Qt::ALT | Qt::Key_P);
+    shortcut(this, Qt::ALT | Qt::Key_P, [this] { print(); });
+}
+
+void ReservationScreen::setPageStatus()
+{
+    StayScreen::setPageStatus();
+    detail->setVisible(!stay->isNew());
+    printBtn->setVisible(!stay->isNew() && !stay->isHistory());
+}
+
+void ReservationScreen::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape)
+        closeBtn->click();
+    else
+        StayScreen::keyPressEvent(event);
+}
+
+FMasterDto ReservationScreen::newRecord() { return newReservation(); }
+
+void ReservationScreen::takeHolder(const QVariant &card, const Reply<> &taken)
+{
+    MemberQueryDto query;
+    query.cardNo = value(card, "card_no").toString();
+    const auto take = [this, taken, serial = stay->serialVersionUID](const QList<VipGuestInfoDto> &holders) {
+        if (holders.isEmpty() || stay->serialVersionUID != serial)
+            return;
+        reserveFor(*stay, holders.first());
+        stay.edited();
+        taken();
+    };
+    const LookUp background(this);
+    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {whileOpen(), take});
+}
+
+void ReservationScreen::print()
+{
+    if (stay->isNew())
+        return;
+    if (UserManager::checkAuth("bill!fo") == u"1")
+        BillPrintWndPM::printBill({"RESRV", stay->masterBase.id.toString(), confirmation(*stay)});
+    else
+        TheAlert::show(Language::text("now_user_no_limit"), Language::infoAlert());
+}
+
+void ReservationScreen::save(bool goingOn)
+{
+    if (!UserManager::checkAuthAndAlert("resrv!fit!edit"))
+        return;
+    getStepValues();
+    if (!stay->isNew() && !stay.isChanged()) {
+        TheAlert::show(Language::text("no_find_any_modify"));
+        return;
+    }
+    if (!steps->validateAll())
+        return;
+    // Whoever asks again while the prices are being looked at saves once.
+    confirmPrices({whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] { send(goingOn); })});
+}
+
+void ReservationScreen::send(bool goingOn)
+{
+    if (goingOn)
+        tell(Language::text("system_auto_save"));
+    setSaving(true);
+    // The answer may come when the screen shows something else.
+    auto *login = UserManager::whileLoggedIn();
+    const auto parked = trayId(*stay);
+    const QPointer<ReservationScreen> self(this);
+    const auto isShown = [self, serial = stay->serialVersionUID] {
+        return self && self->openFlag() && self->stay->serialVersionUID == serial;
+    };
+    StayDesk::save(*stay, stay.loaded(),
+                   {login,
+                    [=](const FMasterDto &answer) {
+                        TrayManager::getInstance().removeTray(parked);
+                        if (!isShown())
+                            return;
+                        self->setSaving(false);
+                        self->showSaved(answer, goingOn);
+                    }},
+                   {login, [=](const Fault &fault) {
+                        tellNotSaved(fault, {self, [=] {
+                                                 if (isShown())
+                                                     self->send(goingOn);
+                                             }});
+                        if (!isShown())
+                            return;
+                        self->tell({});
+                        self->setSaving(false);
+                    }});
+}

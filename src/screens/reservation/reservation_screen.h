@@ -1,0 +1,37 @@
+#pragma once
+
+#include "screens/stay/stay_screen.h"
+
+// A screen that takes reservations, and shows and changes those that are there: how they are saved and confirmed in
+// writing, whatever its form looks like.
+class ReservationScreen : public StayScreen
+{
+    Q_OBJECT
+
+protected:
+    explicit ReservationScreen(QLatin1String key);
+
+    FMasterDto newRecord() override;
+    void setPageStatus() override;
+    // Esc asks about what was changed, as the close button does.
+    void keyPressEvent(QKeyEvent *event) override;
+
+    void save() override { save(false); }
+    // Going on from the last step that a new reservation needs saves it.
+    void save(bool goingOn);
+    // Of the form: goes on with prices that are known, and allowed.
+    virtual void confirmPrices(const Reply<> &allowed) = 0;
+    // In place of the record that was typed.
+    virtual void showSaved(const FMasterDto &answer, bool goingOn) = 0;
+
+    // The holder of the card books, and comes.
+    void takeHolder(const QVariant &card, const Reply<> &taken);
+
+    QPushButton *detail, *printBtn;
+
+private:
+    void print();
+    void send(bool goingOn);
+
+    Latest confirmed;
+};
