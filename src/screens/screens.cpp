@@ -35,6 +35,7 @@
 #include "screens/member/list_member_query_wnd.h"
 #include "screens/messages/messages_client.h"
 #include "screens/onepage/simple_f_master_client.h"
+#include "screens/onepage/simple_resrv_client.h"
 #include "screens/policecheckin/master_check_in_by_police.h"
 #include "screens/queries/front_query_client.h"
 #include "screens/queries/scan_pay_log_client.h"
@@ -63,7 +64,7 @@ const QList<Screen> &screens()
         {CLIENT_ROOM, make<RoomClient>},
         {CLIENT_ROOM_INFO, make<RoomInfoClient>},
         {CLIENT_RESRV, make<ResrvClient>},
-        {CLIENT_SIMPLE_RESRV},
+        {CLIENT_SIMPLE_RESRV, make<SimpleResrvClient>},
         {CLIENT_RESRV_DETAIL, make<ResrvDetailClient>},
         {CLIENT_REPORT},
         {CLIENT_REPORT_VIEWER},

@@ -31,10 +31,11 @@ class PricingTest : public QObject
             .toDouble();
     }
     // What a save waits for.
-    bool known()
+    bool known() { return known(*pricing); }
+    bool known(Pricing &asked)
     {
         bool done = false;
-        pricing->confirm({this, [&] { done = true; }});
+        asked.confirm({this, [&] { done = true; }});
         return QTest::qWaitFor([&] { return done; }, 10000);
     }
     QString codes() const
@@ -274,6 +275,48 @@ private Q_SLOTS:
         QCOMPARE(base.ratecode, "LONG");
         QCOMPARE(StayTime({base.arr, base.dep}).nights(), 30);
         QCOMPARE(base.dep.time(), usual);
+    }
+
+    // On one page each block is priced by itself, and the first tells the codes of the whole reservation.
+    void blocksBelowEachOther()
+    {
+        stay = {};
+        std::vector<std::unique_ptr<Pricing>> rows;
+        for (const auto *rmtype : {"ST", "SU"}) {
+            RsvSrc block;
+            block.rsvArrDate = DateUtils::serverTime();
+            block.rsvDepDate = block.rsvArrDate.addDays(1);
+            block.rmtype = rmtype;
+            stay.rsvSrcList.append(block);
+            rows.push_back(
+                std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType));
+        }
+        const auto &blocks = stay.rsvSrcList;
+        for (int i = 0; i < 2; ++i) {
+            rows[i]->load(stay, i);
+            rows[i]->chooseGuestType(GuestType::Company);
+            rows[i]->chooseCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", "CORP"}});
+            QVERIFY(known(*rows[i]));
+            QCOMPARE(blocks[i].ratecodeCategory + ' ' + blocks[i].ratecode, "C CORP");
+            QCOMPARE(blocks[i].realRate, price("CORP", blocks[i].rmtype, blocks[i].rsvArrDate));
+        }
+        rows[1]->chooseRatecode("CORPB");
+        QCOMPARE(base.ratecodeCategory + ' ' + base.ratecode, "C CORP");
+
+        // What was reserved keeps its rate until another one is chosen, and what has a number keeps it for good.
+        base.id = stay.rsvSrcList[0].id = 8;
+        FMasterDto room;
+        room.masterBase.masterRsvSrcId = 8;
+        room.masterBase.rmno = "801";
+        rows[0]->load(stay, 0);
+        rows[0]->chooseGuestType(GuestType::Individual);
+        QCOMPARE(blocks[0].ratecode, "CORP");
+        stay.masterLinkList = {room};
+        rows[0]->chooseRatecode("RACK");
+        QCOMPARE(blocks[0].ratecode, "CORP");
+        stay.masterLinkList.clear();
+        rows[0]->chooseRatecode("RACK");
+        QCOMPARE(blocks[0].ratecode, "RACK");
     }
 
     // Each has its own days, and costs what it costs when the guests arrive.

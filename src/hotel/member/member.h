@@ -84,6 +84,7 @@ struct CardGrants
     QTime checkOutTime, keepReserveTime;
     QStringList packages;     // known to the hotel
     bool hasRatecodes = true; // false while the hotel couldn't be asked for them
+    bool isFixed = false;     // the card has a rate code of its own
 
     // Only a new stay takes more than the rate codes. What can't be had leaves the rest as it is; `failed` hears of the
     // first failure before the answer comes.

@@ -135,11 +135,20 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
         askPrice();
 }
 
+void Pricing::join(const Pricing &first)
+{
+    guest = first.guest;
+    company = first.company;
+    card = first.card;
+}
+
 bool Pricing::isArranged() const { return block >= 0 && arrangedRooms(stay(), stay().rsvSrcList[block]) > 0; }
 
 const RateKind &Pricing::payer() const { return guest ? RateKind::of(QString(QLatin1Char(guest->flag))) : kind(); }
 
 bool Pricing::hasOwnRates() const { return isByHour() || (block < 0 && kind().flag == '7'); }
+
+bool Pricing::speaksForAll() const { return !guest || block <= 0; }
 
 bool Pricing::isNew() const { return block < 0 ? stay().isNew() : stay().rsvSrcList[block].isNew(); }
 
@@ -152,12 +161,14 @@ Pricing::Question Pricing::question() const
 void Pricing::chosen()
 {
     auto &base = stay().masterBase;
-    // A reservation has one category, whatever block it was chosen for.
-    if (block >= 0 && !guest) {
+    if (block >= 0 && speaksForAll()) {
         base.ratecodeCategory = part().ratecodeCategory;
+        base.ratecode = part().ratecode;
+    }
+    // A reservation has one category, whatever block it was chosen for.
+    if (block >= 0 && !guest)
         for (auto &other : stay().rsvSrcList)
             other.ratecodeCategory = base.ratecodeCategory;
-    }
     if (kind().flag != flag) {
         beginKind();
         // The guest has shown a card already.
@@ -268,7 +279,8 @@ void Pricing::chooseGuestType(GuestType::Order type)
 {
     guest = &GuestType::of(type);
     const auto now = part();
-    const auto own = hasOwnRates() ? now.ratecode : QString();
+    // What was reserved keeps its rate until another one is chosen.
+    const auto own = hasOwnRates() || (block >= 0 && !stay().isNew()) ? now.ratecode : QString();
     if (own.isEmpty())
         if (const auto category = MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(guest->flag))))
             now.ratecodeCategory = category->code;
@@ -297,13 +309,13 @@ void Pricing::chooseCompany(const QVariant &profile)
     const auto &rate = payer();
     if (block < 0 || type == rate.profile)
         take(base.src, text("src"));
-    if (value(profile, "isGroupCompany").toBool()) {
+    if (value(profile, "isGroupCompany").toBool() && block <= 0) {
         const Background quiet({this, [this](const Fault &fault) { Q_EMIT failed(fault); }});
         CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
     }
     // Another kind of company has no rates of this category; only a reservation takes an agent's for those of
     // companies.
-    if (type == rate.profile || (block >= 0 && rate.flag != '2')) {
+    if (!isArranged() && (type == rate.profile || (block >= 0 && rate.flag != '2'))) {
         part().ratecode = text("code1").section(u',', 0, 0);
         take(base.cmscode, text("code3"));
         take(base.market, text("market"));
@@ -314,6 +326,8 @@ void Pricing::chooseCompany(const QVariant &profile)
 
 void Pricing::chooseRatecode(const QString &code)
 {
+    if (isArranged())
+        return;
     part().ratecode = code;
     chosen();
     Q_EMIT changed();
@@ -328,17 +342,26 @@ void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
         const auto code = value(company, ofCompany).toString();
         return code.isEmpty() ? text(ofRate) : code;
     };
+    QString market, src = text("src");
     if (const auto category = text("category"); guest && !category.isEmpty() && !hasOwnRates()) {
         const auto before = std::exchange(part().ratecodeCategory, category);
         flag = kind().flag;
-        take(base.market, option("reserve", QStringLiteral("default_market_") + QLatin1Char(kind().option)));
+        take(market, option("reserve", QStringLiteral("default_market_") + QLatin1Char(kind().option)));
         if (kind().price != RateKind::ofCategory(before).price)
             askPrice();
     }
+    take(market, agreed("market", "market"));
     part().packages = card.packages.isEmpty() ? text("packages") : card.packages;
-    take(base.market, agreed("market", "market"));
-    take(base.src, text("src"));
-    take(base.cmscode, agreed("code3", "cms_code"));
+    if (guest && block >= 0) {
+        take(stay().rsvSrcList[block].market, market);
+        take(stay().rsvSrcList[block].src, src);
+    }
+    if (speaksForAll()) {
+        base.ratecodeCategory = part().ratecodeCategory;
+        take(base.market, market);
+        take(base.src, src);
+        take(base.cmscode, agreed("code3", "cms_code"));
+    }
     Q_EMIT changed();
 }
 
@@ -383,7 +406,7 @@ void Pricing::listRatecodes(const Reply<QVariantList> &answer)
     list->waiting.append(answer);
     if (list->waiting.size() > 1)
         return;
-    const auto take = [this, list](const QVariantList &rows) {
+    const auto take = [list](const QVariantList &rows) {
         list->rows = rows;
         for (const auto &each : std::exchange(list->waiting, {}))
             each(rows);
@@ -592,11 +615,10 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf)
                                                    return;
                                                if (!own.isEmpty()) {
                                                    grants.ratecodes = {own};
-                                                   grants.hasRatecodes = true;
+                                                   grants.hasRatecodes = grants.isFixed = true;
                                                }
                                                takeGrants(grants);
-                                               card.isFixed = card.isFixed || !own.isEmpty();
-                                               Q_EMIT changed();
+                                               Q_EMIT granted(grants);
                                            })},
                                           {this, [this](const Fault &fault) { Q_EMIT failed(fault); }});
                       })});
@@ -617,9 +639,10 @@ void Pricing::takeGrants(const CardGrants &grants)
         card.packages = grants.packages.join(u',');
         take(part().packages, card.packages);
     }
+    Q_EMIT changed();
     if (!grants.hasRatecodes)
         return;
-    card.isFixed = isOnlyRatecode(grants.ratecodes);
+    card.isFixed = grants.isFixed || isOnlyRatecode(grants.ratecodes);
     if (grants.ratecodes.size() > 1)
         return void(Q_EMIT ratecodesOffered(grants.ratecodes));
     const auto code = grants.ratecodes.value(0, block < 0 ? option("ratecode", "MVC") : QString());

@@ -29,6 +29,8 @@ public:
 
     // A stay without a block; `received` is what the hotel has of it.
     void load(const FMasterDto &received, int block = -1);
+    // This is another block of the same reservation: who pays is known already.
+    void join(const Pricing &first);
 
     // Where the record has what is priced.
     struct Part
@@ -67,6 +69,8 @@ public:
     // The guest turned out to be a member, or isn't one any more.
     void memberCame(const VipGuestInfoDto &member, bool isSelf);
     void memberLeft();
+    // What the card brought for another block of the reservation.
+    void takeGrants(const CardGrants &grants);
     // A card or company lets the guest leave at another hour.
     void grantDeparture(QTime at);
 
@@ -97,6 +101,7 @@ Q_SIGNALS:
     // A card lets its holder leave later, or an hour rate begins with more hours.
     void daysChanged();
     void hoursRaised(int least);
+    void granted(const CardGrants &grants);
     // The user takes one with chooseRatecode().
     void ratecodesOffered(const QStringList &codes);
     // What the user has to know, as the key of a text.
@@ -127,6 +132,8 @@ private:
     };
 
     bool isNew() const;
+    // Of several blocks that are priced at once the first tells the codes of the whole reservation.
+    bool speaksForAll() const;
     // The categories whose rate codes may be chosen.
     QStringList offeredCategories() const;
     Question question() const;
@@ -134,7 +141,6 @@ private:
     void askPrice();
     void takePrice(Money price);
     void takeRatecodeDefaults(const QVariant &ratecode);
-    void takeGrants(const CardGrants &grants);
     bool hasAgreedRate() const;
 
     // An answer counts while the record is the one that it was asked for, and a save waits for it.

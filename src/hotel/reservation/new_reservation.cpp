@@ -94,7 +94,7 @@ void reserveFor(FMasterDto &reservation, const VipGuestInfoDto &member)
     guest.sex = member.sex;
     guest.nation = guest.country = member.nation;
     guest.street = member.address;
-    guest.phone = guest.mobile = member.mobile;
+    base.mobile = guest.phone = guest.mobile = member.mobile;
     guest.email = member.email;
     guest.birth = member.birth;
 }
@@ -131,6 +131,7 @@ void setReservationDefaults(FMasterDto &reservation)
     for (const auto &[field, catalog, item] : usual)
         take(field, option(catalog, item));
     guest.name2 = guest.name;
+    MivoUtil::setResrvDefaultData(reservation);
     if (base.rsvType.isEmpty())
         take(base.rsvType, option("reserve", "resrv_type"));
     if (longStay)
@@ -160,7 +161,6 @@ void setReservationDefaults(FMasterDto &reservation)
 FMasterDto newReservation()
 {
     FMasterDto reservation;
-    MivoUtil::setResrvDefaultData(reservation);
     setReservationDefaults(reservation);
     return reservation;
 }

@@ -4,6 +4,7 @@
 #include "app/window/tray.h"
 #include "base/language.h"
 #include "hotel/member/member_service.h"
+#include "hotel/reservation/blocks.h"
 #include "hotel/reservation/confirmation.h"
 #include "hotel/reservation/new_reservation.h"
 #include "hotel/staff/session.h"
@@ -31,6 +32,16 @@ ReservationScreen::ReservationScreen(QLatin1String key)
     shortcut(this, Qt::ALT | Qt::Key_P, [this] { print(); });
 }
 
+void ReservationScreen::dealWithData(const QVariant &data)
+{
+    if (data.metaType() != QMetaType::fromType<FMasterDto>())
+        return StayScreen::dealWithData(data);
+    auto record = data.value<FMasterDto>();
+    if (record.isNew())
+        setReservationDefaults(record);
+    StayScreen::dealWithData(QVariant::fromValue(record));
+}
+
 void ReservationScreen::setPageStatus()
 {
     StayScreen::setPageStatus();
@@ -47,6 +58,14 @@ void ReservationScreen::keyPressEvent(QKeyEvent *event)
 }
 
 FMasterDto ReservationScreen::newRecord() { return newReservation(); }
+
+void ReservationScreen::learnPrices()
+{
+    auto typed = *stay;
+    takePrices(typed, stay.loaded());
+    if (stay->isNew() && stay.isChanged() && !StayDesk::isChanged(typed, stay.loaded()))
+        stay.learn([now = *stay](FMasterDto &reservation) { takePrices(reservation, now); });
+}
 
 void ReservationScreen::takeHolder(const QVariant &card, const Reply<> &taken)
 {

@@ -8,6 +8,10 @@ class ReservationScreen : public StayScreen
 {
     Q_OBJECT
 
+public:
+    // Rooms that were picked on the room board get their blocks here.
+    void dealWithData(const QVariant &data) override;
+
 protected:
     explicit ReservationScreen(QLatin1String key);
 
@@ -24,6 +28,8 @@ protected:
     // In place of the record that was typed.
     virtual void showSaved(const FMasterDto &answer, bool goingOn) = 0;
 
+    // The price that a new reservation begins with is nobody's change.
+    void learnPrices();
     // The holder of the card books, and comes.
     void takeHolder(const QVariant &card, const Reply<> &taken);
 

@@ -74,13 +74,7 @@ ResrvClient::ResrvClient()
             save(true);
     });
     connect(fields, &RateFields::nightsEdited, this, &ResrvClient::refresh);
-    // The price that a new reservation begins with is nobody's change.
-    connect(&pricing, &Pricing::changed, this, [this] {
-        auto typed = *stay;
-        takePrices(typed, stay.loaded());
-        if (stay->isNew() && stay.isChanged() && !StayDesk::isChanged(typed, stay.loaded()))
-            stay.learn([now = *stay](FMasterDto &reservation) { takePrices(reservation, now); });
-    });
+    connect(&pricing, &Pricing::changed, this, &ResrvClient::learnPrices);
     // Who books for a company is it until another name is typed.
     connect(fields->partners.companyInput, &DropField::changed, this, [this, fields, before = QString()]() mutable {
         const auto text = [&](const char *name) {

@@ -81,7 +81,10 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         // In place of the reason while there is none.
         agreementPrice = new ElidedLabel;
         rows[3].rules.header = reasonCaption = new ElidedLabel;
-        rows.insert(4, {"", "", agreementPrice, {.beside = true}});
+        setTip(agreementPrice, "agreement_price");
+        // The rows of a reservation lack the room for what the price says itself.
+        const auto tells = [=, this] { return this->pricing.shownBlock() < 0 || needsReason(); };
+        rows.insert(4, {"", "", agreementPrice, {.shows = tells, .beside = true}});
     }
 
     // Another price asks for its reason while it is typed, so that this is the next field.

@@ -402,21 +402,22 @@ void StayScreen::leaving(const Reply<> &go)
 void StayScreen::close()
 {
     if (StayDesk::isReadOnly(*stay))
-        return container()->pop();
+        return leave();
     getStepValues();
     leaving({whileOpen(), [this] { askAndLeave(); }});
 }
 
+void StayScreen::leave() { container()->pop(); }
+
 void StayScreen::askAndLeave()
 {
-    const auto leave = [this] { container()->pop(); };
     isDone = !stay.isChanged();
     if (isDone)
         return leave();
     TheAlert::show(Language::text("content_modify_not_save"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
                    {whileOpen(),
-                    [this, leave](TheAlert::Button pressed) {
+                    [this](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
                             save();
                         else if (pressed == TheAlert::NO)

@@ -52,6 +52,8 @@ protected:
     virtual void save() = 0;
     // The step that a record opens on when none is wanted.
     virtual QString firstStep() const = 0;
+    // Where its close button leads to: back.
+    virtual void leave();
     // After another record came: which buttons and steps there are.
     virtual void setPageStatus();
 

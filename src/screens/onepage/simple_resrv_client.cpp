@@ -1,0 +1,51 @@
+#include "screens/onepage/simple_resrv_client.h"
+
+#include "hotel/staff/session.h"
+#include "hotel/system/constants.h"
+#include "screens/onepage/reservation_page.h"
+#include "screens/reservation/booker_names.h"
+#include "screens/stay/partner_fields.h"
+
+#include <QPushButton>
+
+using namespace StaticConst;
+
+SimpleResrvClient::SimpleResrvClient()
+    : ReservationScreen(CLIENT_SIMPLE_RESRV)
+    , page(new ReservationPage(stay))
+{
+    // What was typed goes along.
+    connect(detail, &QPushButton::clicked, this, [this] { Views::openClient(CLIENT_RESRV, returnHistroyData()); });
+    connect(page, &ReservationPage::priced, this, &SimpleResrvClient::learnPrices);
+    connect(page->partners, &PartnerFields::holderChosen, this, [this](const QVariant &card) {
+        takeHolder(card, {this, [this] { page->names->splitName(); }});
+    });
+    setPages({{CLIENT_SIMPLE_RESRV, "simple_r_resrvInfo", '1', page}}, {detail, printBtn, closeBtn, saveBtn});
+    // After the last field comes Save.
+    for (auto *button : {detail, printBtn, closeBtn})
+        button->setFocusPolicy(Qt::ClickFocus);
+}
+
+QString SimpleResrvClient::firstStep() const { return CLIENT_SIMPLE_RESRV; }
+
+void SimpleResrvClient::setPageStatus()
+{
+    ReservationScreen::setPageStatus();
+    detail->show();
+}
+
+void SimpleResrvClient::leave()
+{
+    if (UserManager::checkAuth("rsv!map") == u"1")
+        Views::openClient(CLIENT_ROOM);
+    else
+        ReservationScreen::leave();
+}
+
+void SimpleResrvClient::confirmPrices(const Reply<> &allowed) { page->confirm(allowed); }
+
+void SimpleResrvClient::showSaved(const FMasterDto &answer, bool)
+{
+    show(answer);
+    Views::openClient(CLIENT_RESRV, QVariant::fromValue(answer));
+}

@@ -1,0 +1,116 @@
+#include "journey.h"
+
+#include "store.h"
+
+// A hotel that takes its reservations on one page. The agent has the caller on the telephone, and both hands on the
+// keyboard.
+class OnePageReservationJourney : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void aCompanyReserves_data() { inTwoLanguages(); }
+    void aCompanyReserves()
+    {
+        const QString language = QTest::currentDataTag();
+        Journey journey("one-page-reservation-" + language, language);
+        journey.setOption("reserve/resrveSimple", "T");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.key("Ctrl+R");
+        QVERIFY(journey.shows("388.00"));
+        journey.picture("new");
+        // Who books comes.
+        journey.type("Ada Brook\t13900011122\t");
+        QVERIFY(journey.goTo(journey.text("guest_type_colon")));
+        journey.key("Right");
+        journey.key("Right");
+        QVERIFY(journey.goTo(journey.text("simple_m_company")));
+        journey.type("2\n");
+        QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
+        journey.type("2\t");
+        QVERIFY(journey.goTo(journey.text("room_type_colon")));
+        journey.type("ST\t2\t");
+        QVERIFY(journey.shows("330.00"));
+        journey.key("Alt+A");
+        QVERIFY(journey.goTo(journey.text("room_type_colon")));
+        journey.type("SU\t");
+        QVERIFY(journey.shows("755.00"));
+        journey.picture("blocks");
+        QVERIFY(journey.goTo(journey.text("remark")));
+        journey.type("Quiet rooms\t\n");
+        QVERIFY(journey.shows(journey.text("resrv_arrange")));
+        journey.picture("saved");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QCOMPARE(hotel.cell("select group_concat(rmnum || rmtype || ratecode || real_rate) from rsv_src "
+                            "where accnt = (select max(id) from master_base)")
+                     .toString(),
+                 "2STCORP330,1SUCORP755");
+    }
+
+    // Picked on the room board, each type of them makes a block.
+    void aMemberReservesRoomsOfTheBoard()
+    {
+        Journey journey("one-page-board");
+        journey.setOption("reserve/resrveSimple", "T");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.key("F6");
+        QVERIFY(journey.shows("OC 27"));
+        QVERIFY(journey.click(journey.text("res_model")));
+        journey.type("504 802 ");
+        QVERIFY(journey.shows("SK*1"));
+        journey.key("Return");
+        QVERIFY(journey.goTo(journey.text("res_p_colon")));
+        journey.type("Ada Brook\t");
+        QVERIFY(journey.goTo(journey.text("guest_type_colon")));
+        journey.key("Right");
+        QVERIFY(journey.goTo(journey.text("vip_no_colon")));
+        journey.type("13900020001\t");
+        QVERIFY(journey.shows("V80001"));
+        journey.type("\n");
+        QVERIFY(journey.shows("341.00"));
+        journey.picture("member");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows("2 of 2 rooms assigned"));
+    }
+
+    // One that was there before.
+    void itIsChangedOnTheSamePage()
+    {
+        Journey journey("one-page-change");
+        journey.setOption("reserve/resrveSimple", "T");
+        journey.type("zhou\tmivo\n");
+        const auto open = [&] {
+            if (!journey.click("郭小雨"))
+                return false;
+            journey.type("\n");
+            return journey.shows("0 of 5 rooms assigned") && journey.click(journey.text("detail")) &&
+                   journey.shows(journey.text("simple_r_addRsvSrc"));
+        };
+        QVERIFY(open());
+        journey.picture("shown");
+        // Looking changes nothing, and the room board comes next.
+        journey.key("Escape");
+        QVERIFY(journey.shows("OC 27"));
+
+        // Two more nights, and a room for the driver.
+        QVERIFY(journey.click("Home"));
+        QVERIFY(open());
+        QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
+        journey.type("6\t");
+        QVERIFY(journey.goTo(journey.text("house_price_colon")));
+        journey.type("400\t");
+        QVERIFY(journey.goTo(journey.text("preferential_reason")));
+        journey.type("01\t");
+        journey.key("Alt+A");
+        QVERIFY(journey.goTo(journey.text("room_type_colon")));
+        journey.type("SK\t");
+        journey.picture("changed");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows("0 of 6 rooms assigned"));
+    }
+};
+
+QTEST_GUILESS_MAIN(OnePageReservationJourney)
+#include "one_page_reservation.moc"
