@@ -6,6 +6,8 @@ class QuickCheckInJourney : public QObject
 {
     Q_OBJECT
 
+    const QString tenRooms = "206 208 307 308 506 605 703 801 802 810 ";
+
 private Q_SLOTS:
     void tenGuests_data() { inTwoLanguages(); }
     void tenGuests()
@@ -13,25 +15,16 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("quick-" + language, language);
         const auto text = [&](const char *key) { return journey.text(key); };
-        choose(journey, "206 208 307 308 506 605 703 801 802 810 ", "888.00");
+        choose(journey, "quick_reg_model", tenRooms);
+        QVERIFY(journey.shows(text("arriving_colon")));
         journey.picture("empty");
 
-        // A document and Enter for each.
-        const QStringList guests{"206 周敏",   "208 郑伟",   "307 SMITH JOHN", "308 陈晓峰", "506 陈雨桐",
-                                 "605 高建军", "703 林婉清", "801 马志远",     "802 唐静怡", "810 徐海波"};
-        for (const auto &guest : guests) {
-            QVERIFY(journey.click(text("scan_document")));
-            QVERIFY(journey.shows(guest));
-            if (guest == guests[2])
-                journey.picture("scanned");
-            journey.key("Return");
-            QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", guest)));
-        }
-        QCOMPARE(inHouse(journey), guests.join(','));
+        checkIn(journey, {"206 周敏", "208 郑伟", "307 SMITH JOHN", "308 陈晓峰", "506 陈雨桐", "605 高建军",
+                          "703 林婉清", "801 马志远", "802 唐静怡", "810 徐海波"});
 
         // Then the first one pays.
         QVERIFY(journey.shows(text("deposit_take")));
-        QVERIFY(journey.shows(guests[0]));
+        QVERIFY(journey.shows("206 周敏"));
         journey.picture("deposit");
         journey.type("500\n\n");
         QVERIFY(journey.shows(text("deposit_taken").replace("{0}", "500.00")));
@@ -43,7 +36,8 @@ private Q_SLOTS:
     {
         Journey journey("quick-family");
         const auto text = [&](const char *key) { return journey.text(key); };
-        choose(journey, "307 308 ", "488.00");
+        choose(journey, "quick_reg_model", "307 308 ");
+        QVERIFY(journey.shows(text("arriving_colon")));
         for (int i = 0; i < 3; ++i)
             QVERIFY(journey.click(text("scan_document")));
         QVERIFY(journey.shows("307 SMITH JOHN"));
@@ -56,22 +50,71 @@ private Q_SLOTS:
         journey.key("Alt+S");
         QVERIFY(journey.shows(text("deposit_take")));
         QCOMPARE(inHouse(journey), "307 周敏,307 郑伟,307 SMITH JOHN,308 陈晓峰");
+
+        // One of them stays elsewhere, and the next one has the room.
+        journey.key("Alt+2");
+        QVERIFY(journey.shows("307 周敏"));
+        QVERIFY(journey.click(text("delete_label")));
+        QVERIFY(journey.shows(text("u_ok_delete_com_p").replace("{0}", "周敏")));
+        journey.picture("leaves");
+        QVERIFY(journey.click(text("yesLabel")));
+        QVERIFY(journey.shows("307 郑伟"));
+        QCOMPARE(inHouse(journey), "307 郑伟,307 SMITH JOHN,308 陈晓峰");
+    }
+
+    // The rooms of a group are reserved under one name; their documents tell who comes.
+    void aReservedGroup_data() { inTwoLanguages(); }
+    void aReservedGroup()
+    {
+        QFETCH(QString, language);
+        Journey journey("quick-group-" + language, language);
+        const auto text = [&](const char *key) { return journey.text(key); };
+        choose(journey, "res_model", tenRooms);
+        QVERIFY(journey.shows(text("resrv_add_block")));
+        journey.picture("blocks");
+        journey.key("Alt+2");
+        QVERIFY(journey.goTo(text("res_p_colon")));
+        journey.type("Lake Tours\t");
+        QVERIFY(journey.goTo(text("cellphone_colon")));
+        journey.type("13900011122\t");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows("208"));
+        journey.key("Ctrl+A");
+        journey.picture("reserved");
+        QVERIFY(journey.click(text("quick_reg_model")));
+        QVERIFY(journey.shows("208 Lake Tours"));
+        checkIn(journey, {"208 周敏", "307 郑伟", "308 SMITH JOHN", "703 陈晓峰", "801 陈雨桐", "802 高建军",
+                          "206 林婉清", "506 马志远", "605 唐静怡", "810 徐海波"});
+        journey.picture("in");
     }
 
 private:
-    // On the room board, which tells the last room's price.
-    static void choose(Journey &journey, const QString &rooms, const QString &price)
+    // On the room board.
+    static void choose(Journey &journey, const char *what, const QString &rooms)
     {
         journey.setOption("walkin/auto_check_interface_status", "F"); // documents are read when one asks for it
         journey.type("zhou\tmivo\n");
         QVERIFY(journey.shows("R10108"));
         journey.key("F6");
         QVERIFY(journey.shows(journey.text("dirtyName") + " 11"));
-        QVERIFY(journey.click(journey.text("quick_reg_model")));
+        QVERIFY(journey.click(journey.text(what)));
         journey.type(rooms);
-        QVERIFY(journey.shows(price));
+        QVERIFY(journey.shows(rooms.contains("810") ? "888.00" : "488.00")); // the last one's price
         journey.key("Return");
-        QVERIFY(journey.shows(journey.text("arriving_colon"))); // of the first room
+    }
+    // A document and Enter for each.
+    static void checkIn(Journey &journey, QStringList guests)
+    {
+        for (const auto &guest : guests) {
+            QVERIFY(journey.click(journey.text("scan_document")));
+            QVERIFY(journey.shows(guest));
+            if (guest == guests[2])
+                journey.picture("scanned");
+            journey.key("Return");
+            QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", guest)));
+        }
+        guests.sort();
+        QCOMPARE(inHouse(journey), guests.join(','));
     }
     static QString inHouse(const Journey &journey)
     {

@@ -90,6 +90,7 @@ void moveIn(Call &call, double id)
     call.store.run("update master_base set sta = 'I', master_id = id, rsv_id = iif(rsv_id = id, 0, rsv_id), arr = "
                    "now() where id = ? and sta = 'R'",
                    {id});
+    call.store.run("update master_base set sta = 'I', arr = now() where master_id = ? and sta = 'R'", {id});
 }
 
 void markHandled(Call &call, const QVariantMap &valueMap)
@@ -372,11 +373,18 @@ std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant
     return stayOf(call.store, id);
 }
 
-// Takes a sharer out of the room.
+// Takes a guest out of the room. Who shares it may take the main guest's place.
 std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVariant &, double id)
 {
-    call.store.run("update master_base set sta = 'D' where id = ? and master_id <> id", {id});
-    return stayOf(call.store, call.store.cell("select master_id from master_base where id = ?", {id}).toDouble());
+    const auto main = call.store.cell("select iif(m.master_id <> m.id, m.master_id, (select min(s.id) from master_base "
+                                      "s where s.master_id = m.id and s.id <> m.id and s.sta <> 'D')) from master_base "
+                                      "m where m.id = ?",
+                                      {id});
+    if (!main.toBool())
+        throw Refusal{call.say("房间里没有其他客人", "Nobody else is in the room")};
+    call.store.run("update master_base set sta = 'D' where id = ?", {id});
+    call.store.run("update master_base set master_id = ?2 where master_id = ?1", {id, main});
+    return stayOf(call.store, main.toDouble());
 }
 
 // What the quick search finds: rooms by number, guests by name, telephone or document.

@@ -53,11 +53,18 @@ std::optional<FMasterDto> ChosenRooms::withoutUnnamed() const
     return left;
 }
 
+QList<ResrvListDto> ChosenRooms::arranged() const
+{
+    auto found = in(StaySta::RESERVED);
+    found.removeIf([](const ResrvListDto &room) { return room.id.orZero() <= 0 || room.rmno.isEmpty(); });
+    return found;
+}
+
 QStringList ChosenRooms::ready() const
 {
     QStringList ids;
-    for (const auto &room : in(StaySta::RESERVED))
-        if (room.id.orZero() > 0 && !room.rmno.isEmpty() && !room.name.isEmpty())
+    for (const auto &room : arranged())
+        if (!room.name.isEmpty())
             ids.append(room.id.toString());
     return ids;
 }

@@ -22,6 +22,8 @@ struct ChosenRooms
     QList<ResrvListDto> withoutNumbers() const;
     // The reservation without those that are only a count of their block; nothing when there are none.
     std::optional<FMasterDto> withoutUnnamed() const;
+    // Whose room has its number.
+    QList<ResrvListDto> arranged() const;
     // Of those who can come in now.
     QStringList ready() const;
 };

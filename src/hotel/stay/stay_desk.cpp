@@ -574,10 +574,23 @@ void StayDesk::saveGuests(const FMasterDto &typed, const FMasterDto &loaded, con
     const Change change = [block](const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, stay.isNew() ? 0 : 1, saved, failed);
     };
+    auto *login = UserManager::whileLoggedIn();
+    const auto moveIn = [=](const FMasterDto &there) {
+        const auto id = there.masterBase.id;
+        if (there.masterBase.sta != StaySta::RESERVED)
+            return saved(there);
+        const auto take = [=](const std::optional<FMasterDto> &now) { saved(now.value_or(there)); };
+        FMasterFacadeService::checkIn({}, {}, {id.toString()},
+                                      {login,
+                                       [=](const std::optional<FMasterDto> &) {
+                                           load(id, false, {login, take}, failed);
+                                       }},
+                                      failed);
+    };
     if (stay.isNew())
-        change(stay, saved, failed);
+        change(stay, {login, moveIn}, failed);
     else
-        changeKnown(stay, loaded, once(change), saved, failed);
+        changeKnown(stay, loaded, once(change), {login, moveIn}, failed);
 }
 
 FMasterDto StayDesk::newSharer(const FMasterDto &main)

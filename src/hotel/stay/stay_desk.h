@@ -31,8 +31,8 @@ void load(Num id, bool history, const Reply<std::optional<FMasterDto>> &loaded, 
 // the stay was loaded stays; a new record as the loaded one lets everything count as typed here.
 void save(const FMasterDto &stay, const FMasterDto &loaded, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 
-// The same for who lives in one of several rooms that came together. The block is the one that the room was reserved
-// in.
+// The same for who lives in one of several rooms that came together; whose room was reserved is checked in. The block is
+// the one that it was reserved in.
 void saveGuests(const FMasterDto &stay, const FMasterDto &loaded, const QString &block, const Reply<FMasterDto> &saved,
                 const Reply<Fault> &failed);
 

@@ -101,6 +101,7 @@ void MasterStepContainer2::setPageValues()
         stay.learn([sexinput](FMasterDto &stay) { stay.masterGuest.sex = sexinput->code(); });
     showGuests();
     show(0);
+    lock();
 }
 
 void MasterStepContainer2::showGuests()
@@ -130,11 +131,7 @@ void MasterStepContainer2::opened()
 {
     stay->selectedStepName = stepName;
     form->show(guest());
-    const StayLocks locks(*stay);
-    form->lock(locks);
-    for (QPushButton *button : {addBtn, subBtn, static_cast<QPushButton *>(warnBtn)})
-        button->setEnabled(!locks.all);
-    memReadCard->setEnabled(!locks.all && !locks.card);
+    lock();
     takeLanguage();
     guests->open(whileOpen());
     if (!memReadCard->isHidden())
@@ -152,6 +149,15 @@ void MasterStepContainer2::opened()
     const auto mode = LocalDBUtil::getSysOptionByCatalogItem("member", "interface_mod");
     btn_addvip->setVisible(mode == u"SHVQ" || mode == u"SIEBEL");
     nameinput->setFocus(Qt::TabFocusReason);
+}
+
+void MasterStepContainer2::lock()
+{
+    const StayLocks locks(*stay);
+    form->lock(locks);
+    for (QPushButton *button : {addBtn, subBtn, static_cast<QPushButton *>(warnBtn)})
+        button->setEnabled(!locks.all);
+    memReadCard->setEnabled(!locks.all && !locks.card);
 }
 
 void MasterStepContainer2::closed()

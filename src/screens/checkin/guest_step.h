@@ -59,6 +59,7 @@ protected:
 private:
     void show(int index);
     void showGuests();
+    void lock();
     void searchName(const QString &typed, const SuggestAnswer &answer);
     void nameLeft();
     void takeLanguage();

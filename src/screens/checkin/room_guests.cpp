@@ -76,16 +76,18 @@ void RoomGuests::open(QObject *owner)
     scanner->open(owner);
 }
 
+int RoomGuests::holderOf(const QString &idNo)
+{
+    for (int i = 0; i < count(); ++i)
+        if (at(i).masterGuest.idNo == idNo)
+            return i;
+    return -1;
+}
+
 int RoomGuests::ownerOf(const ScannedGuest &document)
 {
     const auto asked = scansOf.isEmpty() ? std::nullopt : scansOf.takeFirst();
     ways.take();
-    const auto holderOf = [this](const QString &idNo) {
-        for (int i = 0; i < count(); ++i)
-            if (at(i).masterGuest.idNo == idNo)
-                return i;
-        return -1;
-    };
     if (const int known = document.idNo.isEmpty() ? -1 : holderOf(document.idNo); known >= 0)
         return known;
     if (asked)

@@ -56,6 +56,8 @@ public:
     int count() const { return int(stay.shared()->masterLiveList.size()) + 1; }
     // The guest that something was asked about, as they stand now; -1 when they are gone.
     int find(const FMasterDto &asked);
+    // The same by the number of a document.
+    int holderOf(const QString &idNo);
 
     // The scanner reads as long as the owner lives. A document belongs to the guest for whom the button was pressed.
     void open(QObject *owner);

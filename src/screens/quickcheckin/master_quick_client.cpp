@@ -13,9 +13,12 @@
 #include "screens/stay/stay_save.h"
 #include "screens/stay/summaries.h"
 #include "ui/forms/button_bar.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/grids/grid.h"
+#include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
@@ -106,6 +109,10 @@ MasterQuickClient::MasterQuickClient()
     Row buttons{noMargin, okBtn, openMasterBtn, cardsBtn, printBtn, closeBtn, stretch};
     buttons->setDirection(QBoxLayout::RightToLeft);
     Row moves{noMargin, preBtn, nextBtn, stretch};
+    dgDetail->setRowColour([](const QVariant &line, const QColor &plain) {
+        const bool isIn = value(line, "sta") == StaySta::IN_HOUSE && !value(line, "name").toString().isEmpty();
+        return isIn ? Theme::colour(Theme::GreenPale) : plain;
+    });
     dgDetail->setFixedWidth(Theme::size(450));
     Column{
         {Row{noMargin,
@@ -134,6 +141,8 @@ MasterQuickClient::MasterQuickClient()
     });
     connect(printBtn, &QPushButton::clicked, this, [this] { printRegistration(*guest); });
     connect(closeBtn, &QPushButton::clicked, this, [this] { leaving({whileOpen(), [this] { container()->pop(); }}); });
+    for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStep}, {Qt::Key_4, DepositStep}})
+        shortcut(this, Qt::ALT | key, [this, step = step] { steps->setSelected(step); });
     connect(steps, &StepContainer::stepSelected, this, [this](const QString &name) {
         for (auto *part : std::initializer_list<QWidget *>{okBtn, guestStep->scanmodeBtnBar})
             part->setVisible(name == GuestStep);
@@ -142,7 +151,12 @@ MasterQuickClient::MasterQuickClient()
     // Who comes next lays down their document, and Enter saves.
     connect(guestStep, &MasterQuickClieckStepContainer2::named, okBtn, [this] { okBtn->setFocus(); });
     connect(&room, &ShownStay::replaced, this, [this] {
+        // Where the main guest was taken out, the next one is it now.
+        for (auto &line : resrvDetailList)
+            if (!line.rmno.isEmpty() && line.rmno == room->masterBase.rmno)
+                line.id = room->masterBase.id;
         guestStep->setPageValues();
+        setText(okBtn, room->masterBase.sta == StaySta::RESERVED ? "check_in" : "save");
         showGuest();
     });
     connect(&room, &ShownStay::changed, this, &MasterQuickClient::showGuest);
@@ -165,7 +179,6 @@ QVariant MasterQuickClient::returnHistroyData() { return QVariant::fromValue(res
 void MasterQuickClient::opened()
 {
     notice->clear();
-    nextGuests.reset();
     steps->setSelected(GuestStep);
     showLines(resrvDetailList);
     load(std::max(0, line()));
@@ -193,6 +206,10 @@ void MasterQuickClient::reload()
 void MasterQuickClient::showLines(const QList<ResrvListDto> &lines)
 {
     resrvDetailList = lines;
+    steps->setEnabled(!lines.isEmpty());
+    setLocked(okBtn, "empty", lines.isEmpty());
+    if (lines.isEmpty())
+        title->setText(Language::text("choise_house_mark"));
     const QSignalBlocker quiet(dgDetail);
     dgDetail->setRows(lines);
     const int shown = line();
@@ -226,15 +243,22 @@ void MasterQuickClient::load(int next)
                                         if (!stay)
                                             return void(TheAlert::show(Language::text("data_error")));
                                         show(*stay);
-                                    })});
+                                    })},
+                   {whileOpen(), [this](const Fault &fault) {
+                        nextRoom.clear();
+                        MivoUtil::showFaultMessage(fault);
+                    }});
 }
 
 void MasterQuickClient::show(const FMasterDto &stay)
 {
     room.replace(stay);
     showLines(resrvDetailList);
-    steps->focusStep(Qt::TabFocusReason);
-    nextGuests.reset();
+    if (steps->selectedStepName() == GuestStep)
+        guestStep->begin();
+    else
+        steps->focusStep(Qt::TabFocusReason);
+    nextRoom.clear();
 }
 
 void MasterQuickClient::showGuest()
@@ -250,15 +274,23 @@ void MasterQuickClient::showGuest()
 
 void MasterQuickClient::showTitle()
 {
-    title->setText((guest->masterBase.rmno + u' ' + guest->masterGuest.name).trimmed());
+    auto text = guest->masterBase.rmno + u' ' + guest->masterGuest.name;
+    if (StayDesk::isReadOnly(*guest))
+        text += u' ' + Language::text("yet_delete");
+    title->setText(text.trimmed());
 }
 
-// Asks about what was typed and isn't saved yet.
 void MasterQuickClient::leaving(const Reply<> &go)
 {
-    guestStep->getPageValues();
     if (const auto question = deposit->unfinished(); !question.isEmpty())
-        return void(TheAlert::ask(question, go));
+        TheAlert::ask(question, {whileOpen(), [this, go] { settle(go); }});
+    else
+        settle(go);
+}
+
+void MasterQuickClient::settle(const Reply<> &go)
+{
+    guestStep->getPageValues();
     if (!room.isChanged())
         return go();
     TheAlert::show(Language::text("now_inlive_info_yet_modify_save"), Language::infoAlert(),
@@ -276,22 +308,29 @@ void MasterQuickClient::leaving(const Reply<> &go)
 void MasterQuickClient::save(const std::function<void()> &then)
 {
     guestStep->getPageValues();
-    if (!room.isChanged())
+    if (!room.isChanged() && room->masterBase.sta != StaySta::RESERVED)
         return void(TheAlert::show(Language::text("no_find_any_modify")));
-    guestStep->confirm({whileOpen(), confirmed([this, then, next = guestStep->hold()] {
-                            if (!guestStep->validate())
-                                return;
-                            nextGuests = next;
-                            MasterUtil::prepareData(*room);
-                            send(then);
-                        })});
+    guestStep->confirm(
+        {whileOpen(), confirmed([this, then, next = std::vector{guestStep->hold(), TypedAhead::pause(this)}] {
+             if (!guestStep->validate())
+                 return;
+             nextRoom = next;
+             MasterUtil::prepareData(*room);
+             send(then);
+         })});
 }
 
 void MasterQuickClient::send(const std::function<void()> &then)
 {
     const int place = line();
-    okBtn->setEnabled(false);
-    auto *save = new StaySave(*room, room.loaded());
+    setSaving(true);
+    auto loaded = room.loaded();
+    if (loaded.masterBase.sta == StaySta::RESERVED) {
+        // What follows a check-in follows now; the deposit is asked for at the end.
+        loaded = {};
+        loaded.masterBase.extraFlag = room->masterBase.extraFlag;
+    }
+    auto *save = new StaySave(*room, loaded);
     save->goesOn = true;
     save->documents = guestStep->documents();
     save->send = [stay = *room, loaded = room.loaded(), block = resrvDetailList.value(place).masterRsvSrcId](
@@ -302,11 +341,11 @@ void MasterQuickClient::send(const std::function<void()> &then)
         return openFlag() && room->serialVersionUID == serial;
     };
     connect(save, &StaySave::failed, this, [this] {
-        okBtn->setEnabled(true);
-        nextGuests.reset();
+        setSaving(false);
+        nextRoom.clear();
     });
     connect(save, &StaySave::saved, this, [this, place, then, isShown](const FMasterDto &answer) {
-        okBtn->setEnabled(true);
+        setSaving(false);
         guestStep->saved(answer);
         if (!isShown())
             return;
@@ -319,6 +358,14 @@ void MasterQuickClient::send(const std::function<void()> &then)
     connect(save, &StaySave::learned, this,
             [this](Num id, const std::function<void(FMasterDto &)> &change) { room.learn(id, change); });
     save->begin();
+}
+
+void MasterQuickClient::setSaving(bool isOn)
+{
+    // Switched off with the focus, it would hand it on to a button that the next Enter presses.
+    if (isOn && okBtn->hasFocus())
+        steps->focusStep(Qt::PopupFocusReason);
+    setLocked(okBtn, "saving", isOn);
 }
 
 void MasterQuickClient::goOn()

@@ -23,6 +23,7 @@ public:
     void dealWithData(const QVariant &data) override;
     QVariant returnHistroyData() override;
     void opened() override;
+    void closed() override { nextRoom.clear(); }
     void refresh() override;
     void leaving(const Reply<> &go) override;
 
@@ -39,8 +40,11 @@ private:
     void showGuest();
     void showTitle();
 
+    // Saves first what was typed, or lets it go.
+    void settle(const Reply<> &go);
     void save(const std::function<void()> &then);
     void send(const std::function<void()> &then);
+    void setSaving(bool isOn);
     // Once the guests of a room are saved.
     void goOn();
     void openMaster();
@@ -48,7 +52,7 @@ private:
     QList<ResrvListDto> resrvDetailList;
     ShownStay room, guest;
     Latest latest, latestLines, confirmed;
-    std::shared_ptr<void> nextGuests; // whose documents may be read before their room is shown
+    std::vector<std::shared_ptr<void>> nextRoom; // held by the keys and documents that wait for it
 
     Grid *dgDetail;
     QLabel *title, *notice;

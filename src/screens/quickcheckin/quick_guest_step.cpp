@@ -44,6 +44,8 @@ void MasterQuickClieckStepContainer2::closed()
     MasterStepContainer2::closed();
 }
 
+void MasterQuickClieckStepContainer2::begin() { nameinput->setFocus(Qt::TabFocusReason); }
+
 std::shared_ptr<void> MasterQuickClieckStepContainer2::hold()
 {
     // Who was to be read before comes too late for the room that is being saved, and is nobody in the next one.
@@ -68,11 +70,9 @@ void MasterQuickClieckStepContainer2::scanned(int index, const ScannedGuest &doc
     if (!holding.expired())
         return void(held << document);
     // Who lies down their document once more is no one else.
-    for (int i = 0; i < guests->count(); ++i)
-        if (!document.idNo.isEmpty() && guests->at(i).masterGuest.idNo == document.idNo)
-            return turnTo(i);
-    const auto &name = guests->at(index).masterGuest.name;
-    if (!name.isEmpty() && name != StaticConst::NoName) {
+    if (const int known = document.idNo.isEmpty() ? -1 : guests->holderOf(document.idNo); known >= 0)
+        return turnTo(known);
+    if (!isAwaited(index, document)) {
         const int before = guests->count();
         addGuest();
         if (guests->count() == before)
@@ -83,11 +83,21 @@ void MasterQuickClieckStepContainer2::scanned(int index, const ScannedGuest &doc
     Q_EMIT named();
 }
 
+bool MasterQuickClieckStepContainer2::isAwaited(int index, const ScannedGuest &document)
+{
+    const auto &[name, idNo] = std::tie(guests->at(index).masterGuest.name, guests->at(index).masterGuest.idNo);
+    const bool isReserved = index == 0 && stay->masterBase.sta == StaySta::RESERVED;
+    return name.isEmpty() || name == StaticConst::NoName ||
+           (idNo.isEmpty() && (name == document.name || (isReserved && name == stay.loaded().masterGuest.name)));
+}
+
 void MasterQuickClieckStepContainer2::offered(const QList<ScannedGuest> &documents)
 {
     const bool isContinuous = scanmodeBtnBar->selectedIndex() == Continuous;
     MasterStepContainer2::offered(isContinuous && earlier ? MasterUtil::newcomersFirst(documents, *stay, *earlier)
                                                           : documents);
+    if (isContinuous && !documents.isEmpty() && nameinput->text().isEmpty() && nameinput->textInput->hasFocus())
+        nameinput->openDropDown(); // whose room it is, is one key away
     if (earlier && !documents.isEmpty())
         return;
     earlier.emplace();

@@ -16,6 +16,9 @@ public:
     void opened() override;
     void closed() override;
 
+    // With the name of the next guest.
+    void begin();
+
     // Documents that are laid down while a copy of the answer lives are for whom is shown then: the guests of the next
     // room.
     [[nodiscard]] std::shared_ptr<void> hold();
@@ -31,6 +34,8 @@ private:
     void offered(const QList<ScannedGuest> &documents) override;
     void findName(const QString &typed, const SuggestAnswer &answer) override;
     void removeGuest() override;
+    // Nobody has shown a document for this guest yet, who may be known by the name of who reserved.
+    bool isAwaited(int guest, const ScannedGuest &document);
 
     std::optional<QStringList> earlier; // whose documents lay there when the form was opened
     std::weak_ptr<void> holding;

@@ -1,9 +1,11 @@
 #include "screens/reservation/room_actions.h"
 
+#include "app/window/module_area.h"
 #include "hotel/reservation/confirmation.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/system/constants.h"
 #include "screens/bills/print_bills.h"
 #include "screens/folio/deposit_move.h"
 #include "screens/stay/for_each_stay.h"
@@ -107,6 +109,14 @@ const QList<Action<Rooms>> &roomActions()
                                         if (reservation)
                                             offerDeposit(*reservation, "vad_if_together", done);
                                     }});
+             }},
+        {.caption = "quick_reg_model",
+         .works = [](const Rooms &chosen) { return !chosen.arranged().isEmpty(); },
+         .right = "recept!fit!ci",
+         .refusal = unsaved,
+         .call =
+             [](const Rooms &chosen, const Done &) {
+                 Views::openClient(StaticConst::CLIENT_MASTER_QUICK, QVariant::fromValue(chosen.arranged()));
              }},
         {.caption = "resrv_cancel_rooms",
          .works = [](const Rooms &chosen) { return !chosen.in(StaySta::RESERVED).isEmpty(); },

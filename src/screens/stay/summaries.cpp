@@ -230,6 +230,7 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
         add(row == PreAuth ? static_cast<QWidget *>(preAuth) : caption(captions[row]),
             figures[0][row] = new ElidedLabel);
     const auto top = table->rowCount() - Rows;
+    table->setColumnStretch(2, isFlat);
     linked << caption("ar_link_colon");
     isFlat ? table->addWidget(linked[0], top - 1, 2) : void(add(linked[0], nullptr));
     for (int row = 0; row < Rows; ++row) {
