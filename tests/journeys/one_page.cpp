@@ -57,6 +57,40 @@ private Q_SLOTS:
         QCOMPARE(guests.toString(), "506Ann AbleP1230001I,506Bo AbleP1230002I");
     }
 
+    // The hotel and the police hear of each guest, with the photo, although the form is gone by then.
+    void aFamilyShowsItsDocuments()
+    {
+        Journey journey("one-page-family");
+        journey.setOption("interface/send_to_police", "T");
+        journey.setOption("walkin/auto_check_interface_status", "F"); // documents are read when one asks for it
+        begin(journey);
+        QVERIFY(journey.shows("R10108"));
+        journey.key("Ctrl+W");
+        QVERIFY(journey.shows(journey.text("simple_m_fit")));
+        const QStringList names{"周敏", "郑伟", "SMITH JOHN"};
+        for (const auto &name : names) {
+            if (name != names[0])
+                journey.key("Alt+A");
+            QVERIFY(journey.click(journey.text("scan_document")));
+            QVERIFY(journey.shows(name));
+        }
+        journey.picture("scanned");
+        QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
+        journey.type("2\t\tST\t506\t");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("folio_post")));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto known = [&] {
+            return hotel
+                .cell("select group_concat(name) from (select g.name from master_guest g join master_base m on m.id = "
+                      "g.id join upload_file f on f.id = g.photo_pic join police_report p on p.accnt = m.id where "
+                      "m.rmno = '506' and m.sta = 'I' and m.is_send = 'T' order by m.id)")
+                .toString();
+        };
+        QTRY_COMPARE_WITH_TIMEOUT(known(), names.join(','), 20000);
+        QCOMPARE(journey.prints().filter("police").size(), 3);
+    }
+
     void aGuestStaysLonger()
     {
         Journey journey("one-page-stay");

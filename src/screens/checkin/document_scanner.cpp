@@ -4,6 +4,8 @@
 #include "hotel/stay/stay.h"
 #include "local/options.h"
 
+#include <QTimer>
+
 DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
     : DeviceButton("identity", "scan_document")
     , number(number)
@@ -30,10 +32,16 @@ void DocumentScanner::open(QObject *owner)
         send(IntSocketUtil::scanIdCard("E", number));
 }
 
-void DocumentScanner::askPhoto(const QString &idNo)
+void DocumentScanner::askPhoto(const QString &idNo, const std::shared_ptr<void> &waiting)
 {
-    if (wantsPhotos && !idNo.isEmpty() && send(IntSocketUtil::scanIdCardPic(idNo)))
-        photosDue.append(idNo);
+    if (!wantsPhotos || idNo.isEmpty() || !send(IntSocketUtil::scanIdCardPic(idNo)))
+        return;
+    photosDue.append({idNo, waiting});
+    QTimer::singleShot(4000, this, [this, idNo] {
+        for (auto &photo : photosDue)
+            if (photo.idNo == idNo)
+                photo.waiting.reset();
+    });
 }
 
 QHash<QString, ScannedGuest> DocumentScanner::documentsOf(const FMasterDto &stay) const
@@ -56,8 +64,8 @@ void DocumentScanner::answered(const DeviceReply &reply)
     }
     if (const auto photo = MasterUtil::scannedPhoto(reply)) {
         // Photos come in the order in which they were asked for.
-        if (const auto idNo = photosDue.isEmpty() ? QString() : photosDue.takeFirst(); documents.contains(idNo))
-            documents[idNo].pic = *photo;
+        if (const auto due = photosDue.isEmpty() ? Photo() : photosDue.takeFirst(); documents.contains(due.idNo))
+            documents[due.idNo].pic = *photo;
         return;
     }
     const auto guests = MasterUtil::restrutScanData(reply);

@@ -16,8 +16,8 @@ public:
     // What lies on the scanner at this moment is only offered.
     void open(QObject *owner);
 
-    // The photo comes later.
-    void askPhoto(const QString &idNo);
+    // The photo comes later. Who waits for it holds on for some seconds at most.
+    void askPhoto(const QString &idNo, const std::shared_ptr<void> &waiting = {});
     // What the guests of a stay were read from, by number, with the photos that have come.
     QHash<QString, ScannedGuest> documentsOf(const FMasterDto &stay) const;
     void forget(const QString &idNo) { documents.remove(idNo); }
@@ -34,6 +34,11 @@ private:
     const int number;
     const bool wantsPhotos;
     QHash<QString, ScannedGuest> documents;
-    QStringList photosDue;
+    struct Photo
+    {
+        QString idNo;
+        std::shared_ptr<void> waiting;
+    };
+    QList<Photo> photosDue;
     bool isAsked = false;
 };

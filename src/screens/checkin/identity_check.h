@@ -25,6 +25,8 @@ public:
     // For a save: goes on once it is known whether the numbers can be, or after some seconds; not when one was
     // declined.
     void whenKnown(const Reply<> &goOn);
+    // Held by each question that a save waits for.
+    std::shared_ptr<void> asking();
 
     // Another guest in the house has the number.
     bool isRefused(const FMasterDto &guest) const;
@@ -45,8 +47,6 @@ private:
     void askProfile(const FMasterDto &guest, bool hasDocument);
     // Whether the guest had this number before.
     bool isKnown(const FMasterDto &guest) const;
-    // Held by each question that a save waits for.
-    std::shared_ptr<void> asking();
     void goOn();
 
     ShownStay &stay;

@@ -244,7 +244,7 @@ void RoomGuests::become(int guest, const QVariant &chosen)
     Q_EMIT changed(guest);
     stay.edited();
     nameLeft(guest);
-    scanner->askPhoto(idNo);
+    scanner->askPhoto(idNo, identity->asking());
     if (ways.asksAuthorities)
         identity->askValidity(at(guest));
     identity->ask(at(guest), true);
