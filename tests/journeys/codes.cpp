@@ -42,9 +42,15 @@ private Q_SLOTS:
         journey.key("Ctrl+A");
         journey.key("Backspace");
         books.run("update room_type set descript_en = 'Garden Twin' where code = 'ST'");
-        QTest::qWait(5000); // it is asked for every other second
-        journey.type("s");
-        QVERIFY(journey.shows("Garden Twin"));
+        // The program asks for changes every other second.
+        QVERIFY(QTest::qWaitFor(
+            [&] {
+                journey.key("Backspace");
+                journey.type("s");
+                QTest::qWait(500);
+                return journey.texts().contains("Garden Twin");
+            },
+            60000));
         journey.picture("offered");
     }
 

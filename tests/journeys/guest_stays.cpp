@@ -9,9 +9,8 @@ class GuestStays : public QObject
     // Half a name, and the guest's stay is open.
     static bool find(Journey &journey, const QString &typed)
     {
-        journey.key("F1");
-        journey.type(typed);
-        QTest::qWait(1500); // the name stands on the home screen, too
+        if (!journey.finds(typed))
+            return false;
         journey.key("Return");
         if (!journey.shows(journey.text("account_info_6")))
             return false;

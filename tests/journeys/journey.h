@@ -169,6 +169,14 @@ public:
         picture("missing");
         return false;
     }
+    // What the search finds for half a name or a room stands below it, and may stand elsewhere on the screen, too.
+    bool finds(const QString &typed)
+    {
+        key("F1");
+        const auto before = texts().filter(typed).size();
+        type(typed);
+        return QTest::qWaitFor([&] { return texts().filter(typed).size() > before + 1; }, 60000);
+    }
     QStringList texts() { return order("texts").toVariant().toStringList(); }
     // Left in the build folder for whoever wants to see what the user saw.
     void picture(const QString &step)

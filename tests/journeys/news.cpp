@@ -57,9 +57,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows("User name"));
         journey.type("lin\nmivo\n");
         QVERIFY(journey.shows("R10108"));
-        journey.key("F1");
-        journey.type("201");
-        QTest::qWait(1500);
+        QVERIFY(journey.finds("201"));
         journey.picture("found");
         journey.key("Return");
         QVERIFY(journey.hides("Due in, not arrived"));
