@@ -91,6 +91,27 @@ private Q_SLOTS:
         QCOMPARE(journey.prints().filter("police").size(), 3);
     }
 
+    // The number of a document tells it, and the rate follows; without the card the usual one comes back.
+    void aMemberWalksIn()
+    {
+        Journey journey("one-page-member");
+        begin(journey);
+        QVERIFY(journey.shows("R10108"));
+        journey.key("Ctrl+W");
+        QVERIFY(journey.shows(journey.text("simple_m_fit")));
+        QVERIFY(journey.goTo(journey.text("id_card_no")));
+        journey.type("990101198803121226\t");
+        QVERIFY(journey.shows("V80001"));
+        QVERIFY(journey.shows("MEMB"));
+        journey.picture("found");
+        QVERIFY(journey.goTo(journey.text("vip_no")));
+        journey.key("Ctrl+A");
+        journey.key("Delete");
+        journey.type("\t");
+        QVERIFY(journey.shows("RACK"));
+        journey.picture("without");
+    }
+
     void aGuestStaysLonger()
     {
         Journey journey("one-page-stay");
