@@ -232,7 +232,7 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
     const auto top = table->rowCount() - Rows;
     table->setColumnStretch(2, isFlat);
     linked << caption("ar_link_colon");
-    isFlat ? table->addWidget(linked[0], top - 1, 2) : void(add(linked[0], nullptr));
+    isFlat ? table->addWidget(linked[0], top - 1, 1, 1, 2, Qt::AlignRight) : void(add(linked[0], nullptr));
     for (int row = 0; row < Rows; ++row) {
         auto *figure = figures[1][row] = new ElidedLabel;
         linked << figure;
