@@ -124,13 +124,22 @@ private Q_SLOTS:
         }
     }
 
-    // A family lays theirs down, one after the other, while nobody touches the program.
+    // A family lays theirs down, one after the other, or all were asked for at once.
+    void whoHasNoDocumentYetGetsTheNext_data()
+    {
+        QTest::addColumn<int>("asked");
+        QTest::addRow("laid down") << 0;
+        QTest::addRow("asked for") << 3;
+    }
     void whoHasNoDocumentYetGetsTheNext()
     {
+        QFETCH(int, asked);
         tiles->addGuest();
         tiles->addGuest();
         tiles->focusFirst();
         auto *scanner = tiles->findChild<DocumentScanner *>();
+        while (asked-- > 0)
+            scanner->click();
         for (const char *name : {"Ann", "Bo", "Cy", "Bo"}) {
             ScannedGuest document;
             document.name = name;

@@ -90,10 +90,12 @@ int RoomGuests::ownerOf(const ScannedGuest &document)
     ways.take();
     if (const int known = document.idNo.isEmpty() ? -1 : holderOf(document.idNo); known >= 0)
         return known;
-    if (asked)
-        return find(*asked);
-    const int shown = ways.shown(), next = holderOf({});
-    return ways.inLines && next >= 0 && !at(shown).masterGuest.idNo.isEmpty() ? next : shown;
+    const int guest = asked ? find(*asked) : ways.shown(), next = holderOf({});
+    if (!ways.inLines || guest < 0 || next < 0)
+        return guest;
+    // Asked for once more, it may be a better one; otherwise they have theirs.
+    const auto now = at(guest).masterGuest.idNo;
+    return now.isEmpty() || (asked && asked->masterGuest.idNo == now) ? guest : next;
 }
 
 void RoomGuests::follow(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown)
