@@ -4,8 +4,7 @@
 #include "hotel/staff/session.h"
 #include "local/language_util.h"
 #include "ui/codes/suggest_data_input.h"
-#include "ui/forms/form.h"
-#include "ui/panels/dialog.h"
+#include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
 
 #include <QCheckBox>
@@ -44,79 +43,46 @@ QStringList texts(const QVariant &value)
 }
 
 // A supervisor lets the operation through, or not.
-class SupervisorWnd : public AbstractWnd
+void askSupervisor(const UserAuth &right, const CheckUserAuth::Concerning &concerning, const Reply<> &granted,
+                   const Reply<> &refused)
 {
-    Q_OBJECT
-
-public:
-    SupervisorWnd(const UserAuth &right, const CheckUserAuth::Concerning &concerning, Reply<> granted, Reply<> refused)
-        : AbstractWnd("supervisor_title")
-        , right(right)
-        , concerning(concerning)
-        , granted(std::move(granted))
-        , refused(std::move(refused))
-        , supervisor(new SuggestDataInput({}, serverList("list_user_f")))
-        , password(new QLineEdit)
-        , isGive(new QCheckBox)
-    {
-        auto *rightName = new QLabel(described(right));
-        auto *guests = new QLabel(texts(concerning.guestNames).join(u','));
-        guests->setToolTip(guests->text());
-        password->setEchoMode(QLineEdit::Password);
-        setText(isGive, "supervisor_password");
-        const bool optional = right.authFlag.startsWith(u'2');
-        isGive->setChecked(true);
-        isGive->setEnabled(optional);
-        connect(isGive, &QCheckBox::toggled, password, &QWidget::setEnabled);
-        Column{Form{"supervisor_right", rightName, br, "guest_name", guests, br, "supervisor_code", supervisor, br,
-                    "basic:password", password, br, "", isGive},
-               okCancel([this] { grant(); })}
-            .attachTo(content());
-        guests->setVisible(concerning.accounts.isValid());
-    }
-
-    ~SupervisorWnd() override { answer(refused); }
-
-protected:
-    void closeRequested() override
-    {
-        answer(refused);
-        close(false);
-        deleteLater();
-    }
-    void pressedOutside() override {}
-
-private:
-    void answer(const Reply<> &outcome)
-    {
-        if (!std::exchange(answered, true))
-            outcome();
-    }
-
-    void grant()
-    {
-        const bool withPassword = isGive->isChecked();
-        if (!checkFields(
-                {{supervisor, !supervisor->text().isEmpty() && supervisor->isKnown(), "basic:username_required"},
-                 {password, !withPassword || !password->text().trimmed().isEmpty(), "basic:password_required"}}))
-            return;
-        UserAuthTempFacadeService::saveUserAuthTemp(right.code, concerning.accounts, concerning.guestNames,
-                                                    supervisor->text(), password->text(), withPassword ? "T" : "F",
-                                                    {this, [this] {
-                                                         answer(granted);
-                                                         close(false);
-                                                         deleteLater();
-                                                     }});
-    }
-
-    UserAuth right;
-    CheckUserAuth::Concerning concerning;
-    Reply<> granted, refused;
-    bool answered = false;
-    SuggestDataInput *supervisor;
-    QLineEdit *password;
-    QCheckBox *isGive;
-};
+    auto *guests = new QLabel(texts(concerning.guestNames).join(u','));
+    guests->setToolTip(guests->text());
+    if (!concerning.accounts.isValid())
+        guests->hide();
+    auto *supervisor = new SuggestDataInput({}, serverList("list_user_f"));
+    auto *password = new QLineEdit;
+    password->setEchoMode(QLineEdit::Password);
+    auto *isGive = new QCheckBox;
+    setText(isGive, "supervisor_password");
+    isGive->setChecked(true);
+    isGive->setEnabled(right.authFlag.startsWith(u'2'));
+    QObject::connect(isGive, &QCheckBox::toggled, password, &QWidget::setEnabled);
+    const auto isKnown = [supervisor] { return !supervisor->text().isEmpty() && supervisor->isKnown(); };
+    const auto isGiven = [=] { return !isGive->isChecked() || !password->text().trimmed().isEmpty(); };
+    auto *dialog = new FormDialog(
+        "supervisor_title", QVariantMap(),
+        {{"", "supervisor_right", new QLabel(described(right))},
+         {"", "guest_name", guests},
+         {"supervisor", "supervisor_code", supervisor, {.check = required("basic:username_required", isKnown)}},
+         {"password", "basic:password", password, {.check = required("basic:password_required", isGiven)}},
+         {"", nullptr, isGive}},
+        [=](const QVariantMap &typed, const FormDialog::Done &done) {
+            UserAuthTempFacadeService::saveUserAuthTemp(right.code, concerning.accounts, concerning.guestNames,
+                                                        typed["supervisor"].toString(), typed["password"].toString(),
+                                                        isGive->isChecked() ? "T" : "F", done);
+        });
+    // However the window goes, one of the two is called.
+    const auto isGranted = std::make_shared<bool>(false);
+    QObject::connect(dialog, &QObject::destroyed, [=] {
+        if (!*isGranted)
+            refused();
+    });
+    dialog->open({UserManager::whileLoggedIn(), [=] {
+                      *isGranted = true;
+                      granted();
+                  }});
+}
 
 } // namespace
 
@@ -156,7 +122,7 @@ void CheckUserAuth::check(const QString &key, const Concerning &concerning, Repl
          [=](const std::optional<UserAuth> &right) {
              const bool grantable = right && !right->authFlag.isEmpty() && !right->authFlag.startsWith(u'0');
              if (grantable)
-                 (new SupervisorWnd(*right, concerning, granted, refused))->open();
+                 askSupervisor(*right, concerning, granted, refused);
              else if (alert)
                  TheAlert::show(
                      right ? LanguageUtil::getMessage(Language::text("right_refused"), right->code, described(*right))
@@ -171,5 +137,3 @@ void CheckUserAuth::check(const QString &key, const Concerning &concerning, Repl
              refused();
          }});
 }
-
-#include "rights.moc"

@@ -17,6 +17,7 @@ QWidget *salesGroupControls(SuggestDataGrid *)
     });
     addSalesGroup->setIcon(icon("add"));
     setLook(addSalesGroup, "link");
-    addSalesGroup->setVisible(Views::hasClient(StaticConst::CLIENT_SALESGROUP));
+    if (!Views::hasClient(StaticConst::CLIENT_SALESGROUP))
+        addSalesGroup->hide();
     return addSalesGroup;
 }

@@ -83,7 +83,7 @@ private:
         , text(new QLabel)
         , bar(new QProgressBar)
         , ok(new QPushButton)
-        , cancel(new QPushButton)
+        , cancel(pushButton("cancelLabel", this, [this] { answer(&ProgressView::cancel); }))
     {
         setLook(this, "card");
         setLook(title, "title");
@@ -91,7 +91,6 @@ private:
         bar->setTextVisible(false);
         setFixedWidth(Theme::size(550));
         setMinimumHeight(Theme::size(150));
-        setText(cancel, "cancelLabel");
         setDefaultButton(ok);
         countdown.setInterval(1000);
         connect(&countdown, &QTimer::timeout, this, [this] {
@@ -101,7 +100,6 @@ private:
                 ok->click();
         });
         connect(ok, &QPushButton::clicked, this, [this] { answer(&ProgressView::ok); });
-        connect(cancel, &QPushButton::clicked, this, [this] { answer(&ProgressView::cancel); });
         Column{title, {text, 1}, bar, Row{{ok, 1}, {cancel, 1}}}.attachTo(this);
     }
 

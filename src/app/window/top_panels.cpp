@@ -15,17 +15,11 @@ UserMenu::UserMenu(QWidget *button)
 {
     arrowStyle = "top";
     showTopCloseButton(false);
-    const auto entry = [this](const char *key, const std::function<void(QWidget *)> &open) {
-        auto *choice = new QPushButton;
-        setLook(choice, "side");
-        setText(choice, key);
+    const auto entry = [this](const char *key, const Windows::Beside &open) {
+        auto *entry = choice(key, [open] { open(nullptr); });
         if (!open)
-            choice->hide();
-        connect(choice, &QPushButton::clicked, this, [this, open] {
-            close();
-            open(nullptr);
-        });
-        return choice;
+            entry->hide();
+        return entry;
     };
     Column{entry("user_info", windows.userInfo), entry("password_modify", windows.changePassword)}.attachTo(content());
 }
@@ -34,16 +28,15 @@ HelpPanel::HelpPanel(QWidget *button)
     : CalloutPanel("help", button)
     , version(new QLabel)
     , description(new QLabel)
-    , history(new QPushButton)
+    , history(pushButton("history_version", this, [] {
+        openWebPage(LoadConfig::makerURL + "product?c=mivo&v==" + StaticVar::currentVersionLabel);
+    }))
 {
     arrowStyle = "top";
     version->setToolTip(StaticVar::currentVersionLabel);
     description->setWordWrap(true);
     description->setFixedWidth(Theme::size(280));
     setLook(history, "link");
-    setText(history, "history_version");
-    connect(history, &QPushButton::clicked, this,
-            [] { openWebPage(LoadConfig::makerURL + "product?c=mivo&v==" + StaticVar::currentVersionLabel); });
     Column{version, description, Row{history, stretch}}.attachTo(content());
 }
 

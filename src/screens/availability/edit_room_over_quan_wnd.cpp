@@ -44,10 +44,8 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
         for (const auto *field : {"isRoomGlobleControl", "roomGlobleOverbookNum"})
             setLocked(house->control(field), "right");
     }
-    auto *log = new QPushButton;
-    setText(log, "log");
+    auto *log = pushButton("log", this, [this] { ChangeLog::open("ROOM_TYPE", entityId); });
     setLook(log, "link");
-    connect(log, &QPushButton::clicked, this, [this] { ChangeLog::open("ROOM_TYPE", entityId); });
     Column{
         {types, 1}, Row{noMargin, house->form(2), stretch, log}, mayChange ? okCancel([this] { save(); }) : spacing(0)}
         .attachTo(content());

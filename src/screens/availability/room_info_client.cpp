@@ -32,13 +32,17 @@ RoomInfoClient::RoomInfoClient()
     rooms->setRowColour([](const QVariant &row, const QColor &plain) {
         return value(row, "id") == "*" ? Theme::colour(Theme::GreenPale) : plain;
     });
-    auto *forward = new QPushButton(icon("right"), {}), *limits = new QPushButton, *rebuildButton = new QPushButton;
+    auto *forward = new QPushButton(icon("right"), {});
+    auto *limits = pushButton("availability_limits", this, [] {
+        if (UserManager::checkAuthAndAlert("rsv!setob!see"))
+            Views::openClient(StaticConst::CLIENT_RSV_LIMIT);
+    });
     setTip(back, "availability_earlier");
     setTip(forward, "availability_later");
     setText(minSal, "availability_min");
-    setText(limits, "availability_limits");
-    setText(rebuildButton, "availability_rebuild");
-    Column{Row{"begin_date_colon", startDate, back, forward, minSal, stretch, limits, rebuildButton}, {rooms, 1}}
+    Column{Row{"begin_date_colon", startDate, back, forward, minSal, stretch, limits,
+               pushButton("availability_rebuild", this, [this] { rebuild(); })},
+           {rooms, 1}}
         .attachTo(this);
 
     connect(startDate, &DropField::changed, this, [this] { choose(startDate->selectedDate().date()); });
@@ -47,11 +51,6 @@ RoomInfoClient::RoomInfoClient()
     connect(forward, &QPushButton::clicked, this,
             [this] { choose(Availability::paged(startDate->selectedDate().date(), 1, today())); });
     connect(minSal, &QCheckBox::toggled, this, &RoomInfoClient::refresh);
-    connect(limits, &QPushButton::clicked, this, [] {
-        if (UserManager::checkAuthAndAlert("rsv!setob!see"))
-            Views::openClient(StaticConst::CLIENT_RSV_LIMIT);
-    });
-    connect(rebuildButton, &QPushButton::clicked, this, &RoomInfoClient::rebuild);
     connect(Language::object(), &Language::changed, this, [this] {
         if (openFlag())
             refresh();

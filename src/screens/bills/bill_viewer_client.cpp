@@ -19,23 +19,17 @@
 #include <QPushButton>
 
 BillViewerClient::BillViewerClient()
-    : printBtn(new QPushButton)
-    , editBtn(new QPushButton)
-    , signBtn(new QPushButton)
+    : printBtn(pushButton("print", this, [this] { print(); }))
+    , editBtn(pushButton("bill_edit", this, [this] { edit(); }))
+    , signBtn(pushButton("bill_sign", this, [this] { sign(); }))
     , closePdfBtn(new QPushButton)
 {
-    setText(printBtn, "print");
     setLook(printBtn, "primary");
-    setText(editBtn, "bill_edit");
-    setText(signBtn, "bill_sign");
     closePdfBtn->setText(QStringLiteral("关闭预览"));
     closePdfBtn->hide();
     view = new ReportView({closePdfBtn, editBtn, signBtn, printBtn});
     Column{{view, 1}}.attachTo(this);
 
-    connect(printBtn, &QPushButton::clicked, this, &BillViewerClient::print);
-    connect(editBtn, &QPushButton::clicked, this, &BillViewerClient::edit);
-    connect(signBtn, &QPushButton::clicked, this, &BillViewerClient::sign);
     connect(closePdfBtn, &QPushButton::clicked, this, [this] {
         closePdfBtn->hide();
         ESignatureUtil::getInstance().closePdfView();

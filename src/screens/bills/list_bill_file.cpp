@@ -86,13 +86,10 @@ ListBillFile::ListBillFile()
 
     Row buttons{progress, stretch};
     const auto add = [&](const char *text, std::function<void(const QVariant &file)> press) {
-        auto *button = new QPushButton;
-        setText(button, text);
+        auto *button = pushButton(text, this, [this, press = std::move(press)] { press(list->grid->selectedItem()); });
         button->setEnabled(false);
         connect(list->grid, &Grid::rowsSelected, button,
                 [this, button] { button->setEnabled(list->grid->selectedItem().isValid()); });
-        connect(button, &QPushButton::clicked, this,
-                [this, press = std::move(press)] { press(list->grid->selectedItem()); });
         buttons->addWidget(button);
     };
     add("download", [this](const QVariant &file) { download(file); });
@@ -101,10 +98,7 @@ ListBillFile::ListBillFile()
         load(file, [](const QByteArray &content) { DeskDevices::print(IntSocketUtil::printFile(content)); });
     });
     add("delete_label", [this](const QVariant &file) { remove(file); });
-    auto *closeBtn = new QPushButton;
-    setText(closeBtn, "close_label");
-    connect(closeBtn, &QPushButton::clicked, this, [this] { container()->unloadClient(); });
-    buttons->addWidget(closeBtn);
+    buttons->addWidget(pushButton("close_label", this, [this] { container()->unloadClient(); }));
     Column{{list, 1}, buttons}.attachTo(this);
     connect(UserManager::whileLoggedIn(), &QObject::destroyed,
             [] { deletePreviews(previewFolder(), std::numeric_limits<qint64>::max()); });

@@ -78,23 +78,21 @@ void SignatureField::mouseMoveEvent(QMouseEvent *event)
 ReportSignWnd::ReportSignWnd(QWidget *parent)
     : QFrame(parent)
     , field(new SignatureField)
-    , okBtn(new QPushButton)
+    , okBtn(pushButton("sure", this, [this] { store(); }))
     , clearBtn(new QPushButton)
     , note(new QLabel)
 {
     setLook(this, "card");
     hide();
-    setText(okBtn, "sure");
     setLook(okBtn, "primary");
     setText(clearBtn, "clear");
-    auto *closeBtn = new QPushButton;
-    setText(closeBtn, "close_label");
     auto *caption = new QLabel;
     setText(caption, "sign_here");
     setLook(caption, "title");
     setLook(note, "error");
     field->setFixedSize(Theme::size(520), Theme::size(220));
-    Column{caption, field, note, Row{closeBtn, stretch, clearBtn, okBtn}}.attachTo(this);
+    Column{caption, field, note, Row{pushButton("close_label", this, [this] { hide(); }), stretch, clearBtn, okBtn}}
+        .attachTo(this);
 
     connect(field, &SignatureField::changed, this, [this] {
         okBtn->setEnabled(!field->isEmpty());
@@ -102,8 +100,6 @@ ReportSignWnd::ReportSignWnd(QWidget *parent)
         note->hide();
     });
     connect(clearBtn, &QPushButton::clicked, field, &SignatureField::clear);
-    connect(closeBtn, &QPushButton::clicked, this, &QWidget::hide);
-    connect(okBtn, &QPushButton::clicked, this, &ReportSignWnd::store);
 }
 
 void ReportSignWnd::open(const SignAnchor &place)

@@ -42,9 +42,7 @@ SignatureWnd::SignatureWnd(const BillView &bill)
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_ShowWithoutActivating);
     connect(UserManager::whileLoggedIn(), &QObject::destroyed, this, &QWidget::close);
-    auto *closeBtn = new QPushButton;
-    setText(closeBtn, "close_label");
-    connect(closeBtn, &QPushButton::clicked, this, [this] {
+    auto *closeBtn = pushButton("close_label", this, [this] {
         EventLocator::dispatchEvent(DeskDevices::IPAD_SIGNATURE, false);
         close();
     });

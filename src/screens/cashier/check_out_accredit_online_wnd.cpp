@@ -68,12 +68,10 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Rep
     , authAmountLB(new QLabel)
     , unDealAmount(new QLabel)
     , useCreditFinishFirst(new QCheckBox)
-    , offBtn(new QPushButton)
-    , oneKeyBtn(new QPushButton)
+    , offBtn(pushButton("card_offline", this, [this] { payOffline(); }))
+    , oneKeyBtn(pushButton("settle_take", this, [this] { goOn(); }))
 {
     setText(useCreditFinishFirst, "card_held_first");
-    setText(offBtn, "card_offline");
-    setText(oneKeyBtn, "settle_take");
     setLook(unDealAmount, "title");
     useCreditFinishFirst->setChecked(bill.heldFirst);
     offBtn->setVisible(LocalDBUtil::getSysOptionByCatalogItem("interface", "show_offpay") == u"T");
@@ -82,11 +80,6 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Rep
     dg1->setHidden(present.isEmpty());
     for (auto *list : {dg, dg1})
         list->setMinimumSize(Theme::size(520), Theme::size(90));
-    auto *closeBtn = new QPushButton;
-    setText(closeBtn, "cancelLabel");
-    connect(closeBtn, &QPushButton::clicked, this, &CheckOutAccreditOnlineWnd::closeRequested);
-    connect(offBtn, &QPushButton::clicked, this, &CheckOutAccreditOnlineWnd::payOffline);
-    connect(oneKeyBtn, &QPushButton::clicked, this, &CheckOutAccreditOnlineWnd::goOn);
     connect(dg, &Grid::picked, this, [this](const QVariant &row) {
         const auto id = value(row, "id").value<Num>();
         TheAlert::ask(Language::text("ok_want_a_res_note"), {this, [this, id] {
@@ -100,7 +93,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Rep
     setDefaultButton(oneKeyBtn);
     quitBtn = oneKeyBtn;
     Column{Form{"settle_owed", unDealAmount, br, "card_held", authAmountLB}, dg, useCreditFinishFirst, dg1,
-           Row{offBtn, stretch, closeBtn, oneKeyBtn}}
+           Row{offBtn, stretch, pushButton("cancelLabel", this, [this] { closeRequested(); }), oneKeyBtn}}
         .attachTo(content());
     showHeld({});
     showDue();

@@ -82,9 +82,7 @@ public:
             });
             return button;
         };
-        auto *closeBtn = new QPushButton;
-        setText(closeBtn, "close_label");
-        connect(closeBtn, &QPushButton::clicked, this, [this] { close(false); });
+        auto *closeBtn = pushButton("close_label", this, [this] { close(false); });
         Column{Form{"face_scan_order", text(order.outOrderId), br, "guest_name", text(order.guests), br,
                     "arriving_colon", text(day(order.checkIn)), br, "leaving_colon", text(day(order.checkOut)), br,
                     "credit_room_fee", text(Money(order.totalFee.orZero()).toString()), br, "credit_other_fee",

@@ -28,10 +28,7 @@ PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantLi
     list->setRows(rooms);
     list->setMinimumSize(Theme::size(480), Theme::size(160));
     Row buttons{stretch};
-    auto *cancel = new QPushButton;
-    setText(cancel, "cancelLabel");
-    connect(cancel, &QPushButton::clicked, this, [this] { close(false); });
-    buttons->addWidget(cancel);
+    buttons->addWidget(pushButton("cancelLabel", this, [this] { close(false); }));
     for (const auto &[caption, field, days] :
          {std::tuple{"promt_half_day", "halfDay", 0}, {"promt_day", "wholeDay", 1}}) {
         Money sum = 0;

@@ -53,15 +53,12 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
     printsBill->setChecked(EncryptedLocalStoreUtil::getItem(printsBillKey) == u"T");
     connect(printsBill, &QCheckBox::clicked, this,
             [](bool prints) { EncryptedLocalStoreUtil::setItem(printsBillKey, prints ? "T" : "F"); });
-    auto *cancelBtn = new QPushButton;
-    setText(cancelBtn, "cancelLabel");
     okBtn->setDefault(true);
     setDefaultButton(okBtn);
-    connect(cancelBtn, &QPushButton::clicked, this, [this] { closeRequested(); });
     connect(okBtn, &QPushButton::clicked, this, &SettlementPanel::press);
     // Enter goes from the payment to the button.
     Column{rooms, Row{Form{"charge_label", charge, "pay_label", pay, "settle_owed", owed}, stretch, printsBill},
-           payment, note, Row{stretch, cancelBtn, okBtn}}
+           payment, note, Row{stretch, pushButton("cancelLabel", this, [this] { closeRequested(); }), okBtn}}
         .attachTo(content());
     printsBill->setVisible(UserManager::checkAuth("act!bill") == u"1");
     quitBtn = okBtn;

@@ -35,13 +35,9 @@ struct SameIdPanel : CalloutPanel
                                {"idNo", "id_card_no", 170}});
         list->setRows(stays);
         list->setMinimumSize(Theme::size(850), Theme::size(160));
-        auto *go = new QPushButton, *stop = new QPushButton;
-        setText(go, "go_on_do");
-        setText(stop, "cancelLabel");
-        connect(go, &QPushButton::clicked, this, [this] { finish(true); });
-        connect(stop, &QPushButton::clicked, this, [this] { finish(false); });
+        auto *stop = pushButton("cancelLabel", this, [this] { finish(false); });
         setDefaultButton(stop);
-        Column{list, Row{stretch, go, stop}}.attachTo(content());
+        Column{list, Row{stretch, pushButton("go_on_do", this, [this] { finish(true); }), stop}}.attachTo(content());
     }
 
     void closeRequested() override { finish(false); }

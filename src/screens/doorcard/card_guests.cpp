@@ -28,17 +28,12 @@ CardGuests::CardGuests(const QString &title, const QString &text, const QList<Wa
         note->hide();
     Row actions{stretch};
     for (const auto &way : ways) {
-        auto *button = new QPushButton;
-        setText(button, way.caption);
+        auto *button = pushButton(way.caption, this, [this, way] { run(way); });
         button->setEnabled(false);
-        connect(button, &QPushButton::clicked, this, [this, way] { run(way); });
         actions->addWidget(button);
         buttons.append(button);
     }
-    auto *closeBtn = new QPushButton;
-    setText(closeBtn, "close_label");
-    connect(closeBtn, &QPushButton::clicked, this, [this] { close(false); });
-    actions->addWidget(closeBtn);
+    actions->addWidget(pushButton("close_label", this, [this] { close(false); }));
     setLook(buttons[0], "primary");
     setDefaultButton(buttons[0]);
     connect(grid, &Grid::picked, this, [this, first = ways[0]] { run(first); });

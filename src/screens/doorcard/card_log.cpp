@@ -107,11 +107,8 @@ DoorcardLogDiolog::DoorcardLogDiolog(const QString &stay)
     , list(makeLog(stay))
 {
     list->setFixedSize(Theme::size(890), Theme::size(420));
-    auto *closeBtn = new QPushButton;
-    setText(closeBtn, "close_label");
     quitBtn = list->grid;
-    connect(closeBtn, &QPushButton::clicked, this, [this] { close(false); });
-    Column{list, Row{stretch, closeBtn}}.attachTo(content());
+    Column{list, Row{stretch, pushButton("close_label", this, [this] { close(false); })}}.attachTo(content());
 }
 
 void DoorcardLogDiolog::opened() { list->search(); }

@@ -68,10 +68,8 @@ DoorcardMakeClient::DoorcardMakeClient()
     const std::pair<const char *, const char *> operations[] = {
         {"door_card_make", "10"}, {"door_card_read", "20"}, {"door_card_cancel", "30"}};
     for (const auto &[caption, operation] : operations) {
-        auto *button = new QPushButton;
-        setText(button, caption);
-        connect(button, &QPushButton::clicked, this,
-                [this, operation = QString::fromLatin1(operation)] { run(operation); });
+        auto *button =
+            pushButton(caption, this, [this, operation = QString::fromLatin1(operation)] { run(operation); });
         actions->addWidget(button);
         if (!defaultButton()) {
             setLook(button, "primary");

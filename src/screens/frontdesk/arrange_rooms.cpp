@@ -66,15 +66,10 @@ ArrangeRooms::ArrangeRooms(const QList<ResrvListDto> &rooms)
             numbered[i].id = -1 - i;
     list->setRows(numbered);
     list->setFixedSize(Theme::size(690), Theme::size(300));
-    const auto button = [this](const char *text, void (ArrangeRooms::*press)()) {
-        auto *button = new QPushButton;
-        setText(button, text);
-        connect(button, &QPushButton::clicked, this, press);
-        return button;
-    };
-    auto *saveBtn = button("save", &ArrangeRooms::save);
+    auto *saveBtn = pushButton("save", this, [this] { save(); });
     setLook(saveBtn, "primary");
-    Column{list, Row{button("resrv_arrange_all", &ArrangeRooms::findAll), stretch, saveBtn}}.attachTo(content());
+    Column{list, Row{pushButton("resrv_arrange_all", this, [this] { findAll(); }), stretch, saveBtn}}.attachTo(
+        content());
 }
 
 void ArrangeRooms::save()

@@ -15,8 +15,8 @@
 
 AssistInfo::AssistInfo()
     : times(new QLabel)
-    , map(new QPushButton)
-    , contacts(new QPushButton)
+    , map(pushButton("home_map", this, [] { openWebPage(UserManager::instance().hotel->address2); }))
+    , contacts(pushButton("home_contacts", this, [] { Views::openClient(StaticConst::CLIENT_CONTACT); }))
     , clock(61, [this] { timeRefresh(); })
 {
     setLook(times, "muted");
@@ -33,10 +33,6 @@ AssistInfo::AssistInfo()
     }
     setLook(map, "link");
     setLook(contacts, "link");
-    setText(map, "home_map");
-    setText(contacts, "home_contacts");
-    connect(map, &QPushButton::clicked, this, [] { openWebPage(UserManager::instance().hotel->address2); });
-    connect(contacts, &QPushButton::clicked, this, [] { Views::openClient(StaticConst::CLIENT_CONTACT); });
     Column{noMargin, times, weather, Row{noMargin, map, contacts, stretch}}.attachTo(this);
     followLanguage(this, [this] { timeRefresh(); });
 }

@@ -76,7 +76,7 @@ CashInfo::CashInfo()
     , hotel_logo(new QPushButton)
     , cashierBtn(new QPushButton)
     , imgBtn(new QPushButton)
-    , btnSwitch(new QPushButton)
+    , btnSwitch(pushButton("to_change_hotel", this, [this] { shPanel->open(btnSwitch); }))
     , label_infoHotelName(new ElidedLabel)
     , label_credit(figure())
     , label_cash(figure())
@@ -96,12 +96,9 @@ CashInfo::CashInfo()
     setLook(imgBtn, "link");
     setText(imgBtn, "home_shift");
     setLook(btnSwitch, "link");
-    setText(btnSwitch, "to_change_hotel");
 
-    auto *messages = new QPushButton;
+    auto *messages = pushButton("msg_model", this, [] { Views::openClient(StaticConst::CLIENT_MESSAGE); });
     setLook(messages, "link");
-    setText(messages, "msg_model");
-    connect(messages, &QPushButton::clicked, this, [] { Views::openClient(StaticConst::CLIENT_MESSAGE); });
 
     const auto line = [](const char *caption, QLabel *figure) {
         auto *name = new QLabel;
@@ -126,7 +123,6 @@ CashInfo::CashInfo()
     connect(imgBtn, &QPushButton::clicked, this, [this] {
         callout->open(imgBtn, false, {this, [this] { refresh(); }});
     });
-    connect(btnSwitch, &QPushButton::clicked, this, [this] { shPanel->open(btnSwitch); });
     connect(hotel_logo, &QPushButton::clicked, this, [] {
         WechatRmsumFacade::findQRCodeUrl({}, {UserManager::whileLoggedIn(), openWebPage});
     });

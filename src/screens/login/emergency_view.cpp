@@ -27,16 +27,16 @@ EmergencyView::EmergencyView()
     status->setWordWrap(true);
     list->setIdentity("entry");
     list->horizontalHeader()->hide();
-    auto *saveAs = new QPushButton, *back = new QPushButton;
-    setText(saveAs, "basic:emergency_save");
-    setText(back, "basic:back_label");
+    auto *saveAs = pushButton("basic:emergency_save", this, [this] { save(); });
     setLook(saveAs, "primary");
-    connect(saveAs, &QPushButton::clicked, this, &EmergencyView::save);
-    connect(back, &QPushButton::clicked, this, [this] { Q_EMIT change(StaticConst::BACK_LOGIN_MAIN); });
     connect(list, &Grid::picked, this, &EmergencyView::save);
     connect(tab, &ButtonBar::changed, this, &EmergencyView::showDatabase);
-    Column{noMargin,  Row{noMargin, {title, 1}, tab}, status,
-           {list, 1}, Row{{saveAs, 2}, {back, 1}},    spacing(Theme::size(Theme::Gap))}
+    Column{noMargin,
+           Row{noMargin, {title, 1}, tab},
+           status,
+           {list, 1},
+           Row{{saveAs, 2}, {backButton("basic:back_label"), 1}},
+           spacing(Theme::size(Theme::Gap))}
         .attachTo(this);
 }
 

@@ -1,5 +1,6 @@
 #include "screens/login/login_page.h"
 
+#include "hotel/system/constants.h"
 #include "local/language_util.h"
 #include "local/store/key_value_store.h"
 #include "ui/forms/layout.h"
@@ -42,4 +43,9 @@ QComboBox *languagePicker()
             field->setFocus();
     });
     return picker;
+}
+
+QPushButton *LoginPage::backButton(const QString &textKey)
+{
+    return pushButton(textKey, this, [this] { Q_EMIT change(StaticConst::BACK_LOGIN_MAIN); });
 }

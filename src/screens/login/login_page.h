@@ -3,6 +3,7 @@
 #include "ui/panels/opened.h"
 
 class QComboBox;
+class QPushButton;
 
 // Changes the language of the whole program.
 QComboBox *languagePicker();
@@ -14,6 +15,10 @@ class LoginPage : public OCContainer
 
 public:
     using OCContainer::OCContainer;
+
+protected:
+    // To the form of the login.
+    QPushButton *backButton(const QString &textKey = "basic:cancel_label");
 
 Q_SIGNALS:
     void change(const QString &option);

@@ -19,12 +19,8 @@ RegisterView::RegisterView()
     auto *title = new QLabel;
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:register_hotel");
-    auto *registerButton = new QPushButton, *cancel = new QPushButton;
-    setText(registerButton, "basic:register_hotel");
-    setText(cancel, "basic:cancel_label");
+    auto *registerButton = pushButton("basic:register_hotel", this, [this] { regBtnOK(); });
     setDefaultButton(registerButton);
-    connect(registerButton, &QPushButton::clicked, this, &RegisterView::regBtnOK);
-    connect(cancel, &QPushButton::clicked, this, [this] { Q_EMIT change(StaticConst::BACK_LOGIN_MAIN); });
     connect(ways, &ButtonBar::changed, this, &RegisterView::showWay);
 
     const auto serial = [](const QVariant &typed) -> QString {
@@ -61,7 +57,7 @@ RegisterView::RegisterView()
            Row{ways, stretch},
            spacing(Theme::size(Theme::Gap)),
            forms,
-           Row{{registerButton, 2}, {cancel, 1}},
+           Row{{registerButton, 2}, {backButton(), 1}},
            spacing(Theme::size(Theme::Gap))}
         .attachTo(this);
 }

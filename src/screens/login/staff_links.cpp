@@ -84,24 +84,14 @@ VyFansMain::VyFansMain(QWidget *owner)
     : CalloutPanel("", owner)
 {
     arrowStyle = "top";
-    const auto entry = [this](const char *key, std::function<void()> open) {
-        auto *choice = new QPushButton;
-        setLook(choice, "side");
-        setText(choice, key);
-        connect(choice, &QPushButton::clicked, this, [this, open] {
-            close(false);
-            open();
-        });
-        return choice;
-    };
     const auto linkOnce = [] {
         if (StaticVar::wxHasLink)
             TheAlert::ask(Language::text("user_has_wx"), {UserManager::whileLoggedIn(), linkAccount});
         else
             linkAccount();
     };
-    Column{entry("binding_wechart", linkOnce), entry("mobile_pms_login", logInByPhone),
-           entry("mobile_pms_download", getApplication)}
+    Column{choice("binding_wechart", linkOnce), choice("mobile_pms_login", logInByPhone),
+           choice("mobile_pms_download", getApplication)}
         .attachTo(content());
 }
 

@@ -22,10 +22,8 @@ SwitchHotelView::SwitchHotelView()
     auto *title = new QLabel;
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:switch_hotel");
-    auto *ok = new QPushButton, *cancel = new QPushButton, *remove = new QPushButton;
-    setText(ok, "basic:update_error_ok");
-    setText(cancel, "basic:cancel_label");
-    setText(remove, "basic:delete_label");
+    auto *ok = pushButton("basic:update_error_ok", this, [this] { choose(); });
+    auto *remove = pushButton("basic:delete_label", this, [this] { forget(); });
     setLook(ok, "primary");
     setLook(remove, "link");
     connect(search, &QLineEdit::textChanged, this, &SwitchHotelView::showHotels);
@@ -33,10 +31,12 @@ SwitchHotelView::SwitchHotelView()
     connect(hotelList, &Grid::picked, this, &SwitchHotelView::choose);
     connect(hotelList, &Grid::rowsSelected, remove,
             [this, remove] { remove->setEnabled(hotelList->selectedItem().isValid()); });
-    connect(ok, &QPushButton::clicked, this, &SwitchHotelView::choose);
-    connect(remove, &QPushButton::clicked, this, &SwitchHotelView::forget);
-    connect(cancel, &QPushButton::clicked, this, [this] { Q_EMIT change(StaticConst::BACK_LOGIN_MAIN); });
-    Column{noMargin, title, search, {hotelList, 1}, Row{{ok, 2}, {cancel, 1}, remove}, spacing(Theme::size(Theme::Gap))}
+    Column{noMargin,
+           title,
+           search,
+           {hotelList, 1},
+           Row{{ok, 2}, {backButton(), 1}, remove},
+           spacing(Theme::size(Theme::Gap))}
         .attachTo(this);
 }
 

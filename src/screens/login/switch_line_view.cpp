@@ -17,19 +17,13 @@ SwitchLineView::SwitchLineView()
     auto *title = new QLabel;
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:urlLine");
-    auto *chooseLine = new QPushButton, *cancel = new QPushButton, *testButton = new QPushButton;
-    setText(chooseLine, "basic:select");
-    setText(cancel, "basic:cancel_label");
-    setText(testButton, "basic:test_speed");
+    auto *chooseLine = pushButton("basic:select", this, [this] { choose(); });
     setLook(chooseLine, "primary");
     connect(lines, &Grid::picked, this, &SwitchLineView::choose);
-    connect(chooseLine, &QPushButton::clicked, this, &SwitchLineView::choose);
-    connect(testButton, &QPushButton::clicked, this, &SwitchLineView::test);
-    connect(cancel, &QPushButton::clicked, this, [this] { Q_EMIT change(StaticConst::BACK_LOGIN_MAIN); });
     Column{noMargin,
-           Row{title, stretch, testButton},
+           Row{title, stretch, pushButton("basic:test_speed", this, [this] { test(); })},
            {lines, 1},
-           Row{{chooseLine, 2}, {cancel, 1}},
+           Row{{chooseLine, 2}, {backButton(), 1}},
            spacing(Theme::size(Theme::Gap))}
         .attachTo(this);
 }

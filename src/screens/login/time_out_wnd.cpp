@@ -19,21 +19,17 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     , user(new QLabel)
     , message(new QLabel)
     , password(new QLineEdit)
-    , okButton(new QPushButton)
+    , okButton(pushButton("okLabel", this, [this] { unlock(); }))
 {
     showTopCloseButton(false);
     setLook(user, "title");
     message->setWordWrap(true);
     message->setMinimumSize(Theme::size(320), Theme::size(36));
     password->setEchoMode(QLineEdit::Password);
-    auto *closeButton = new QPushButton;
-    setText(okButton, "okLabel");
-    setText(closeButton, "exit_program");
     setDefaultButton(okButton);
     connect(password, &QLineEdit::returnPressed, this, &TimeOutWnd::unlock);
-    connect(okButton, &QPushButton::clicked, this, &TimeOutWnd::unlock);
-    connect(closeButton, &QPushButton::clicked, this, &closeProgram);
-    Column{user, message, password, Row{stretch, okButton, closeButton}}.attachTo(content());
+    Column{user, message, password, Row{stretch, okButton, pushButton("exit_program", this, closeProgram)}}.attachTo(
+        content());
 }
 
 void TimeOutWnd::lock()

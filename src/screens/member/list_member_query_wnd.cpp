@@ -64,17 +64,12 @@ ListMemberQueryWnd::ListMemberQueryWnd()
           .nothingFound = "member_notfind",
       }))
 {
-    const auto button = [this](const char *caption, std::function<void()> press) {
-        auto *button = new QPushButton;
-        setText(button, caption);
-        connect(button, &QPushButton::clicked, this, press);
-        return button;
-    };
-    auto *selfBtn = button("list_mem_charge_self_label", [this] { use("self"); });
+    auto *selfBtn = pushButton("list_mem_charge_self_label", this, [this] { use("self"); });
     setDefaultButton(selfBtn);
     memberList->setMinimumSize(Theme::size(710), Theme::size(320));
-    Column{memberList, Row{stretch, selfBtn, button("list_mem_charge_not_self_label", [this] { use("notSelf"); }),
-                           button("cancelLabel", [this] { finish("close"); })}}
+    Column{memberList,
+           Row{stretch, selfBtn, pushButton("list_mem_charge_not_self_label", this, [this] { use("notSelf"); }),
+               pushButton("cancelLabel", this, [this] { finish("close"); })}}
         .attachTo(content());
     connect(memberList->grid, &Grid::picked, this, [this] { use("self"); });
 }

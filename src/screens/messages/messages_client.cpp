@@ -43,19 +43,15 @@ MessagesClient::MessagesClient()
                          {"body", "message_body", 480, GridColumn::Message},
                          {"createUser", "message_from", 90},
                          computed("status", 80, stateOf)}))
-    , doMessageBtn(new QPushButton)
-    , btnclear(new QPushButton)
+    , doMessageBtn(pushButton("message_mark_done", this,
+                              [this] { MessageCentre::getInstance().handle(messages->selectedItems()); }))
+    , btnclear(pushButton("clear", this, [] { MessageCentre::getInstance().clear(); }))
 {
     setRefreshEnable(true);
     messages->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    setText(doMessageBtn, "message_mark_done");
-    setText(btnclear, "clear");
     setLook(doMessageBtn, "primary");
-    auto &centre = MessageCentre::getInstance();
-    connect(doMessageBtn, &QPushButton::clicked, this, [this, &centre] { centre.handle(messages->selectedItems()); });
-    connect(btnclear, &QPushButton::clicked, &centre, &MessageCentre::clear);
     connect(pages, &ButtonBar::changed, this, &MessagesClient::show);
-    connect(&centre, &MessageCentre::changed, this, &MessagesClient::show);
+    connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, &MessagesClient::show);
     Column{Row{noMargin, pages, stretch, doMessageBtn, btnclear}, {messages, 1}}.attachTo(this);
     followLanguage(this, [this] { show(); });
 }

@@ -78,7 +78,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     , liveG(new QWidget)
     , rates(new QWidget)
     , okBtn(new QPushButton)
-    , cancel(new QPushButton)
+    , cancel(pushButton("cancelLabel", this, [this] { close(); }))
 {
     rateFields->setParent(this);
     listResrv = new SuggestDataInput(SuggestReservedRoom, [this](const SuggestAnswer &answer) {
@@ -126,7 +126,6 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     setPlaceholder(filterRmno, "room_no");
     filterRmno->setFixedWidth(Theme::size(120));
     records->setFixedSize(Theme::size(960), Theme::size(150));
-    setText(cancel, "cancelLabel");
     setLook(okBtn, "primary");
     setDefaultButton(okBtn);
     Column{Row{noMargin, filterRmno, is_done, stretch}, records, detailStep, Row{noMargin, stretch, okBtn, cancel}}
@@ -158,7 +157,6 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         guestFields->show(*stay);
     });
     connect(okBtn, &QPushButton::clicked, this, &MasterCheckInByPolice::confirm);
-    connect(cancel, &QPushButton::clicked, this, [this] { close(); });
 }
 
 void MasterCheckInByPolice::opened()

@@ -50,17 +50,12 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
     , dg(new Grid)
 {
     followLanguage(this, [this] { dg->setColumns(columns()); });
-    const auto button = [this](const char *text, auto press) {
-        auto *button = new QPushButton;
-        setText(button, text);
-        connect(button, &QPushButton::clicked, this, press);
-        return button;
-    };
     Column{noMargin,
            Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("price", "ratedetail")},
            {dg, 1},
-           Row{noMargin, button("cancelLabel", [this] { Q_EMIT left(); }),
-               button("rates_pass", [this] { update("T"); }), button("rates_refuse", [this] { update("X"); }), stretch}}
+           Row{noMargin, pushButton("cancelLabel", this, [this] { Q_EMIT left(); }),
+               pushButton("rates_pass", this, [this] { update("T"); }),
+               pushButton("rates_refuse", this, [this] { update("X"); }), stretch}}
         .attachTo(this);
     connect(statusRadioBtnGroup, &ButtonBar::changed, this, &ListRatecodeAdjustAudit::load);
 }

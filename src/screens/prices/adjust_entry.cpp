@@ -43,16 +43,10 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
                 "rates_room_types",
                 new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
                 {.wide = true}}});
-    auto *cancel = new QPushButton, *ok = new QPushButton;
-    setText(cancel, "cancelLabel");
-    setText(ok, "okLabel");
     setLook(dataAdd, "link");
-    setDefaultButton(ok);
     Column{noMargin,      fields->form(2), Row{noMargin, dataAdd, stretch},
-           Row{weekdays}, stretch,         Row{noMargin, cancel, ok, stretch}}
+           Row{weekdays}, stretch,         cancelOk("okLabel", [this] { saveData(); })}
         .attachTo(this);
-    connect(cancel, &QPushButton::clicked, this, &RateView::left);
-    connect(ok, &QPushButton::clicked, this, &EditRatecodeAdjustWnd::saveData);
     connect(dataAdd, &QPushButton::clicked, this, [this] {
         const auto keep = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
             subList = periods;

@@ -11,15 +11,12 @@ CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<Cod
     , list(new Grid({{"beginDate", "begin_date", 105, GridColumn::Text, "YYYY-MM-DD"},
                      {"endDate", "end_date", 105, GridColumn::Text, "YYYY-MM-DD"}}))
 {
-    auto *addButton = new QPushButton, *removeButton = new QPushButton;
-    ::setText(addButton, "add_label");
-    ::setText(removeButton, "delete_label");
-    connect(addButton, &QPushButton::clicked, this, &CodeRatecodeDetailAdjustDataAdd::add);
-    connect(removeButton, &QPushButton::clicked, this, &CodeRatecodeDetailAdjustDataAdd::remove);
     list->setRows(periods);
     list->setFixedHeight(Theme::size(150));
-    Column{Form{"begin_date", beginDate, br, "end_date", endDate}, Row{addButton, removeButton, stretch}, list,
-           okCancel([this] { finish(list->rows<CodeRatecodeDetailAdjustSub>()); })}
+    Column{Form{"begin_date", beginDate, br, "end_date", endDate},
+           Row{pushButton("add_label", this, [this] { add(); }), pushButton("delete_label", this, [this] { remove(); }),
+               stretch},
+           list, okCancel([this] { finish(list->rows<CodeRatecodeDetailAdjustSub>()); })}
         .attachTo(content());
 }
 

@@ -23,11 +23,8 @@ DaySetting::DaySetting(ChosenRate &chosen)
     , unsaved(new QLabel)
 {
     const auto button = [this](const char *text, const QKeySequence &keys, auto press) {
-        auto *button = new QPushButton;
-        setText(button, text);
-        if (!keys.isEmpty())
-            shortcut(button, keys);
-        connect(button, &QPushButton::clicked, this, press);
+        auto *button = pushButton(text, this, press);
+        shortcut(button, keys);
         return button;
     };
     auto *ok = button("save", withAlt('S'), [this] { save(); });
@@ -38,7 +35,7 @@ DaySetting::DaySetting(ChosenRate &chosen)
                button("rates_month", withAlt('M'), [this] { table->selectMonth(); }),
                button("rates_copy_down", Qt::CTRL | Qt::Key_D, [this] { table->copyDown(); }), stretch},
            {table, 1},
-           Row{noMargin, button("cancelLabel", {}, [this] { Q_EMIT left(); }), ok, unsaved, stretch}}
+           Row{noMargin, pushButton("cancelLabel", this, [this] { Q_EMIT left(); }), ok, unsaved, stretch}}
         .attachTo(this);
     connect(table->sheet, &SheetModel::edited, this, [this, ok] {
         unsaved->setText(holdsWork() ? Language::text("rates_unsaved") : QString());

@@ -42,13 +42,7 @@ HourSetting::HourSetting(ChosenRate &chosen)
                   {"isHalt", nullptr, new CheckBoxX("stop_use")},
               });
     setPlaceholder(fields->control("openTime"), "rates_open_example");
-    auto *cancel = new QPushButton, *ok = new QPushButton;
-    setText(cancel, "cancelLabel");
-    setText(ok, "save");
-    setDefaultButton(ok);
-    Column{noMargin, fields->form(), stretch, Row{noMargin, cancel, ok, stretch}}.attachTo(this);
-    connect(cancel, &QPushButton::clicked, this, &RateView::left);
-    connect(ok, &QPushButton::clicked, this, &HourSetting::save);
+    Column{noMargin, fields->form(), stretch, cancelOk("save", [this] { save(); })}.attachTo(this);
 }
 
 void HourSetting::prepare()

@@ -16,16 +16,9 @@ WeekdaySetting::WeekdaySetting(ChosenRate &chosen)
     , endDate(new DateField)
     , weekdays(new WeekdayRows)
 {
-    auto *cancel = new QPushButton, *preview = new QPushButton;
-    setText(cancel, "cancelLabel");
-    setText(preview, "preview");
-    setLook(preview, "primary");
-    setDefaultButton(preview);
     Column{noMargin, WideForm{"rates_room_types", rt, br, "begin_date", startDate, "end_date", endDate}, Row{weekdays},
-           stretch, Row{noMargin, cancel, preview, stretch}}
+           stretch, cancelOk("preview", [this] { preview(); })}
         .attachTo(this);
-    connect(cancel, &QPushButton::clicked, this, &RateView::left);
-    connect(preview, &QPushButton::clicked, this, &WeekdaySetting::preview);
     connect(startDate, &MaskedField::selectedDateChanged, this, &WeekdaySetting::limitEnd);
 }
 

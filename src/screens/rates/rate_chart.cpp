@@ -182,18 +182,12 @@ ListRatecodeChart::ListRatecodeChart()
     setText(typeTI, "house_type_average");
     setText(all, "integrated_average");
     typeTI->setChecked(true);
-    auto *cancel = new QPushButton, *ask = new QPushButton;
-    setText(cancel, "cancelLabel");
-    setText(ask, "search_label");
-    setDefaultButton(ask);
     Column{noMargin,
            Form{"begin_date", startDate, "end_date", endDate},
            Row{noMargin, typeTI, all, stretch},
            {lc, 1},
-           Row{noMargin, cancel, ask, stretch}}
+           cancelOk("search_label", [this] { query(); })}
         .attachTo(this);
-    connect(cancel, &QPushButton::clicked, this, &RateView::left);
-    connect(ask, &QPushButton::clicked, this, &ListRatecodeChart::query);
 }
 
 void ListRatecodeChart::clearStep()

@@ -17,3 +17,10 @@ QWidget *RateView::orderField()
     field->setText("0");
     return field;
 }
+
+LayoutItem RateView::cancelOk(const QString &okKey, std::function<void()> ok)
+{
+    auto *okButton = pushButton(okKey, this, std::move(ok));
+    setDefaultButton(okButton);
+    return Row{noMargin, pushButton("cancelLabel", this, [this] { Q_EMIT left(); }), okButton, stretch};
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "hotel/rate/chosen_rate.h"
+#include "ui/forms/layout.h"
 #include "ui/panels/opened.h"
 
 // One of the views beside the prices of the day, with its buttons below.
@@ -20,6 +21,8 @@ public:
 protected:
     // For the place in the hotel's lists.
     static QWidget *orderField();
+    // The last row: Cancel leaves the view.
+    LayoutItem cancelOk(const QString &okKey, std::function<void()> ok);
 
 Q_SIGNALS:
     // The user is done here.

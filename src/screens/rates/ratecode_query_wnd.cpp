@@ -9,9 +9,7 @@ RatecodeQueryWnd::RatecodeQueryWnd(QWidget *owner)
     , rateCodeInput(new SuggestDataInput(SuggestMultCodeDescript, serverList("list_ratecode_f")))
 {
     arrowStyle = "top";
-    auto *clrBtn = new QPushButton;
-    setText(clrBtn, "clear");
-    connect(clrBtn, &QPushButton::clicked, this, [this] {
+    auto *clrBtn = pushButton("clear", this, [this] {
         rateCodeInput->setText({});
         rateCodeInput->setFocus();
     });

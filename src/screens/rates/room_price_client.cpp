@@ -121,13 +121,11 @@ RoomPriceClient::RoomPriceClient()
             return Looked{chosen.canBePriced(), chosen.isByHour()};
         });
 
-    auto *back = new QPushButton, *save = new QPushButton;
-    setText(back, "back_label");
-    setText(save, "save");
+    auto *save = pushButton("save", this, [this] { byWeekday->save(); });
     setLook(save, "primary");
     calendarBar = new ActionBar(actions);
     previewBar = new QWidget;
-    Row{noMargin, back, save, stretch}.attachTo(previewBar);
+    Row{noMargin, pushButton("back_label", this, [this] { preview({}); }), save, stretch}.attachTo(previewBar);
     previewBar->setFocusProxy(save);
     previewBar->hide();
 
@@ -149,8 +147,6 @@ RoomPriceClient::RoomPriceClient()
     connect(adjustment, &EditRatecodeAdjustWnd::sent, this,
             [this] { remark(calendarBar, Language::text("rates_adjust_sent")); });
     connect(byWeekday, &WeekdaySetting::previewed, this, &RoomPriceClient::preview);
-    connect(back, &QPushButton::clicked, this, [this] { preview({}); });
-    connect(save, &QPushButton::clicked, byWeekday, &WeekdaySetting::save);
 
     auto *rightPanel = new QFrame;
     setLook(rightPanel, "card");

@@ -52,8 +52,14 @@ BlockFields::BlockFields(ShownStay &stay, Pricing &pricing, const QList<FormFiel
     rmtypeInput = new SuggestDataInput(SuggestSellable, rmtypes);
     upRmtypeInput = new SuggestDataInput(SuggestSellable, rmtypes);
     upRmtypeInput->setEditable(false);
-    auto *cancelUpgrade = new QPushButton;
-    setText(cancelUpgrade, "cancelLabel");
+    auto *cancelUpgrade = pushButton("cancelLabel", this, [this] {
+        TheAlert::ask(Language::text("master_upgrade_cancel"), {this, [this] {
+                                                                    block().rmtype = block().upRmtype;
+                                                                    block().upRmtype = "";
+                                                                    setPageValues();
+                                                                    chosen();
+                                                                }});
+    });
     setLook(cancelUpgrade, "link");
 
     const auto isUpgrade = [this] { return !block().upRmtype.isEmpty(); };
@@ -82,14 +88,6 @@ BlockFields::BlockFields(ShownStay &stay, Pricing &pricing, const QList<FormFiel
         chosen();
     });
     connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::chosen);
-    connect(cancelUpgrade, &QPushButton::clicked, this, [this] {
-        TheAlert::ask(Language::text("master_upgrade_cancel"), {this, [this] {
-                                                                    block().rmtype = block().upRmtype;
-                                                                    block().upRmtype = "";
-                                                                    setPageValues();
-                                                                    chosen();
-                                                                }});
-    });
     connect(&pricing, &Pricing::daysChanged, this, [this] { showTime(this->pricing.part().days()); });
 }
 

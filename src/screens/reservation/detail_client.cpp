@@ -8,9 +8,6 @@
 
 ResrvDetailClient::ResrvDetailClient()
 {
-    auto *btnClose = new QPushButton;
-    setText(btnClose, "close_label");
-    connect(btnClose, &QPushButton::clicked, this, [this] { container()->pop(); });
     const std::pair<StaySummary *, const char *> all[] = {{blocksSummary(stay), "res_detail_model"},
                                                           {bookerSummary(stay), "res_person"},
                                                           {salesSummary(stay), "market"},
@@ -22,7 +19,7 @@ ResrvDetailClient::ResrvDetailClient()
     }
     Column{Row{Column{noMargin, parts[0], parts[1], stretch}, Column{noMargin, parts[2], parts[3], stretch},
                Column{noMargin, parts[4], stretch}},
-           stretch, Row{stretch, btnClose}}
+           stretch, Row{stretch, pushButton("close_label", this, [this] { container()->pop(); })}}
         .attachTo(this);
     connect(&stay, &ShownStay::changed, this, [this] {
         for (auto *part : std::as_const(parts))

@@ -77,9 +77,8 @@ ChangePanel::ChangePanel()
 {
     setLook(this, "band");
     setLook(caption, "title");
-    auto *ok = new QPushButton, *cancel = new QPushButton;
-    ::setText(ok, "okLabel");
-    ::setText(cancel, "cancelLabel");
+    auto *ok = pushButton("okLabel", this, [this] { confirm(); });
+    auto *cancel = pushButton("cancelLabel", this, [this] { Q_EMIT cancelled(); });
     setDefaultButton(ok);
     setPlaceholder(rooms, "board_press_rooms");
     Row{noMargin, "board_housekeeper", {housekeeper, 1}}.attachTo(cleaner);
@@ -93,8 +92,6 @@ ChangePanel::ChangePanel()
         reason->setText({});
         reason->forgetSuggestDatas();
     });
-    connect(ok, &QPushButton::clicked, this, &ChangePanel::confirm);
-    connect(cancel, &QPushButton::clicked, this, &ChangePanel::cancelled);
 }
 
 void ChangePanel::begin(const RoomChange &newChange)

@@ -48,9 +48,8 @@ QuickPanel::QuickPanel()
     checkInRmnos->setReadOnly(true);
     setPlaceholder(checkInRmnos, "board_press_rooms");
     setPlaceholder(vipInput, "vip_no");
-    auto *ok = new QPushButton, *cancel = new QPushButton;
-    ::setText(ok, "okLabel");
-    ::setText(cancel, "cancelLabel");
+    auto *ok = pushButton("okLabel", this, [this] { confirm(); });
+    auto *cancel = pushButton("cancelLabel", this, [this] { Q_EMIT cancelled(); });
     setDefaultButton(ok);
     Row{noMargin, {vipInput, 1}, readCard}.attachTo(guestTypeInVip);
     Row prices{noMargin};
@@ -100,8 +99,6 @@ QuickPanel::QuickPanel()
     connect(&terms, &Pricing::ratecodesOffered, this,
             [this](const QStringList &codes) { terms.chooseRatecode(codes.first()); });
     connect(&terms, &Pricing::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
-    connect(ok, &QPushButton::clicked, this, &QuickPanel::confirm);
-    connect(cancel, &QPushButton::clicked, this, &QuickPanel::cancelled);
 }
 
 void QuickPanel::opened()

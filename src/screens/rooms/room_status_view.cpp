@@ -75,21 +75,29 @@ RoomStatusView::RoomStatusView()
     setText(overview, "board_overview");
     overview->setCheckable(true);
 
-    auto *clean = new QPushButton, *states = new QPushButton;
-    setText(clean, "clean_house");
-    clean->setIcon(icon("cleaning"));
+    const auto action = [this](const char *name, const char *picture, std::function<void()> press) {
+        auto *button = pushButton(name, this, std::move(press));
+        button->setIcon(icon(picture));
+        return button;
+    };
+    auto *EditMasterFast = action("quick_reg_model", "key", [this] { beginQuick(true); }),
+         *EditR = action("res_model", "calendar", [this] { beginQuick(false); }),
+         *clean = action("clean_house", "cleaning", [this] { begin(*RoomChanges::find("C")); }),
+         *DoorCard = action("door_card", "card", [] { windows.readDoorCard(); }),
+         *quickCheckInByPolice =
+             action("board_police_check_in", "identity", [] { windows.checkInByPolice("roomSta", {}); });
+    auto *states = new QPushButton(icon("down"), {});
     setText(states, "board_states");
-    states->setIcon(icon("down"));
-    auto *EditMasterFast = new QPushButton, *EditR = new QPushButton, *DoorCard = new QPushButton,
-         *quickCheckInByPolice = new QPushButton;
-    setText(EditMasterFast, "quick_reg_model");
-    EditMasterFast->setIcon(icon("key"));
-    setText(EditR, "res_model");
-    EditR->setIcon(icon("calendar"));
-    setText(DoorCard, "door_card");
-    DoorCard->setIcon(icon("card"));
-    setText(quickCheckInByPolice, "board_police_check_in");
-    quickCheckInByPolice->setIcon(icon("identity"));
+    connect(states, &QPushButton::clicked, this, [this, states] {
+        auto *callout = new CalloutPanel;
+        callout->arrowStyle = "top";
+        Column changes{};
+        for (const auto &change : RoomChanges::table())
+            if (change.mode != QByteArrayView("C"))
+                changes->addWidget(callout->choice(change.name, [this, &change] { begin(change); }));
+        changes.attachTo(callout->content());
+        callout->open(states);
+    });
     Row{noMargin, EditMasterFast, EditR, clean, states, DoorCard, quickCheckInByPolice, stretch}.attachTo(actions);
     EditR->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
     DoorCard->setVisible(bool(windows.readDoorCard));
@@ -118,30 +126,7 @@ RoomStatusView::RoomStatusView()
     connect(overview, &QPushButton::toggled, chart, &ChartContainer::setOverview);
     connect(help, &QPushButton::clicked, this,
             [this, help] { (new SubListRoomHelp(look.value_or(RoomStaClass())))->open(help, true); });
-    connect(clean, &QPushButton::clicked, this, [this] { begin(*RoomChanges::find("C")); });
-    connect(states, &QPushButton::clicked, this, [this, states] {
-        auto *callout = new CalloutPanel;
-        callout->arrowStyle = "top";
-        Column column{};
-        for (const auto &change : RoomChanges::table()) {
-            if (change.mode == QByteArrayView("C"))
-                continue;
-            auto *button = new QPushButton;
-            setText(button, change.name);
-            connect(button, &QPushButton::clicked, this, [this, callout, &change] {
-                callout->close(false);
-                begin(change);
-            });
-            column->addWidget(button);
-        }
-        column.attachTo(callout->content());
-        callout->open(states);
-    });
     connect(filterPanel, &FilterPanel::filterChanged, this, [this] { chart->setItemFilter(itemFilter); });
-    connect(EditMasterFast, &QPushButton::clicked, this, [this] { beginQuick(true); });
-    connect(EditR, &QPushButton::clicked, this, [this] { beginQuick(false); });
-    connect(DoorCard, &QPushButton::clicked, this, [] { windows.readDoorCard(); });
-    connect(quickCheckInByPolice, &QPushButton::clicked, this, [] { windows.checkInByPolice("roomSta", {}); });
     connect(quickCheckInContainer, &QuickPanel::checkedIn, this, &RoomStatusView::openCheckedIn);
     connect(quickCheckInContainer, &QuickPanel::guestKnown, chart, [this] { chart->setFocus(); });
     connect(quickCheckInContainer, &QuickPanel::cancelled, this, &RoomStatusView::endMode);

@@ -81,13 +81,10 @@ void RoomToolTip::show(const RealTimeRoomSta &shown, const RoomToopTip &tip, con
     const auto state = RoomBoard::stateOf(room);
     if (room.occSta != u"O" && state != RoomBoard::OutOfOrder && state != RoomBoard::OutOfService) {
         auto *row = new QWidget;
-        auto *checkIn = new QPushButton, *reserve = new QPushButton;
-        setText(checkIn, "inlive_model");
-        setText(reserve, "res_model");
+        auto *checkIn = pushButton("inlive_model", this, [this] { Q_EMIT checkInChosen(room.rmno); });
+        auto *reserve = pushButton("res_model", this, [this] { Q_EMIT reservationChosen(room.rmno); });
         checkIn->setVisible(Views::hasClient(StaticConst::CLIENT_MASTER));
         reserve->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
-        connect(checkIn, &QPushButton::clicked, this, [this] { Q_EMIT checkInChosen(room.rmno); });
-        connect(reserve, &QPushButton::clicked, this, [this] { Q_EMIT reservationChosen(room.rmno); });
         Row{noMargin, checkIn, reserve, stretch}.attachTo(row);
         lines->addWidget(row);
     }

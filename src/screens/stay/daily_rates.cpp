@@ -138,17 +138,15 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
         return;
     auto *begin = new DateField, *end = new DateField;
     auto *price = new NumericTextinput;
-    auto *set = new QPushButton;
-    first = price;
-    begin->setSelectedDate(nights.first().rsvDate);
-    end->setSelectedDate(nights.last().rsvDate);
-    setText(set, "set_nights_price");
-    connect(set, &QPushButton::clicked, this, [=, this] {
+    auto *set = pushButton("set_nights_price", this, [=, this] {
         for (int i = 0; i < nights.size(); ++i)
             if (const auto day = nights[i].rsvDate.date();
                 day >= begin->selectedDate().date() && day <= end->selectedDate().date())
                 prices[i]->setText(price->text()); // none stays none
     });
+    first = price;
+    begin->setSelectedDate(nights.first().rsvDate);
+    end->setSelectedDate(nights.last().rsvDate);
     static_cast<QVBoxLayout *>(content()->layout())
         ->insertLayout(0, Form{"begin_date_colon", begin, br, "end_date_colon", end, br, "house_price_colon",
                                Row{noMargin, price, set}});

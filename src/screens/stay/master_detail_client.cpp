@@ -101,7 +101,7 @@ struct MasterDetailClient::Guest
 MasterDetailClient::MasterDetailClient()
     : title(new QLabel)
     , guestRow(new QHBoxLayout)
-    , btnClose(new QPushButton)
+    , btnClose(pushButton("close_label", this, [this] { container()->pop(); }))
 {
     setLook(title, "title");
     const auto part = [this](StaySummary *lines, const char *caption) {
@@ -132,8 +132,6 @@ MasterDetailClient::MasterDetailClient()
     guestRow->setAlignment(Qt::AlignLeft);
     guestRow->setContentsMargins(0, 0, 0, 0);
     people->setLayout(guestRow);
-    setText(btnClose, "close_label");
-    connect(btnClose, &QPushButton::clicked, this, [this] { container()->pop(); });
     Column{title,
            Row{noMargin,
                {part(roomSummary(stay), "cm_master_label"), 1},

@@ -33,7 +33,7 @@ RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
     , priceRemark(new ElidedLabel)
     , agencyOrderNo(new ElidedLabel)
     , vyRsvNo(new ElidedLabel)
-    , editRsvRateBtn(new QPushButton)
+    , editRsvRateBtn(pushButton("modify_label", this, [this] { editNights(); }))
 {
     makeRates();
     makeSales();
@@ -64,7 +64,6 @@ RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
         if (!this->stay->isNew())
             showTonight(nights);
     });
-    connect(editRsvRateBtn, &QPushButton::clicked, this, &RateFields::editNights);
     // What was refused in one language isn't told in another.
     followLanguage(prices.todayprice, [this] {
         for (auto *table : tables())
@@ -89,7 +88,6 @@ void RateFields::goToPartner()
 void RateFields::makeRates()
 {
     auto *nights = new QWidget;
-    setText(editRsvRateBtn, "modify_label");
     setLook(priceRemark, "muted");
     Row{noMargin, editRsvRateBtn, {priceRemark, 1}}.attachTo(nights);
     const auto hasNights = [this] { return !stay->isNew() && !stay->isDayuse() && pricing.part().days().nights() > 0; };

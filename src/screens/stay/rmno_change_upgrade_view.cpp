@@ -11,13 +11,9 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const StayRoom &before, const QStri
     const auto shown = [](const StayRoom &room, const QString &rate = {}) {
         return new QLabel(QStringList{room.rmno, room.rmtype, rate}.join("   ").trimmed());
     };
-    auto *free = new QPushButton, *paid = new QPushButton;
-    setText(free, "master_upgrade_free");
-    setText(paid, "master_upgrade_paid");
+    auto *free = pushButton("master_upgrade_free", this, [this, paidType = before.rmtype] { finish(paidType); });
     setDefaultButton(free);
-    connect(free, &QPushButton::clicked, this, [this, paidType = before.rmtype] { finish(paidType); });
-    connect(paid, &QPushButton::clicked, this, [this] { finish({}); });
     Column{Form{"master_upgrade_before_info", shown(before, rate), br, "master_upgrade_after_info", shown(after)},
-           Row{stretch, free, paid}}
+           Row{stretch, free, pushButton("master_upgrade_paid", this, [this] { finish({}); })}}
         .attachTo(content());
 }

@@ -54,15 +54,13 @@ StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now)
     sharers->setChecked(true);
     sharers->setHidden(before.masterLiveList.isEmpty());
     setLook(sum, "title");
-    auto *daily = new QPushButton;
-    setText(daily, "daily_roomrate");
-    connect(daily, &QPushButton::clicked, this, &StayLiveView::showNights);
 
     Column{Form{"rmno_colon", label(base.rmno), "house_price_colon", label(base.realRate.toString()), br,
                 "arriving_colon", label(DateUtils::format(base.arr)), "leaving_colon",
                 label(DateUtils::format(base.dep)), br, "name_colon", label(guestsOf(now)), br, "stay_longer_until",
                 newDep, "stay_longer_rate", rate},
-           Row{rule, daily, stretch}, sharers, sum, okCancel([this] { confirm(); })}
+           Row{rule, pushButton("daily_roomrate", this, [this] { showNights(); }), stretch}, sharers, sum,
+           okCancel([this] { confirm(); })}
         .attachTo(content());
     connect(newDep, &CDateInput::changed, this, [this] {
         prices.reset();

@@ -45,8 +45,8 @@ Num StayScreen::trayId(const FMasterDto &stay) { return stay.isNew() ? stay.seri
 
 StayScreen::StayScreen(const Kind &kind)
     : steps(new StepContainer)
-    , saveBtn(new QPushButton)
-    , closeBtn(new QPushButton)
+    , saveBtn(pushButton("save", this, [this] { save(); }))
+    , closeBtn(pushButton("close_label", this, [this] { close(); }))
     , kind(kind)
     , title(new QLabel)
     , notice(new QLabel)
@@ -56,11 +56,7 @@ StayScreen::StayScreen(const Kind &kind)
     notice->setFont(Theme::font(Theme::Title, true));
     notice->setIndent(Theme::size(24));
     setRefreshEnable(true);
-    setText(saveBtn, "save");
-    setText(closeBtn, "close_label");
     saveBtn->setDefault(true);
-    connect(saveBtn, &QPushButton::clicked, this, &StayScreen::save);
-    connect(closeBtn, &QPushButton::clicked, this, &StayScreen::close);
     showKey(saveBtn, Qt::ALT | Qt::Key_S);
     shortcut(this, Qt::ALT | Qt::Key_S, [this] {
         if (!saveBtn->isVisible())

@@ -16,12 +16,7 @@ void FormDialog::layOut(int pairsALine)
 
 void FormDialog::addLink(const QString &textKey, std::function<void()> function)
 {
-    auto *link = new QPushButton;
-    setText(link, textKey);
+    auto *link = choice(textKey, std::move(function));
     setLook(link, "link");
-    connect(link, &QPushButton::clicked, this, [this, function = std::move(function)] {
-        close(false);
-        guarded(function);
-    });
     buttons->insertWidget(0, link);
 }

@@ -52,15 +52,11 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
     face->setFocusPolicy(Qt::StrongFocus);
     connect(face, &QToolButton::clicked, this, &Tile::press);
 
-    auto *cancel = new QPushButton, *ok = new QPushButton;
-    setText(cancel, "cancelLabel");
-    setText(ok, "okLabel");
-    connect(cancel, &QPushButton::clicked, this, [this] { guarded([this] { doCancel(); }); });
-    connect(ok, &QPushButton::clicked, this, [this] { guarded([this] { doOk(); }); });
+    auto *ok = pushButton("okLabel", this, [this] { doOk(); });
     setLook(form, "card");
     setLook(title, "title");
     Column{title, {body, 1}, bar}.attachTo(form);
-    setControls({cancel, ok}, ok);
+    setControls({pushButton("cancelLabel", this, [this] { doCancel(); }), ok}, ok);
     form->hide();
 
     Column{noMargin, {face, 1}, {form, 1}}.attachTo(this);

@@ -60,21 +60,15 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     , datagrid(datagrid)
     , form(new QWidget)
 {
-    const auto button = [this](const char *text, auto press) {
-        auto *button = new QPushButton;
-        setText(button, text);
-        connect(button, &QPushButton::clicked, this, [=] { guarded(press); });
-        return button;
-    };
-    cancelBtn = button("cancelLabel", [this] { back(); });
-    okBtn = button("okLabel", [this] { doOk(); });
-    addBtn = button("basic:add_label", [this] { setMode(ADD_MODE); });
-    modifyBtn = button("modify_label", [this] {
+    cancelBtn = pushButton("cancelLabel", this, [this] { back(); });
+    okBtn = pushButton("okLabel", this, [this] { doOk(); });
+    addBtn = pushButton("basic:add_label", this, [this] { setMode(ADD_MODE); });
+    modifyBtn = pushButton("modify_label", this, [this] {
         if (this->datagrid->selectedItem().isValid())
             setMode(MODIFY_MODE);
     });
-    delBtn = button("delete_label", [this] { delButton_clickHandler(); });
-    otherBtn = button("other_lable", [this] { otherButton_clickHandler(); });
+    delBtn = pushButton("delete_label", this, [this] { delButton_clickHandler(); });
+    otherBtn = pushButton("other_lable", this, [this] { otherButton_clickHandler(); });
     setControls({cancelBtn, okBtn, addBtn, modifyBtn, delBtn, otherBtn}, okBtn);
     for (auto *later : {addBtn, modifyBtn, delBtn, otherBtn})
         later->hide();

@@ -96,9 +96,7 @@ ListView::ListView(const Table &table, QWidget *parent)
 QWidget *ListView::makeSearchBar()
 {
     auto *bar = new OCContainer;
-    auto *button = new QPushButton;
-    setText(button, "search_label");
-    connect(button, &QPushButton::clicked, this, &ListView::find);
+    auto *button = pushButton("search_label", this, [this] { find(); });
     Row row{noMargin};
     bool isFull = false;
     for (const auto &search : table.search) {

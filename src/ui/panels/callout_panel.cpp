@@ -15,7 +15,7 @@ CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
     , titleDisplay(new ElidedLabel)
     , topCloseButton(new QToolButton)
     , body(new QWidget)
-    , closeButton(new QPushButton)
+    , closeButton(pushButton("okLabel", this, [this] { close(); }))
 {
     if (!titleKey.isEmpty())
         setText(titleDisplay, titleKey);
@@ -24,12 +24,10 @@ CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
     topCloseButton->setIcon(icon("close"));
     topCloseButton->setAutoRaise(true);
     topCloseButton->setFocusPolicy(Qt::NoFocus);
-    setText(closeButton, "okLabel");
     connect(topCloseButton, &QToolButton::clicked, this, [this] {
         const QScopedValueRollback byCross(isCrossPressed, true);
         closeRequested();
     });
-    connect(closeButton, &QPushButton::clicked, this, [this] { close(); });
 
     Row title{{titleDisplay, 1}, topCloseButton};
     title->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(Theme::Gap), Theme::size(Theme::Gap), 0);
@@ -122,6 +120,17 @@ LayoutItem CalloutPanel::okCancel(std::function<void()> ok)
     auto *okButton = pushButton("okLabel", this, std::move(ok));
     setDefaultButton(okButton);
     return Row{stretch, okButton, pushButton("cancelLabel", this, [this] { closeRequested(); })};
+}
+
+QPushButton *CalloutPanel::choice(const QString &textKey, std::function<void()> chosen)
+{
+    auto *button = pushButton(textKey, this, [this, chosen = std::move(chosen)] {
+        const auto goOn = chosen; // the panel may be gone
+        close(false);
+        goOn();
+    });
+    setLook(button, "side");
+    return button;
 }
 
 CalloutPlace calloutPlace(const QRect &anchor, QSize panel, const QString &side, QSize window)

@@ -47,6 +47,8 @@ public:
 
     // The usual last row of a dialog. OK is the default button; Cancel does what Esc does.
     LayoutItem okCancel(std::function<void()> ok);
+    // An entry of a menu, which closes it and goes on.
+    QPushButton *choice(const QString &textKey, std::function<void()> chosen);
 
 protected:
     // Also by the cross in the title: who asks before closing, or has to answer, does it here.
