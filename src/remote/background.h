@@ -9,6 +9,11 @@ class Background
 {
 public:
     explicit Background(Reply<Fault> failure);
+    // The failure is a signal: const Background quiet(this, &Pricing::failed);
+    template <class Owner>
+    Background(Owner *owner, void (Owner::*failed)(const Fault &fault))
+        : Background(Reply<Fault>(owner, [=](const Fault &fault) { (owner->*failed)(fault); }))
+    {}
     ~Background();
     Q_DISABLE_COPY(Background)
 

@@ -116,8 +116,7 @@ struct DoorcardConfig : OperationInfo
     Q_GADGET
     FIELDS(QString, , doorcardType, fangkaType)
     FIELD(int, makeNum) // 0 for no limit
-    FIELD(int, makedNum)
-    FIELD(int, dayNum)
+    FIELDS(int, , makedNum, dayNum)
     FIELDS(QDateTime, , startDatetime, endDatetime) // times of day
     FIELDS(QString, , remark, isHalt)
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
+#include "local/codes/fields.h"
 
 // A file kept by the hotel's file service.
 struct UploadFile : OperationInfo
@@ -8,14 +9,7 @@ struct UploadFile : OperationInfo
     Q_GADGET
     FIELD(QString, serviceName) // kind of what the file belongs to
     FIELD(Num, serviceId)
-    FIELD(QString, dirCode)
-    FIELD(QString, dir)
-    FIELD(QString, name)
-    FIELD(QString, size)
-    FIELD(QString, realName)
-    FIELD(QString, remark)
-    FIELD(QString, fileType)
-    FIELD(QString, isHalt)
+    FIELDS(QString, , dirCode, dir, name, size, realName, remark, fileType, isHalt)
 };
 
 struct UploadFileLog : UploadFile

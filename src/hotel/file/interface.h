@@ -1,20 +1,17 @@
 #pragma once
 
 #include "base/entity.h"
+#include "local/codes/fields.h"
 
 // A scanned identity document.
 struct InterfacePicture : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, picType)
-    FIELD(QString, name)
+    FIELDS(QString, , picType, name)
     FIELD(QString, remark, QStringLiteral("")) // first letter of masterType and the owner's id
-    FIELD(QString, masterType)
-    FIELD(QString, masterId)
-    FIELD(QString, scanText)
+    FIELDS(QString, , masterType, masterId, scanText)
     FIELD(QByteArray, scanPic)
-    FIELD(QString, stationId)
-    FIELD(QString, linkUser)
+    FIELDS(QString, , stationId, linkUser)
     FIELD(QDateTime, linkDatetime)
     FIELD(QString, groupAccnt)
 };
@@ -27,35 +24,19 @@ struct InterfaceMap : EntityInfo
     FIELD(QDateTime, createDatetime)
     FIELD(QString, modifyUser)
     FIELD(QDateTime, modifyDatetime)
-    FIELD(QString, bizpoint)
-    FIELD(QString, intCode)
-    FIELD(QString, argsList)
-    FIELD(QString, isHalt)
+    FIELDS(QString, , bizpoint, intCode, argsList, isHalt)
 };
 
 struct InterfaceCmd : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, rmno)
-    FIELD(QString, accnt)
-    FIELD(QString, intCode)
-    FIELD(QString, intCmd)
-    FIELD(QString, cmdName)
-    FIELD(QString, argsList)
-    FIELD(QString, isDone)
-    FIELD(QString, intResult)
+    FIELDS(QString, , rmno, accnt, intCode, intCmd, cmdName, argsList, isDone, intResult)
 };
 
 struct InterfaceAction : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, accnt)
-    FIELD(QString, rmtype)
-    FIELD(QString, rmno)
-    FIELD(QString, rmnoTo)
-    FIELD(QString, intType)
-    FIELD(QString, intCmd)
-    FIELD(QString, isDone)
+    FIELDS(QString, , accnt, rmtype, rmno, rmnoTo, intType, intCmd, isDone)
     FIELD(QDateTime, wakeTime)
 };
 
@@ -63,10 +44,5 @@ struct InterfaceAction : OperationInfo
 struct PosInterfaceMap : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, code)
-    FIELD(QString, linkType)
-    FIELD(QString, descript)
-    FIELD(QString, descriptEn)
-    FIELD(QString, posCode)
-    FIELD(QString, sysCode)
+    FIELDS(QString, , code, linkType, descript, descriptEn, posCode, sysCode)
 };

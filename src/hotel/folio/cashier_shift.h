@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
+#include "local/codes/fields.h"
 #include "remote/remote.h"
 
 // The shift in which a cashier works, and how it is opened at a login.
@@ -9,15 +10,13 @@ struct AccountCashier : EntityInfo
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.entity")
     FIELD(QDateTime, bizDate)
-    FIELD(int, cashier)
-    FIELD(int, openTimes)
+    FIELDS(int, , cashier, openTimes)
     FIELD(QString, openUser, QStringLiteral(""))
     FIELD(Money, openAmount, 0)
     FIELD(QDateTime, openDatetime)
     FIELD(QString, closeUser) // the password while a shift is opened
     FIELD(QDateTime, closeDatetime)
-    FIELD(Money, closeAmount)
-    FIELD(Money, closeCash)
+    FIELDS(Money, , closeAmount, closeCash)
 };
 
 // Positions in the list of shifts.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
+#include "local/codes/fields.h"
 
 // A message of the server to users or workstations.
 struct AsyncMessage : OperationInfo
@@ -18,14 +19,10 @@ struct AsyncMessage : OperationInfo
 struct AlarmClock : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, fromClient)
-    FIELD(QString, toClient)
-    FIELD(QString, header)
-    FIELD(QString, body)
+    FIELDS(QString, , fromClient, toClient, header, body)
     FIELD(Num, accnt)
     FIELD(QDateTime, times)
-    FIELD(Num, timestamp)
-    FIELD(Num, timeToLive)
+    FIELDS(Num, , timestamp, timeToLive)
 };
 
 // A message left for a guest or an account.
@@ -38,8 +35,7 @@ struct MessageLocator : OperationInfo
     FIELD(QString, accntType, QStringLiteral(""))
     FIELD(Num, accnt, 0)
     FIELD(QString, content, QStringLiteral(""))
-    FIELD(QDateTime, activeBegin)
-    FIELD(QDateTime, activeEnd)
+    FIELDS(QDateTime, , activeBegin, activeEnd)
     FIELD(QString, printUser, QStringLiteral(""))
     FIELD(QDateTime, printDatetime)
 };
@@ -48,11 +44,8 @@ struct MessageLocator : OperationInfo
 struct Alerts : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, sta)
-    FIELD(QString, masterType)
+    FIELDS(QString, , sta, masterType)
     FIELD(Num, masterId)
-    FIELD(QString, alertType)
-    FIELD(QString, remark)
-    FIELD(QString, deleteUser)
+    FIELDS(QString, , alertType, remark, deleteUser)
     FIELD(QDateTime, deleteDatetime)
 };

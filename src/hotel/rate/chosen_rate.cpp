@@ -12,7 +12,7 @@ void ChosenRate::choose(const QString &ratecode)
     currentRoomCode.reset();
     roomCodeStr = ratecode;
     Q_EMIT changed();
-    const Background lookUp(Reply<Fault>(this, [this](const Fault &fault) { Q_EMIT failed(fault); }));
+    const Background lookUp(this, &ChosenRate::failed);
     FRoomFacadeService::findCodeRatecodeByCodeAndDate(ratecode, {}, {}, {},
                                                       {this, latestCode([this](const auto &found) {
                                                            currentRoomCode = found;
@@ -26,7 +26,7 @@ void ChosenRate::choose(const QString &ratecode, const RoomPriceVO &roomType, QD
     currentPrices.clear();
     choose(ratecode);
     Q_EMIT pricesChanged();
-    const Background lookUp(Reply<Fault>(this, [this](const Fault &fault) { Q_EMIT failed(fault); }));
+    const Background lookUp(this, &ChosenRate::failed);
     FRoomFacadeService::listRatecodeDetailByCodeAndRmtype(
         {}, ratecode, line.roomType, DateUtils::cutDateTime(DateUtils::serverTime()), lastDay.startOfDay(),
         {this, latestPrices([this](const QVariantList &days) {

@@ -310,7 +310,7 @@ void Pricing::chooseCompany(const QVariant &profile)
     if (block < 0 || type == rate.profile)
         take(base.src, text("src"));
     if (value(profile, "isGroupCompany").toBool() && block <= 0) {
-        const Background quiet({this, [this](const Fault &fault) { Q_EMIT failed(fault); }});
+        const Background quiet(this, &Pricing::failed);
         CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
     }
     // Another kind of company has no rates of this category; only a reservation takes an agent's for those of
@@ -553,7 +553,7 @@ void Pricing::confirm(const Reply<> &allowed)
     // Who has only left the price types its reason meanwhile.
     std::optional<Background> typing;
     if (!allowed)
-        typing.emplace(Reply<Fault>{this, [this](const Fault &fault) { Q_EMIT failed(fault); }});
+        typing.emplace(this, &Pricing::failed);
     UserRatePrivilegeFacadeService::discounted({}, now.paidRmtype(), now.ratecode,
                                                block < 0 ? QDateTime() : now.arr.date().startOfDay(), typed,
                                                {this, [this, typed, allowed, asked = record](bool may) {
@@ -655,7 +655,7 @@ void Pricing::findCardHolder()
     const auto cardNo = stay().masterBase.memberNo;
     if (payer().partner != RateKind::Member || cardNo.isEmpty() || !card.holder.isEmpty())
         return;
-    const Background quiet({this, [this](const Fault &fault) { Q_EMIT failed(fault); }});
+    const Background quiet(this, &Pricing::failed);
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F", {this, [this, asked = record, cardNo](const std::optional<MemberWithCardDto> &member) {
                           if (!member || asked != record || stay().masterBase.memberNo != cardNo)

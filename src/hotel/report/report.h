@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
+#include "local/codes/fields.h"
 
 // A report of the report centre.
 struct ReportCenter : OperationInfo
@@ -8,32 +9,23 @@ struct ReportCenter : OperationInfo
     Q_GADGET
     FIELD(QString, code, QStringLiteral(""))
     FIELD(QString, aliasCode)
-    FIELD(QString, descript, QStringLiteral(""))
-    FIELD(QString, descriptEn, QStringLiteral(""))
-    FIELD(QString, repCategory, QStringLiteral(""))
-    FIELD(QString, repType, QStringLiteral(""))
+    FIELDS(QString, "", descript, descriptEn, repCategory, repType)
     FIELD(QString, repDefine)
     FIELD(QString, paramWin, QStringLiteral("")) // the dialog that asks for its parameters; empty: the general one
     FIELD(QString, remark)
     FIELD(QString, isSys, QStringLiteral("F"))
     FIELD(QString, isHalt)
     FIELD(Num, listOrder, 100)
-    FIELD(QString, allowAppcode, QStringLiteral(""))
-    FIELD(QString, listSplit, QStringLiteral(""))
-    FIELD(QString, isDispatch, QStringLiteral("F"))
-    FIELD(QString, isOrientation, QStringLiteral("F"))
-    FIELD(QString, countSql)
-    FIELD(QString, licCode)
+    FIELDS(QString, "", allowAppcode, listSplit)
+    FIELDS(QString, "F", isDispatch, isOrientation)
+    FIELDS(QString, , countSql, licCode)
 };
 
 struct ReportCategory : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, code, QStringLiteral(""))
-    FIELD(QString, descript, QStringLiteral(""))
-    FIELD(QString, descriptEn, QStringLiteral(""))
-    FIELD(QString, isSys, QStringLiteral("F"))
-    FIELD(QString, isHalt, QStringLiteral("F"))
+    FIELDS(QString, "", code, descript, descriptEn)
+    FIELDS(QString, "F", isSys, isHalt)
     FIELD(int, listOrder, 100)
     FIELD(QString, isDispatch, QStringLiteral("F"))
 };
@@ -42,11 +34,8 @@ struct ReportExpressCode : OperationInfo
 {
     Q_GADGET
     FIELD(QString, paramFormName)
-    FIELD(QString, code, QStringLiteral(""))
-    FIELD(QString, descript, QStringLiteral(""))
-    FIELD(QString, descriptEn, QStringLiteral(""))
-    FIELD(QString, isSys, QStringLiteral("F"))
-    FIELD(QString, isHalt, QStringLiteral("F"))
+    FIELDS(QString, "", code, descript, descriptEn)
+    FIELDS(QString, "F", isSys, isHalt)
     FIELD(int, listOrder, 100)
     FIELD(QString, isDispatch, QStringLiteral("F"))
 };
@@ -66,16 +55,14 @@ struct ReportExpressDefine : OperationInfo
 struct ReportMy : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, reportCode)
-    FIELD(QString, reportUser)
+    FIELDS(QString, , reportCode, reportUser)
 };
 
 // A report in the list of those to be audited.
 struct ReportAudit : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, reportCode)
-    FIELD(QString, reportUser)
+    FIELDS(QString, , reportCode, reportUser)
 };
 
 // The audit of a report for one business date.
@@ -84,12 +71,9 @@ struct RepAudit : OperationInfo
     Q_GADGET
     FIELD(QDateTime, bizDate)
     FIELD(Num, repId)
-    FIELD(QString, repCode)
-    FIELD(QString, repDescript)
-    FIELD(QString, repDescriptEn)
+    FIELDS(QString, , repCode, repDescript, repDescriptEn)
     FIELD(QString, repAudit) // "T" passed, "N" not passed, anything else not audited yet
-    FIELD(QString, repAuditRemark)
-    FIELD(QString, auditUser)
+    FIELDS(QString, , repAuditRemark, auditUser)
     FIELD(QDateTime, auditDatetime)
 };
 
@@ -98,15 +82,10 @@ struct RepJourHistoryCustom : EntityInfo
 {
     Q_GADGET
     FIELD(QDateTime, bizDate)
-    FIELD(QString, code)
-    FIELD(QString, descript)
-    FIELD(QString, descriptEn)
-    FIELD(Num, day)
-    FIELD(Num, month)
-    FIELD(Num, year)
+    FIELDS(QString, , code, descript, descriptEn)
+    FIELDS(Num, , day, month, year)
     FIELD(Num, rebateDay) // corrections of the three above
-    FIELD(Num, rebateMonth)
-    FIELD(Num, rebateYear)
+    FIELDS(Num, , rebateMonth, rebateYear)
     FIELD(QString, isShow)
     FIELD(int, listOrder)
 };

@@ -2,6 +2,7 @@
 
 #include "hotel/staff/user.h"
 #include "hotel/system/hotel.h"
+#include "local/codes/fields.h"
 
 // The answer to a login.
 struct UserDto : BaseEntity
@@ -16,16 +17,10 @@ struct UserDto : BaseEntity
     FIELD(QString, authCode)
     FIELD(QDateTime, currentDate)
     FIELD(QString, loginType)
-    FIELD(QDateTime, loginTimeClient)
-    FIELD(QDateTime, loginTimeAppServer)
-    FIELD(QString, idle)
-    FIELD(QString, version)
+    FIELDS(QDateTime, , loginTimeClient, loginTimeAppServer)
+    FIELDS(QString, , idle, version)
     FIELD(QDateTime, bizDate)
-    FIELD(QString, bizDateStr)
-    FIELD(QString, alert)
-    FIELD(QString, alertFlag)
-    FIELD(QString, buildingStr)
-    FIELD(QString, cashier)
+    FIELDS(QString, , bizDateStr, alert, alertFlag, buildingStr, cashier)
 
     // Who is working where, as every call to the server says it: no rights, no passwords.
     UserDto simpleUserDto() const;
@@ -35,15 +30,10 @@ struct LoginAppDto : BaseEntity
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELD(QString, token)
-    FIELD(QString, mac)
+    FIELDS(QString, , token, mac)
     FIELD(QString, computerName, QStringLiteral(""))
-    FIELD(QString, ip)
-    FIELD(QString, appType)
-    FIELD(QString, loginType)
-    FIELD(QString, loginTypeCode)
-    FIELD(QDateTime, loginTimeClient)
-    FIELD(QDateTime, runTimeClient)
+    FIELDS(QString, , ip, appType, loginType, loginTypeCode)
+    FIELDS(QDateTime, , loginTimeClient, runTimeClient)
     FIELD(QString, clientType)
 };
 
@@ -53,16 +43,12 @@ struct SessionDto : BaseEntity
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, workStationId)
-    FIELD(Num, hotelGroupId)
-    FIELD(Num, hotelId)
-    FIELD(QString, userId)
-    FIELD(QString, loginType)
-    FIELD(QDateTime, loginTimeClient)
-    FIELD(QDateTime, loginTimeAppserver)
+    FIELDS(Num, , hotelGroupId, hotelId)
+    FIELDS(QString, , userId, loginType)
+    FIELDS(QDateTime, , loginTimeClient, loginTimeAppserver)
     FIELD(QString, appId)
     FIELD(QDateTime, bizDate)
-    FIELD(QString, bizDateStr)
-    FIELD(QString, cashier)
+    FIELDS(QString, , bizDateStr, cashier)
 };
 
 struct QRCodeRSDto : Record
@@ -71,26 +57,13 @@ struct QRCodeRSDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(int, resultCode)
     FIELD(QString, resultMessage)
-    FIELD(int, expireSeconds)
-    FIELD(int, sceneId)
+    FIELDS(int, , expireSeconds, sceneId)
     FIELD(QString, url)
     FIELD(QByteArray, qrCodeByte)
-    FIELD(QString, token)
-    FIELD(QString, openId)
-    FIELD(QString, userCode)
-    FIELD(QString, qrcodeId)
-    FIELD(QString, message)
+    FIELDS(QString, , token, openId, userCode, qrcodeId, message)
     FIELD(QVariant, req)
-    FIELD(QString, status)
-    FIELD(QString, code)
-    FIELD(QString, selectCashier)
-    FIELD(QString, hotelGroupCode)
-    FIELD(QString, hotelCode)
-    FIELD(QString, hotelGroupId)
-    FIELD(QString, hotelId)
-    FIELD(QString, type)
-    FIELD(QString, title)
-    FIELD(QString, promptMsg)
+    FIELDS(QString, , status, code, selectCashier, hotelGroupCode, hotelCode, hotelGroupId, hotelId, type, title,
+           promptMsg)
     FIELD(QDateTime, createDatetime) // when the code arrived, by the server's clock
 };
 
@@ -99,8 +72,6 @@ struct PropertiesLanDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELD(QString, key)
-    FIELD(QString, descript)
-    FIELD(QString, descriptEn)
+    FIELDS(QString, , key, descript, descriptEn)
     FIELD(bool, visable)
 };

@@ -1,48 +1,34 @@
 #pragma once
 
 #include "base/entity.h"
+#include "local/codes/fields.h"
 
 struct User : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, code)
-    FIELD(QString, name)
-    FIELD(QString, nameEn)
+    FIELDS(QString, , code, name, nameEn)
     FIELD(Num, deptId)
-    FIELD(QString, deptCode)
-    FIELD(QString, job)
-    FIELD(QString, sex)
-    FIELD(QString, phone)
-    FIELD(QString, mobile)
-    FIELD(QString, email)
+    FIELDS(QString, , deptCode, job, sex, phone, mobile, email)
     FIELD(QDateTime, loginDate)
     FIELD(int, cashier) // shift of the running session, 1 to 4
-    FIELD(QString, isFuncSpecial)
-    FIELD(QString, isHalt)
+    FIELDS(QString, , isFuncSpecial, isHalt)
     FIELD(Num, cacheId)
     FIELD(int, listOrder)
     FIELD(QString, extraFlag, QStringLiteral("00000000000000000000"))
     FIELD(Num, saveId)
-    FIELD(QString, cardno)
-    FIELD(QString, password)
+    FIELDS(QString, , cardno, password)
     FIELD(QDateTime, lockDate)
     FIELD(QString, language)
     FIELD(QDateTime, birth)
-    FIELD(QString, lockStatus)
-    FIELD(QString, bb)
-    FIELD(QString, country)
-    FIELD(QString, authPassword)
+    FIELDS(QString, , lockStatus, bb, country, authPassword)
 };
 
 struct UserDept : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, code)
-    FIELD(QString, parentCode)
+    FIELDS(QString, , code, parentCode)
     FIELD(Num, parentId)
-    FIELD(QString, descript)
-    FIELD(QString, descriptEn)
-    FIELD(QString, isHalt)
+    FIELDS(QString, , descript, descriptEn, isHalt)
     FIELD(QString, isGroup, QStringLiteral("F"))
     FIELD(Num, cacheId)
     FIELD(int, listOrder)
@@ -52,14 +38,10 @@ struct UserDept : OperationInfo
 struct UserRole : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, code)
-    FIELD(QString, descript)
-    FIELD(QString, descriptEn)
-    FIELD(Num, parentId)
-    FIELD(Num, cacheId)
+    FIELDS(QString, , code, descript, descriptEn)
+    FIELDS(Num, , parentId, cacheId)
     FIELD(QString, isHalt)
-    FIELD(QString, isGroup, QStringLiteral("F"))
-    FIELD(QString, isSys, QStringLiteral("F"))
+    FIELDS(QString, "F", isGroup, isSys)
     FIELD(QString, brands)
     FIELD(int, listOrder)
     FIELD(Num, saveId)
@@ -69,12 +51,9 @@ struct UserRole : OperationInfo
 struct UserAuth : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, code)
-    FIELD(QString, parentCode)
+    FIELDS(QString, , code, parentCode)
     FIELD(Num, parentId)
-    FIELD(QString, appCode)
-    FIELD(QString, descript)
-    FIELD(QString, descriptEn)
+    FIELDS(QString, , appCode, descript, descriptEn)
     FIELD(QString, authFlag) // may a supervisor grant it? 0 no, 1 with password, 2 without
     FIELD(QString, isHalt)
     FIELD(int, listOrder)
@@ -100,20 +79,14 @@ struct UserAuthCacheCustom : OperationInfo
 struct UserRatePrivilege : OperationInfo
 {
     Q_GADGET
-    FIELD(Num, userId)
-    FIELD(Num, ratio)
+    FIELDS(Num, , userId, ratio)
 };
 
 // A supervisor let a user do one thing.
 struct UserAuthTemp : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, authCode)
-    FIELD(QString, authContent)
-    FIELD(QString, accnt)
-    FIELD(QString, guestName)
-    FIELD(QString, operUser)
-    FIELD(QString, authUser)
+    FIELDS(QString, , authCode, authContent, accnt, guestName, operUser, authUser)
     FIELD(QDateTime, bizDate)
     FIELD(QString, isGive)
     FIELD(QDateTime, giveDatetime)
@@ -123,21 +96,13 @@ struct UserAuthTemp : OperationInfo
 struct VyFans : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, userCode)
-    FIELD(QString, fansType)
-    FIELD(QString, fansId)
-    FIELD(QString, remark)
+    FIELDS(QString, , userCode, fansType, fansId, remark)
 };
 
 struct VyFansPolling : OperationInfo
 {
     Q_GADGET
-    FIELD(Num, sceneId)
-    FIELD(Num, expireSeconds)
+    FIELDS(Num, , sceneId, expireSeconds)
     FIELD(QDateTime, lastCheckTime)
-    FIELD(QString, isDone)
-    FIELD(QString, resultCode)
-    FIELD(QString, resultMessage)
-    FIELD(QString, imgUrl)
-    FIELD(QString, remark)
+    FIELDS(QString, , isDone, resultCode, resultMessage, imgUrl, remark)
 };

@@ -2,6 +2,7 @@
 
 #include "hotel/reservation/reservation.h"
 #include "hotel/stay/stay_parts.h"
+#include "local/codes/fields.h"
 
 // A stay with all that belongs to it: a reservation, a guest in a room, somebody who shares the room, or a house
 // account. It travels whole, there and back.
@@ -24,19 +25,8 @@ struct FMasterDto : Record
     FIELD(QVariant, value) // what the room board chose for a new reservation
     FIELD(QString, selectedStepName)
     FIELD(bool, isTray) // was parked
-    FIELD(QString, rmtypeDes)
-    FIELD(QString, idtypeDes)
-    FIELD(QString, sexDes)
-    FIELD(QString, ratecodeCateDes)
-    FIELD(QString, ratecodeDes)
-    FIELD(QString, companyDes)
-    FIELD(QString, marketDes)
-    FIELD(QString, srcDes)
-    FIELD(QString, channelDes)
-    FIELD(QString, salemanDes)
-    FIELD(QString, cmsCodeDes)
-    FIELD(QString, rsvTypeDes)
-    FIELD(QString, cardName)
+    FIELDS(QString, , rmtypeDes, idtypeDes, sexDes, ratecodeCateDes, ratecodeDes, companyDes, marketDes, srcDes,
+           channelDes, salemanDes, cmsCodeDes, rsvTypeDes, cardName)
     FIELD(QString, locked) // "T": the booking centre keeps the reservation's dates, rooms and rates
     FIELD(QList<RsvSrc>, rsvSrcList)
     FIELD(QList<FMasterDto>, masterLiveList) // who shares the room

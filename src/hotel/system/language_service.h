@@ -1,17 +1,14 @@
 #pragma once
 
 #include "hotel/staff/login.h"
+#include "local/codes/fields.h"
 #include "remote/remote.h"
 
 // A text of the hotel group's own in several languages, such as the name of a room type.
 struct Lang : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, zhCn)
-    FIELD(QString, zhTw)
-    FIELD(QString, enUs)
-    FIELD(QString, koKr)
-    FIELD(QString, jaJp)
+    FIELDS(QString, , zhCn, zhTw, enUs, koKr, jaJp)
     FIELD(QString, isHalt, QLatin1String("F"))
 };
 

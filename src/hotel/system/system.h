@@ -1,20 +1,15 @@
 #pragma once
 
 #include "base/entity.h"
+#include "local/codes/fields.h"
 
 // What the quick search offers besides stays.
 struct SearchBar : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, code)
-    FIELD(QString, searchCode)
-    FIELD(QString, descript)
-    FIELD(QString, descriptEn)
+    FIELDS(QString, , code, searchCode, descript, descriptEn)
     FIELD(int, listOrder)
-    FIELD(QString, winName)
-    FIELD(QString, winType)
-    FIELD(QString, winParam)
-    FIELD(QString, isStandard)
+    FIELDS(QString, , winName, winType, winParam, isStandard)
 };
 
 // What the quick search finds.
@@ -24,8 +19,7 @@ struct SmartDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QList<SearchBar>, ls)
     FIELD(QVariantList, lm) // stays and profiles that match
-    FIELD(QVariantList, lm1)
-    FIELD(QVariantList, lm2)
+    FIELDS(QVariantList, , lm1, lm2)
     FIELD(QString, type)
 };
 
@@ -33,6 +27,5 @@ struct ProgressBar : OperationInfo
 {
     Q_GADGET
     FIELD(QString, item)
-    FIELD(Num, total, 0)
-    FIELD(Num, processed, 0)
+    FIELDS(Num, 0, total, processed)
 };
