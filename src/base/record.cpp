@@ -204,6 +204,10 @@ bool convertTo(const QMetaType &type, void *target, const QVariant &value)
         }
         return take(type, target, list.constData());
     }
+    if (type == QMetaType::fromType<QVariantMap>() && RecordType::of(value.metaType())) {
+        const auto map = toMap(value);
+        return take(type, target, &map);
+    }
     if (!record)
         return QMetaType::convert(value.metaType(), value.constData(), type, target);
     const auto converted = toRecord(*record, value);

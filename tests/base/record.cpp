@@ -66,6 +66,9 @@ private Q_SLOTS:
         QCOMPARE(row.spares.size(), 2);
         QCOMPARE(row.spares[0].count, 7);
         QCOMPARE(toRecord<Bed>(toMap(bed)), row);
+        QVariantMap plain; // for callers that don't know the record
+        QVERIFY(convertTo(QMetaType::fromType<QVariantMap>(), &plain, bed));
+        QCOMPARE(plain["price"].value<Money>(), row.price);
     }
 
     void comparesEveryField()

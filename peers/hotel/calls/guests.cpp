@@ -1,6 +1,7 @@
 #include "practice_hotel.h"
 
 #include "hotel/guest/guest.h"
+#include "hotel/guest/guest_profile.h"
 #include "hotel/sales/market_activity.h"
 
 namespace {
@@ -17,7 +18,10 @@ QVariant validateIdCardNo(Call &, const QString &number)
         sum += number[i].digitValue() * weights[i];
     if (sum < 0 || number[17].toUpper() != QLatin1Char("10X98765432"[sum % 11]))
         return {};
-    return QVariantMap{{"birth", birth.startOfDay()}, {"sex", number[16].digitValue() % 2 ? "1" : "2"}};
+    IdentityCardVO holder;
+    holder.birth = birth.startOfDay();
+    holder.sex = number[16].digitValue() % 2 ? "1" : "2";
+    return QVariant::fromValue(holder);
 }
 
 // Only the names that are practised with.
