@@ -140,37 +140,35 @@ void open(QWidget *button)
 
 void connectWindows()
 {
-    MessageLink::openStay = [](Num id) { openStay(id); };
-    windows.quickSearch = []() -> QWidget * { return new QuickSearch; };
-    windows.marquee = []() -> QWidget * { return new MarqueeClient; };
-    windows.dayUse = open<DayUsePanel>;
-    windows.userInfo = [](QWidget *) { UserInfoView::open(); };
-    windows.changePassword = [](QWidget *) { PwdUpdateView::open(); };
-    windows.tray = open<TrayPanel>;
-    windows.staffLink = open<VyFansMain>;
-    windows.findMember = [](const QString &use, const auto &picked) {
-        return ListMemberQueryWnd::open({}, picked, use);
+    windows = {
+        .quickSearch = []() -> QWidget * { return new QuickSearch; },
+        .tray = open<TrayPanel>,
+        .dayUse = open<DayUsePanel>,
+        .staffLink = open<VyFansMain>,
+        .userInfo = [](QWidget *) { UserInfoView::open(); },
+        .changePassword = [](QWidget *) { PwdUpdateView::open(); },
+        .holdsUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); },
+        .latestVersion =
+            [] {
+                const auto &version = VersionUtil::getInstance();
+                return Windows::Version{version.description, version.versionUrl};
+            },
+        .marquee = []() -> QWidget * { return new MarqueeClient; },
+        .lock = TimeOutWnd::lock,
+        .checkVersion = [] { UpdateChain::getInstance().checkVersion(); },
+        .readDoorCard = DoorCardReader::readCard,
+        .findMember = [](const QString &use, const auto &picked) { return ListMemberQueryWnd::open({}, picked, use); },
+        .rebuildReports = nullptr, // not in this version, which says so
+        .printAccount = printAccount,
+        .billHistory = printBillHistory,
+        .invoice = requestInvoice,
+        .offlineCredit = openOfflineCredit,
+        .checkInByPolice = [](const QString &orgPage,
+                              const QString &rmno) { (new MasterCheckInByPolice(orgPage, rmno))->open(); },
     };
-    // Not in this version
-    windows.rebuildReports = nullptr;
-
+    MessageLink::openStay = [](Num id) { openStay(id); };
+    connectCardPayments();
+    connectCardDesk();
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &StaySave::resume);
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, &RateCodeExpireWnd::checkRateCodeExpireDate);
-    windows.holdsUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); };
-    windows.printAccount = printAccount;
-    windows.billHistory = printBillHistory;
-    connectCardPayments();
-    windows.invoice = requestInvoice;
-    windows.offlineCredit = openOfflineCredit;
-    connectCardDesk();
-    windows.readDoorCard = DoorCardReader::readCard;
-    windows.checkInByPolice = [](const QString &orgPage, const QString &rmno) {
-        (new MasterCheckInByPolice(orgPage, rmno))->open();
-    };
-    windows.lock = TimeOutWnd::lock;
-    windows.checkVersion = [] { UpdateChain::getInstance().checkVersion(); };
-    windows.latestVersion = [] {
-        const auto &version = VersionUtil::getInstance();
-        return Windows::Version{version.description, version.versionUrl};
-    };
 }

@@ -19,12 +19,7 @@ class GuestStays : public QObject
     }
 
 private Q_SLOTS:
-    void aGuestMovesAndIsWoken_data()
-    {
-        QTest::addColumn<QString>("language");
-        QTest::newRow("zh_CN") << "zh_CN";
-        QTest::newRow("en_US") << "en_US";
-    }
+    void aGuestMovesAndIsWoken_data() { inTwoLanguages(); }
     void aGuestMovesAndIsWoken()
     {
         QFETCH(QString, language);
@@ -74,7 +69,7 @@ private Q_SLOTS:
     }
 
     // Two nights more at the price of before, then two more at those of the rate code.
-    void aGuestStaysLonger_data() { aGuestMovesAndIsWoken_data(); }
+    void aGuestStaysLonger_data() { inTwoLanguages(); }
     void aGuestStaysLonger()
     {
         QFETCH(QString, language);
@@ -202,7 +197,7 @@ private Q_SLOTS:
     }
 
     // More rooms are sold than there are, on some days.
-    void roomsAreOverbooked_data() { aGuestMovesAndIsWoken_data(); }
+    void roomsAreOverbooked_data() { inTwoLanguages(); }
     void roomsAreOverbooked()
     {
         QFETCH(QString, language);
@@ -262,7 +257,7 @@ private Q_SLOTS:
         journey.picture("saved");
     }
 
-    void roomsAreCounted_data() { aGuestMovesAndIsWoken_data(); }
+    void roomsAreCounted_data() { inTwoLanguages(); }
     void roomsAreCounted()
     {
         QFETCH(QString, language);
@@ -277,7 +272,7 @@ private Q_SLOTS:
     }
 
     // What stands open at the desk while a party is in the house.
-    void roomsAreLinked_data() { aGuestMovesAndIsWoken_data(); }
+    void roomsAreLinked_data() { inTwoLanguages(); }
     void roomsAreLinked()
     {
         QFETCH(QString, language);

@@ -7,12 +7,7 @@ class PoliceCheckInJourney : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void fromTheRecordIntoTheRoom_data()
-    {
-        QTest::addColumn<QString>("language");
-        QTest::newRow("Chinese") << "zh_CN";
-        QTest::newRow("English") << "en_US";
-    }
+    void fromTheRecordIntoTheRoom_data() { inTwoLanguages(); }
     void fromTheRecordIntoTheRoom()
     {
         QFETCH(QString, language);

@@ -7,12 +7,7 @@ class RoomsJourney : public QObject
 
 private Q_SLOTS:
     // A dirty room is cleaned and sold to who stands at the desk, without the mouse where keys are quicker.
-    void fromDirtyToOccupied_data()
-    {
-        QTest::addColumn<QString>("language");
-        QTest::newRow("Chinese") << "zh_CN";
-        QTest::newRow("English") << "en_US";
-    }
+    void fromDirtyToOccupied_data() { inTwoLanguages(); }
     void fromDirtyToOccupied()
     {
         QFETCH(QString, language);
