@@ -85,10 +85,12 @@ void MasterQuickClieckStepContainer2::scanned(int index, const ScannedGuest &doc
 
 bool MasterQuickClieckStepContainer2::isAwaited(int index, const ScannedGuest &document)
 {
-    const auto &[name, idNo] = std::tie(guests->at(index).masterGuest.name, guests->at(index).masterGuest.idNo);
-    const bool isReserved = index == 0 && stay->masterBase.sta == StaySta::RESERVED;
-    return name.isEmpty() || name == StaticConst::NoName ||
-           (idNo.isEmpty() && (name == document.name || (isReserved && name == stay.loaded().masterGuest.name)));
+    const auto &guest = guests->at(index).masterGuest;
+    const auto &booked = stay.loaded();
+    const bool isBooked =
+        index == 0 && booked.masterBase.sta == StaySta::RESERVED && guest.name == booked.masterGuest.name;
+    return guest.name.isEmpty() || guest.name == StaticConst::NoName ||
+           (guest.idNo.isEmpty() && (isBooked || guest.name.compare(document.name, Qt::CaseInsensitive) == 0));
 }
 
 void MasterQuickClieckStepContainer2::offered(const QList<ScannedGuest> &documents)
