@@ -300,7 +300,8 @@ private Q_SLOTS:
             QCOMPARE(blocks[i].ratecodeCategory + ' ' + blocks[i].ratecode, "C CORP");
             QCOMPARE(blocks[i].realRate, price("CORP", blocks[i].rmtype, blocks[i].rsvArrDate));
         }
-        rows[1]->chooseRatecode("CORPB");
+        rows[1]->chooseRatecode({});
+        QCOMPARE(blocks[1].realRate, Money(0)); // nobody is told the price of another code
         QCOMPARE(base.ratecodeCategory + ' ' + base.ratecode, "C CORP");
 
         // What was reserved keeps its rate until another one is chosen, and what has a number keeps it for good.

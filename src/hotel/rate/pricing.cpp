@@ -471,8 +471,12 @@ void Pricing::askPrice()
 {
     const auto wanted = asked = question();
     priceFailed = false;
-    if (wanted.ratecode.isEmpty() || wanted.rmtype.isEmpty())
+    if (wanted.ratecode.isEmpty() || wanted.rmtype.isEmpty()) {
+        // What cost something else is not told to the caller.
+        if (guest && block >= 0)
+            takePrice(0);
         return;
+    }
     if (kind().price == RateKind::Free)
         return takePrice(0);
     if (isArranged())

@@ -146,6 +146,7 @@ RsvSrcItem *ReservationPage::newBlock()
         deleteBlock(stay, index, {whileOpen(), [this, index] {
                                       sumBlocks(*stay);
                                       showBlocks(index);
+                                      addRsvSrc->setFocus(); // the row that had it may be gone
                                       stay.edited();
                                   }});
     });
