@@ -42,8 +42,9 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("resrv_arrange")));
         journey.picture("saved");
         Store hotel(journey.folder.filePath("hotel.db"));
-        QCOMPARE(hotel.cell("select group_concat(rmnum || rmtype || ratecode || real_rate) from rsv_src "
-                            "where accnt = (select max(id) from master_base)")
+        QCOMPARE(hotel
+                     .cell("select group_concat(rmnum || rmtype || ratecode || real_rate) from rsv_src "
+                           "where accnt = (select max(id) from master_base)")
                      .toString(),
                  "2STCORP330,1SUCORP755");
     }
@@ -81,22 +82,15 @@ private Q_SLOTS:
         Journey journey("one-page-change");
         journey.setOption("reserve/resrveSimple", "T");
         journey.type("zhou\tmivo\n");
-        const auto open = [&] {
-            if (!journey.click("郭小雨"))
-                return false;
-            journey.type("\n");
-            return journey.shows("0 of 5 rooms assigned") && journey.click(journey.text("detail")) &&
-                   journey.shows(journey.text("simple_r_addRsvSrc"));
-        };
-        QVERIFY(open());
+        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.click("郭小雨"));
+        journey.type("\n");
+        QVERIFY(journey.shows("0 of 5 rooms assigned"));
+        QVERIFY(journey.click(journey.text("detail")));
+        QVERIFY(journey.shows(journey.text("simple_r_addRsvSrc")));
         journey.picture("shown");
-        // Looking changes nothing, and the room board comes next.
-        journey.key("Escape");
-        QVERIFY(journey.shows("OC 27"));
 
-        // Two more nights, and a room for the driver.
-        QVERIFY(journey.click("Home"));
-        QVERIFY(open());
+        // Two more nights at another price, and a room for the driver.
         QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
         journey.type("6\t");
         QVERIFY(journey.goTo(journey.text("house_price_colon")));
@@ -104,11 +98,17 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("preferential_reason")));
         journey.type("01\t");
         journey.key("Alt+A");
-        QVERIFY(journey.goTo(journey.text("room_type_colon")));
         journey.type("SK\t");
+        QVERIFY(journey.shows("272.00"));
         journey.picture("changed");
         journey.key("Alt+S");
         QVERIFY(journey.shows("0 of 6 rooms assigned"));
+
+        // Looking at it changes nothing, and the room board comes next.
+        QVERIFY(journey.click(journey.text("detail")));
+        QVERIFY(journey.shows(journey.text("simple_r_addRsvSrc")));
+        journey.key("Escape");
+        QVERIFY(journey.shows("OC 27"));
     }
 };
 

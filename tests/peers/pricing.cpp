@@ -288,8 +288,7 @@ private Q_SLOTS:
             block.rsvDepDate = block.rsvArrDate.addDays(1);
             block.rmtype = rmtype;
             stay.rsvSrcList.append(block);
-            rows.push_back(
-                std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType));
+            rows.push_back(std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType));
         }
         const auto &blocks = stay.rsvSrcList;
         for (int i = 0; i < 2; ++i) {
