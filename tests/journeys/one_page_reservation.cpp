@@ -49,6 +49,25 @@ private Q_SLOTS:
                  "2STCORP330,1SUCORP755");
     }
 
+    // Nobody gets a room for nothing because the hotel didn't answer.
+    void aMissingPriceIsAskedForAgain()
+    {
+        Journey journey("one-page-price");
+        journey.setOption("reserve/resrveSimple", "T");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.key("Ctrl+R");
+        QVERIFY(journey.shows("388.00"));
+        journey.type("Ada Brook\t");
+        journey.key("Alt+A");
+        journey.tellHotel("trouble?call=findRateCodeDetailByCodeRmtypeDate&kind=fail");
+        journey.type("SU\t");
+        QVERIFY(journey.click(journey.text("okLabel")));
+        journey.key("Alt+S");
+        QVERIFY(journey.shows("0 of 2 rooms assigned"));
+        QVERIFY(journey.shows("888.00"));
+    }
+
     // Picked on the room board, each type of them makes a block.
     void aMemberReservesRoomsOfTheBoard()
     {

@@ -77,6 +77,7 @@ void RsvSrcItem::getPageValue() { room->getPageValues(); }
 
 bool RsvSrcItem::validtePageValue()
 {
+    pricing.askAgain(); // whoever saves waits for the answer
     const auto fault = faultOf(*stay, pricing.shownBlock());
     if (auto *input = fault.field ? room->input(fault.field) : nullptr)
         return refuseField(input, fault.text);
