@@ -6,7 +6,7 @@
 #include "local/store/key_value_store.h"
 #include "local/sync.h"
 #include "practice_devices.h"
-#include "screens/checkin/document_scanner.h"
+#include "screens/guests/document_scanner.h"
 #include "screens/onepage/master_live_item.h"
 #include "ui/forms/layout.h"
 

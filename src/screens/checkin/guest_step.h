@@ -1,6 +1,6 @@
 #pragma once
 
-#include "screens/checkin/room_guests.h"
+#include "screens/guests/room_guests.h"
 #include "screens/stay/stay_step.h"
 
 class ButtonBar;

@@ -1,6 +1,6 @@
 #include "screens/onepage/guest_tiles.h"
 
-#include "screens/checkin/document_scanner.h"
+#include "screens/guests/document_scanner.h"
 #include "screens/onepage/master_live_item.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"

@@ -1,8 +1,8 @@
 #include "screens/onepage/master_live_item.h"
 
 #include "hotel/stay/stay_locks.h"
-#include "screens/checkin/guest_form.h"
-#include "screens/checkin/room_guests.h"
+#include "screens/guests/guest_form.h"
+#include "screens/guests/room_guests.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/icon.h"

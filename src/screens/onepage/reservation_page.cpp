@@ -3,7 +3,7 @@
 #include "base/language.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_locks.h"
-#include "screens/checkin/document_scanner.h"
+#include "screens/guests/document_scanner.h"
 #include "screens/onepage/rsv_src_item.h"
 #include "screens/reservation/block_fields.h"
 #include "screens/reservation/booker_names.h"

@@ -10,7 +10,7 @@
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
 #include "local/options.h"
-#include "screens/checkin/member_card_reader.h"
+#include "screens/guests/member_card_reader.h"
 #include "screens/member/list_member_query_wnd.h"
 #include "screens/rooms/room_rate_editor.h"
 #include "screens/stay/company_input.h"

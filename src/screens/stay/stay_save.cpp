@@ -17,8 +17,8 @@
 #include "local/options.h"
 #include "remote/background.h"
 #include "screens/bills/stay_bills.h"
-#include "screens/checkin/same_id_panel.h"
 #include "screens/doorcard/door_card_make.h"
+#include "screens/guests/same_id_panel.h"
 #include "ui/panels/fault_message.h"
 
 namespace {

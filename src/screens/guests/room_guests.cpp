@@ -1,4 +1,4 @@
-#include "screens/checkin/room_guests.h"
+#include "screens/guests/room_guests.h"
 
 #include "base/language.h"
 #include "hotel/guest/guest_profile.h"
@@ -7,8 +7,8 @@
 #include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
-#include "screens/checkin/document_scanner.h"
-#include "screens/checkin/identity_check.h"
+#include "screens/guests/document_scanner.h"
+#include "screens/guests/identity_check.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form.h"
 #include "ui/panels/the_alert.h"

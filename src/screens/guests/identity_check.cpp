@@ -1,4 +1,4 @@
-#include "screens/checkin/identity_check.h"
+#include "screens/guests/identity_check.h"
 
 #include "base/language.h"
 #include "hotel/guest/guest_registration.h"
@@ -8,7 +8,7 @@
 #include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "remote/background.h"
-#include "screens/checkin/same_id_panel.h"
+#include "screens/guests/same_id_panel.h"
 #include "screens/stay/shown_stay.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/popup.h"

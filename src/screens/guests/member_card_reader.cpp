@@ -1,4 +1,4 @@
-#include "screens/checkin/member_card_reader.h"
+#include "screens/guests/member_card_reader.h"
 
 #include "base/constants.h"
 #include "device/commands.h"

@@ -1,7 +1,7 @@
 #include "hotel/member/member_service.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/system/event_types.h"
-#include "screens/checkin/room_guests.h"
+#include "screens/guests/room_guests.h"
 #include "screens/member/list_member_query_wnd.h"
 
 // The guests' member cards.

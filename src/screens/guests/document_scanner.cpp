@@ -1,4 +1,4 @@
-#include "screens/checkin/document_scanner.h"
+#include "screens/guests/document_scanner.h"
 
 #include "device/commands.h"
 #include "hotel/stay/stay.h"

@@ -1,4 +1,4 @@
-#include "screens/checkin/guest_form.h"
+#include "screens/guests/guest_form.h"
 
 #include "hotel/stay/stay_locks.h"
 #include "local/codes/code_lists.h"
