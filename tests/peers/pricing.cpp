@@ -133,6 +133,11 @@ private Q_SLOTS:
         QVERIFY(known());
         QCOMPARE(base.ratecodeCategory, "P");
         QCOMPARE(base.realRate, price("PROMO", "ST", DateUtils::serverTime()));
+        base.rmtype = "XX"; // has no price
+        pricing->chosen();
+        QVERIFY(known());
+        QVERIFY(!base.realRate.isSet());
+        base.rmtype = "ST";
 
         pricing->chooseGuestType(GuestType::Agent);
         QCOMPARE(offered(), "A");

@@ -492,8 +492,10 @@ void Pricing::askPrice()
     }));
     const auto missing = [this] {
         if (block < 0)
-            return void(Q_EMIT refused("house_price_no_define"));
-        takePrice(Money());
+            Q_EMIT refused("house_price_no_define");
+        // Nothing is saved at the price of another code.
+        if (block >= 0 || guest)
+            takePrice(Money());
     };
     if (wanted.byHour) {
         FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(

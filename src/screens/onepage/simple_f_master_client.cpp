@@ -55,6 +55,7 @@ void SimpleFMasterClient::openSteps(FMasterDto stay, const QString &step)
 void SimpleFMasterClient::showSaved(const FMasterDto &answer, bool)
 {
     const bool wasNew = stay->isNew();
+    page->guests->focusFirst(); // the deposit's fields go
     show(answer);
     if (!wasNew)
         return openSteps(answer, MASTER_STEP6);
