@@ -122,6 +122,11 @@ private Q_SLOTS:
         journey.picture("page");
         QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
         journey.type("5");
+        // The steps go on with what was typed, and the page goes on with theirs.
+        QVERIFY(journey.click(journey.text("detail")));
+        QVERIFY(journey.shows(journey.text("folio_post")));
+        QVERIFY(journey.click(journey.text("detail")));
+        QVERIFY(journey.shows(journey.text("order_center_colon")));
         QVERIFY(journey.goTo(journey.text("remark")));
         journey.type("High floor\t\n"); // after the last field comes Save
         QVERIFY(journey.shows(journey.text("stay_longer_title")));

@@ -10,6 +10,7 @@
 #include "hotel/system/event_types.h"
 #include "local/options.h"
 #include "screens/bills/stay_bills.h"
+#include "screens/checkin/room_guests.h"
 #include "screens/stay/stay_live_view.h"
 #include "screens/stay/stay_save.h"
 #include "ui/forms/shortcut.h"
@@ -21,7 +22,7 @@
 CheckInScreen::CheckInScreen(const Kind &kind, Pricing::Asks asks)
     : StayScreen(kind)
     , pricing([this]() -> FMasterDto & { return *stay; }, asks)
-    , printBtn(pushButton("print_label", this, [this] { printRegistration(shownGuest()); }))
+    , printBtn(pushButton("print_label", this, [this] { printRegistration(guests->shownGuest()); }))
     , policeCheckin(pushButton("board_police_check_in", this,
                                [this] { windows.checkInByPolice("roomItem", stay->masterBase.rmno); }))
 {
@@ -83,7 +84,7 @@ void CheckInScreen::save(bool goingOn)
 {
     getStepValues();
     // Whoever asks again while a document or the price is being looked at saves once.
-    confirmGuests(
+    guests->confirm(
         {whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] { saveKnown(goingOn); })});
 }
 
@@ -136,7 +137,7 @@ void CheckInScreen::send(bool goingOn, const QList<RsvRate> &addedNights)
     setSaving(true);
     auto *save = new StaySave(*stay, before);
     save->goesOn = goingOn;
-    save->documents = documents();
+    save->documents = guests->documents();
     // The answer may come when the screen shows something else.
     const auto isShown = [this, serial = stay->serialVersionUID] {
         return openFlag() && stay->serialVersionUID == serial;
@@ -153,7 +154,7 @@ void CheckInScreen::send(bool goingOn, const QList<RsvRate> &addedNights)
     connect(save, &StaySave::failed, this,
             [stays, goingOn](const Fault &fault) { stays(goingOn && fault.kind == Fault::Business); });
     connect(save, &StaySave::saved, this, [this, isShown, goingOn](const FMasterDto &answer) {
-        guestsSaved(answer);
+        guests->saved(answer);
         if (!isShown())
             return;
         setSaving(false);

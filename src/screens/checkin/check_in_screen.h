@@ -3,7 +3,7 @@
 #include "hotel/rate/pricing.h"
 #include "screens/stay/stay_screen.h"
 
-struct ScannedGuest;
+class GuestEntry;
 
 // A screen that checks guests in who walk in, and shows and changes stays that are in the house: what a save takes and
 // what comes of it, however the form looks.
@@ -23,12 +23,6 @@ protected:
     // A new stay may be saved on the way, without a press on the button.
     void save(bool goingOn);
 
-    // Of the form, about the guests:
-    virtual const FMasterDto &shownGuest() = 0;
-    // Goes on when all is known of them that was asked.
-    virtual void confirmGuests(const Reply<> &known) = 0;
-    virtual QHash<QString, ScannedGuest> documents() const = 0;
-    virtual void guestsSaved(const FMasterDto &answer) = 0;
     // What the user has to agree with, beside the price.
     virtual void confirmRest(const Reply<> &sure) { sure(); }
     // The room isn't clean, or somebody else has it.
@@ -36,6 +30,7 @@ protected:
     // In place of the record that was typed.
     virtual void showSaved(const FMasterDto &answer, bool goingOn) = 0;
 
+    GuestEntry *guests = nullptr; // the form's
     Pricing pricing;
     QPushButton *printBtn;
     QPushButton *policeCheckin; // of guests whom the police have registered for the room

@@ -13,7 +13,7 @@ struct ScannedGuest;
 
 // Who stays in the room: the guest of the stay and up to four who share it, one at a time. They are typed or read from
 // their documents.
-class MasterStepContainer2 : public StayStep
+class MasterStepContainer2 : public StayStep, public GuestEntry
 {
     Q_OBJECT
 
@@ -28,11 +28,9 @@ public:
     void confirm(const Reply<> &allowed) override;
 
     void addGuest();
-    const FMasterDto &shownGuest() { return guest(); }
-    // What the guests were read from, by number, with the photos that have come.
-    QHash<QString, ScannedGuest> documents() const;
-    // The documents of its guests are where they belong.
-    void saved(const FMasterDto &answer);
+    const FMasterDto &shownGuest() override { return guest(); }
+    QHash<QString, ScannedGuest> documents() const override;
+    void saved(const FMasterDto &answer) override;
 
 protected:
     // For another way into the house.

@@ -2,7 +2,6 @@
 
 #include "app/actions.h"
 #include "base/language.h"
-#include "device/scan.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/shared_state.h"
 #include "screens/checkin/guest_step.h"
@@ -27,7 +26,7 @@ FMasterClient::FMasterClient()
     auto *detailBtn = pushButton("detail", this, [this, money] {
         getStepValues();
         if (Views::prefers(StaticConst::CLIENT_SIMPLE_MASTER))
-            Views::openClient(StaticConst::CLIENT_SIMPLE_MASTER, QVariant::fromValue(*stay));
+            Views::openClient(StaticConst::CLIENT_SIMPLE_MASTER, handOver());
         else
             Views::openClient(StaticConst::CLIENT_MASTER_DETAIL,
                               QVariant::fromValue(StayDetail{*stay, money->singleAccount, money->linkPreAccount}));
@@ -81,14 +80,6 @@ QString FMasterClient::firstStep() const
 {
     return stay.shared()->isNew() ? StaticConst::MASTER_STEP1 : StaticConst::MASTER_STEP6;
 }
-
-const FMasterDto &FMasterClient::shownGuest() { return guestStep->shownGuest(); }
-
-void FMasterClient::confirmGuests(const Reply<> &known) { guestStep->confirm(known); }
-
-QHash<QString, ScannedGuest> FMasterClient::documents() const { return guestStep->documents(); }
-
-void FMasterClient::guestsSaved(const FMasterDto &answer) { guestStep->saved(answer); }
 
 void FMasterClient::chooseOtherRoom() { steps->setSelected(StaticConst::MASTER_STEP1); }
 

@@ -15,10 +15,6 @@ public:
 
 protected:
     QString firstStep() const override;
-    const FMasterDto &shownGuest() override;
-    void confirmGuests(const Reply<> &known) override;
-    QHash<QString, ScannedGuest> documents() const override;
-    void guestsSaved(const FMasterDto &answer) override;
     void chooseOtherRoom() override;
     void showSaved(const FMasterDto &answer, bool goingOn) override;
 

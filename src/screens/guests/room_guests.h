@@ -11,6 +11,20 @@ class QLineEdit;
 struct MemberWithCardDto;
 struct VipGuestInfoDto;
 
+// The part of a form that has the guests, for the screen that saves them.
+class GuestEntry
+{
+public:
+    virtual ~GuestEntry() = default;
+    virtual const FMasterDto &shownGuest() = 0;
+    // Goes on when all is known of them that was asked.
+    virtual void confirm(const Reply<> &allowed) = 0;
+    // What they were read from, by number, with the photos that have come.
+    virtual QHash<QString, ScannedGuest> documents() const = 0;
+    // The documents are where they belong.
+    virtual void saved(const FMasterDto &answer) = 0;
+};
+
 // Who stays in the room of the stay that is shown: its main guest, who is number 0, and those who share the room. What
 // follows when one of them is entered is the same in every form. The form tells what the user did, and shows a guest
 // again when the hotel knew more. An answer goes to the guest whom it was asked for, wherever the user is by then. Of

@@ -15,7 +15,7 @@ class QVBoxLayout;
 //     validate();
 //     confirm({...});    // as a step of a stay does
 //     save->documents = guests->documents();   and   guests->saved(answer);
-class GuestTiles : public OCContainer
+class GuestTiles : public OCContainer, public GuestEntry
 {
     Q_OBJECT
 
@@ -28,17 +28,17 @@ public:
     void getPageValues();
     void setEditable(bool isOn);
     bool validate();
-    void confirm(const Reply<> &allowed) { guests->confirm(allowed); }
+    void confirm(const Reply<> &allowed) override { guests->confirm(allowed); }
 
     // For Alt+A of the form, too.
     void addGuest();
     void focusFirst();
     // Of the main guest.
     QWidget *memberNo() const;
-    const FMasterDto &selectedGuest() { return guests->at(selected); }
+    const FMasterDto &shownGuest() override { return guests->at(selected); }
 
-    QHash<QString, ScannedGuest> documents() const;
-    void saved(const FMasterDto &answer) { guests->saved(answer); }
+    QHash<QString, ScannedGuest> documents() const override;
+    void saved(const FMasterDto &answer) override { guests->saved(answer); }
 
 private:
     void select(int index);

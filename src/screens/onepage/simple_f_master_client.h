@@ -15,16 +15,10 @@ public:
 
 protected:
     QString firstStep() const override;
-    const FMasterDto &shownGuest() override;
-    void confirmGuests(const Reply<> &known) override;
-    QHash<QString, ScannedGuest> documents() const override;
-    void guestsSaved(const FMasterDto &answer) override;
     void confirmRest(const Reply<> &sure) override;
     void chooseOtherRoom() override;
     void showSaved(const FMasterDto &answer, bool goingOn) override;
 
 private:
-    void openSteps(FMasterDto stay, const QString &step);
-
     WalkInPage *page;
 };

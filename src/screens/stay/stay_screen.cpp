@@ -321,6 +321,16 @@ QVariant StayScreen::returnHistroyData()
     return parked ? QVariant::fromValue(*parked) : QVariant::fromValue(*stay);
 }
 
+QVariant StayScreen::handOver(const QString &step)
+{
+    getStepValues();
+    if (stay.isChanged())
+        return returnHistroyData();
+    auto record = *stay;
+    record.selectedStepName = step;
+    return QVariant::fromValue(record);
+}
+
 void StayScreen::refresh()
 {
     setSaving(false);

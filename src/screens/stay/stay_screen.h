@@ -61,6 +61,8 @@ protected:
     void show(const FMasterDto &record);
     // Has all steps write into the record.
     void getStepValues();
+    // For another screen that goes on with the stay, with what was typed here or on a step of its own.
+    QVariant handOver(const QString &step = {});
     // Beside the title, where one looks; gone with the next step.
     void tell(const QString &text);
     // Whoever saves once more waits for the answer.
