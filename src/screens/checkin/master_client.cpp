@@ -22,6 +22,7 @@ FMasterClient::FMasterClient()
     , guestStep(new MasterStepContainer2(stay))
     , rateStep(new MasterStepContainer3(stay, pricing))
 {
+    guests = guestStep;
     auto *money = new StepReciveMoney(stay);
     auto *detailBtn = pushButton("detail", this, [this, money] {
         getStepValues();
