@@ -10,7 +10,7 @@
 #include "hotel/system/event_types.h"
 #include "local/options.h"
 #include "screens/bills/stay_bills.h"
-#include "screens/checkin/room_guests.h"
+#include "screens/guests/room_guests.h"
 #include "screens/stay/stay_live_view.h"
 #include "screens/stay/stay_save.h"
 #include "ui/forms/shortcut.h"
