@@ -139,25 +139,25 @@ private Q_SLOTS:
         QVERIFY(!base.realRate.isSet());
         base.rmtype = "ST";
 
-        pricing->chooseGuestType(GuestType::Agent);
+        pricing->chooseGuestType(GuestKind::Agent);
         QCOMPARE(offered(), "A");
         QVERIFY(base.ratecode.isEmpty());
         // An agency that was searched as well.
         pricing->chooseCompany(QVariantMap{{"id", 5}, {"sys_cat", "A"}, {"code1", "AGENT"}});
         QCOMPARE(base.sourceId, Num(5));
-        QCOMPARE(GuestType::of(stay).order, GuestType::Agent);
+        QCOMPARE(GuestKind::of(stay).order, GuestKind::Agent);
 
-        pricing->chooseGuestType(GuestType::Member);
+        pricing->chooseGuestType(GuestKind::Member);
         QCOMPARE(base.sourceId, Num(0));
         QCOMPARE(offered(), "RMP");
         pricing->chooseRatecode("RACK");
         QVERIFY(known());
         QCOMPARE(base.ratecodeCategory, "R");
-        QCOMPARE(pricing->guestType()->order, GuestType::Member);
+        QCOMPARE(pricing->guestType()->order, GuestKind::Member);
 
         pricing->chooseClass("L");
         QVERIFY(known());
-        pricing->chooseGuestType(GuestType::Member);
+        pricing->chooseGuestType(GuestKind::Member);
         QCOMPARE(codes().section(' ', 0, 2), "L LONG LON");
         QCOMPARE(offered(), "L");
     }
@@ -235,12 +235,12 @@ private Q_SLOTS:
             QVERIFY(known());
             pricing->memberCame(member, true);
             QVERIFY(known());
-            QCOMPARE(pricing->guestType()->order, GuestType::Member);
+            QCOMPARE(pricing->guestType()->order, GuestKind::Member);
             QCOMPARE(codes().section(' ', 0, 1), with);
             QCOMPARE(base.salesman, "S01");
             pricing->memberLeft();
             QVERIFY(known());
-            QCOMPARE(pricing->guestType()->order, GuestType::Individual);
+            QCOMPARE(pricing->guestType()->order, GuestKind::Individual);
             QCOMPARE(codes().section(' ', 0, 1), without);
         }
     }
@@ -298,7 +298,7 @@ private Q_SLOTS:
         const auto &blocks = stay.rsvSrcList;
         for (int i = 0; i < 2; ++i) {
             rows[i]->load(stay, i);
-            rows[i]->chooseGuestType(GuestType::Company);
+            rows[i]->chooseGuestType(GuestKind::Company);
             rows[i]->chooseCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", "CORP"}});
             QVERIFY(known(*rows[i]));
             QCOMPARE(blocks[i].ratecodeCategory + ' ' + blocks[i].ratecode, "C CORP");
@@ -314,7 +314,7 @@ private Q_SLOTS:
         room.masterBase.masterRsvSrcId = 8;
         room.masterBase.rmno = "801";
         rows[0]->load(stay, 0);
-        rows[0]->chooseGuestType(GuestType::Individual);
+        rows[0]->chooseGuestType(GuestKind::Individual);
         QCOMPARE(blocks[0].ratecode, "CORP");
         stay.masterLinkList = {room};
         rows[0]->chooseRatecode("RACK");

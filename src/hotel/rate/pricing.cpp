@@ -58,7 +58,7 @@ constexpr ClassRates classes[] = {{'F', '1', "rate_code_category", "walkin", "de
 
 Pricing::Pricing(std::function<FMasterDto &()> stay, Asks asks)
     : stay(std::move(stay))
-    , guest(asks == ForGuestType ? &GuestType::of(GuestType::Individual) : nullptr)
+    , guest(asks == ForGuestType ? &GuestKind::of(GuestKind::Individual) : nullptr)
 {}
 
 template <class F>
@@ -105,7 +105,7 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     whenKnown = {};
     block = shownBlock;
     if (guest)
-        guest = &GuestType::of(stay());
+        guest = &GuestKind::of(stay());
     flag = kind().flag;
     asked = question();
     // The blocks of a reservation are for the same company and card.
@@ -262,7 +262,7 @@ void Pricing::chooseClass(const QString &rsvClass)
     now.ratecodeCategory = category;
     Q_EMIT daysChanged();
     if (guest)
-        guest = &GuestType::of(rsvClass == u"G" ? GuestType::Group : GuestType::Individual);
+        guest = &GuestKind::of(rsvClass == u"G" ? GuestKind::Group : GuestKind::Individual);
     beginKind();
     if (isReservation && rsvClass == u"G")
         for (auto &other : stay().rsvSrcList)
@@ -275,9 +275,9 @@ void Pricing::chooseClass(const QString &rsvClass)
     Q_EMIT changed();
 }
 
-void Pricing::chooseGuestType(GuestType::Order type)
+void Pricing::chooseGuestType(GuestKind::Order type)
 {
-    guest = &GuestType::of(type);
+    guest = &GuestKind::of(type);
     const auto now = part();
     // What was reserved keeps its rate until another one is chosen.
     const auto own = hasOwnRates() || (block >= 0 && !stay().isNew()) ? now.ratecode : QString();
@@ -289,7 +289,7 @@ void Pricing::chooseGuestType(GuestType::Order type)
     now.ratecode = own;
     // The guest has shown a card already.
     if (const auto &cardNo = stay().masterBase.memberNo;
-        type == GuestType::Member && own.isEmpty() && !cardNo.isEmpty())
+        type == GuestKind::Member && own.isEmpty() && !cardNo.isEmpty())
         return chooseCard(cardNo, true);
     chosen();
 }
@@ -383,7 +383,7 @@ QStringList Pricing::offeredCategories() const
     if (guest && !hasOwnRates())
         flags = QLatin1String(guest->offered);
     // Who reserves a room may do so for a month.
-    if (block >= 0 && guest && guest->order == GuestType::Individual)
+    if (block >= 0 && guest && guest->order == GuestKind::Individual)
         flags += u'7';
     if (block >= 0 || guest)
         for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
@@ -680,7 +680,7 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf)
     auto &base = stay().masterBase;
     const QString holder = isSelf ? "T" : "F";
     if (guest && !hasAgreedRate()) {
-        guest = &GuestType::of(GuestType::Member);
+        guest = &GuestKind::of(GuestKind::Member);
         card.holder = member.name;
         take(base.salesman, member.salesman);
         Q_EMIT changed();
@@ -736,7 +736,7 @@ void Pricing::memberLeft()
         return;
     base.memberNo = "";
     if (guest)
-        guest = &GuestType::of(GuestType::Individual);
+        guest = &GuestKind::of(GuestKind::Individual);
     if (hasOwnRates())
         return void(Q_EMIT changed());
     const auto usual = [](const char *item) { return option("walkin", item); };

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/member/member.h"
-#include "hotel/rate/guest_type.h"
+#include "hotel/rate/guest_kind.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_time.h"
@@ -48,7 +48,7 @@ public:
     // Who brings the rate along.
     const RateKind &payer() const;
     // None where the form asks for a category.
-    const GuestType *guestType() const { return guest; }
+    const GuestKind *guestType() const { return guest; }
     // Long stays and those by the hour have rates of their own, whoever comes.
     bool hasOwnRates() const;
     bool isByHour() const { return block < 0 && stay().isDayuse(); }
@@ -60,7 +60,7 @@ public:
     void chosen();
     // "F" by nights, "D" by hours, "L" long, "G" a group; only a new one takes days and rates with it.
     void chooseClass(const QString &rsvClass);
-    void chooseGuestType(GuestType::Order type);
+    void chooseGuestType(GuestKind::Order type);
     // A row of the company search; none when the company was taken out.
     void chooseCompany(const QVariant &profile);
     void chooseRatecode(const QString &code);
@@ -149,7 +149,7 @@ private:
     Reply<Fault> unanswered(std::function<void()> then = {});
 
     const std::function<FMasterDto &()> stay;
-    const GuestType *guest;
+    const GuestKind *guest;
     int block = -1;
     QTime usualDeparture;
     char flag = 0;    // of the category that was handled last

@@ -24,7 +24,7 @@
 ReservationPage::ReservationPage(ShownStay &stay)
     : StayStep(stay)
     , names(new BookerNames(stay))
-    , guestGroup(new ButtonBar(GuestType::captions() << GuestType::of(GuestType::Group).caption))
+    , guestGroup(new ButtonBar(GuestKind::captions() << GuestKind::of(GuestKind::Group).caption))
     , scanner(new DocumentScanner(10, false))
     , addRsvSrc(new QPushButton(icon("add"), {}))
     , rsvNo(new QLabel)
@@ -113,7 +113,7 @@ ReservationPage::ReservationPage(ShownStay &stay)
             name->setText(document.name.trimmed());
         names->splitName();
     });
-    connect(guestGroup, &ButtonBar::changed, this, [this](int type) { chooseGuest(GuestType::Order(type)); });
+    connect(guestGroup, &ButtonBar::changed, this, [this](int type) { chooseGuest(GuestKind::Order(type)); });
     connect(addRsvSrc, &QPushButton::clicked, this, &ReservationPage::addBlock);
     // All blocks are for the same company or card.
     connect(partners->companyInput, &DropField::changed, this, [this] {
@@ -183,10 +183,10 @@ void ReservationPage::addBlock()
     blocks.last()->focusRmtype();
 }
 
-void ReservationPage::chooseGuest(GuestType::Order type)
+void ReservationPage::chooseGuest(GuestKind::Order type)
 {
     auto &rsvClass = stay->masterBase.rsvClass;
-    const auto before = std::exchange(rsvClass, type == GuestType::Group ? StayClass::GROUP : StayClass::ORDINARY);
+    const auto before = std::exchange(rsvClass, type == GuestKind::Group ? StayClass::GROUP : StayClass::ORDINARY);
     for (auto *block : std::as_const(blocks)) {
         // Rates of a group aren't for individual guests, nor theirs for a group.
         if (before != rsvClass)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/rate/guest_type.h"
+#include "hotel/rate/guest_kind.h"
 #include "screens/stay/stay_step.h"
 
 class BookerNames;
@@ -38,7 +38,7 @@ private:
     void showBlocks(int from = 0);
     void addBlock();
     RsvSrcItem *newBlock();
-    void chooseGuest(GuestType::Order type);
+    void chooseGuest(GuestKind::Order type);
     void showGuest();
     void lock();
 

@@ -64,7 +64,7 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
         .attachTo(this);
 
     connect(rates->guestGroup, &ButtonBar::changed, this, [this](int type) {
-        if (type == GuestType::Member)
+        if (type == GuestKind::Member)
             guests->memberNo()->setFocus(Qt::TabFocusReason);
     });
     connect(rates, &RateFields::nightsEdited, this, [this] { this->stay.reload(); });
@@ -160,7 +160,7 @@ QString WalkInPage::unfinished() const
 
 bool WalkInPage::validate()
 {
-    const bool lacksCard = pricing.guestType()->order == GuestType::Member && stay->masterBase.memberNo.isEmpty();
+    const bool lacksCard = pricing.guestType()->order == GuestKind::Member && stay->masterBase.memberNo.isEmpty();
     return rates->payer->check() && guests->validate() &&
            checkFields({{guests->memberNo(), !lacksCard, "member_no_empty"}}) && room->check() &&
            rates->rates->check() && (!stay->isNew() || payment->amount() == Money(0) || payment->check()) &&

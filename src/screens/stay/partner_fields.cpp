@@ -42,7 +42,7 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
     // On one page a group may come without an organiser.
     const auto hasCompany = [this] {
         const auto *guest = this->pricing.guestType();
-        return companyInput->value() > 0 || (guest && guest->order == GuestType::Group);
+        return companyInput->value() > 0 || (guest && guest->order == GuestKind::Group);
     };
     // A stay on one page has the card with its guest.
     const auto hasCard = [this] {

@@ -54,7 +54,7 @@ RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
         chosen(table);
     if (guestGroup)
         connect(guestGroup, &ButtonBar::changed, this, [this](int type) {
-            this->pricing.chooseGuestType(GuestType::Order(type));
+            this->pricing.chooseGuestType(GuestKind::Order(type));
             showEdited();
             goToPartner();
         });
@@ -95,7 +95,7 @@ void RateFields::makeRates()
         perNight{"", "daily_roomrate", nights, {.shows = hasNights}};
     auto fields = prices.fields();
     if (pricing.guestType()) {
-        guestGroup = new ButtonBar(GuestType::captions());
+        guestGroup = new ButtonBar(GuestKind::captions());
         setTextProperty(guestGroup, "accessibleName", "guest_type_colon");
         payer = new FieldTable(this, partners.fields());
         perNights = new FieldTable(this, {tonight, perNight});
@@ -226,7 +226,7 @@ void RateFields::lock()
     if (guestGroup) {
         guestGroup->setEnabled(!fixed);
         // Companies have no rates for long stays nor for those by the hour.
-        for (const auto type : {GuestType::Company, GuestType::Agent})
+        for (const auto type : {GuestKind::Company, GuestKind::Agent})
             guestGroup->button(type)->setVisible(!pricing.hasOwnRates());
     }
     editRsvRateBtn->setEnabled(LocalDBUtil::getSysOptionByCatalogItem("reserve", "use_daily_rsv_rate") == u"T");

@@ -6,7 +6,7 @@ struct FMasterDto;
 
 // Who takes a room. The forms on one page ask for it in place of a category of rates: several categories may suit, and
 // the rate code tells which it is.
-struct GuestType
+struct GuestKind
 {
     // The buttons of the choice; a group is told by the class of its reservation.
     enum Order { Individual, Member, Company, Agent, Group };
@@ -18,6 +18,6 @@ struct GuestType
     char flag;           // of the category that the choice begins with
     const char *offered; // flags of the categories whose rate codes suit
 
-    static const GuestType &of(Order order);
-    static const GuestType &of(const FMasterDto &stay);
+    static const GuestKind &of(Order order);
+    static const GuestKind &of(const FMasterDto &stay);
 };

@@ -1,11 +1,11 @@
-#include "hotel/rate/guest_type.h"
+#include "hotel/rate/guest_kind.h"
 
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay.h"
 
-const GuestType &GuestType::of(Order order)
+const GuestKind &GuestKind::of(Order order)
 {
-    static constexpr GuestType types[] = {{Individual, "simple_m_fit", "", '1', "168"},
+    static constexpr GuestKind types[] = {{Individual, "simple_m_fit", "", '1', "168"},
                                           {Member, "simple_m_mem", "vip_no_colon", '5', "516"},
                                           {Company, "simple_m_cor", "simple_m_company", '3', "3"},
                                           {Agent, "simple_m_agent", "order_center_colon", '4', "4"},
@@ -13,7 +13,7 @@ const GuestType &GuestType::of(Order order)
     return types[order];
 }
 
-QStringList GuestType::captions()
+QStringList GuestKind::captions()
 {
     QStringList texts;
     for (const auto order : {Individual, Member, Company, Agent})
@@ -21,7 +21,7 @@ QStringList GuestType::captions()
     return texts;
 }
 
-const GuestType &GuestType::of(const FMasterDto &stay)
+const GuestKind &GuestKind::of(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     const char flag = RateKind::ofCategory(base.ratecodeCategory).flag;
