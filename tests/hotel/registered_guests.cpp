@@ -48,6 +48,7 @@ private Q_SLOTS:
         QCOMPARE(names(companions(all[0], all)), "Bo");
         QCOMPARE(names(companions(all[1], all)), "Ann Ann");
         auto stay = walkIn(all[0]);
+        QCOMPARE(stay.serialVersionUID, walkIn(all[0]).serialVersionUID); // chosen again, and checked in once
         bring(stay, all[0], {all[1]});
         QCOMPARE(stay.valueMap["pglIdStr"], "1,2");
         QCOMPARE(stay.masterLiveList.size(), 1);

@@ -284,6 +284,7 @@ void StaySave::resume()
                                          TrayManager::getInstance().removeTray(stay.serialVersionUID);
                                      auto *save = new StaySave(stay, isStay ? FMasterDto() : before);
                                      save->goesOn = true;
+                                     save->isRegistered = stay.valueMap.contains("pglIdStr");
                                      save->follow(*there);
                                      sent.close();
                                  }},
