@@ -96,7 +96,7 @@ RoomFields::RoomFields(ShownStay &stay, Pricing &pricing)
     setLook(cancelUpgradeButton, "link");
     connect(cancelUpgradeButton, &QPushButton::clicked, this, &RoomFields::cancelUpgrade);
 
-    for (const auto &[field, share] : {std::pair<QWidget *, int>(arrDf, 3), {arrTime, 2}, {depDf, 3}, {depTime, 2}}) {
+    for (const auto &[field, share] : {std::pair<QWidget *, int>(arrDf, 5), {arrTime, 3}, {depDf, 5}, {depTime, 3}}) {
         auto policy = field->sizePolicy();
         policy.setHorizontalStretch(share);
         field->setSizePolicy(policy);

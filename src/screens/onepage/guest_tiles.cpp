@@ -30,7 +30,9 @@ GuestTiles::GuestTiles(ShownStay &stay)
     connect(addPeople, &QPushButton::clicked, this, &GuestTiles::addGuest);
     liveMasterG->setSpacing(Theme::size(2));
     liveMasterG->addWidget(MasterLiveItem::header());
-    Column{noMargin, Row{addPeople, stretch, warnBtn}, liveMasterG}.attachTo(this);
+    Column all{noMargin, Row{addPeople, stretch, warnBtn}, liveMasterG};
+    all->setSpacing(Theme::size(2));
+    all.attachTo(this);
 
     connect(guests, &RoomGuests::changed, this, [this](int guest) {
         if (guest < tiles.size())

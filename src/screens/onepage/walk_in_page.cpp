@@ -22,7 +22,7 @@ namespace {
 constexpr int usualMostNights = 90;
 
 constexpr FormLayout::Measures measures{
-    .paddingLeft = 12, .paddingTop = 0, .paddingRight = 12, .horizontalGap = 8, .verticalGap = 8, .headerWidth = 112};
+    .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 6, .verticalGap = 4, .headerWidth = 104};
 
 const std::pair<const char *, Money (*)(const MasterBase &)> accountLines[] = {
     {"simple_m_charge", [](const MasterBase &base) { return base.charge; }},
@@ -45,7 +45,7 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
     room->showsCalendar = false; // it would cover the room
     rates->setParent(this);
     auto *remark = new QLineEdit;
-    remark->setMinimumWidth(Theme::size(500));
+    remark->setMinimumWidth(Theme::size(877));
     other = new FieldTable(this, {{"masterBase.remark", "remark", remark}});
 
     auto aboutStay = room->days->form(3), aboutSales = rates->sales->form(3);
@@ -56,12 +56,13 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
     other->addTo(aboutSales.operator->());
     const auto payer = rates->payer->form();
     aboutStay->measures = aboutSales->measures = measures;
-    payer->measures = {.paddingTop = 0, .paddingRight = 12, .verticalGap = 0};
-    Column{noMargin,   Row{noMargin, room->rbgRsvClass, rates->guestGroup, {payer, 1}},
-           guests,     aboutStay,
-           payment,    payInfoBorder,
-           aboutSales, stretch}
-        .attachTo(this);
+    payer->measures = {.paddingTop = 0, .paddingRight = 0, .verticalGap = 0};
+    Column all{noMargin,   Row{noMargin, room->rbgRsvClass, rates->guestGroup, {payer, 1}},
+               guests,     aboutStay,
+               payment,    payInfoBorder,
+               aboutSales, stretch};
+    all->setSpacing(Theme::size(2)); // four guests fit, too
+    all.attachTo(this);
 
     connect(rates->guestGroup, &ButtonBar::changed, this, [this](int type) {
         if (type == GuestKind::Member)

@@ -142,7 +142,7 @@ void RateFields::makeSales()
                 new CodeBaseInput("channel"),
                 {.check = required("ditch_not_null"), .locks = {"channel"}}},
                {"rsvType",
-                "res_type_colon",
+                pricing.guestType() ? "simple_m_resrvType" : "res_type_colon",
                 new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")),
                 {.locks = {"reserved"}}},
                {"salesman", "salesman_colon", salesman, {.locks = {"closed"}}},
