@@ -86,7 +86,7 @@ QList<ScannedGuest> restrutScanDataByDVRN(const DeviceReply &reply, QStringList 
                                                 birth.size() == 11 ? birth : guest.idNo);
             continue;
         }
-        if (fields.value(1).trimmed().isEmpty())
+        if (const auto sex = fields.value(1).trimmed(); sex != u"女" && sex != u"2")
             guest.sex = "1";
         guests += guest;
     }

@@ -124,29 +124,37 @@ private Q_SLOTS:
         }
     }
 
-    // A family lays theirs down, one after the other, or all were asked for at once.
+    // A family lays theirs down, one after the other, whenever they were asked for.
     void whoHasNoDocumentYetGetsTheNext_data()
     {
-        QTest::addColumn<int>("asked");
-        QTest::addRow("laid down") << 0;
-        QTest::addRow("asked for") << 3;
+        QTest::addColumn<int>("askedBefore");
+        QTest::addColumn<int>("askedEachTime");
+        QTest::addRow("laid down") << 0 << 0;
+        QTest::addRow("all at once") << 3 << 0;
+        QTest::addRow("each") << 0 << 1;
     }
     void whoHasNoDocumentYetGetsTheNext()
     {
-        QFETCH(int, asked);
+        QFETCH(int, askedBefore);
+        QFETCH(int, askedEachTime);
         tiles->addGuest();
+        QTest::keyClicks(QApplication::focusWidget(), "cy"); // is known by name
         tiles->addGuest();
         tiles->focusFirst();
         auto *scanner = tiles->findChild<DocumentScanner *>();
-        while (asked-- > 0)
-            scanner->click();
+        const auto ask = [scanner](int times) {
+            while (times-- > 0)
+                scanner->click();
+        };
+        ask(askedBefore);
         for (const char *name : {"Ann", "Bo", "Cy", "Bo"}) {
+            ask(askedEachTime);
             ScannedGuest document;
             document.name = name;
             document.idNo = QString("P77%1").arg(name);
             Q_EMIT scanner->scanned(document);
         }
-        QCOMPARE(guest(0).name + guest(1).name + guest(2).name, "AnnBoCy");
+        QCOMPARE(guest(0).name + guest(1).name + guest(2).name, "AnnCyBo");
     }
 
     // The hotel answers when the user is with the next guest already.

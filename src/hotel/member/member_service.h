@@ -11,6 +11,8 @@ inline constexpr auto destination = "memberFacadeService";
 // The ids of the hotel stay empty.
 inline constexpr Remote<QList<VipGuestInfoDto>(QVariant, QVariant, MemberQueryDto)> listByMemberQueryDto{
     destination, "listByMemberQueryDto", NoMask};
+// The holder of a card, if there is one.
+void findHolder(const QString &cardNo, const Reply<VipGuestInfoDto> &found);
 } // namespace FMemberFacadeService
 
 // What the level of a card grants has names such as "RateCode"; `isSelf` is "T" for its holder and "F" for others.

@@ -700,7 +700,9 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf)
         const Background quiet(unanswered());
         return CardFacadeService::getExtraItemByCardId(member.innerCardNo, "HRateCode", holder, {this, awaited(use)});
     }
-    if (!member.innerCardNo.isEmpty()) {
+    // On one page who keeps their rate keeps their hour, too.
+    const bool keepsHour = guest && (hasAgreedRate() || hasOwnRates());
+    if (!member.innerCardNo.isEmpty() && !keepsHour) {
         const Unheard quiet;
         CardFacadeService::getExtraItemByCardId(member.innerCardNo, "CheckOutTime", holder,
                                                 {this, [this, asked = record](const QString &time) {

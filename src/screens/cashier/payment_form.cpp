@@ -60,7 +60,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     const auto hasVoucher = [this] { return isShared; };
     const auto hasReceipt = [this] { return isShared && use == Deposit; };
     const auto hasRemark = [=, this] {
-        return use != Sale && !isShared && (!byPhone() || ScanPayUtils::isScanPayRemarkEditable());
+        return use != Sale && room == Own && (!byPhone() || ScanPayUtils::isScanPayRemarkEditable());
     };
     const auto hasAmount = [this] { return amount() > Money(0) || isFree; };
     QList<FormField> all{{"way", "payment_colon", codeTransactionInput, {.check = whyNot}},
@@ -83,7 +83,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     if (isShared)
         all.prepend({"", "", offerKinds()});
     fields = new FieldTable(this, all);
-    const auto form = fields->form(isShared ? 3 : 2);
+    const auto form = fields->form(room == Own ? 2 : 3);
     form->measures = measures;
     form.attachTo(this);
     setFocusProxy(codeTransactionInput);

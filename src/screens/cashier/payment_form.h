@@ -28,8 +28,9 @@ public:
         Reply<QString> failed;
     };
 
-    // In a form that holds more than the payment, with the voucher's number and how many receipts print.
-    enum Room { Own, Shared };
+    // In a form that holds more than the payment: a single line where it can be, or with the voucher's number and how
+    // many receipts print.
+    enum Room { Own, Line, Shared };
     explicit PaymentForm(const FormLayout::Measures &measures = FormLayout::wide, Room room = Own);
     // The choice between a deposit and an amount that is held, to stand with the fields.
     ButtonBar *offerKinds();

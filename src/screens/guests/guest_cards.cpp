@@ -38,13 +38,8 @@ void RoomGuests::useCard(const FMasterDto &guest, const QString &action, const Q
     if (cardNo.isEmpty())
         return;
     ways.take();
-    MemberQueryDto query;
-    query.cardNo = cardNo;
-    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {this, [=, this](const QList<VipGuestInfoDto> &members) {
-                                                                   if (!members.isEmpty())
-                                                                       takeMember(guest, members.first(),
-                                                                                  action == u"self");
-                                                               }});
+    FMemberFacadeService::findHolder(
+        cardNo, {this, [=, this](const VipGuestInfoDto &member) { takeMember(guest, member, action == u"self"); }});
 }
 
 // The rate follows the main guest's card; a sharer's stays the sharer's own.

@@ -90,12 +90,21 @@ int RoomGuests::ownerOf(const ScannedGuest &document)
     ways.take();
     if (const int known = document.idNo.isEmpty() ? -1 : holderOf(document.idNo); known >= 0)
         return known;
-    const int guest = asked ? find(*asked) : ways.shown(), next = holderOf({});
-    if (!ways.inLines || guest < 0 || next < 0)
+    const int guest = asked ? find(*asked) : ways.shown();
+    if (!ways.inLines || guest < 0)
         return guest;
-    // Asked for once more, it may be a better one; otherwise they have theirs.
-    const auto now = at(guest).masterGuest.idNo;
-    return now.isEmpty() || (asked && asked->masterGuest.idNo == now) ? guest : next;
+    // Whoever has theirs keeps it while another waits, whose name may be typed already.
+    int next = -1;
+    for (int i = 0; i < count(); ++i) {
+        const auto &[name, idNo] = std::tie(at(i).masterGuest.name, at(i).masterGuest.idNo);
+        if (!idNo.isEmpty())
+            continue;
+        if (name.compare(document.name, Qt::CaseInsensitive) == 0)
+            return i;
+        if (next < 0 || (name.isEmpty() && !at(next).masterGuest.name.isEmpty()))
+            next = i;
+    }
+    return next < 0 || at(guest).masterGuest.idNo.isEmpty() ? guest : next;
 }
 
 void RoomGuests::follow(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shown)
@@ -106,11 +115,13 @@ void RoomGuests::follow(QLineEdit *idNo, CardNumberInput *card, const std::funct
         const int guest = findWithNumber(asked);
         return guest >= 0 && guest == shown();
     };
-    connect(identity, &IdentityCheck::declined, idNo, [=](const FMasterDto &asked) {
+    connect(identity, &IdentityCheck::declined, idNo, [=, this](const FMasterDto &asked) {
         if (!isShown(asked))
             return;
         idNo->setFocus();
         idNo->selectAll();
+        if (identity->isRefused(asked))
+            remark(idNo, Language::text("no_one_ucard_to_more_house"));
     });
     connect(identity, &IdentityCheck::impossible, idNo, [=](const FMasterDto &asked) {
         if (isShown(asked))

@@ -7,6 +7,7 @@
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/guest/known_guest.h"
+#include "hotel/member/member_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
@@ -24,6 +25,7 @@
 #include "ui/grids/grid.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
+#include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
 #include <QCheckBox>
@@ -37,6 +39,15 @@ constexpr CodeList SuggestReservedRoom{
     .columns = {{{"name", "name", 150}, {"rmno", "room_no", 70}, {"arr", "arr_date", 130}, {"dep", "dep_date", 130}}},
     .names = true,
     .hidesCode = true};
+
+// All fields stand in the same three columns, as wide together as the list.
+constexpr double gap = 6, caption = 104, field = 206, listWidth = 3 * (caption + field) + 5 * gap;
+constexpr FormLayout::Measures measures{.paddingLeft = 0,
+                                        .paddingTop = 0,
+                                        .horizontalGap = gap,
+                                        .verticalGap = 8,
+                                        .headerWidth = caption,
+                                        .bodyWidth = field};
 
 QCheckBox *box(const char *text)
 {
@@ -73,7 +84,8 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
                                                                     : value(row, "remark");
                              }}}))
     , rateFields(new RateFields(stay, pricing, "recept!chgrate"))
-    , payment(new PaymentForm)
+    , payment(new PaymentForm(measures, PaymentForm::Line))
+    , daysCaption(new ElidedLabel)
     , detailStep(new QWidget)
     , liveG(new QWidget)
     , rates(new QWidget)
@@ -94,6 +106,8 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     auto *idNo = new QLineEdit, *rmnoT = new QLineEdit;
     idNo->setInputMethodHints(Qt::ImhLatinOnly);
     rmnoT->setReadOnly(true);
+    auto *remark = new QLineEdit;
+    remark->setMinimumWidth(Theme::size(2 * field + caption + 2 * gap));
     const auto byHour = [this] { return stay->isDayuse(); };
     const auto byNight = [this] { return !stay->isDayuse(); };
     const auto inOrder = [this] { return stay->masterBase.dep >= stay->masterBase.arr; };
@@ -110,22 +124,22 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
                                new DateTimeField,
                                {.check = required("outhotel_no_lg_inlivetime", inOrder), .locks = {"line", "hour"}}},
                               {"liveDayNum",
-                               "inlive_days_colon",
+                               "",
                                new CusNumericStepper(0, 999),
-                               {.locks = {"joins", "line"}, .shows = byNight}},
-                              {"liveHour", "hour_colon", new CusNumericStepper(1, 23), {.shows = byHour}},
-                              {"masterBase.remark", "remark", new QLineEdit, {.wide = true}}});
-    auto aboutGuest = guestFields->form(3), aboutRate = rateFields->rates->form(3);
-    for (auto *form : {aboutGuest.operator->(), aboutRate.operator->(), static_cast<FormLayout *>(payment->layout())}) {
-        form->measures.paddingTop = 8;
-        form->measures.horizontalGap = form->measures.verticalGap = 8;
-    }
+                               {.locks = {"joins", "line"}, .shows = byNight, .header = daysCaption}},
+                              {"liveHour", "", new CusNumericStepper(1, 23), {.shows = byHour, .beside = true}},
+                              {"masterBase.remark", "remark", remark, {.wide = true}},
+                              {"", "police_companions", liveG, {.wide = true}}});
+    const auto aboutGuest = guestFields->form(3), aboutRate = rateFields->rates->form(2);
+    aboutGuest->measures = aboutRate->measures = measures;
     aboutRate.attachTo(rates);
-    Column{noMargin, aboutGuest, liveG, rates, payment}.attachTo(detailStep);
+    const Column details{noMargin, aboutGuest, rates, payment};
+    details->setSpacing(0);
+    details.attachTo(detailStep);
 
     setPlaceholder(filterRmno, "room_no");
     filterRmno->setFixedWidth(Theme::size(120));
-    records->setFixedSize(Theme::size(960), Theme::size(150));
+    records->setFixedSize(Theme::size(listWidth), Theme::size(150));
     setLook(okBtn, "primary");
     setDefaultButton(okBtn);
     Column{Row{noMargin, filterRmno, is_done, stretch}, records, detailStep, Row{noMargin, stretch, okBtn, cancel}}
@@ -151,10 +165,15 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         edited({});
     });
     connect(rateFields, &RateFields::holderChosen, this, [this](const QVariant &card) {
-        auto &guest = stay->masterGuest;
-        guest.name = value(card, "name").toString();
-        guest.idNo = value(card, "id_no").toString();
-        guestFields->show(*stay);
+        guestFields->take(*stay);
+        FMemberFacadeService::findHolder(value(card, "card_no").toString(),
+                                         {this, [this, asked = *stay](const VipGuestInfoDto &member) {
+                                              if (asked.serialVersionUID != stay->serialVersionUID)
+                                                  return;
+                                              MasterUtil::takeKnown(*stay, asked, GuestSource::Member,
+                                                                    QVariant::fromValue(member), false);
+                                              guestFields->follow(*stay);
+                                          }});
     });
     connect(okBtn, &QPushButton::clicked, this, &MasterCheckInByPolice::confirm);
 }
@@ -229,7 +248,7 @@ void MasterCheckInByPolice::show(const std::optional<PoliceGuestLog> &guest)
     listResrv->forgetSuggestDatas();
     dur->setChecked(false);
     stay.replace(RegisteredGuests::walkIn(guest.value_or(PoliceGuestLog())));
-    if (guest && !guest->cardNo.isEmpty())
+    if (guest && !guest->cardNo.isEmpty() && guest->rateCode.isEmpty())
         pricing.chooseCard(guest->cardNo, true);
     showCompanions(guest ? RegisteredGuests::companions(*guest, records->rows<PoliceGuestLog>())
                          : RegisteredGuests::Guests());
@@ -241,7 +260,7 @@ void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guest
     companions = guests;
     qDeleteAll(liveG->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly));
     boxes.clear();
-    Row row{noMargin, "police_companions"};
+    Row row{noMargin};
     for (const auto &guest : guests) {
         auto *box = new QCheckBox(guest.name);
         box->setChecked(true);
@@ -250,6 +269,7 @@ void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guest
     }
     row->addStretch();
     row.attachTo(liveG);
+    tabInLayoutOrder(detailStep); // not after all that stands below
     liveG->setVisible(!guests.isEmpty());
 }
 
@@ -265,6 +285,7 @@ void MasterCheckInByPolice::lock()
     if (joins)
         payment->setAmount(0);
     dur->setEnabled(!joins && !reserved);
+    setCaption(daysCaption, stay->isDayuse() ? "hour_colon" : "inlive_days_colon");
     guestFields->lock("joins", joins);
     guestFields->lock("line", reserved);
     guestFields->lock("hour", dur->isChecked());

@@ -5,7 +5,7 @@
 #include "screens/stay/shown_stay.h"
 #include "ui/panels/dialog.h"
 
-class CusNumericStepper;
+class ElidedLabel;
 class FieldTable;
 class Grid;
 class PaymentForm;
@@ -66,6 +66,7 @@ private:
     FieldTable *guestFields;
     RateFields *rateFields;
     PaymentForm *payment;
+    ElidedLabel *daysCaption;
     QWidget *detailStep, *liveG, *rates;
     QPushButton *okBtn, *cancel;
 };

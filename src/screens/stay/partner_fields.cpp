@@ -3,17 +3,14 @@
 #include "base/language.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/system/constants.h"
-#include "local/options.h"
 #include "screens/member/list_member_query_wnd.h"
 #include "screens/stay/company_input.h"
 #include "screens/stay/rate_code_select_view.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
+#include "ui/fields/inputs.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
-
-#include <QLineEdit>
-#include <QTimer>
 
 using Check = std::function<QString(const QVariant &value)>;
 
@@ -27,14 +24,13 @@ static Check both(const Check &one, const Check &other)
 
 PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
     : companyInput(new CompanyInput([&pricing]() -> const RateKind & { return pricing.payer(); }))
-    , vipnoInput(new QLineEdit)
+    , vipnoInput(new CardNumberInput)
     , stay(stay)
     , pricing(pricing)
     , partnerCaption(new ElidedLabel)
     , showInfoBody(new ElidedLabel)
     , promotionInput(new CodeBaseInput("promotion"))
 {
-    vipnoInput->setInputMethodHints(Qt::ImhLatinOnly);
     const auto paidBy = [this](RateKind::Partner partner) {
         return [this, partner] { return this->pricing.payer().partner == partner; };
     };
@@ -79,12 +75,7 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
         this->pricing.chosen();
         this->stay.edited();
     });
-    connect(vipnoInput, &QLineEdit::editingFinished, this, [this] {
-        // Such a reader types the number after the field was left.
-        const bool isReader = this->pricing.shownBlock() >= 0 &&
-                              LocalDBUtil::getSysOptionByCatalogItem("member", "provider") == u"IDCARD";
-        isReader ? QTimer::singleShot(1000, this, &PartnerFields::findMember) : findMember();
-    });
+    connect(vipnoInput, &CardNumberInput::entered, this, &PartnerFields::findMember);
     connect(&pricing, &Pricing::ratecodesOffered, this, [this](const QStringList &offered) {
         RateCodeSelectView::choose(offered.join(u','), {this, [this](const QString &code) {
                                                             if (code.isEmpty())

@@ -4,9 +4,9 @@
 #include "screens/stay/shown_stay.h"
 #include "ui/forms/field_table.h"
 
+class CardNumberInput;
 class CompanyInput;
 class ElidedLabel;
-class QLineEdit;
 class SuggestDataInput;
 
 // Who brings a rate along, as fields for a form: the category of rates, and by it a company, a member's card or a
@@ -27,7 +27,7 @@ public:
     QWidget *partner() const;
 
     CompanyInput *const companyInput;
-    QLineEdit *const vipnoInput;
+    CardNumberInput *const vipnoInput;
 
 Q_SIGNALS:
     // The holder of this card is the guest.
