@@ -504,11 +504,12 @@ void StayDesk::moveIn(const FMasterDto &guest, const ResrvListDto &room, const R
     // The hotel may still call the guest as the reservation does.
     once.find = [room](const Underway &, const Found &found, const Reply<Fault> &failed) {
         const auto isIt = [room](const FMasterDto &there) {
-            return room.id > 0 ? there.masterBase.id == room.id : there.masterBase.rsvId == room.rsvId;
+            const auto &base = there.masterBase;
+            return room.id > 0 ? base.id == room.id : room.rsvId > 0 && base.rsvId == room.rsvId;
         };
         findInRoom(room.rmno, isIt, found, failed);
     };
-    once.change = {};
+    once.change = [](const FMasterDto &there, const Reply<FMasterDto> &done, const Reply<Fault> &) { done(there); };
     once(saved, failed);
 }
 
