@@ -2,6 +2,7 @@
 #include "base/language.h"
 #include "screens/screens.h"
 #include "ui/theme/icon.h"
+#include "ui/theme/theme.h"
 
 #include <QTest>
 
@@ -28,6 +29,28 @@ private Q_SLOTS:
                 keys << command.keys.toString();
             }
         }
+    }
+
+    // A wider one makes the main window wider than the smallest desktop, whatever it shows then.
+    void eachScreenFits_data()
+    {
+        QTest::addColumn<QString>("language");
+        for (const auto *language : {"zh_CN", "zh_TW", "en_US", "ko_KR"})
+            QTest::addRow("%s", language) << language;
+    }
+    void eachScreenFits()
+    {
+        QFETCH(QString, language);
+        Language::setLocale(language);
+        Theme::apply(*qApp);
+        connectWindows();
+        const MiddleContent area(screens()); // has the buttons that lead to others
+        for (const auto &screen : screens())
+            if (screen.make) {
+                const std::unique_ptr<QWidget> client(screen.make());
+                const int width = client->minimumSizeHint().width();
+                QVERIFY2(width <= 1024, qPrintable(screen.key + ' ' + QString::number(width)));
+            }
     }
 };
 

@@ -51,9 +51,10 @@ RoomStatusView::RoomStatusView()
     , tip(new RoomToolTip(this))
     , poll(usualInterval + 1, [this] { load(true); })
 {
-    Row bar{noMargin, search};
+    Row bar{noMargin, {search, 1}};
     bar->setSpacing(Theme::size(3));
-    search->setFixedWidth(Theme::size(150));
+    search->setMinimumWidth(Theme::size(80));
+    search->setMaximumWidth(Theme::size(150));
     for (int i = 0; i < RoomBoard::toggles().size(); ++i) {
         auto *toggle = new QPushButton;
         toggle->setCheckable(true);
@@ -67,13 +68,14 @@ RoomStatusView::RoomStatusView()
     auto *help = new QPushButton(icon("help"), {});
     setTip(help, "board_legend");
     setLook(help, "quiet");
-    setText(btnFilter, "board_filter");
-    btnFilter->setIcon(icon("filter"));
-    btnFilter->setCheckable(true);
     bar->addWidget(help);
-    auto *overview = new QPushButton(icon("board"), {});
-    setText(overview, "board_overview");
-    overview->setCheckable(true);
+    auto *overview = new QPushButton;
+    for (const auto &[button, picture, tip] :
+         {std::tuple(overview, "board", "board_overview"), {btnFilter, "filter", "board_filter"}}) {
+        button->setIcon(icon(picture));
+        button->setCheckable(true);
+        setTip(button, tip);
+    }
 
     const auto action = [this](const char *name, const char *picture, std::function<void()> press) {
         auto *button = pushButton(name, this, std::move(press));
@@ -98,15 +100,16 @@ RoomStatusView::RoomStatusView()
         changes.attachTo(callout->content());
         callout->open(states);
     });
-    Row{noMargin, EditMasterFast, EditR, clean, states, DoorCard, quickCheckInByPolice, stretch}.attachTo(actions);
+    Row does{noMargin, EditMasterFast, EditR, clean, states, DoorCard, quickCheckInByPolice, stretch},
+        views{noMargin, {actions, 1}, overview, btnFilter};
+    for (auto *row : {does.operator->(), views.operator->()})
+        row->setSpacing(Theme::size(4));
+    does.attachTo(actions);
     EditR->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
     DoorCard->setVisible(bool(windows.readDoorCard));
     quickCheckInByPolice->setVisible(bool(windows.checkInByPolice));
 
-    Column{bar,         Row{noMargin, {actions, 1}, stretch, overview, btnFilter},
-           changePanel, quickCheckInContainer,
-           filterPanel, {chart, 1}}
-        .attachTo(this);
+    Column{bar, views, changePanel, quickCheckInContainer, filterPanel, {chart, 1}}.attachTo(this);
     changePanel->hide();
     quickCheckInContainer->hide();
     filterPanel->hide();
