@@ -85,9 +85,22 @@ QWidget *find(const QString &text)
     return found;
 }
 
-void click(QWidget *widget, QPoint position, Qt::MouseButton button = Qt::LeftButton)
+// False while the program waits for the hotel and lets no press through.
+bool click(QWidget *widget, QPoint position)
 {
-    QTest::mouseClick(widget->window()->windowHandle(), button, {}, widget->mapTo(widget->window(), position));
+    struct Press : QObject
+    {
+        bool eventFilter(QObject *, QEvent *event) override
+        {
+            arrived |= event->type() == QEvent::MouseButtonPress;
+            return false;
+        }
+        bool arrived = false;
+    } press;
+    auto *window = widget->window()->windowHandle();
+    window->installEventFilter(&press);
+    QTest::mouseClick(window, Qt::LeftButton, {}, widget->mapTo(widget->window(), position));
+    return press.arrived;
 }
 
 // The text left of the field that has the focus.
@@ -178,9 +191,7 @@ QJsonValue carryOut(const QString &what, const QString &argument)
                 for (int column = 0; hits.isEmpty() && column < view->model()->columnCount(); ++column)
                     hits = view->model()->match(view->model()->index(0, column), Qt::DisplayRole, argument, 1,
                                                 Qt::MatchExactly | Qt::MatchWrap);
-                if (!hits.isEmpty())
-                    click(view->viewport(), view->visualRect(hits.first()).center());
-                return !hits.isEmpty();
+                return !hits.isEmpty() && click(view->viewport(), view->visualRect(hits.first()).center());
             }
         if (auto *header = qobject_cast<QHeaderView *>(widget)) {
             int section = 0;
@@ -188,12 +199,11 @@ QJsonValue carryOut(const QString &what, const QString &argument)
                    header->model()->headerData(section, header->orientation()).toString() != argument)
                 ++section;
             const int middle = header->sectionViewportPosition(section) + header->sectionSize(section) / 2;
-            click(header->viewport(), header->orientation() == Qt::Horizontal ? QPoint(middle, header->height() / 2)
-                                                                              : QPoint(header->width() / 2, middle));
-        } else if (widget) {
-            click(widget, widget->rect().center());
+            return click(header->viewport(), header->orientation() == Qt::Horizontal
+                                                 ? QPoint(middle, header->height() / 2)
+                                                 : QPoint(header->width() / 2, middle));
         }
-        return widget != nullptr;
+        return widget && click(widget, widget->rect().center());
     }
     if (!window || window->type() == Qt::Tool)
         return false;

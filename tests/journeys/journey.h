@@ -133,7 +133,10 @@ public:
         return true;
     }
     bool hides(const QString &text) { return shows(text, false); }
-    bool click(const QString &text) { return shows(text) && order("click", text).toBool(); }
+    bool click(const QString &text)
+    {
+        return shows(text) && QTest::qWaitFor([&] { return order("click", text).toBool(); }, 60000);
+    }
     // Tabs and line feeds are pressed as keys.
     void type(const QString &text)
     {
