@@ -28,8 +28,12 @@ Cookies *cookies()
     return cookies;
 }
 
+// The threads of the managers need the application to the end: as its children they would go a moment too late.
+void endManagers() { qDeleteAll(qApp->findChildren<QNetworkAccessManager *>(Qt::FindDirectChildrenOnly)); }
+
 QNetworkAccessManager *newManager()
 {
+    [[maybe_unused]] static const bool ends = (qAddPostRoutine(endManagers), true);
     auto *manager = new QNetworkAccessManager(qApp);
     manager->setCookieJar(cookies());
     cookies()->setParent(qApp); // shared
@@ -147,8 +151,8 @@ Transfer get(const QUrl &url, Done done, const Options &options)
 {
     qCInfo(log).noquote().nospace() << "加载:" << url.toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery)
                                     << " 超时设置:" << options.timeout.count();
-    return await(sent(options, [&](auto *manager) { return manager->get(request(url, options)); }),
-                 std::move(done), options);
+    return await(sent(options, [&](auto *manager) { return manager->get(request(url, options)); }), std::move(done),
+                 options);
 }
 
 Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, Done done, const Options &options)
