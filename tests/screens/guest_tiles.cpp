@@ -44,6 +44,14 @@ class GuestTilesTest : public QObject
             }
         QFAIL("nobody is typed in");
     }
+    // The number of somebody who was here before.
+    QString returning() const
+    {
+        return hotel->store
+            .cell("select g.id_no from master_guest g join master_base m on m.id = g.id where m.sta = 'O' and "
+                  "g.id_code = '01' order by g.id")
+            .toString();
+    }
     static bool shows(const QString &text)
     {
         const auto widgets = QApplication::allWidgets();
@@ -172,18 +180,27 @@ private Q_SLOTS:
     // Told in passing: the mobile number is being typed already.
     void aGuestComesBack()
     {
-        const auto left =
-            hotel->store.cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
-                              "m.sta = 'O' and g.id_code = '01' order by g.id");
-        typeNumber(left.toString());
+        const auto left = returning();
+        typeNumber(left);
         QTest::keyClicks(QApplication::focusWidget(), "138");
-        QTRY_VERIFY(shows(LanguageUtil::getMessage(Language::text("guest_was_here"), left.toString())));
+        QTRY_VERIFY(shows(LanguageUtil::getMessage(Language::text("guest_was_here"), left)));
         QTest::keyClicks(QApplication::focusWidget(), "00002222");
         QCOMPARE(guest(0).mobile, "13800002222");
         QVERIFY(!guest(0).name.isEmpty());
         for (const auto *label : tiles->findChildren<QLabel *>())
             if (label->accessibleName() == Language::text("check_in_times") && label->isVisible())
                 QCOMPARE(label->text(), "1");
+    }
+
+    // Nor does an answer take away the card that is being typed.
+    void aCardIsTypedMeanwhile()
+    {
+        typeNumber(returning());
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        QTest::keyClicks(QApplication::focusWidget(), "V8");
+        QTRY_VERIFY(!guest(0).name.isEmpty());
+        QTest::keyClicks(QApplication::focusWidget(), "0001");
+        QCOMPARE(static_cast<QLineEdit *>(QApplication::focusWidget())->text(), "V80001");
     }
 
     void aNumberIsInTheHouseOnce()

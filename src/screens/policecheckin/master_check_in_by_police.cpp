@@ -366,7 +366,7 @@ void MasterCheckInByPolice::confirm()
     guestFields->take(*stay);
     if (RegisteredGuests::joins(*guest))
         return join(*guest);
-    if (!reserved && !rateFields->rates->check())
+    if ((!reserved && !rateFields->rates->check()) || (payment->amount() > Money(0) && !payment->check()))
         return;
     const Reply<> checkIn{this, [this, guest, reserved] { reserved ? moveIn(*guest) : walkIn(*guest); }};
     const auto ask = [this, checkIn] { payment->confirm(*stay, checkIn); };

@@ -44,14 +44,18 @@ CardNumberInput::CardNumberInput(QWidget *parent)
     : QLineEdit(parent)
 {
     setInputMethodHints(Qt::ImhLatinOnly);
-    connect(this, &QLineEdit::editingFinished, this, [this] {
+    const auto enter = [this] {
+        setModified(false);
+        Q_EMIT entered();
+    };
+    connect(this, &QLineEdit::editingFinished, this, [this, enter] {
         if (LocalDBUtil::getSysOptionByCatalogItem("member", "provider") == u"IDCARD")
-            QTimer::singleShot(1000, this, [this] {
+            QTimer::singleShot(1000, this, [this, enter] {
                 if (isVisible())
-                    Q_EMIT entered();
+                    enter();
             });
         else
-            Q_EMIT entered();
+            enter();
     });
 }
 

@@ -49,7 +49,7 @@ public:
     explicit CardNumberInput(QWidget *parent = nullptr);
 
 Q_SIGNALS:
-    // The field was left, and the number is whole: some readers go on typing for a moment.
+    // The field was left, and the number is whole: some readers go on typing for a moment. Until then it is modified.
     void entered();
 };
 

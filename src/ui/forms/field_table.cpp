@@ -226,7 +226,10 @@ void FieldTable::showRow(const QVariant &record, bool onlyChanges)
         if (row.name.isEmpty())
             continue;
         const auto stored = isOut(row) ? QVariant() : ::value(record, row.name);
-        if (onlyChanges && stored == row.stored)
+        // Others are read back before the record changes.
+        const auto *line = row.rules.isConfirmed ? qobject_cast<QLineEdit *>(row.control) : nullptr;
+        const bool isTyped = line && line->isModified();
+        if ((onlyChanges || isTyped) && stored == row.stored)
             continue;
         row.stored = stored;
         write(row, stored);

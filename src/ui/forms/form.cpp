@@ -302,7 +302,7 @@ private:
     QPointer<QLabel> tip;
 };
 
-// A remark goes when its field is left for another screen, or typed anew.
+// A remark goes when its field is left for another screen, typed anew or pressed again.
 class Remark : public QObject
 {
 public:
@@ -315,7 +315,8 @@ public:
 protected:
     bool eventFilter(QObject *, QEvent *event) override
     {
-        if (event->type() == QEvent::Hide || event->type() == QEvent::KeyPress)
+        if (event->type() == QEvent::Hide || event->type() == QEvent::KeyPress ||
+            event->type() == QEvent::MouseButtonPress)
             parent()->deleteLater();
         return false;
     }
