@@ -111,25 +111,25 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     const auto byHour = [this] { return stay->isDayuse(); };
     const auto byNight = [this] { return !stay->isDayuse(); };
     const auto inOrder = [this] { return stay->masterBase.dep >= stay->masterBase.arr; };
-    guestFields =
-        new FieldTable(this, {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
-                              {"masterGuest.idNo", "id_card_no", idNo, {.edited = [this] { checkIdNo(); }}},
-                              {"masterBase.rmno", "room_no", rmnoT},
-                              {"masterGuest.street", "address_colon", new QLineEdit},
-                              {"", "police_reserved_room", listResrv},
-                              {"", "", dur},
-                              {"masterBase.arr", "arriving_colon", new DateTimeField},
-                              {"masterBase.dep",
-                               "leaving_colon",
-                               new DateTimeField,
-                               {.check = required("outhotel_no_lg_inlivetime", inOrder), .locks = {"line", "hour"}}},
-                              {"liveDayNum",
-                               "",
-                               new CusNumericStepper(0, 999),
-                               {.locks = {"joins", "line"}, .shows = byNight, .header = daysCaption}},
-                              {"liveHour", "", new CusNumericStepper(1, 23), {.shows = byHour, .beside = true}},
-                              {"masterBase.remark", "remark", remark, {.wide = true}},
-                              {"", "police_companions", liveG, {.wide = true}}});
+    guestFields = new FieldTable(
+        this, {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
+               {"masterGuest.idNo", "id_card_no", idNo, {.edited = [this] { checkIdNo(); }}},
+               {"masterBase.rmno", "room_no", rmnoT},
+               {"masterGuest.street", "address_colon", new QLineEdit},
+               {"", "police_reserved_room", listResrv},
+               {"", "", dur},
+               {"masterBase.arr", "arriving_colon", new DateTimeField, {.locks = {"joins"}}},
+               {"masterBase.dep",
+                "leaving_colon",
+                new DateTimeField,
+                {.check = required("outhotel_no_lg_inlivetime", inOrder), .locks = {"joins", "line", "hour"}}},
+               {"liveDayNum",
+                "",
+                new CusNumericStepper(0, 999),
+                {.locks = {"joins", "line"}, .shows = byNight, .header = daysCaption}},
+               {"liveHour", "", new CusNumericStepper(1, 23), {.shows = byHour, .beside = true}},
+               {"masterBase.remark", "remark", remark, {.locks = {"joins"}, .wide = true}},
+               {"", "police_companions", liveG, {.wide = true}}});
     const auto aboutGuest = guestFields->form(3), aboutRate = rateFields->rates->form(2);
     aboutGuest->measures = aboutRate->measures = measures;
     aboutRate.attachTo(rates);
@@ -278,9 +278,10 @@ void MasterCheckInByPolice::lock()
     const auto guest = selected();
     const bool joins = guest && RegisteredGuests::joins(*guest), reserved = listResrv->selectedItem().isValid();
     detailStep->setEnabled(!busy && !is_done->isChecked());
-    okBtn->setEnabled(!busy && !is_done->isChecked());
+    okBtn->setEnabled(!is_done->isChecked()); // keeps the focus for another try
     cancel->setEnabled(!busy);
-    rates->setEnabled(!joins && !reserved);
+    rates->setEnabled(!joins);
+    rates->setVisible(!reserved); // those of the reservation count
     payment->setEnabled(!joins);
     if (joins)
         payment->setAmount(0);
@@ -357,6 +358,8 @@ void MasterCheckInByPolice::checkIdNo()
 
 void MasterCheckInByPolice::confirm()
 {
+    if (busy)
+        return;
     const auto guest = selected();
     const bool reserved = listResrv->selectedItem().isValid();
     if (const auto *fault = RegisteredGuests::fault(guest, reserved))

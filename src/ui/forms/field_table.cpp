@@ -4,6 +4,7 @@
 #include "base/reply.h"
 #include "hotel/staff/session.h"
 
+#include <QAbstractSpinBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMetaProperty>
@@ -92,7 +93,7 @@ void setLocked(QWidget *control, const QByteArray &reason, bool locked)
     control->setProperty(locksProperty, QVariant::fromValue(reasons));
     if (before == !reasons.isEmpty())
         return;
-    if (control->metaObject()->indexOfProperty("readOnly") < 0)
+    if (control->metaObject()->indexOfProperty("readOnly") < 0 || qobject_cast<QAbstractSpinBox *>(control))
         return control->setEnabled(before);
     control->setProperty("readOnly", !before);
     setTabStop(control, before);
