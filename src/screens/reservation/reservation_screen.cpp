@@ -69,17 +69,15 @@ void ReservationScreen::learnPrices()
 
 void ReservationScreen::takeHolder(const QVariant &card, const Reply<> &taken)
 {
-    MemberQueryDto query;
-    query.cardNo = value(card, "card_no").toString();
-    const auto take = [this, taken, serial = stay->serialVersionUID](const QList<VipGuestInfoDto> &holders) {
-        if (holders.isEmpty() || stay->serialVersionUID != serial)
+    const auto take = [this, taken, serial = stay->serialVersionUID](const VipGuestInfoDto &holder) {
+        if (stay->serialVersionUID != serial)
             return;
-        reserveFor(*stay, holders.first());
+        reserveFor(*stay, holder);
         stay.edited();
         taken();
     };
     const LookUp background(this);
-    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {whileOpen(), take});
+    FMemberFacadeService::findHolder(value(card, "card_no").toString(), {whileOpen(), take});
 }
 
 void ReservationScreen::print()

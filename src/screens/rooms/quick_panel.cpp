@@ -270,23 +270,19 @@ void QuickPanel::memberPicked(const QString &action, const QVariant &card)
 
 void QuickPanel::takeMember(const QString &cardNo, bool isSelf)
 {
-    MemberQueryDto query;
-    query.cardNo = cardNo;
-    FMemberFacadeService::listByMemberQueryDto(
-        {}, {}, query, {whileOpen(), latestMember([this, isSelf](const QList<VipGuestInfoDto> &members) {
-                            if (members.isEmpty())
-                                return;
-                            if (guestType->selectedIndex() != Vip) {
-                                guestType->setSelectedIndex(Vip);
-                                showGuestType();
-                            }
-                            member = members.first();
-                            member->isSelf = isSelf;
-                            vipInput->setText(member->cardNo);
-                            restart();
-                            if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
-                                Q_EMIT guestKnown();
-                        })});
+    const auto take = [this, isSelf](const VipGuestInfoDto &holder) {
+        if (guestType->selectedIndex() != Vip) {
+            guestType->setSelectedIndex(Vip);
+            showGuestType();
+        }
+        member = holder;
+        member->isSelf = isSelf;
+        vipInput->setText(member->cardNo);
+        restart();
+        if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
+            Q_EMIT guestKnown();
+    };
+    FMemberFacadeService::findHolder(cardNo, {whileOpen(), latestMember(take)});
 }
 
 void QuickPanel::confirm()
