@@ -105,6 +105,9 @@ RoomStatusView::RoomStatusView()
     for (auto *row : {does.operator->(), views.operator->()})
         row->setSpacing(Theme::size(4));
     does.attachTo(actions);
+    auto inPlace = actions->sizePolicy();
+    inPlace.setRetainSizeWhenHidden(true); // the views stay at the right
+    actions->setSizePolicy(inPlace);
     EditR->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
     DoorCard->setVisible(bool(windows.readDoorCard));
     quickCheckInByPolice->setVisible(bool(windows.checkInByPolice));
