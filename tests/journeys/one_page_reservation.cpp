@@ -15,6 +15,9 @@ private Q_SLOTS:
         const QString language = QTest::currentDataTag();
         Journey journey("one-page-reservation-" + language, language);
         journey.setOption("reserve/resrveSimple", "T");
+        // Who may make new ones needs no other right.
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("update role_right set pattern = 'resrv!fit!add' where pattern = 'resrv!fit!*'");
         journey.type("lin\tmivo\n");
         QVERIFY(journey.shows("R10108"));
         journey.key("Ctrl+R");
@@ -41,7 +44,6 @@ private Q_SLOTS:
         journey.type("Quiet rooms\t\n");
         QVERIFY(journey.shows(journey.text("resrv_arrange")));
         journey.picture("saved");
-        Store hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel
                      .cell("select group_concat(rmnum || rmtype || ratecode || real_rate) from rsv_src "
                            "where accnt = (select max(id) from master_base)")
@@ -49,7 +51,7 @@ private Q_SLOTS:
                  "2STCORP330,1SUCORP755");
     }
 
-    // Nobody gets a room for nothing because the hotel didn't answer.
+    // Nobody gets a room for nothing because it has no price, or the hotel didn't answer.
     void aMissingPriceIsAskedForAgain()
     {
         Journey journey("one-page-price");
@@ -58,7 +60,18 @@ private Q_SLOTS:
         QVERIFY(journey.shows("R10108"));
         journey.key("Ctrl+R");
         QVERIFY(journey.shows("388.00"));
+        Store(journey.folder.filePath("hotel.db")).run("update code_ratecode set share = null where code = 'RACKB'");
         journey.type("Ada Brook\t");
+        QVERIFY(journey.goTo(journey.text("room_rate_code_colon")));
+        journey.type("RACKB\t");
+        QVERIFY(journey.shows(journey.text("house_price_no_define")));
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("houseprice_input_illeg")));
+        journey.picture("none");
+        QVERIFY(journey.goTo(journey.text("room_rate_code_colon")));
+        journey.type("RACK\t");
+        QVERIFY(journey.shows("388.00"));
+
         journey.key("Alt+A");
         journey.tellHotel("trouble?call=findRateCodeDetailByCodeRmtypeDate&kind=fail");
         journey.type("SU\t");
@@ -93,6 +106,31 @@ private Q_SLOTS:
         journey.picture("member");
         journey.key("Alt+S");
         QVERIFY(journey.shows("2 of 2 rooms assigned"));
+    }
+
+    // The member was known there already, and leaves as late as the card allows.
+    void aMemberIsFoundOnTheBoard()
+    {
+        Journey journey("one-page-board-member");
+        journey.setOption("reserve/resrveSimple", "T");
+        journey.type("lin\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
+        journey.key("F6");
+        QVERIFY(journey.shows("OC 27"));
+        QVERIFY(journey.click(journey.text("res_model")));
+        QVERIFY(journey.click(journey.text("mem_gridColumn")));
+        journey.type("\t13900020002\t");
+        QVERIFY(journey.shows("V80002"));
+        journey.picture("found");
+        journey.type("\n");
+        QVERIFY(journey.shows("MEMB"));
+        journey.picture("panel");
+        journey.type("504 ");
+        QVERIFY(journey.shows("ST*1"));
+        journey.key("Return");
+        QVERIFY(journey.shows("16:00"));
+        QVERIFY(journey.shows("22:00"));
+        journey.picture("page");
     }
 
     // One that was there before.

@@ -304,6 +304,9 @@ private Q_SLOTS:
             QCOMPARE(blocks[i].ratecodeCategory + ' ' + blocks[i].ratecode, "C CORP");
             QCOMPARE(blocks[i].realRate, price("CORP", blocks[i].rmtype, blocks[i].rsvArrDate));
         }
+        // An agency that was searched as well has no rates for companies.
+        rows[1]->chooseCompany(QVariantMap{{"id", 3}, {"sys_cat", "A"}, {"code1", "GROUP"}, {"src", "AGT"}});
+        QCOMPARE(blocks[1].ratecode + ' ' + base.src, "CORP AGT");
         rows[1]->chooseRatecode({});
         QCOMPARE(blocks[1].realRate, Money(0)); // nobody is told the price of another code
         QCOMPARE(base.ratecodeCategory + ' ' + base.ratecode, "C CORP");
@@ -322,6 +325,8 @@ private Q_SLOTS:
         stay.masterLinkList.clear();
         rows[0]->chooseRatecode("RACK");
         QCOMPARE(blocks[0].ratecode, "RACK");
+        base.rsvClass = StayClass::GROUP; // whatever its rates are
+        QCOMPARE(GuestKind::of(stay).order, GuestKind::Group);
     }
 
     // Each has its own days, and costs what it costs when the guests arrive.

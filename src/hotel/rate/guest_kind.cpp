@@ -25,7 +25,7 @@ const GuestKind &GuestKind::of(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     const char flag = RateKind::ofCategory(base.ratecodeCategory).flag;
-    if (flag == '2')
+    if (flag == '2' || base.rsvClass == StayClass::GROUP)
         return of(Group);
     if (!base.memberNo.isEmpty())
         return of(Member);

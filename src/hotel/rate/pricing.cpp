@@ -307,15 +307,15 @@ void Pricing::chooseCompany(const QVariant &profile)
     }
     take(base.salesman, text("saleman"));
     const auto &rate = payer();
-    if (block < 0 || type == rate.profile)
+    if (block < 0 || guest || type == rate.profile)
         take(base.src, text("src"));
     if (value(profile, "isGroupCompany").toBool() && block <= 0) {
         const Background quiet(this, &Pricing::failed);
         CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
     }
-    // Another kind of company has no rates of this category; only a reservation takes an agent's for those of
-    // companies.
-    if (!isArranged() && (type == rate.profile || (block >= 0 && rate.flag != '2'))) {
+    // Another kind of company has no rates of this category; only a reservation by categories takes an agent's for
+    // those of companies.
+    if (!isArranged() && (type == rate.profile || (block >= 0 && !guest && rate.flag != '2'))) {
         part().ratecode = text("code1").section(u',', 0, 0);
         take(base.cmscode, text("code3"));
         take(base.market, text("market"));
@@ -598,13 +598,13 @@ void Pricing::grantDeparture(QTime at)
     Q_EMIT daysChanged();
 }
 
-void Pricing::chooseCard(const QString &cardNo, bool isSelf)
+void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
 {
     stay().masterBase.memberNo = cardNo;
     Q_EMIT changed();
     const Background quiet(unanswered());
     CardFacadeService::findPersonWithCardByCardNo(
-        cardNo, "F", {this, awaited([this, cardNo, isSelf](const std::optional<MemberWithCardDto> &member) {
+        cardNo, "F", {this, awaited([=, this](const std::optional<MemberWithCardDto> &member) {
                           auto &base = stay().masterBase;
                           if (!member || base.memberNo != cardNo)
                               return;
@@ -616,13 +616,15 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf)
                           Q_EMIT changed();
                           const Background quiet(unanswered());
                           CardGrants::ask(base.innerCardId, isSelf, stay().isNew(),
-                                          {this, awaited([this, cardNo, own = found.ratecode](CardGrants grants) {
+                                          {this, awaited([=, this, own = found.ratecode](CardGrants grants) {
                                                if (stay().masterBase.memberNo != cardNo)
                                                    return;
                                                if (!own.isEmpty()) {
                                                    grants.ratecodes = {own};
                                                    grants.hasRatecodes = grants.isFixed = true;
                                                }
+                                               if (hasRatecode)
+                                                   grants.hasRatecodes = false;
                                                takeGrants(grants);
                                                Q_EMIT granted(grants);
                                            })},

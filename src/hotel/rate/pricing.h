@@ -64,8 +64,8 @@ public:
     // A row of the company search; none when the company was taken out.
     void chooseCompany(const QVariant &profile);
     void chooseRatecode(const QString &code);
-    // A card that was found. Others than its holder may get less by it.
-    void chooseCard(const QString &cardNo, bool isSelf);
+    // A card that was found. Others than its holder may get less by it. Who has chosen a rate code with it keeps that.
+    void chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode = false);
     // The guest turned out to be a member, or isn't one any more.
     void memberCame(const VipGuestInfoDto &member, bool isSelf);
     void memberLeft();

@@ -87,14 +87,16 @@ void reserveFor(FMasterDto &reservation, const VipGuestInfoDto &member)
     auto &guest = reservation.masterGuest;
     base.memberNo = member.cardNo;
     base.innerCardId = member.innerCardNo.toDouble();
-    base.salesman = member.salesman;
+    take(base.salesman, member.salesman);
     base.rsvMan = guest.name = member.name;
     guest.idCode = member.idCode;
     guest.idNo = member.idNo;
     guest.sex = member.sex;
     guest.nation = guest.country = member.nation;
     guest.street = member.address;
-    base.mobile = guest.phone = guest.mobile = member.mobile;
+    // The caller has told a number, maybe.
+    for (auto *number : {&base.mobile, &guest.phone, &guest.mobile})
+        take(*number, member.mobile);
     guest.email = member.email;
     guest.birth = member.birth;
 }

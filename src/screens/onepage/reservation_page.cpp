@@ -68,7 +68,9 @@ ReservationPage::ReservationPage(ShownStay &stay)
                                   "salesman_colon",
                                   new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
                                   {.locks = {"all"}}}});
-    notes = new FieldTable(this, {{"masterBase.remark", "remark", new QLineEdit, {.locks = {"all"}}}});
+    auto *remark = new TextAreaCanEnter;
+    remark->setFixedHeight(Theme::size(46)); // two lines
+    notes = new FieldTable(this, {{"masterBase.remark", "remark", remark, {.locks = {"all"}}}});
     for (QPushButton *button : {addRsvSrc, static_cast<QPushButton *>(scanner)})
         button->setFocusPolicy(Qt::ClickFocus);
     setText(addRsvSrc, "simple_r_addRsvSrc");
@@ -109,6 +111,8 @@ ReservationPage::ReservationPage(ShownStay &stay)
         .attachTo(this);
 
     connect(scanner, &DocumentScanner::scanned, this, [this](const ScannedGuest &document) {
+        if (isLocked(names->guestName))
+            return;
         for (auto *name : {names->resrvName, names->guestName})
             name->setText(document.name.trimmed());
         names->splitName();
@@ -231,7 +235,12 @@ void ReservationPage::opened()
 {
     stay->selectedStepName = stepName;
     scanner->open(whileOpen());
-    blocks.first()->pricing.findCardHolder();
+    auto &pricing = blocks.first()->pricing;
+    // Who was found on the room board has a rate code from there, and gets what else the card brings.
+    if (const auto member = value(stay->value, "vipDto"); stay->isNew() && !stay->isTray && member.isValid())
+        pricing.chooseCard(stay->masterBase.memberNo, value(member, "isSelf").toBool(), true);
+    else
+        pricing.findCardHolder();
     names->resrvName->setFocus(Qt::TabFocusReason);
     names->resrvName->selectAll();
 }

@@ -42,6 +42,11 @@ void SimpleResrvClient::leave()
         ReservationScreen::leave();
 }
 
+QString SimpleResrvClient::saveRight() const
+{
+    return stay.shared()->isNew() ? "resrv!fit!add" : ReservationScreen::saveRight();
+}
+
 void SimpleResrvClient::confirmPrices(const Reply<> &allowed) { page->confirm(allowed); }
 
 void SimpleResrvClient::showSaved(const FMasterDto &answer, bool)

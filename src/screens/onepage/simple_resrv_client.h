@@ -18,6 +18,8 @@ protected:
     void setPageStatus() override;
     // To the room board, for who may see it.
     void leave() override;
+    // Who may only make new ones saves them here, too.
+    QString saveRight() const override;
     void confirmPrices(const Reply<> &allowed) override;
     void showSaved(const FMasterDto &answer, bool goingOn) override;
 

@@ -231,6 +231,7 @@ void deleteBlock(ShownStay &stay, int index, const Reply<> &gone)
     const auto forget = [&stay, id, gone](const FMasterDto &) {
         stay.learn([id](FMasterDto &reservation) {
             reservation.rsvSrcList.removeIf([id](const RsvSrc &block) { return !block.isNew() && block.id == id; });
+            sumBlocks(reservation);
         });
         gone();
     };

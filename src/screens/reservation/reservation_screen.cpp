@@ -9,6 +9,7 @@
 #include "hotel/reservation/new_reservation.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_text.h"
 #include "hotel/system/shared_state.h"
 #include "remote/background.h"
 #include "screens/bills/print_bills.h"
@@ -84,15 +85,17 @@ void ReservationScreen::print()
 {
     if (stay->isNew())
         return;
-    if (UserManager::checkAuth("bill!fo") == u"1")
-        BillPrintWndPM::printBill({"RESRV", stay->masterBase.id.toString(), confirmation(*stay)});
-    else
-        TheAlert::show(Language::text("now_user_no_limit"), Language::infoAlert());
+    if (UserManager::checkAuth("bill!fo") != u"1")
+        return void(TheAlert::show(Language::text("now_user_no_limit"), Language::infoAlert()));
+    // What the hotel has confirmed, not what is being typed.
+    auto reservation = stay.loaded();
+    MivoUtil::translatePageValues(reservation);
+    BillPrintWndPM::printBill({"RESRV", reservation.masterBase.id.toString(), confirmation(reservation)});
 }
 
 void ReservationScreen::save(bool goingOn)
 {
-    if (!UserManager::checkAuthAndAlert("resrv!fit!edit"))
+    if (!goingOn && !UserManager::checkAuthAndAlert(saveRight()))
         return;
     getStepValues();
     if (!stay->isNew() && !stay.isChanged()) {

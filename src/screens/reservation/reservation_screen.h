@@ -23,6 +23,7 @@ protected:
     void save() override { save(false); }
     // Going on from the last step that a new reservation needs saves it.
     void save(bool goingOn);
+    virtual QString saveRight() const { return "resrv!fit!edit"; }
     // Of the form: goes on with prices that are known, and allowed.
     virtual void confirmPrices(const Reply<> &allowed) = 0;
     // In place of the record that was typed.

@@ -13,6 +13,8 @@
 #include "ui/panels/fault_message.h"
 #include "ui/theme/label.h"
 
+#include <QScopedValueRollback>
+
 namespace {
 
 QVariant firstOf(const QVariant &night, const char *field, const char *ofRatecode)
@@ -67,8 +69,10 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     const FieldRules forNight{.check = required("room_rate_code_null"), .locks = {"rate", "card"}, .shows = byNight};
     const FieldRules forHours{
         .check = required("room_rate_code_null"), .locks = {"all"}, .shows = byHour, .beside = true};
-    const FieldRules forReason{
-        .check = required("houseprice_modify_choice_reason"), .right = right, .shows = needsReason};
+    const FieldRules forReason{.check = required("houseprice_modify_choice_reason"),
+                               .right = right,
+                               .locks = {"arranged"},
+                               .shows = needsReason};
     rows = {{"ratecode", "room_rate_code_colon", ratecode, forNight},
             {"ratecode", "", hourRatecode, forHours},
             {"",
@@ -76,7 +80,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
              todayprice,
              {.check = required("houseprice_input_illeg", hasPrice), .shows = isPriced}},
             {"dscReason", "preferential_reason", reason, forReason},
-            {"packages", "packrate_colon", packages, {.locks = {"all"}}}};
+            {"packages", "packrate_colon", packages, {.locks = {"all", "arranged"}}}};
     if (pricing.guestType()) {
         // In place of the reason while there is none.
         agreementPrice = new ElidedLabel;
@@ -89,6 +93,8 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
 
     // Another price asks for its reason while it is typed, so that this is the next field.
     connect(todayprice, &ResrvSuggestNumbericTextInput::valueChanged, this, [this] {
+        if (isShowing)
+            return;
         this->pricing.part().realRate = shownPrice = todayprice->value();
         if (!this->pricing.needsReason())
             this->pricing.part().dscReason = "";
@@ -96,7 +102,15 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     });
     connect(todayprice, &DropField::committed, this, [this] { this->pricing.confirm({}); });
     connect(todayprice, &DropField::dropDownOpened, this, &PriceFields::showNights);
-    connect(&pricing, &Pricing::refused, this, [](const QString &text) { TheAlert::show(Language::text(text)); });
+    connect(&pricing, &Pricing::refused, this, [this](const QString &text) {
+        // Its reason went with the refused price, and the focus to the next field.
+        if (text == u"price_not_allow_beyond") {
+            const bool opens = std::exchange(todayprice->showWhenFocusIn, false);
+            todayprice->setFocus();
+            todayprice->showWhenFocusIn = opens;
+        }
+        TheAlert::show(Language::text(text));
+    });
     connect(&pricing, &Pricing::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
 }
 
@@ -113,6 +127,7 @@ void PriceFields::follow(FieldTable *table)
         input->setText(part.ratecode);
     }
     if (std::exchange(shownPrice, part.realRate) != part.realRate) {
+        const QScopedValueRollback showing(isShowing, true);
         // The hotel limits what is typed; what is agreed already stays as it is.
         if (pricing.shownBlock() >= 0)
             todayprice->setForm(
@@ -120,6 +135,8 @@ void PriceFields::follow(FieldTable *table)
                                     ? 2
                                     : LocalDBUtil::getSysOptionByCatalogItem("walkin", "allow_price_float").toInt()});
         todayprice->setValue(part.realRate.toDouble());
+        if (pricing.shownBlock() >= 0 && !part.realRate.isSet() && todayprice->isVisible())
+            remark(todayprice, Language::text("house_price_no_define"));
     }
     if (reasonCaption) {
         setCaption(reasonCaption, pricing.needsReason() ? "preferential_reason" : "agreement_price");
@@ -134,6 +151,7 @@ void PriceFields::lock(FieldTable *table)
     const StayLocks locks(*stay);
     const bool fixed = locks.rate || pricing.isArranged();
     table->lock("rate", fixed);
+    table->lock("arranged", pricing.isArranged());
     table->lock("card", pricing.isRatecodeFixed());
     // What the booking centre leaves to the hotel.
     table->lock("all", locks.all);

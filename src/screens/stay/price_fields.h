@@ -39,6 +39,7 @@ private:
     ElidedLabel *reasonCaption = nullptr, *agreementPrice = nullptr;
     QList<FormField> rows;
     Money shownPrice;
-    QStringList listedFor; // the rate codes
+    bool isShowing = false; // the record's price, none that is typed
+    QStringList listedFor;  // the rate codes
     Latest nightly;
 };

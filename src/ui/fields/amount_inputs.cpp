@@ -9,6 +9,7 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QValidator>
+#include <cmath>
 
 namespace {
 
@@ -111,7 +112,7 @@ ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridCol
 
 void ResrvSuggestNumbericTextInput::setValue(double value)
 {
-    input->setValue(value);
+    std::isnan(value) ? input->setText({}) : input->setValue(value);
     reported = text();
 }
 
