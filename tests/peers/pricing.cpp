@@ -238,6 +238,8 @@ private Q_SLOTS:
             QCOMPARE(pricing->guestType()->order, GuestKind::Member);
             QCOMPARE(codes().section(' ', 0, 1), with);
             QCOMPARE(base.salesman, "S01");
+            if (pricing->hasOwnRates())
+                QVERIFY(!QSignalSpy(pricing.get(), &Pricing::daysChanged).wait(300)); // nor another hour
             pricing->memberLeft();
             QVERIFY(known());
             QCOMPARE(pricing->guestType()->order, GuestKind::Individual);

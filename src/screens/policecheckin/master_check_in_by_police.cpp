@@ -248,8 +248,9 @@ void MasterCheckInByPolice::show(const std::optional<PoliceGuestLog> &guest)
     listResrv->forgetSuggestDatas();
     dur->setChecked(false);
     stay.replace(RegisteredGuests::walkIn(guest.value_or(PoliceGuestLog())));
-    if (guest && !guest->cardNo.isEmpty() && guest->rateCode.isEmpty())
-        pricing.chooseCard(guest->cardNo, true);
+    const bool hasRoom = guest && !RegisteredGuests::fault(guest, false) && !RegisteredGuests::joins(*guest);
+    if (hasRoom && !guest->cardNo.isEmpty() && guest->rateCode.isEmpty())
+        pricing.chooseCard(guest->cardNo, true); // tells the rate
     showCompanions(guest ? RegisteredGuests::companions(*guest, records->rows<PoliceGuestLog>())
                          : RegisteredGuests::Guests());
     lock();
