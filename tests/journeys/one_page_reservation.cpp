@@ -152,7 +152,7 @@ private Q_SLOTS:
         journey.type("6\t");
         QVERIFY(journey.goTo(journey.text("house_price_colon")));
         journey.type("400\t");
-        QVERIFY(journey.goTo(journey.text("preferential_reason")));
+        QVERIFY(journey.goTo(journey.text("reason")));
         journey.type("01\t");
         journey.key("Alt+A");
         journey.type("SK\t");

@@ -35,7 +35,6 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
         form->measures.horizontalGap = form->measures.verticalGap = 8;
     }
     days->measures.paddingRight.reset();
-    costs->measures.headerWidth = 115; // for the reason, too
     Row all{days, {costs, 1}, closeButton};
     all->setContentsMargins(Theme::size(12), Theme::size(12), Theme::size(4), Theme::size(4));
     all.attachTo(this);

@@ -12,6 +12,7 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/label.h"
+#include "ui/theme/theme.h"
 
 #include <QScopedValueRollback>
 
@@ -84,6 +85,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     if (pricing.guestType()) {
         // In place of the reason while there is none.
         agreementPrice = new ElidedLabel;
+        agreementPrice->setMinimumWidth(Theme::size(60));
         rows[3].rules.header = reasonCaption = new ElidedLabel;
         setTip(agreementPrice, "agreement_price");
         // The rows of a reservation lack the room for what the price says itself.
@@ -139,7 +141,9 @@ void PriceFields::follow(FieldTable *table)
             remark(todayprice, Language::text("house_price_no_define"));
     }
     if (reasonCaption) {
-        setCaption(reasonCaption, pricing.needsReason() ? "preferential_reason" : "agreement_price");
+        setCaption(reasonCaption, pricing.shownBlock() >= 0 ? "reason"
+                                  : pricing.needsReason()   ? "preferential_reason"
+                                                            : "agreement_price");
         agreementPrice->setText(part.negoRate.toString());
         table->refresh();
     }
