@@ -128,6 +128,18 @@ private Q_SLOTS:
             QTest::keyClick(bar->button(selected), Qt::Key_Tab);
             QVERIFY(after->hasFocus());
         }
+        // The mouse may lead on at once, but arrows come by "two" on their way to "three".
+        bar->setSelectedIndex(0);
+        QSignalSpy changed(bar, &ButtonBar::changed), pressed(bar, &ButtonBar::pressed);
+        connect(bar, &ButtonBar::pressed, after, [after] { after->setFocus(); });
+        bar->button(0)->setFocus();
+        QTest::keyClick(bar->button(0), Qt::Key_Right);
+        QTest::keyClick(bar->button(1), Qt::Key_Right);
+        QVERIFY(bar->button(2)->hasFocus());
+        QTest::mouseClick(bar->button(1), Qt::LeftButton);
+        QVERIFY(after->hasFocus());
+        QCOMPARE(changed.size(), 3);
+        QCOMPARE(pressed.size(), 1);
     }
 
     void firstWrongFieldIsShownUntilItChanges()

@@ -118,6 +118,7 @@ ReservationPage::ReservationPage(ShownStay &stay)
         names->splitName();
     });
     connect(guestGroup, &ButtonBar::changed, this, [this](int type) { chooseGuest(GuestKind::Order(type)); });
+    connect(guestGroup, &ButtonBar::pressed, partners, &PartnerFields::goToPartner);
     connect(addRsvSrc, &QPushButton::clicked, this, &ReservationPage::addBlock);
     // All blocks are for the same company or card.
     connect(partners->companyInput, &DropField::changed, this, [this] {

@@ -64,7 +64,7 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
     all->setSpacing(Theme::size(2)); // four guests fit, too
     all.attachTo(this);
 
-    connect(rates->guestGroup, &ButtonBar::changed, this, [this](int type) {
+    connect(rates->guestGroup, &ButtonBar::pressed, this, [this](int type) {
         if (type == GuestKind::Member)
             guests->memberNo()->setFocus(Qt::TabFocusReason);
     });

@@ -104,10 +104,11 @@ FormField PartnerFields::category()
                                                              }}};
 }
 
-QWidget *PartnerFields::partner() const
+void PartnerFields::goToPartner()
 {
     QWidget *const partners[] = {nullptr, companyInput, vipnoInput, promotionInput};
-    return partners[pricing.payer().partner];
+    if (auto *next = partners[pricing.payer().partner]; next && !next->isHidden())
+        afterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
 }
 
 void PartnerFields::follow()

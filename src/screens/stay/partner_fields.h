@@ -23,8 +23,8 @@ public:
     void follow();
     // Only a card that was found counts.
     void getPageValues();
-    // The one that the chosen rates ask for; none for most guests.
-    QWidget *partner() const;
+    // Who pays comes next, before the rates that they may have.
+    void goToPartner();
 
     CompanyInput *const companyInput;
     CardNumberInput *const vipnoInput;

@@ -47,17 +47,18 @@ RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
             this->pricing.chosen();
             showEdited();
             if (name == "ratecodeCategory")
-                goToPartner();
+                partners.goToPartner();
         });
     };
     for (auto *table : tables())
         chosen(table);
-    if (guestGroup)
+    if (guestGroup) {
         connect(guestGroup, &ButtonBar::changed, this, [this](int type) {
             this->pricing.chooseGuestType(GuestKind::Order(type));
             showEdited();
-            goToPartner();
         });
+        connect(guestGroup, &ButtonBar::pressed, &partners, &PartnerFields::goToPartner);
+    }
     connect(&partners, &PartnerFields::holderChosen, this, &RateFields::holderChosen);
     connect(&prices, &PriceFields::typed, this, &RateFields::showRecord);
     connect(&prices, &PriceFields::nightsListed, this, [this](const QVariantList &nights) {
@@ -75,13 +76,6 @@ RateFields::RateFields(ShownStay &stay, Pricing &pricing, const char *right)
 QList<FieldTable *> RateFields::tables() const
 {
     return payer ? QList{payer, rates, perNights, sales} : QList{rates, sales};
-}
-
-// Who pays comes next, before the rates that they may have.
-void RateFields::goToPartner()
-{
-    if (auto *next = partners.partner(); next && !next->isHidden())
-        afterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
 }
 
 // Each block of a reservation has its own.

@@ -45,7 +45,6 @@ private:
     void makeRates();
     void makeSales();
     QList<FieldTable *> tables() const;
-    void goToPartner();
     // The summaries, too.
     void showEdited();
     void lock();

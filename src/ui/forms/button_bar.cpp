@@ -74,7 +74,10 @@ void ButtonBar::addButton()
         if (tabStop)
             setTabOrder(tabStop, button);
         tabStop = button;
+        const bool isOnTheWay = !button->hasFocus() && isAncestorOf(QApplication::focusWidget());
         Q_EMIT changed(index);
+        if (!isOnTheWay)
+            Q_EMIT pressed(index);
     });
     layout()->addWidget(button);
     buttons << button;

@@ -24,6 +24,8 @@ public:
 Q_SIGNALS:
     // The user chose another button.
     void changed(int index);
+    // At once, so that the focus may go on: arrow keys come by others on their way.
+    void pressed(int index);
 
 private:
     void addButton();
