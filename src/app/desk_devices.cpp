@@ -1,8 +1,10 @@
 #include "app/desk_devices.h"
 
+#include "app/window/notice_bar.h"
+#include "base/language.h"
 #include "hotel/bill/bill_service.h"
 #include "hotel/staff/session.h"
-#include "ui/panels/the_alert.h"
+#include "ui/panels/passing_note.h"
 
 #include <QApplication>
 
@@ -10,23 +12,16 @@ namespace DeskDevices {
 
 namespace {
 
-// One box tells of the printer: what it says now takes the place of what it said before.
-QPointer<TheAlert> printAlert;
-
-void tell(const QString &text, const QString &title = Language::infoAlert(), int seconds = 0)
-{
-    if (printAlert)
-        printAlert->dismiss();
-    printAlert = TheAlert::show(text, title, TheAlert::OK, nullptr, {}, {.secondForCancel = seconds});
-}
+// By then somebody types on.
+void tellFault(const QString &text) { NoticeBar::say("printer", text); }
 
 void printed(const DeviceReply &reply)
 {
     if (!reply.isSuccess()) {
-        tell(LanguageUtil::getMessage(Language::text("print_faild"), reply.field(2)), {});
+        tellFault(LanguageUtil::getMessage(Language::text("print_faild"), reply.field(2)));
         return;
     }
-    tell(Language::text("print_success"), Language::infoAlert(), 3);
+    sayInPassing(Language::text("print_success"));
     if (reply.text.count(u'|') < 5)
         return;
     BillPrintLog log;
@@ -38,22 +33,19 @@ void printed(const DeviceReply &reply)
 
 void signedOnTablet(const DeviceReply &reply)
 {
-    tell(reply.field(2), {});
+    reply.isSuccess() ? sayInPassing(reply.field(2)) : tellFault(reply.field(2));
     EventLocator::dispatchEvent(IPAD_SIGNATURE, reply.isSuccess());
 }
 
 // Held for the whole run: what was asked for is done whichever screen is open by then.
 DeviceChannel *held(const QString &channel, DeviceChannel::Answered answered)
 {
-    return new DeviceChannel(channel, qApp, std::move(answered), [](const QString &error) { tell(error); });
+    return new DeviceChannel(channel, qApp, std::move(answered), tellFault);
 }
 
 } // namespace
 
-void start()
-{
-    EventLocator::listen(IntSocketUtil::COMMAND_REFUSED, qApp, [](const QString &text) { TheAlert::show(text); });
-}
+void start() { EventLocator::listen(IntSocketUtil::COMMAND_REFUSED, qApp, tellFault); }
 
 Workplace workplace()
 {
@@ -67,7 +59,7 @@ void print(const DeviceCommand &command)
     if (!printer)
         printer = held(IntSocketUtil::PRINT, printed);
     if (printer->send(command))
-        tell(Language::text("printing"));
+        sayInPassing(Language::text("printing"));
 }
 
 void handOverScreen()

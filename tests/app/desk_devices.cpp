@@ -1,12 +1,13 @@
 #include "app/desk_devices.h"
 
+#include "app/window/notice_bar.h"
 #include "base/language.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
 #include "practice_devices.h"
-#include "ui/panels/the_alert.h"
 
 #include <QLabel>
+#include <QLineEdit>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -17,25 +18,27 @@ class DeskDevicesTest : public QObject
     QTemporaryDir folder;
     QWidget window;
 
-    // What the open message boxes say.
+    // What stands in the window.
     QStringList messages() const
     {
         QStringList texts;
-        for (const auto *box : window.findChildren<TheAlert *>())
-            if (box->isOpen())
-                for (const auto *label : box->findChildren<QLabel *>())
-                    if (label->wordWrap())
-                        texts += label->text();
+        for (const auto *label : window.findChildren<QLabel *>())
+            if (label->isVisible() && !label->text().isEmpty())
+                texts += label->text();
         return texts;
     }
 
 private Q_SLOTS:
-    void oneBoxTellsOfThePrinter()
+    void whoTypesOnHearsOfThePrinter()
     {
         setStorageFolder(folder.path());
         Language::setLocale("en_US");
         window.resize(1024, 768);
+        auto *notices = new NoticeBar(&window);
+        notices->hide();
+        auto *typing = new QLineEdit(&window);
         window.show();
+        typing->setFocus();
         DeskDevices::start();
         DeviceChannel::pause = std::chrono::milliseconds(20);
         PracticeDevices devices(folder.filePath("prints"));
@@ -52,12 +55,13 @@ private Q_SLOTS:
 
         devices.tell(IntSocketUtil::PRINT, "fail");
         DeskDevices::print(file);
-        QTRY_COMPARE(messages(), QStringList{"Couldn't print: 设备故障"});
+        QTRY_VERIFY(messages().contains("Couldn't print: 设备故障"));
         devices.tell(IntSocketUtil::PRINT, "close");
         DeskDevices::print(file);
-        QTRY_COMPARE(messages(), QStringList{Language::text("intsocket_closed")});
+        QTRY_VERIFY(messages().contains(Language::text("intsocket_closed")));
         DeskDevices::print(IntSocketUtil::printBill({}, {"RC", "1", "", "a|b"}));
-        QCOMPARE(messages().last(), Language::text("kestrin_order_check"));
+        QVERIFY(messages().contains(Language::text("kestrin_order_check")));
+        QCOMPARE(window.focusWidget(), typing);
     }
 };
 

@@ -182,6 +182,96 @@ private Q_SLOTS:
             QCOMPARE(made.toString(), stay);
         }
     }
+
+    // Six in the evening: three guests in a row, without a look at the screen, on a hotel that takes its time.
+    void whoTypesDoesntWait()
+    {
+        Journey journey("one-page-fast");
+        begin(journey);
+        QVERIFY(journey.shows("R10108"));
+        journey.tellHotel("slow?ms=500");
+        struct Guest
+        {
+            QString name, document, room, amount;
+        };
+        const Guest guests[] = {{"Ann Able", "P1230001", "ST\t506", "500"},
+                                {"Bo Baker", "P1230002", "ST\t605", "450"},
+                                {"Cy Carter", "P1230003", "SK\t703", "1200"}};
+        for (const auto &guest : guests) {
+            journey.key("Ctrl+W");
+            journey.type(guest.name + "\t02\t" + guest.document + "\t\t\t\t\t" + guest.room + "\t\t\t\t\t\t" +
+                         guest.amount);
+            journey.key("Alt+S");
+        }
+        QVERIFY(journey.shows("-1200.00"));
+        journey.picture("end");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto stays = hotel.cell(
+            "select group_concat(x) from (select m.rmno || ' ' || g.name || ' ' || g.id_no || ' ' || m.pay as x from "
+            "master_base m join master_guest g on g.id = m.id where g.id_no like 'P123000%' order by g.name)");
+        QCOMPARE(stays.toString(), "506 Ann Able P1230001 500,605 Bo Baker P1230002 450,703 Cy Carter P1230003 1200");
+    }
+
+    // When all come at once: somebody else was quicker, the room isn't clean, the deposit is refused.
+    void aBadEvening_data() { inTwoLanguages(); }
+    void aBadEvening()
+    {
+        QFETCH(QString, language);
+        Journey journey("one-page-evening-" + language, language);
+        begin(journey);
+        QVERIFY(journey.shows("R10108"));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        journey.key("Ctrl+W");
+        QVERIFY(journey.shows(journey.text("simple_m_fit")));
+        journey.type("Ann Able\t02\tP1230001\t\t\t\t\tST\t506\t\t\t\t\t\t500");
+        QVERIFY(journey.shows("388.00"));
+        hotel.run("update master_base set rmno = '506' where rmno = '807' and sta = 'I'");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("okLabel")));
+        journey.picture("taken");
+        journey.key("Return");
+        QVERIFY(journey.shows("605")); // the rooms that are left
+        journey.picture("others");
+        hotel.run("update room_no set room_sta = 'D' where code = '605'");
+        journey.type("605\t");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("yesLabel")));
+        journey.picture("dirty");
+        journey.tellHotel("trouble?call=saveAccount&kind=fail");
+        journey.key("Shift+Tab"); // in spite of it
+        journey.key("Return");
+        // Who types the next guest hears of the deposit all the same.
+        journey.key("Ctrl+W");
+        journey.type("Bo Baker");
+        QTRY_VERIFY(!journey.texts().filter("605 Ann Able").isEmpty());
+        QVERIFY(journey.shows("Bo Baker"));
+        journey.picture("next");
+    }
+
+    void aMemberPaysFromTheirCard()
+    {
+        Journey journey("one-page-card");
+        begin(journey);
+        QVERIFY(journey.shows("R10108"));
+        journey.key("Ctrl+W");
+        QVERIFY(journey.shows(journey.text("simple_m_fit")));
+        journey.type("Ann Able\t02\tP1230001\t\t\t\t\tST\t506\t\t\t\t\t9400\t500\t\tV80002\t");
+        QVERIFY(journey.shows("****0336"));
+        journey.key("Return");
+        QVERIFY(journey.hides("****0336"));
+        journey.picture("card");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("approve_by_other")));
+        journey.type("2468\n");
+        QVERIFY(journey.shows("-500.00"));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QCOMPARE(hotel
+                     .cell("select ta_code || ' ' || pay || ' ' || ta_remark from account a join master_base m on m.id "
+                           "= a.accnt "
+                           "where m.rmno = '506' and m.sta = 'I'")
+                     .toString(),
+                 "9400 500 V80002");
+    }
 };
 
 QTEST_GUILESS_MAIN(OnePageJourney)

@@ -44,7 +44,7 @@ void NoticeBar::say(const QString &name, const QString &text, QList<Answer> answ
     const auto known = std::find_if(bar->notices.begin(), bar->notices.end(),
                                     [&](const Notice &notice) { return notice.name == name; });
     if (known == bar->notices.end())
-        bar->notices.append({name, text, answers});
+        bar->notices.prepend({name, text, answers});
     else
         *known = {name, text, answers};
     bar->show();
@@ -67,6 +67,8 @@ void NoticeBar::show()
     if (notices.isEmpty())
         return hide();
     const auto &notice = notices.first();
+    if (text->text() != notice.text)
+        shownSince.start();
     text->setText(notice.text);
     more->setVisible(notices.size() > 1);
     more->setText(LanguageUtil::getMessage(Language::text("notice_more"), notices.size() - 1));
@@ -79,6 +81,9 @@ void NoticeBar::show()
 
 void NoticeBar::answer(int index)
 {
+    // Whoever reached for the one before hasn't read this one.
+    if (shownSince.isValid() && shownSince.elapsed() < 400)
+        return;
     const auto notice = notices.takeFirst();
     show();
     notice.answers[index].chosen();

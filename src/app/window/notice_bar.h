@@ -2,14 +2,15 @@
 
 #include "base/reply.h"
 
+#include <QElapsedTimer>
 #include <QFrame>
 
 class QLabel;
 class QPushButton;
 
 // What the program has to say by itself: a wake-up call, an overdue night audit, a setting that another workstation
-// offers. It stands below the open screen until it is answered, and takes neither the focus nor a key from whoever
-// types.
+// offers. It stands below the open screen until it is answered, the newest first, and takes neither the focus nor a key
+// from whoever types.
 class NoticeBar : public QFrame
 {
     Q_OBJECT
@@ -39,6 +40,7 @@ private:
     void answer(int index);
 
     QList<Notice> notices;
+    QElapsedTimer shownSince;
     QLabel *text, *more;
     QList<QPushButton *> buttons;
 };

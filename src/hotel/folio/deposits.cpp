@@ -20,13 +20,15 @@ std::optional<Num> idOf(const QList<Row> &rows, const std::function<bool(const R
     return found == rows.end() ? std::nullopt : std::optional(found->id);
 }
 
-// The money is taken, whatever becomes of the voucher's number.
-void giveNumber(Num line, const QString &taCode)
+// The money is taken, whatever becomes of the voucher's number; the receipt has it.
+void giveNumber(Num line, const QString &taCode, const Reply<> &given)
 {
-    const Unheard background;
     const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
-    if (code && Deposits::isNumbered(*code))
-        AccountFacadeService::updateAccountTano(line);
+    if (!code || !Deposits::isNumbered(*code))
+        return given();
+    auto *login = UserManager::whileLoggedIn();
+    const Background quiet({login, [given](const Fault &) { given(); }});
+    AccountFacadeService::updateAccountTano(line, {login, [given](const Account &) { given(); }});
 }
 
 // Where an amount is held: on a bank card, a member's card or a phone.
@@ -59,11 +61,13 @@ void findScan(const Account &line, const Found &found, const Reply<Fault> &faile
         failed);
 }
 
+// The hotel notes when it was held; an earlier one of the same amount was there before this one began.
 void findHold(const Accredit &amount, const Found &found, const Reply<Fault> &failed)
 {
     const auto same = [=](const Accredit &other) {
         return other.taCode == amount.taCode && other.amount == amount.amount && other.cardNo == amount.cardNo &&
-               other.authNo == amount.authNo && sameMoment(other.expiryDate, amount.expiryDate);
+               other.authNo == amount.authNo &&
+               other.createDatetime.toSecsSinceEpoch() >= amount.createDatetime.toSecsSinceEpoch();
     };
     MasterFacadeService::listAccreditTagR(amount.accnt.toString(), "F",
                                           {UserManager::whileLoggedIn(),
@@ -121,7 +125,7 @@ bool Deposits::isUnusual(const FMasterDto &stay, Money amount)
 
 Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
 {
-    const auto &[code, amount, cardNo, authNo, bank, remark, taNo, begun] = payment;
+    const auto &[code, amount, cardNo, authNo, bank, remark, taNo, begun, memberCard, memberCardId] = payment;
     Account line;
     line.hotelGroupId = UserManager::getHotelGroupId();
     line.hotelId = UserManager::getHotelId();
@@ -143,6 +147,11 @@ Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
     if (const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(code.code);
         link && !link->arno.isEmpty() && link->arno != u"0")
         line.cardNo = "CAR" + link->arno;
+    if (!memberCard.isEmpty()) {
+        line.taRemark = line.cardNo = memberCard;
+        line.cardId = memberCardId;
+        line.acceptBank = "";
+    }
     return line;
 }
 
@@ -154,10 +163,10 @@ Accredit Deposits::holdOf(const FMasterDto &stay, const Payment &payment)
     held.accnt = stay.masterBase.id;
     held.accntType = "F";
     held.taCode = payment.code.code;
-    held.cardNo = payment.cardNo;
-    held.authNo = payment.authNo;
+    held.cardNo = payment.memberCard.isEmpty() ? payment.cardNo : payment.memberCard;
+    held.authNo = payment.memberCard.isEmpty() ? payment.authNo : QString("");
     held.curExchgNo = payment.taNo.isNull() ? QString("") : payment.taNo;
-    held.expiryDate = payment.begun;
+    held.createDatetime = payment.begun;
     held.amount = payment.amount;
     held.remark = payment.remark.isNull() ? QString("") : payment.remark;
     return held;
@@ -172,12 +181,12 @@ void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<F
         AccountFacadeService::scanAndCharge(line, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
                                             channel, "", "", "", "", "", done, failed);
     };
-    payment(line, line.pay + line.charge, line.genDate, send)({UserManager::whileLoggedIn(),
-                                                               [=](Num id) {
-                                                                   giveNumber(id, line.taCode);
-                                                                   posted(id);
-                                                               }},
-                                                              failed);
+    payment(line, line.pay + line.charge, line.genDate,
+            send)({UserManager::whileLoggedIn(),
+                   [=](Num id) {
+                       giveNumber(id, line.taCode, {UserManager::whileLoggedIn(), [=] { posted(id); }});
+                   }},
+                  failed);
 }
 
 void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed)
@@ -186,6 +195,6 @@ void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fau
         AccreditFacadeService::saveAccredit(kindOf(amount.taCode), amount, UserManager::getUserCode(), amount.accnt,
                                             {UserManager::whileLoggedIn(), [=] { done({}); }}, failed);
     };
-    payment(amount, amount.amount, amount.expiryDate, send)({UserManager::whileLoggedIn(), [=](Num) { held(); }},
-                                                            failed);
+    payment(amount, amount.amount, amount.createDatetime, send)({UserManager::whileLoggedIn(), [=](Num) { held(); }},
+                                                                failed);
 }

@@ -15,8 +15,10 @@ struct Payment
     CodeTransaction code;
     Money amount;
     QString cardNo, authNo, bank, remark;
-    QString taNo;    // of the voucher
-    QDateTime begun; // tells it from another one of the same amount
+    QString taNo;       // of the voucher
+    QDateTime begun;    // tells it from another one of the same amount
+    QString memberCard; // that it is taken from
+    Num memberCardId;
 };
 
 // The hotel counts the vouchers of this code itself.

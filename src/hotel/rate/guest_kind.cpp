@@ -5,11 +5,11 @@
 
 const GuestKind &GuestKind::of(Order order)
 {
-    static constexpr GuestKind types[] = {{Individual, "simple_m_fit", "", '1', "168"},
-                                          {Member, "simple_m_mem", "vip_no_colon", '5', "516"},
-                                          {Company, "simple_m_cor", "simple_m_company", '3', "3"},
-                                          {Agent, "simple_m_agent", "order_center_colon", '4', "4"},
-                                          {Group, "group", "form_group_colon", '2', "2"}};
+    static constexpr GuestKind types[] = {{Individual, "simple_m_fit", "", "", '1', "168"},
+                                          {Member, "simple_m_mem", "vip_no_colon", "member_no_empty", '5', "516"},
+                                          {Company, "simple_m_cor", "simple_m_company", "company_missing", '3', "3"},
+                                          {Agent, "simple_m_agent", "order_center_colon", "agency_missing", '4', "4"},
+                                          {Group, "group", "form_group_colon", "treaty_un_not_null", '2', "2"}};
     return types[order];
 }
 

@@ -15,6 +15,7 @@ struct GuestKind
     Order order;
     const char *caption;
     const char *payer;   // caption of the field for who brings the rate along
+    const char *missing; // says that it is empty
     char flag;           // of the category that the choice begins with
     const char *offered; // flags of the categories whose rate codes suit
 

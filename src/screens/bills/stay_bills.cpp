@@ -1,5 +1,6 @@
 #include "screens/bills/stay_bills.h"
 
+#include "app/window/notice_bar.h"
 #include "app/windows.h"
 #include "base/language.h"
 #include "base/string_utils.h"
@@ -63,21 +64,17 @@ void choose(const char *title, const QVariantList &rows, std::function<void(cons
 
 } // namespace
 
-bool printRegistration(const FMasterDto &guest, bool byItself)
+void printRegistration(const FMasterDto &guest, bool byItself)
 {
-    if (UserManager::checkAuth("bill!fo") != u"1") {
-        TheAlert::show(Language::text("now_user_no_limit"));
-        return false;
-    }
-    if (guest.isNew()) {
-        TheAlert::show(Language::text("add_reg_form"));
-        return false;
+    const bool mayPrint = UserManager::checkAuth("bill!fo") == u"1";
+    if (!mayPrint || guest.isNew()) {
+        const auto why = Language::text(mayPrint ? "add_reg_form" : "now_user_no_limit");
+        return byItself ? NoticeBar::say("print", why) : void(TheAlert::show(why));
     }
     QVariantMap parameters{{"M_NAME", guest.masterGuest.name}, {"M_RMNO", guest.masterBase.rmno}};
     if (byItself)
         parameters["isAutoPrint"] = "T";
     BillPrintWndPM::printBill({"RECEPT", guest.masterBase.id.toString(), parameters});
-    return true;
 }
 
 void printDepositReceipt(Num stay, Num line, std::optional<int> wanted)

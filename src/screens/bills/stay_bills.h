@@ -8,7 +8,7 @@ struct FMasterDto;
 // What is printed of a stay, each on the bills of its scene.
 
 // The registration form of a guest; tells why when it can't be printed. What prints by itself asks nobody.
-bool printRegistration(const FMasterDto &guest, bool byItself = false);
+void printRegistration(const FMasterDto &guest, bool byItself = false);
 // The receipt for a deposit: as often as the hotel wants it, or the user.
 void printDepositReceipt(Num stay, Num line, std::optional<int> wanted = {});
 // Which accounts, where there are several, and then the bill.

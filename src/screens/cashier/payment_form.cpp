@@ -1,6 +1,7 @@
 #include "screens/cashier/payment_form.h"
 
 #include "app/rights.h"
+#include "app/window/notice_bar.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/cashier/article_sale.h"
@@ -25,6 +26,7 @@
 #include "ui/forms/field_table.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
+#include "ui/theme/label.h"
 
 PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     : isShared(room == Shared)
@@ -33,6 +35,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     , monTI(new NumericTextinput)
     , phoneCode(new QLineEdit)
     , memberCard(new MemberCardInput)
+    , cardCaption(new ElidedLabel)
 {
     TypedAhead::guard(monTI);
     auto *cardNo = new QLineEdit;
@@ -40,7 +43,8 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
         field->setInputMethodHints(Qt::ImhLatinOnly);
     // Only payments by card name a card and a bank; a terminal reads the card itself.
     const auto byCard = [this] {
-        const bool namesCard = use == Hold   ? true
+        const bool namesCard = isByMember()  ? false
+                               : use == Hold ? true
                                : use == Sale ? ArticleSale::namesCard(code())
                                              : code().catDept == u"T";
         return namesCard && !PosUtil::posCodeTransaction(code().code);
@@ -48,7 +52,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     const auto byBank = [=, this] { return use != Hold && use != Sale && byCard(); };
     const auto isHeld = [=, this] { return use == Hold && byCard(); };
     const auto byPhone = [this] { return use != Hold && use != Sale && ScanPayUtils::isScanPay(code().code); };
-    const auto byMember = [this] { return isMemberWay(code()); };
+    const auto byMember = [this] { return isByMember(); };
     const auto hasMember = [this] { return !memberCard->member().cardInfoDto.cardBase.cardNo.isEmpty(); };
     const auto whyNot = [this](const QVariant &) {
         const auto chosen = toRecord<PayWay>(codeTransactionInput->selectedItem());
@@ -63,23 +67,21 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
         return use != Sale && room == Own && (!byPhone() || ScanPayUtils::isScanPayRemarkEditable());
     };
     const auto hasAmount = [this] { return amount() > Money(0) || isFree; };
-    QList<FormField> all{{"way", "payment_colon", codeTransactionInput, {.check = whyNot}},
-                         {"amount", "money_colon", monTI, {.check = required("enter_amount", hasAmount)}},
-                         {"taNo", "simple_m_taNo", new QLineEdit, {.locks = {"numbered"}, .shows = hasVoucher}},
-                         {"copies", "sale_prints", new CusNumericStepper(0), {.shows = hasReceipt}},
-                         {"cardNo", "card_no_colon", cardNo, {.shows = byCard}},
-                         {"bank", "khh_colon", new CodeBaseInput("bank"), {.shows = byBank}},
-                         {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = !isShared, .shows = isHeld}},
-                         {"",
-                          "vip_no_colon",
-                          memberCard,
-                          {.check = required("vip_no_not_null", hasMember), .wide = !isShared, .shows = byMember}},
-                         {"remark", "remark", new QLineEdit, {.wide = true, .shows = hasRemark}},
-                         // Last, as a scanner ends with Enter.
-                         {"phoneCode",
-                          "phone_code",
-                          phoneCode,
-                          {.check = required("phone_code_missing"), .wide = !isShared, .shows = byPhone}}};
+    QList<FormField> all{
+        {"way", "payment_colon", codeTransactionInput, {.check = whyNot}},
+        {"amount", "money_colon", monTI, {.check = required("enter_amount", hasAmount)}},
+        {"taNo", "simple_m_taNo", new QLineEdit, {.locks = {"numbered"}, .shows = hasVoucher}},
+        {"copies", "sale_prints", new CusNumericStepper(0), {.shows = hasReceipt}},
+        {"cardNo", "", cardNo, {.shows = byCard, .header = cardCaption}},
+        {"", "", memberCard, {.check = required("vip_no_not_null", hasMember), .shows = byMember, .beside = true}},
+        {"bank", "khh_colon", new CodeBaseInput("bank"), {.shows = byBank}},
+        {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = !isShared, .shows = isHeld}},
+        {"remark", "remark", new QLineEdit, {.wide = true, .shows = hasRemark}},
+        // Last, as a scanner ends with Enter.
+        {"phoneCode",
+         "phone_code",
+         phoneCode,
+         {.check = required("phone_code_missing"), .wide = !isShared, .shows = byPhone}}};
     if (isShared)
         all.prepend({"", "", offerKinds()});
     fields = new FieldTable(this, all);
@@ -133,9 +135,14 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
 // All ways to pay, or those that go with what is being typed.
 QList<PayWay> PaymentForm::ways(const QString &typed) const
 {
-    const auto filter =
-        use == Sale ? LocalDBUtil::PaymentFilter{.preAuth = false, .members = true, .scope = "F", .scanPay = false}
-                    : LocalDBUtil::PaymentFilter{.preAuth = use == Hold, .normal = use != Hold};
+    using Filter = LocalDBUtil::PaymentFilter;
+    const auto filter = use == Sale ? Filter{.preAuth = false, .members = true, .scope = "F", .scanPay = false}
+                        : isShared  ? Filter{.preAuth = use == Hold,
+                                             .members = true,
+                                             .normal = use != Hold,
+                                             .balance = use != Hold,
+                                             .scope = "F"}
+                                    : Filter{.preAuth = use == Hold, .normal = use != Hold};
     const bool all = typed.isEmpty() || typed == value(codeTransactionInput->selectedItem(), "code").toString() ||
                      SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
     auto ways = all ? LocalDBUtil::getPayWay2(filter) : LocalDBUtil::getPayWay3(typed, filter);
@@ -180,10 +187,13 @@ CodeTransaction PaymentForm::code() const
                                                                                                             : "inTa"));
 }
 
+bool PaymentForm::isByMember() const { return isMemberWay(code()) || (use != Sale && code().catPosting == u"KYK"); }
+
 void PaymentForm::showWay()
 {
     memberCard->clear();
     memberCard->use = code().catPosting == u"RCP" ? "point" : "account";
+    setCaption(cardCaption, isByMember() ? "vip_no_colon" : "card_no_colon");
     fields->refresh();
     const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(code().code);
     fields->set("bank", link ? link->bankCode : QString());
@@ -210,6 +220,7 @@ void PaymentForm::showNumber()
 
 Deposits::Payment PaymentForm::payment() const
 {
+    const auto card = use != Sale && isByMember() ? memberCard->member().cardInfoDto.cardBase : CardBase();
     return {
         .code = code(),
         .amount = amount(),
@@ -219,23 +230,42 @@ Deposits::Payment PaymentForm::payment() const
         .remark = fields->text("remark"),
         .taNo = isLocked(fields->control("taNo")) ? QString() : fields->text("taNo"),
         .begun = begun.isValid() ? begun : std::max(DateUtils::serverTime(), lastBegun.addSecs(1)),
+        .memberCard = card.cardNo,
+        .memberCardId = card.id,
     };
 }
 
 void PaymentForm::confirm(const FMasterDto &stay, const Reply<> &sure)
 {
-    if (!(amount() > Money(0)) || !Deposits::isUnusual(stay, amount()))
+    if (!(amount() > Money(0)))
         return sure();
+    const Reply<> isMeant{this, [this, sure] { askHolder(amount(), sure); }};
+    if (!Deposits::isUnusual(stay, amount()))
+        return isMeant();
     TheAlert::show(LanguageUtil::getMessage(Language::text("deposit_unusual"), amount().toString()),
                    Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
                    {this,
-                    [this, sure](TheAlert::Button pressed) {
+                    [this, isMeant](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
-                            sure();
+                            isMeant();
                         else
                             focusAmount();
                     }},
                    {.defaultButtonFlag = TheAlert::NO});
+}
+
+// Whose card it is may have to show it.
+void PaymentForm::askHolder(Money amount, const Reply<> &passed)
+{
+    const auto &member = memberCard->member();
+    const auto &card = member.cardInfoDto;
+    if (!isByMember() || !MivoUtil::showPassword(card.cardType.passwordValidate, card.cardBase.password))
+        passed();
+    else if (code().catPosting == u"RCV" &&
+             LocalDBUtil::getSysOptionByCatalogItem("member", "use_pay_code_validate") == u"T")
+        EditVerifyCardPayCodeWnd::open(member, amount, passed);
+    else
+        CheckCardPwdWnd::open(member, amount, passed);
 }
 
 void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
@@ -243,6 +273,11 @@ void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
     if (!(amount() > Money(0)))
         return done(true);
     const auto id = stay.masterBase.id;
+    // The next guest may be typed by then.
+    const auto tell = [who = stay.masterBase.rmno + u' ' + stay.masterGuest.name, sum = amount()](const QString &why) {
+        NoticeBar::say("deposit" + who,
+                       LanguageUtil::getMessage(Language::text("deposit_failed"), who, sum.toString(), why));
+    };
     const std::optional<int> copies = isShared ? std::optional(fields->value("copies").toInt()) : std::nullopt;
     const Answers answers{{this,
                            [=](const QList<Num> &lines) {
@@ -253,12 +288,12 @@ void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
                           {this, [=](const QString &why) {
                                done(false);
                                if (!why.isEmpty())
-                                   TheAlert::show(why);
+                                   tell(why);
                            }}};
     if (take(stay, answers))
         return;
     done(false);
-    TheAlert::show(Language::text("police_deposit_failed"));
+    tell(Language::text("police_deposit_failed"));
 }
 
 bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
@@ -268,16 +303,6 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
         return false;
     begun = lastBegun = payment.begun;
     last = payment.amount;
-    const Reply<Fault> failed{this, [this, stay, answers](const Fault &fault) {
-                                  if (Underway::isOpen(fault)) {
-                                      tellNotSaved(fault, {this, [this, stay, answers] { take(stay, answers); }});
-                                      return answers.failed({});
-                                  }
-                                  if (fault.kind == Fault::Business)
-                                      begun = {}; // what is sent next is another payment
-                                  // The lock window says it already.
-                                  answers.failed(fault.isSessionLost() ? QString() : faultText(fault));
-                              }};
     if (use == Hold) {
         const auto amount = Deposits::holdOf(stay, payment);
         if (PosUtil::posCodeTransaction(amount.taCode))
@@ -287,7 +312,11 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
                             answers.failed(why);
                         }});
         else
-            Deposits::hold(amount, {this, [answers] { answers.taken({}); }}, failed);
+            send(
+                [=, this](const Reply<Fault> &failed) {
+                    Deposits::hold(amount, {this, [answers] { answers.taken({}); }}, failed);
+                },
+                answers.failed);
         return true;
     }
     auto line = Deposits::lineOf(stay, payment);
@@ -304,8 +333,27 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
                      }},
                     answers.failed);
     else
-        Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, fields->text("phoneCode"));
+        send(
+            [=, this, phoneCode = fields->text("phoneCode")](const Reply<Fault> &failed) {
+                Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, phoneCode);
+            },
+            answers.failed);
     return true;
+}
+
+// What is sent again is the same payment, also when the form has that of another guest by then.
+void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &post, const Reply<QString> &refused)
+{
+    post({this, [=, this](const Fault &fault) {
+              if (Underway::isOpen(fault)) {
+                  tellNotSaved(fault, {this, [=, this] { send(post, refused); }});
+                  return refused({});
+              }
+              if (fault.kind == Fault::Business)
+                  begun = {}; // what is sent next is another payment
+              // The lock window says it already.
+              refused(fault.isSessionLost() ? QString() : faultText(fault));
+          }});
 }
 
 bool PaymentForm::takeForSale(Num account, const QString &remark, const Reply<QList<CardPayment>> &taken,
@@ -329,21 +377,11 @@ bool PaymentForm::takeForSale(Num account, const QString &remark, const Reply<QL
         askTerminal(line, taken, failed);
         return true;
     }
-    const auto &member = memberCard->member();
-    const auto &card = member.cardInfoDto;
-    const bool byMember = isMemberWay(payment.code);
-    if (byMember)
-        payByMember(line, payment.code, card.cardBase);
+    if (isByMember())
+        payByMember(line, payment.code, memberCard->member().cardInfoDto.cardBase);
     CardPayment byHand;
     byHand.line = line;
-    const Reply<> passed{this, [=] { taken({byHand}); }};
-    if (!byMember || !MivoUtil::showPassword(card.cardType.passwordValidate, card.cardBase.password))
-        passed();
-    else if (payment.code.catPosting == u"RCV" &&
-             LocalDBUtil::getSysOptionByCatalogItem("member", "use_pay_code_validate") == u"T")
-        EditVerifyCardPayCodeWnd::open(member, line.pay, passed);
-    else
-        CheckCardPwdWnd::open(member, line.pay, passed);
+    askHolder(line.pay, {this, [=] { taken({byHand}); }});
     return false;
 }
 
@@ -372,7 +410,8 @@ void connectCardPayments()
     auto *desk = CardPayments::desk();
     EventLocator::listen(EventTypes::SYNC_SUCCESS, desk, [desk] { desk->goOn(); });
     QObject::connect(desk, &CardPayments::settled, desk, [](const Account &line, bool posted) {
-        TheAlert::show(LanguageUtil::getMessage(Language::text(posted ? "card_settled" : "card_never_charged"),
+        NoticeBar::say("card" + line.accnt.toString(),
+                       LanguageUtil::getMessage(Language::text(posted ? "card_settled" : "card_never_charged"),
                                                 line.pay.toString(), line.rmno));
         EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
     });

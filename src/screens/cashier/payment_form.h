@@ -6,6 +6,7 @@
 #include <QWidget>
 
 class ButtonBar;
+class ElidedLabel;
 struct CardPayment;
 class FieldTable;
 class MemberCardInput;
@@ -67,10 +68,13 @@ Q_SIGNALS:
     void entered(bool inAuth);
 
 private:
+    bool isByMember() const;
+    void askHolder(Money amount, const Reply<> &passed);
     void showWay();
     QList<PayWay> ways(const QString &typed = {}) const;
     void showNumber();
     Deposits::Payment payment() const;
+    void send(const std::function<void(const Reply<Fault> &failed)> &post, const Reply<QString> &refused);
     void askTerminal(const Account &line, const Reply<QList<CardPayment>> &taken, const Reply<QString> &failed);
     void atTerminal(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<QString> &failed);
 
@@ -85,6 +89,7 @@ private:
     NumericTextinput *monTI;
     QLineEdit *phoneCode;
     MemberCardInput *memberCard;
+    ElidedLabel *cardCaption; // whichever card it is
     FieldTable *fields;
     Latest latestNumber;
 };

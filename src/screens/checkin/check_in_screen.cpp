@@ -1,5 +1,6 @@
 #include "screens/checkin/check_in_screen.h"
 
+#include "app/window/notice_bar.h"
 #include "app/windows.h"
 #include "base/date_utils.h"
 #include "hotel/guest/guest_registration.h"
@@ -69,12 +70,12 @@ void CheckInScreen::showAlerts()
     if (order.webClass.isEmpty())
         return;
     AlertsFacadeService::showAlerts("MASTER", order.id.toString(), "MOP",
-                                    {whileOpen(), [](const QList<Alerts> &alerts) {
+                                    {whileOpen(), [who = nameOf(*stay)](const QList<Alerts> &alerts) {
                                          QStringList remarks;
                                          for (const auto &alert : alerts)
                                              remarks.append(alert.remark);
                                          if (!remarks.isEmpty())
-                                             TheAlert::show(remarks.join(u'\n'));
+                                             NoticeBar::say("order" + who, who + u'\n' + remarks.join(u'\n'));
                                      }});
 }
 
@@ -151,8 +152,12 @@ void CheckInScreen::send(bool goingOn, const QList<RsvRate> &addedNights)
             chooseOtherRoom();
     };
     connect(save, &StaySave::declined, this, [stays] { stays(true); });
-    connect(save, &StaySave::failed, this,
-            [stays, goingOn](const Fault &fault) { stays(goingOn && fault.kind == Fault::Business); });
+    connect(save, &StaySave::failed, this, [this, isShown, stays, goingOn](const Fault &fault) {
+        const bool isRefused = fault.kind == Fault::Business;
+        stays(goingOn && isRefused);
+        if (isRefused && !goingOn && isShown())
+            Q_EMIT stay.roomDoubted();
+    });
     connect(save, &StaySave::saved, this, [this, isShown, goingOn](const FMasterDto &answer) {
         guests->saved(answer);
         if (!isShown())

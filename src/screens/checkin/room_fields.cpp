@@ -177,6 +177,7 @@ RoomFields::RoomFields(ShownStay &stay, Pricing &pricing)
     connect(depDf, &CDateInput::changed, this, &RoomFields::departureChanged);
     connect(depTime, &DropField::changed, this, &RoomFields::departureChanged);
     connect(rmnoInput, &SuggestDataInput::refused, this, [this](const QString &code) { explainRoom(code, false); });
+    connect(&stay, &ShownStay::roomDoubted, this, [this] { explainRoom(this->stay->masterBase.rmno, true, true); });
     connect(&pricing, &Pricing::daysChanged, this, [this] { showTime(this->pricing.part().days()); });
     connect(&pricing, &Pricing::hoursRaised, this, [this](int least) {
         remark(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), QString::number(least)));
@@ -253,7 +254,7 @@ void RoomFields::lock()
     const bool arrives = !locks.arrival || (byHour() && stay->isNew());
     days->lock("arrival", !arrives);
     days->lock("departure", locks.departure);
-    days->lock("leaveTime", locks.leaveTime);
+    days->lock("leaveTime", byHour() ? locks.departure : locks.leaveTime);
     room->lock("all", locks.all);
     change->lock("all", locks.all);
 }
@@ -409,16 +410,26 @@ void RoomFields::chosen()
     checkedDays = pricing.part().days();
 }
 
-void RoomFields::explainRoom(const QString &rmno, bool isChosen)
+void RoomFields::explainRoom(const QString &rmno, bool isChosen, bool isTold)
 {
     const Unheard quiet;
     FRoomFacadeService::findRoomToopTipByRoomNo(
-        rmno, {}, {this, roomAsked([this, rmno, isChosen](const RoomToopTip &found) {
+        rmno, {}, {this, roomAsked([=, this](const RoomToopTip &found) {
                        auto fault = roomFault(rmno, found, time(), stay->masterBase.id);
                        if (isChosen && (fault.isEmpty() || rmnoInput->text() != rmno))
                            return;
-                       if (isChosen)
+                       if (isChosen) {
                            setRoom({rmtypeInput->text(), {}});
+                           rmnoInput->forgetSuggestDatas();
+                       }
+                       if (isTold)
+                           return rmnoInput->setFocus(Qt::TabFocusReason);
+                       if (fault.isEmpty() && found.roomType == rmtypeInput->text()) {
+                           // Free again since the list came.
+                           rmnoInput->forgetSuggestDatas();
+                           setRoom({found.roomType, rmno});
+                           return chosen();
+                       }
                        if (fault.isEmpty())
                            fault = LanguageUtil::getMessage(Language::text("room_of_type"), rmno, found.roomType);
                        remark(rmnoInput, fault);

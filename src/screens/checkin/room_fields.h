@@ -60,8 +60,8 @@ private:
     void setUpgrade(const QString &paidRmtype);
     // The record, the price and the room follow what was typed.
     void chosen();
-    // Tells beside the field why a room can't be had; one that was chosen before is taken out.
-    void explainRoom(const QString &rmno, bool isChosen);
+    // Tells beside the field why a room can't be had, unless the user knows; one that was chosen before is taken out.
+    void explainRoom(const QString &rmno, bool isChosen, bool isTold = false);
     void lock();
     void showReason();
     // Of the days; the table has the others.

@@ -1,5 +1,6 @@
 #include "screens/guests/identity_check.h"
 
+#include "app/window/notice_bar.h"
 #include "base/language.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/guest_service.h"
@@ -74,8 +75,10 @@ void IdentityCheck::askProfile(const FMasterDto &guest, bool hasDocument)
                    if (MasterUtil::isBlackListed(profile)) {
                        const auto reason = MivoUtil::codeBaseCodeToDescript(
                            "black_class", value(profile, "guestBlack.blackType").toString());
-                       TheAlert::show(Language::text("note_guest_in_blacklist") +
-                                      (reason.isEmpty() ? reason : '[' + reason + ']'));
+                       // The next fields are being typed already.
+                       NoticeBar::say("blacklist" + idNo, guest.masterGuest.name + ": " +
+                                                              Language::text("note_guest_in_blacklist") +
+                                                              (reason.isEmpty() ? reason : '[' + reason + ']'));
                    }
                    Q_EMIT found(guest, GuestSource::Profile, profile, hasDocument);
                }});

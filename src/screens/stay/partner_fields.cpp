@@ -36,9 +36,10 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
     };
     const auto isFound = [this] { return vipnoInput->text() == this->stay->masterBase.memberNo; };
     // On one page a group may come without an organiser.
-    const auto hasCompany = [this] {
+    const auto whyNoCompany = [this](const QVariant &) {
         const auto *guest = this->pricing.guestType();
-        return companyInput->value() > 0 || (guest && guest->order == GuestKind::Group);
+        const bool isFine = companyInput->value() > 0 || (guest && guest->order == GuestKind::Group);
+        return QString(isFine ? "" : guest ? guest->missing : "treaty_un_not_null");
     };
     // A stay on one page has the card with its guest.
     const auto hasCard = [this] {
@@ -46,10 +47,8 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
                (!this->pricing.guestType() || this->pricing.shownBlock() >= 0);
     };
     const auto hasHolder = [=, this] { return hasCard() && !this->pricing.cardHolder().isEmpty(); };
-    const FieldRules forCompany{.check = required("treaty_un_not_null", hasCompany),
-                                .locks = {"rate"},
-                                .shows = paidBy(RateKind::Company),
-                                .header = partnerCaption};
+    const FieldRules forCompany{
+        .check = whyNoCompany, .locks = {"rate"}, .shows = paidBy(RateKind::Company), .header = partnerCaption};
     const FieldRules forCard{.check = both(required("vip_no_not_null"), required("list_mem_card_prompt", isFound)),
                              .locks = {"all"},
                              .shows = hasCard,

@@ -52,6 +52,8 @@ Q_SIGNALS:
     void linksAsked();
 
     void roomChosen();
+    // The hotel refused the stay: somebody else may have its room by now.
+    void roomDoubted();
 
 private:
     std::shared_ptr<FMasterDto> live = std::make_shared<FMasterDto>();

@@ -1,6 +1,7 @@
 #include "screens/stay/stay_save.h"
 
 #include "app/police_desk.h"
+#include "app/window/notice_bar.h"
 #include "app/window/tray.h"
 #include "base/date_utils.h"
 #include "hotel/file/file_service.h"
@@ -99,6 +100,11 @@ void StaySave::save()
               follow(answer);
           }},
          {this, [this](const Fault &fault) {
+              if (fault.kind == Fault::Business && !Underway::isOpen(fault))
+                  return MivoUtil::showFaultMessage(fault, nullptr, {this, [this, fault](TheAlert::Button) {
+                                                                         Q_EMIT failed(fault);
+                                                                         deleteLater();
+                                                                     }});
               tellNotSaved(fault, {this, [this] { save(); }});
               Q_EMIT failed(fault);
               if (!Underway::isOpen(fault))
@@ -132,22 +138,37 @@ void StaySave::follow(const FMasterDto &answer)
     keepDocument(answer);
     if (todo.deposit)
         FMasterFacadeService::updateAbstractMasterBase({base.hotelGroupId, base.hotelId}, base, "F");
+    // By then the next guest's name is typed.
+    const auto say = [who = base.rmno + u' ' + answer.masterGuest.name + ": "](const char *name, const QString &text) {
+        NoticeBar::say(name + who, who + text);
+    };
     if (todo.freeNights && !goesOn)
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_rsvrate_f", sqlText(u"a.rsv_src_id = ?", {base.rsvSrcId.toDouble()}),
-            {login, [](const QVariantList &nights) {
+            {login, [say](const QVariantList &nights) {
                  const auto night = freeNight(nights, DateUtils::bizDate);
                  if (night.isValid())
-                     TheAlert::show(DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));
+                     say("freeNight", DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));
              }});
     if (todo.checkedIn) {
         MasterIdNoLiving::checkStaByIdNo(answer.masterGuest.idNo);
-        if ((!isOn("walkin", "print_master_auto") || printRegistration(answer, true)) && !isOneOfMany)
-            greet(answer, todo.birthday);
+        if (isOn("walkin", "print_master_auto"))
+            printRegistration(answer, true);
+        if (isOneOfMany)
+            return;
+        offerDoorCard(answer);
+        if (isOn("reserve", "master_check_in_alert_returned"))
+            MasterFacadeService::findRepeatCustomersByMasterBaseId(
+                answer.masterBase.id.toString(), {login, [say](const QString &answer) {
+                                                      if (answer.contains("YES"))
+                                                          say("returned", Language::text("guest_returned"));
+                                                  }});
+        if (todo.birthday)
+            say("birthday", Language::text("today_p_birthday"));
     }
 }
 
-void StaySave::greet(const FMasterDto &answer, bool hasBirthday)
+void StaySave::offerDoorCard(const FMasterDto &answer)
 {
     // With one key to the card. What was typed before the question showed answers nothing.
     if (isOn("reserve", "auto_make_doorcard"))
@@ -160,14 +181,6 @@ void StaySave::greet(const FMasterDto &answer, bool hasBirthday)
                                 DoorCardMake::make(answer, true);
                         }},
                        {.defaultButtonFlag = TheAlert::YES, .isRisky = true});
-    if (isOn("reserve", "master_check_in_alert_returned"))
-        MasterFacadeService::findRepeatCustomersByMasterBaseId(
-            answer.masterBase.id.toString(), {UserManager::whileLoggedIn(), [](const QString &answer) {
-                                                  if (answer.contains("YES"))
-                                                      TheAlert::show(Language::text("guest_returned"));
-                                              }});
-    if (hasBirthday)
-        TheAlert::show(Language::text("today_p_birthday"));
 }
 
 // With the photo of the guest's document where there is one; without it the report leaves all the same.
@@ -200,7 +213,7 @@ void StaySave::report(const StayDesk::FollowUps::Report &report, const std::shar
                   }},
          .failed = {login, [send](const QString &why) {
                         send();
-                        TheAlert::show(LanguageUtil::getMessage(Language::text("photo_not_kept"), why));
+                        NoticeBar::say("photo", LanguageUtil::getMessage(Language::text("photo_not_kept"), why));
                     }}});
 }
 

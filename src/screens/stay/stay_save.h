@@ -35,7 +35,7 @@ public:
 Q_SIGNALS:
     // A dirty room, and the user wants another one.
     void declined();
-    // The user has read why.
+    // What the hotel refused, the user has read.
     void failed(const Fault &fault);
     void saved(const FMasterDto &answer);
     // The hotel knows more of a guest since.
@@ -44,7 +44,7 @@ Q_SIGNALS:
 private:
     void save();
     void follow(const FMasterDto &answer);
-    void greet(const FMasterDto &answer, bool hasBirthday);
+    void offerDoorCard(const FMasterDto &answer);
     void report(const StayDesk::FollowUps::Report &report, const std::shared_ptr<void> &alive);
     void keepDocument(const FMasterDto &answer);
 

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QString>
+
+// What went well, said in passing: it stands in the window for some seconds, and takes neither the focus nor a key from
+// whoever types on. Another one takes its place.
+void sayInPassing(const QString &text);
