@@ -243,7 +243,10 @@ private Q_SLOTS:
         // Who types the next guest hears of the deposit all the same.
         journey.key("Ctrl+W");
         journey.type("Bo Baker");
-        QTRY_VERIFY(!journey.texts().filter("605 Ann Able").isEmpty());
+        QVERIFY(journey.shows(journey.text("deposit_failed")
+                                  .replace("{0}", "605 Ann Able")
+                                  .replace("{1}", "500.00")
+                                  .replace("{2}", "Trouble, as ordered - Server.Processing")));
         QVERIFY(journey.shows("Bo Baker"));
         journey.picture("next");
     }
@@ -261,16 +264,18 @@ private Q_SLOTS:
         QVERIFY(journey.hides("****0336"));
         journey.picture("card");
         journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("approve_by_other")));
+        QVERIFY(journey.shows(journey.text("supervisor_title")));
         journey.type("2468\n");
         QVERIFY(journey.shows("-500.00"));
         Store hotel(journey.folder.filePath("hotel.db"));
-        QCOMPARE(hotel
-                     .cell("select ta_code || ' ' || pay || ' ' || ta_remark from account a join master_base m on m.id "
-                           "= a.accnt "
-                           "where m.rmno = '506' and m.sta = 'I'")
-                     .toString(),
-                 "9400 500 V80002");
+        QCOMPARE(
+            hotel
+                .cell(
+                    "select a.ta_code || ' ' || a.pay || ' ' || a.ta_remark from account a join master_base m on m.id "
+                    "= a.accnt "
+                    "where m.rmno = '506' and m.sta = 'I'")
+                .toString(),
+            "9400 500 V80002");
     }
 };
 

@@ -7,7 +7,6 @@
 #include "hotel/system/send_once.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
-#include "remote/background.h"
 
 namespace {
 
@@ -27,8 +26,8 @@ void giveNumber(Num line, const QString &taCode, const Reply<> &given)
     if (!code || !Deposits::isNumbered(*code))
         return given();
     auto *login = UserManager::whileLoggedIn();
-    const Background quiet({login, [given](const Fault &) { given(); }});
-    AccountFacadeService::updateAccountTano(line, {login, [given](const Account &) { given(); }});
+    AccountFacadeService::updateAccountTano(line, {login, [given](const Account &) { given(); }},
+                                            {login, [given](const Fault &) { given(); }});
 }
 
 // Where an amount is held: on a bank card, a member's card or a phone.
