@@ -14,12 +14,10 @@ private Q_SLOTS:
     {
         const QString language = QTest::currentDataTag();
         Journey journey("one-page-reservation-" + language, language);
-        journey.setOption("reserve/resrveSimple", "T");
         // Who may make new ones needs no other right.
         Store hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update role_right set pattern = 'resrv!fit!add' where pattern = 'resrv!fit!*'");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        begin(journey);
         journey.key("Ctrl+R");
         QVERIFY(journey.shows("388.00"));
         journey.picture("new");
@@ -55,9 +53,7 @@ private Q_SLOTS:
     void aMissingPriceIsAskedForAgain()
     {
         Journey journey("one-page-price");
-        journey.setOption("reserve/resrveSimple", "T");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        begin(journey);
         journey.key("Ctrl+R");
         QVERIFY(journey.shows("388.00"));
         Store(journey.folder.filePath("hotel.db")).run("update code_ratecode set share = null where code = 'RACKB'");
@@ -85,9 +81,7 @@ private Q_SLOTS:
     void aMemberReservesRoomsOfTheBoard()
     {
         Journey journey("one-page-board");
-        journey.setOption("reserve/resrveSimple", "T");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        begin(journey);
         journey.key("F6");
         QVERIFY(journey.shows("OC 27"));
         QVERIFY(journey.click(journey.text("res_model")));
@@ -112,9 +106,7 @@ private Q_SLOTS:
     void aMemberIsFoundOnTheBoard()
     {
         Journey journey("one-page-board-member");
-        journey.setOption("reserve/resrveSimple", "T");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        begin(journey);
         journey.key("F6");
         QVERIFY(journey.shows("OC 27"));
         QVERIFY(journey.click(journey.text("res_model")));
@@ -137,9 +129,7 @@ private Q_SLOTS:
     void itIsChangedOnTheSamePage()
     {
         Journey journey("one-page-change");
-        journey.setOption("reserve/resrveSimple", "T");
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        begin(journey, "zhou");
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
         QVERIFY(journey.shows("0 of 5 rooms assigned"));
@@ -166,6 +156,14 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("simple_r_addRsvSrc")));
         journey.key("Escape");
         QVERIFY(journey.shows("OC 27"));
+    }
+
+private:
+    static void begin(Journey &journey, const QString &user = "lin")
+    {
+        journey.setOption("reserve/resrveSimple", "T");
+        journey.type(user + "\tmivo\n");
+        QVERIFY(journey.shows("R10108"));
     }
 };
 

@@ -47,7 +47,7 @@ private Q_SLOTS:
         QCOMPARE(holder.keepReserveTime, QTime(22, 0));
         QCOMPARE(friends.ratecodes, holder.ratecodes);
         QVERIFY(!friends.checkOutTime.isValid());
-        QVERIFY(!grants("V80002", true, false).checkOutTime.isValid());
+        QVERIFY(!grants("V80002", true, false).keepReserveTime.isValid());
         QVERIFY(grants("V80003", true).ratecodes.isEmpty());
     }
 

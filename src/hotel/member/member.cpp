@@ -37,7 +37,7 @@ void CardGrants::ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<C
                      grants.packages.append(code);
          }},
     };
-    const int asked = isNewStay ? int(std::size(items)) : 1;
+    const int asked = isNewStay ? int(std::size(items)) : 2;
     // The answers come in any order, and the last one tells them all.
     struct Found
     {

@@ -86,8 +86,8 @@ struct CardGrants
     bool hasRatecodes = true; // false while the hotel couldn't be asked for them
     bool isFixed = false;     // the card has a rate code of its own
 
-    // Only a new stay takes more than the rate codes. What can't be had leaves the rest as it is; `failed` hears of the
-    // first failure before the answer comes.
+    // Only a new stay takes more than the rate codes and the hour of departure. What can't be had leaves the rest as it
+    // is; `failed` hears of the first failure before the answer comes.
     static void ask(Num innerCardNo, bool isSelf, bool isNewStay, const Reply<CardGrants> &answer,
                     const Reply<Fault> &failed = {});
 };

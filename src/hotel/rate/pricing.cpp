@@ -640,8 +640,9 @@ static bool isOnlyRatecode(const QStringList &ratecodes)
 void Pricing::takeGrants(const CardGrants &grants)
 {
     auto &base = stay().masterBase;
-    if (stay().isNew()) {
+    if (stay().isNew() || (block >= 0 && !isArranged()))
         grantDeparture(grants.checkOutTime);
+    if (stay().isNew()) {
         if (grants.keepReserveTime.isValid())
             base.cutoffDate = QDateTime(DateUtils::serverTime().date(), grants.keepReserveTime);
         card.packages = grants.packages.join(u',');
