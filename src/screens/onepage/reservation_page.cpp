@@ -69,7 +69,7 @@ ReservationPage::ReservationPage(ShownStay &stay)
                                   new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
                                   {.locks = {"all"}}}});
     auto *remark = new TextAreaCanEnter;
-    remark->setFixedHeight(Theme::size(46)); // two lines
+    remark->setFixedHeight(2 * remark->fontMetrics().lineSpacing() + Theme::size(24)); // two lines
     notes = new FieldTable(this, {{"masterBase.remark", "remark", remark, {.locks = {"all"}}}});
     for (QPushButton *button : {addRsvSrc, static_cast<QPushButton *>(scanner)})
         button->setFocusPolicy(Qt::ClickFocus);
