@@ -140,6 +140,8 @@ private Q_SLOTS:
         QVERIFY(after->hasFocus());
         QCOMPARE(changed.size(), 3);
         QCOMPARE(pressed.size(), 1);
+        bar->setSelectedIndex(3); // a choice of another form
+        QCOMPARE(bar->selectedIndex(), -1);
     }
 
     void firstWrongFieldIsShownUntilItChanges()

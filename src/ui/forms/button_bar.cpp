@@ -93,7 +93,7 @@ int ButtonBar::selectedIndex() const
 
 void ButtonBar::setSelectedIndex(int index)
 {
-    if (auto *selected = button(selectedIndex()); selected && index < 0) {
+    if (auto *selected = button(selectedIndex()); selected && !button(index)) {
         selected->setAutoExclusive(false);
         selected->setChecked(false);
         selected->setAutoExclusive(true);
