@@ -31,6 +31,8 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
         journey.type("2\t");
         QVERIFY(journey.goTo(journey.text("room_type_colon")));
+        journey.type("XX\t"); // nobody goes on and reserves the room type that stood there before
+        QVERIFY(journey.shows(journey.text("code_not_in_list").replace("{0}", "XX")));
         journey.type("ST\t2\t");
         QVERIFY(journey.shows("330.00"));
         journey.key("Alt+A");

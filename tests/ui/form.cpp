@@ -260,6 +260,7 @@ private Q_SLOTS:
         Column{first, day, nights, last}.attachTo(&window);
         for (auto *control : {static_cast<QWidget *>(day), static_cast<QWidget *>(nights)})
             setLocked(control, "arrived");
+        tabInLayoutOrder(&window); // as after a field that came later
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         first->setFocus();

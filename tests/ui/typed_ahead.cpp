@@ -1,6 +1,7 @@
 #include "ui/forms/typed_ahead.h"
 
 #include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
 
 #include <QLineEdit>
 #include <QTest>
@@ -39,6 +40,40 @@ private Q_SLOTS:
         QTest::keyClicks(&amount, "12");
         QTEST(amount.text(), "amount");
         QCOMPARE(number.text(), "P55");
+    }
+
+    // Impatience: the order is under way, and the next screen gives the key another meaning.
+    void aShortKeyPressedAgainMeanwhileCountsOnce()
+    {
+        TypedAhead::start();
+        QWidget window;
+        QLineEdit name;
+        Column{&name}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        name.setFocus();
+        int orders = 0;
+        std::shared_ptr<void> underWay;
+        shortcut(&window, Qt::ALT | Qt::Key_S, [&] {
+            ++orders;
+            underWay = TypedAhead::pause();
+        });
+        const auto press = [&](const char *keys) {
+            for (const char key : QByteArrayView(keys))
+                QTest::keyClick(window.windowHandle(), key, key == 'S' ? Qt::AltModifier : Qt::NoModifier);
+        };
+        press("SS");
+        underWay.reset();
+        press("a");
+        QTRY_COMPARE(name.text(), "a");
+        QCOMPARE(orders, 1);
+        press("SbS"); // what was typed in between is to be saved, too
+        underWay.reset();
+        QTRY_COMPARE(orders, 3);
+        QCOMPARE(name.text(), "ab");
+        underWay.reset();
+        QTest::keyClick(window.windowHandle(), Qt::Key_X, Qt::AltModifier);
+        QCOMPARE(name.text(), "ab");
     }
 };
 

@@ -51,6 +51,7 @@ BlockFields::BlockFields(ShownStay &stay, Pricing &pricing, const QList<FormFiel
     };
     rmtypeInput = new SuggestDataInput(SuggestSellable, rmtypes);
     upRmtypeInput = new SuggestDataInput(SuggestSellable, rmtypes);
+    rmtypeInput->holdsKeys = true; // another one would be reserved
     upRmtypeInput->setEditable(false);
     auto *cancelUpgrade = pushButton("cancelLabel", this, [this] {
         TheAlert::ask(Language::text("master_upgrade_cancel"), {this, [this] {

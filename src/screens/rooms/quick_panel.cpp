@@ -63,6 +63,7 @@ QuickPanel::QuickPanel()
         rates << rate;
     }
     prices->addStretch();
+    prices->addStrut(rates.first()->sizeHint().height()); // the board doesn't move under the mouse
     Column{Row{noMargin, caption, {checkInRmnos, 1}, rsvClassSuggest, lengthCaption, liveTime, ok, cancel},
            Row{noMargin,
                guestType,

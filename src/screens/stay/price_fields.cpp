@@ -25,7 +25,7 @@ QVariant firstOf(const QVariant &night, const char *field, const char *ofRatecod
 }
 
 const QList<GridColumn> nightColumns{
-    {"rsvDate|date", "date", 100},
+    {"rsvDate|date", "date", 120},
     {.field = "type",
      .title = "daily_roomrate",
      .width = 110,
@@ -41,7 +41,7 @@ const QList<GridColumn> nightColumns{
          [](const QVariant &night) {
              return isRoomRate(night) ? firstOf(night, "realRate", "rate1") : value(night, "value");
          }},
-    {.field = "negoRate", .title = "treaty_house_price", .width = 80, .text = [](const QVariant &night) {
+    {.field = "negoRate", .title = "treaty_house_price", .width = 120, .text = [](const QVariant &night) {
          return isRoomRate(night) ? firstOf(night, "negoRate", "rate1") : QVariant();
      }}};
 

@@ -18,6 +18,8 @@
 const FormLayout::Measures FormLayout::wide{
     .paddingLeft = 12, .paddingTop = 24, .paddingRight = 12, .horizontalGap = 16, .verticalGap = 15};
 
+static constexpr double leastGap = 6;
+
 // One field, or all of several.
 static bool isHidden(QLayoutItem *item)
 {
@@ -106,9 +108,15 @@ FormLayout::Widths FormLayout::widths(int width) const
     int room = width - scaled(measures.paddingLeft) - scaled(measures.paddingRight.value_or(0)) -
                (2 * columns - 1) * scaled(measures.horizontalGap) -
                std::accumulate(result.captions.begin(), result.captions.end(), 0);
+    // The fields share the room evenly, so the widest of them says how much they need.
+    const int widest = columns > 0 ? *std::max_element(result.fields.begin(), result.fields.end()) : 0;
+    result.gap = scaled(measures.horizontalGap);
+    if (const int lacks = columns * widest - room; measures.paddingRight && width > 0 && lacks > 0) {
+        const int gaps = 2 * columns - 1, whole = result.gap;
+        result.gap = std::max(std::min(whole, scaled(leastGap)), whole - (lacks + gaps - 1) / gaps);
+        room += gaps * (whole - result.gap);
+    }
     if (measures.wholeCaptions && !measures.headerWidth) {
-        // The fields share the room evenly, so the widest of them says how much they need.
-        const int widest = columns > 0 ? *std::max_element(result.fields.begin(), result.fields.end()) : 0;
         int spare = width > 0 ? room - columns * widest : INT_MAX;
         for (int i = 0; i < columns; ++i) {
             const int most = std::min(whole[i], 2 * scaled(measures.maxHeaderWidth));
@@ -127,9 +135,8 @@ FormLayout::Widths FormLayout::widths(int width) const
 
 int FormLayout::arrange(const QRect &rect, bool place) const
 {
-    const auto [captions, fields] = widths(rect.width());
+    const auto [captions, fields, gap] = widths(rect.width());
     const int left = rect.x() + Theme::size(measures.paddingLeft);
-    const int gap = Theme::size(measures.horizontalGap);
     int y = rect.y() + Theme::size(measures.paddingTop);
     for (qsizetype first = 0, end = 0; first < pairs.size(); first = end) {
         const auto heightOf = [](QLayoutItem *item, int width) {
@@ -178,11 +185,11 @@ int FormLayout::arrange(const QRect &rect, bool place) const
 
 QSize FormLayout::sizeHint() const
 {
-    const auto [captions, fields] = widths(0);
+    const auto [captions, fields, gap] = widths(0);
     // Rounded as widths() does it, or the captions lack a pixel and end with dots.
     int width = Theme::size(measures.paddingLeft) + Theme::size(measures.paddingRight.value_or(0));
     for (int i = 0; i < fields.size(); ++i)
-        width += captions[i] + fields[i] + (i ? 2 : 1) * Theme::size(measures.horizontalGap);
+        width += captions[i] + fields[i] + (i ? 2 : 1) * gap;
     for (const auto &pair : pairs)
         if (!pair.caption)
             width = std::max(width, pair.field->sizeHint().width());

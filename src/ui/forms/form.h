@@ -14,8 +14,8 @@ public:
         double paddingLeft = 5;
         double paddingTop = 5;
         std::optional<double>
-            paddingRight{}; // the fields fill the room up to here; else they are as wide as the widest
-        double horizontalGap = 5;
+            paddingRight{};       // the fields fill the room up to here; else they are as wide as the widest
+        double horizontalGap = 5; // less where the fields lack room
         double verticalGap = 5;
         double maxHeaderWidth = 100; // 0: no cap
         bool wholeCaptions = true;   // up to twice the cap, where the fields leave room
@@ -55,6 +55,7 @@ private:
     struct Widths
     {
         QList<int> captions, fields; // by column
+        int gap = 0;
     };
 
     Widths widths(int width) const;

@@ -41,11 +41,11 @@ void collect(const QLayout *layout, QWidgetList &fields);
 void collect(QWidget *widget, QWidgetList &fields)
 {
     const auto *proxy = widget->focusProxy();
-    if (widget->focusPolicy() & Qt::TabFocus) {
+    // A locked field is passed over, and has its place for when it isn't locked any more.
+    if (widget->focusPolicy() != Qt::NoFocus)
         fields.append(widget);
-        if (!proxy || !widget->isAncestorOf(proxy))
-            return;
-    }
+    if (widget->focusPolicy() & Qt::TabFocus && (!proxy || !widget->isAncestorOf(proxy)))
+        return;
     if (widget->layout()) {
         collect(widget->layout(), fields);
     } else {

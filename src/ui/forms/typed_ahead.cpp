@@ -58,8 +58,10 @@ protected:
         if (event->type() == QEvent::MouseButtonPress)
             begun = nullptr;
         if (event->type() == QEvent::ShortcutOverride) {
-            if (isPressing || !mustWait())
+            if (isPressing || !mustWait()) {
+                noteOrder(*static_cast<QKeyEvent *>(event));
                 return false;
+            }
             event->accept(); // so that it comes as a key
             return true;
         }
@@ -73,10 +75,13 @@ protected:
             const auto ofField = [](const Pause &pause) { return pause.ofField && !pause.token.expired(); };
             if (key.key() == Qt::Key_Escape && std::any_of(pauses.begin(), pauses.end(), ofField))
                 forget();
-            else if (!key.isAutoRepeat())
+            else if (!key.isAutoRepeat() && !isAgain(key))
                 add(key);
             return true;
         }
+        // A short key that means nothing here writes no letter into a name.
+        if (key.modifiers() == Qt::AltModifier && !key.text().isEmpty() && key.text()[0].isPrint())
+            return true;
         return object == QApplication::focusWidget() && isFromElsewhere(object, key);
     }
 
@@ -94,6 +99,21 @@ private:
         QPointer<QWidget> form;
         bool everywhere, ofField;
     };
+
+    static bool isModifier(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
+
+    void noteOrder(const QKeyEvent &key)
+    {
+        if (!isModifier(key.key()))
+            order = key.modifiers() & (Qt::ALT | Qt::CTRL) ? key.keyCombination() : QKeyCombination();
+    }
+
+    // Whoever presses a short key again while the program is at work on it doesn't mean the next screen.
+    bool isAgain(const QKeyEvent &key) const
+    {
+        return key.keyCombination() == order &&
+               std::all_of(waiting.begin(), waiting.end(), [](const Key &other) { return isModifier(other.key); });
+    }
 
     void add(const QKeyEvent &key)
     {
@@ -180,6 +200,7 @@ private:
     QPointer<QWidget> focus; // when the first of them was pressed
     std::vector<Pause> pauses;
     QTimer next;
+    QKeyCombination order; // the short key that was pressed last
     bool isPressing = false, isHeld = false;
     qint64 pressedAt = 0, last = 0;
     QPointer<QObject> begun; // where the running text began
