@@ -28,6 +28,8 @@ private Q_SLOTS:
         journey.key("Right");
         QVERIFY(journey.goTo(journey.text("simple_m_company")));
         journey.type("2\n");
+        QVERIFY(journey.goTo(journey.text("arriving_colon")));
+        journey.type("\t21\t");
         QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
         journey.type("2\t");
         QVERIFY(journey.goTo(journey.text("room_type_colon")));
@@ -49,6 +51,7 @@ private Q_SLOTS:
                            "where accnt = (select max(id) from master_base)")
                      .toString(),
                  "2STCORP330,1SUCORP755");
+        QVERIFY(hotel.cell("select arr from master_base order by id desc limit 1").toString().contains(" 21:00"));
     }
 
     // Nobody gets a room for nothing because it has no price, or the hotel didn't answer.

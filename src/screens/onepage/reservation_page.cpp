@@ -253,9 +253,13 @@ void ReservationPage::getPageValues()
     partners->getPageValues();
     for (auto *block : std::as_const(blocks))
         block->getPageValue();
-    // The rooms are kept on the day of arrival.
     const auto &before = stay.loaded().masterBase;
     auto &base = stay->masterBase;
+    // The page asks for one hour of arrival only.
+    const auto arrival = [](const FMasterDto &record) { return record.rsvSrcList.value(0).rsvArrDate; };
+    if (arrival(*stay) != arrival(stay.loaded()))
+        base.arr = arrival(*stay);
+    // The rooms are kept on the day of arrival.
     if (auto &keep = base.cutoffDate; keep != before.cutoffDate || base.arr.date() != before.arr.date())
         keep.setDate(base.arr.date());
 }

@@ -5,6 +5,7 @@
 
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QPushButton>
 #include <QScrollBar>
 
@@ -13,6 +14,7 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
     , list(list)
     , candidates(list)
     , grid(new Grid)
+    , nothing(new QLabel(grid->viewport()))
     , btnOk(new QPushButton(this))
     , btnReverse(new QPushButton(this))
 {
@@ -43,6 +45,8 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
     connect(grid, &Grid::itemOpen, this, branch);
     connect(grid, &Grid::itemClose, this, branch);
 
+    setText(nothing, "list_nothing_found");
+    setLook(nothing, "muted");
     setText(btnOk, "okLabel");
     setText(btnReverse, "inverse_choose");
     if (!list.multiple)
@@ -72,9 +76,10 @@ SuggestDataGrid::SuggestDataGrid(const CodeList &list, QWidget *parent)
     all.attachTo(this);
 }
 
-void SuggestDataGrid::setSuggestDatas(const Candidates &rows)
+void SuggestDataGrid::setSuggestDatas(const Candidates &rows, bool isAnswer)
 {
     candidates = rows;
+    answered = isAnswer;
     showRows();
 }
 
@@ -90,6 +95,7 @@ void SuggestDataGrid::showRows()
     if (filter)
         rows.removeIf([this](const QVariant &row) { return !filter(row); });
     grid->setRows(rows);
+    nothing->setVisible(answered && rows.isEmpty());
     btnOk->setEnabled(!rows.isEmpty());
     btnReverse->setEnabled(!rows.isEmpty());
     // As high as a few rows need.
@@ -97,6 +103,8 @@ void SuggestDataGrid::showRows()
     const int border = 2;
     grid->setFixedHeight(grid->horizontalHeader()->sizeHint().height() +
                          lines * grid->verticalHeader()->defaultSectionSize() + border);
+    nothing->move(Theme::size(Theme::Gap),
+                  (grid->verticalHeader()->defaultSectionSize() - nothing->sizeHint().height()) / 2);
     // What the user has chosen here stays chosen when the rows come again.
     if (!touched || selectedItems().isEmpty())
         open(text, typed);

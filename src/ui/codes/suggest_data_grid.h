@@ -5,6 +5,7 @@
 #include <QFrame>
 
 class Grid;
+class QLabel;
 class QPushButton;
 
 // The list under a code field. It never hides a row because of the typed text: it highlights the one that the text
@@ -16,7 +17,8 @@ class SuggestDataGrid : public QFrame
 public:
     explicit SuggestDataGrid(const CodeList &list, QWidget *parent = nullptr);
 
-    void setSuggestDatas(const Candidates &candidates);
+    // Says so when the hotel has none.
+    void setSuggestDatas(const Candidates &candidates, bool answered = true);
     // Highlights what the text stands for; while it is being typed also what it may become.
     void open(const QString &text, bool typed);
 
@@ -42,8 +44,10 @@ private:
     Candidates candidates;
     std::function<bool(const QVariant &)> filter;
     Grid *grid;
+    QLabel *nothing;
     QPushButton *btnOk, *btnReverse;
     QString text;
+    bool answered = false;
     bool typed = false;
     bool touched = false;
     bool branchPressed = false;

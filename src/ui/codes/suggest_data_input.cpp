@@ -51,7 +51,7 @@ SuggestDataGrid *SuggestDataInput::panel()
     if (!grid) {
         grid = new SuggestDataGrid(list, this);
         grid->hide();
-        grid->setSuggestDatas(candidates);
+        grid->setSuggestDatas(candidates, answered.has_value());
         connect(grid, &SuggestDataGrid::selected, this, [this] {
             take();
             picked();
@@ -141,7 +141,7 @@ void SuggestDataInput::forgetSuggestDatas()
     answered.reset();
     candidates = Candidates(list);
     if (grid)
-        grid->setSuggestDatas(candidates);
+        grid->setSuggestDatas(candidates, false);
     if (isDropDownOpen())
         ask();
 }
