@@ -51,7 +51,7 @@ private Q_SLOTS:
                            "where accnt = (select max(id) from master_base)")
                      .toString(),
                  "2STCORP330,1SUCORP755");
-        QVERIFY(hotel.cell("select arr from master_base order by id desc limit 1").toString().contains(" 21:00"));
+        QVERIFY(hotel.cell("select arr from master_base order by id desc limit 1").toString().contains("21:00"));
     }
 
     // Nobody gets a room for nothing because it has no price, or the hotel didn't answer.

@@ -257,7 +257,7 @@ void ReservationPage::getPageValues()
     auto &base = stay->masterBase;
     // The page asks for one hour of arrival only.
     const auto arrival = [](const FMasterDto &record) { return record.rsvSrcList.value(0).rsvArrDate; };
-    if (arrival(*stay) != arrival(stay.loaded()))
+    if (stay->isNew() || arrival(*stay) != arrival(stay.loaded()))
         base.arr = arrival(*stay);
     // The rooms are kept on the day of arrival.
     if (auto &keep = base.cutoffDate; keep != before.cutoffDate || base.arr.date() != before.arr.date())
