@@ -1,5 +1,6 @@
 #include "app/police_desk.h"
 
+#include "app/window/notice_bar.h"
 #include "device/police_reports.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/guest_service.h"
@@ -8,7 +9,6 @@
 #include "local/store/kept.h"
 #include "remote/background.h"
 #include "ui/panels/fault_message.h"
-#include "ui/panels/the_alert.h"
 
 #include <QApplication>
 
@@ -20,6 +20,9 @@ QString waitingNote(qsizetype count)
 {
     return u'\n' + LanguageUtil::getMessage(Language::text("police_reports_wait"), int(count));
 }
+
+// The next guest is being typed by then.
+void tell(const QString &name, const QString &text) { NoticeBar::say("police " + name, text); }
 
 void send(const QString &point, Num stay)
 {
@@ -38,12 +41,12 @@ void send(const QString &point, Num stay)
         {login, [=](const Fault &fault) {
              if (fault.kind == Fault::Business) {
                  done();
-                 return MivoUtil::showFaultMessage(fault);
+                 return tell("refused " + point + stay.toString(), faultText(fault));
              }
              // While the program is locked it waits for who unlocks it.
              const bool isLocked = fault.kind == Fault::Refused || fault.isSessionLost();
              if (!isLocked && !std::exchange(isTold, true))
-                 TheAlert::show(faultText(fault) + waitingNote(Kept::all(owner).size()));
+                 tell("waiting", faultText(fault) + waitingNote(Kept::all(owner).size()));
              QTimer::singleShot(PoliceReports::retryAfter, login, [=] { send(point, stay); });
          }});
 }
@@ -55,11 +58,11 @@ void PoliceDesk::start()
     const auto *reports = PoliceReports::queue();
     const auto failed = [](const QString &error) { return Language::text("public_data_upload_fault") + error; };
     QObject::connect(reports, &PoliceReports::failed, qApp, [reports, failed](const QString &error) {
-        TheAlert::show(failed(error) + waitingNote(reports->waiting()));
+        tell("device", failed(error) + waitingNote(reports->waiting()));
     });
     QObject::connect(reports, &PoliceReports::refused, qApp,
                      [failed](const PoliceReport &report, const QString &error) {
-                         TheAlert::show(failed(report.name + u' ' + error));
+                         tell("device " + report.name, failed(report.name + u' ' + error));
                      });
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
         isTold = false;

@@ -1,5 +1,6 @@
 #include "app/police_desk.h"
 
+#include "app/window/notice_bar.h"
 #include "base/language.h"
 #include "device/police_reports.h"
 #include "hotel/guest/guest_registration.h"
@@ -44,6 +45,7 @@ private Q_SLOTS:
         setStorageFolder(folder.path());
         window.resize(1024, 768);
         window.show();
+        new NoticeBar(&window);
         PoliceDesk::start();
     }
 

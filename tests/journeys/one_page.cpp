@@ -251,31 +251,35 @@ private Q_SLOTS:
         journey.picture("next");
     }
 
+    // A deposit, or an amount that the card holds.
     void aMemberPaysFromTheirCard()
     {
         Journey journey("one-page-card");
         begin(journey);
         QVERIFY(journey.shows("R10108"));
-        journey.key("Ctrl+W");
-        QVERIFY(journey.shows(journey.text("simple_m_fit")));
-        journey.type("Ann Able\t02\tP1230001\t\t\t\t\tST\t506\t\t\t\t\t9400\t500\t\tV80002\t");
-        QVERIFY(journey.shows("****0336"));
-        journey.key("Return");
-        QVERIFY(journey.hides("****0336"));
-        journey.picture("card");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("supervisor_title")));
-        journey.type("2468\n");
-        QVERIFY(journey.shows("-500.00"));
+        for (const auto &[room, kind] : {std::pair("506", "deposit"), std::pair("605", "hold")}) {
+            journey.key("Ctrl+W");
+            QVERIFY(journey.shows(journey.text("simple_m_fit")));
+            journey.type(QStringLiteral("Ann Able\t02\tP12%1\t\t\t\t\tST\t%1\t\t\t\t").arg(room));
+            if (room == QLatin1String("605"))
+                journey.key("Right");
+            journey.type("\t9400\t500\t\tV80002\t");
+            QVERIFY(journey.shows("****0336"));
+            journey.key("Return");
+            QVERIFY(journey.hides("****0336"));
+            journey.picture(kind);
+            journey.key("Alt+S");
+            QVERIFY(journey.shows(journey.text("supervisor_title")));
+            journey.type("2468\n");
+            QVERIFY(journey.shows(journey.text("folio_post")));
+        }
         Store hotel(journey.folder.filePath("hotel.db"));
-        QCOMPARE(
-            hotel
-                .cell(
-                    "select a.ta_code || ' ' || a.pay || ' ' || a.ta_remark from account a join master_base m on m.id "
-                    "= a.accnt "
-                    "where m.rmno = '506' and m.sta = 'I'")
-                .toString(),
-            "9400 500 V80002");
+        const auto taken = hotel.cell(
+            "select group_concat(x) from (select m.rmno || ' ' || a.pay || ' ' || a.ta_remark as x from account a join "
+            "master_base m on m.id = a.accnt where a.ta_code = '9400' union all select m.rmno || ' ' || amount || ' ' "
+            "|| "
+            "card_no from accredit c join master_base m on m.id = c.accnt where c.ta_code = '9400')");
+        QCOMPARE(taken.toString(), "506 500 V80002,605 500 V80002");
     }
 };
 

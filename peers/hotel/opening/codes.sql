@@ -94,7 +94,7 @@ insert into code_transaction(code, descript, descript_en, arrange_code, category
 ('9210', '微信支付', 'WeChat Pay', '98', 'S', '', 'F', 'F', '0000', '', '9210', 'FAP'),
 ('9300', '支票', 'Cheque', '98', 'B', '', 'F', 'F', '0006', '', '', 'FA'),
 ('9310', '内部转账', 'Internal Transfer', '98', 'B', '', 'F', 'F', '0001', '', '', 'F'),
-('9400', '会员储值', 'Member Stored Value', '98', 'V', 'RCV', 'F', 'F', '0000', '', '9400', 'FP'),
+('9400', '会员储值', 'Member Stored Value', '98', 'V', 'RCV', 'T', 'F', '0000', '', '9400', 'FP'),
 ('9410', '会员积分', 'Member Points', '98', 'V', 'RCP', 'F', 'F', '0000', '', '9410', 'FP'),
 ('9500', '转应收账', 'To Receivables', '98', 'J', 'TA', 'F', 'T', '0000', '', '', 'FP'),
 ('9510', '转前台', 'To a Folio', '98', 'J', 'TF', 'F', 'T', '0000', '', '', 'P');

@@ -666,16 +666,19 @@ void Pricing::findCardHolder()
         return;
     const Background quiet(this, &Pricing::failed);
     CardFacadeService::findPersonWithCardByCardNo(
-        cardNo, "F", {this, [this, asked = record, cardNo](const std::optional<MemberWithCardDto> &member) {
-                          if (!member || asked != record || stay().masterBase.memberNo != cardNo)
-                              return;
-                          card.holder = member->memberInfoDto.memberBase.name;
-                          card.number = cardNo;
-                          if (!stay().isNew())
-                              card.isFixed = isOnlyRatecode(
-                                  member->cardInfoDto.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts));
-                          Q_EMIT changed();
-                      }});
+        cardNo, "F",
+        {this, [this, asked = record, cardNo](const std::optional<MemberWithCardDto> &member) {
+             if (!member || asked != record || stay().masterBase.memberNo != cardNo)
+                 return;
+             card.holder = member->memberInfoDto.memberBase.name;
+             card.number = cardNo;
+             const auto &own = member->cardInfoDto.cardBase.ratecode;
+             if (!stay().isNew())
+                 card.isFixed = isOnlyRatecode(
+                     own.isEmpty() ? member->cardInfoDto.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts)
+                                   : QStringList(own));
+             Q_EMIT changed();
+         }});
 }
 
 void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf)
