@@ -146,6 +146,9 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
         journey.type("6\t");
         QVERIFY(journey.goTo(journey.text("house_price_colon")));
+        journey.key("Delete");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("houseprice_input_illeg")));
         journey.type("400\t");
         QVERIFY(journey.goTo(journey.text("reason")));
         journey.type("01\t");

@@ -554,8 +554,8 @@ void Pricing::confirm(const Reply<> &allowed)
     }
     const auto now = part();
     const auto typed = now.realRate;
-    if (kind().price == RateKind::Free || typed == accepted)
-        return allowed();
+    if (kind().price == RateKind::Free || typed == accepted || !typed.isSet())
+        return allowed(); // the form refuses none
     // Who has only left the price types its reason meanwhile.
     std::optional<Background> typing;
     if (!allowed)

@@ -97,7 +97,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     connect(todayprice, &ResrvSuggestNumbericTextInput::valueChanged, this, [this] {
         if (isShowing)
             return;
-        this->pricing.part().realRate = shownPrice = todayprice->value();
+        this->pricing.part().realRate = shownPrice = todayprice->text().isEmpty() ? Money() : todayprice->value();
         if (!this->pricing.needsReason())
             this->pricing.part().dscReason = "";
         Q_EMIT typed();
@@ -141,9 +141,8 @@ void PriceFields::follow(FieldTable *table)
             remark(todayprice, Language::text("house_price_no_define"));
     }
     if (reasonCaption) {
-        setCaption(reasonCaption, pricing.shownBlock() >= 0 ? "reason"
-                                  : pricing.needsReason()   ? "preferential_reason"
-                                                            : "agreement_price");
+        const bool isReason = pricing.shownBlock() >= 0 || pricing.needsReason();
+        setCaption(reasonCaption, isReason ? "reason" : "agreement_price");
         agreementPrice->setText(part.negoRate.toString());
         table->refresh();
     }
