@@ -147,7 +147,7 @@ bool sign()
     return false;
 }
 
-// "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "field", "texts", "picture" FILE
+// "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "field", "focus", "texts", "picture" FILE
 QJsonValue carryOut(const QString &what, const QString &argument)
 {
     auto *window = QGuiApplication::focusWindow();
@@ -168,6 +168,8 @@ QJsonValue carryOut(const QString &what, const QString &argument)
     }
     if (what == "field")
         return captionOfFocus();
+    if (what == "focus") // which field it is, as several have no caption
+        return QString::number(quintptr(QApplication::focusWidget()));
     if (what == "shows")
         return find(argument) != nullptr;
     if (what == "picture")

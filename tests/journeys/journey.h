@@ -123,6 +123,11 @@ public:
     {
         const QDeadlineTimer late(60000);
         while (order("shows", text).toBool() != isThere) {
+            if (hand.state() != QLocalSocket::ConnectedState) {
+                program.waitForFinished();
+                qWarning() << "the program has ended:" << program.exitStatus() << program.exitCode();
+                return false;
+            }
             if (late.hasExpired()) {
                 qWarning() << (isThere ? "not on the screen:" : "still on the screen:") << text << "in" << texts();
                 picture("missing");
@@ -156,17 +161,17 @@ public:
             .trimmed()
             .remove(QRegularExpression("[:：]$"));
     }
-    // Presses Tab until the field with this caption has the focus.
-    bool goTo(const QString &caption)
+    // Presses Tab, or Shift+Tab, until the field with this caption has the focus.
+    bool goTo(const QString &caption, const QString &tab = "Tab")
     {
         for (int i = 0; i < 30; ++i) {
             if (order("field").toString() == caption)
                 return true;
-            // While the program is busy, the key waits.
-            const auto before = order("field");
-            key("Tab");
-            for (int wait = 0; wait < 20 && order("field") == before; ++wait)
-                QTest::qWait(25);
+            // While the program is busy, the key waits, and a second one would lead too far.
+            const auto before = order("focus");
+            key(tab);
+            if (!QTest::qWaitFor([&] { return order("focus") != before; }, 10000))
+                qWarning() << tab << "leads nowhere from" << order("field");
         }
         qWarning() << "no field" << caption << "on" << texts();
         picture("missing");

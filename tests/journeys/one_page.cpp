@@ -158,9 +158,7 @@ private Q_SLOTS:
             journey.key("Ctrl+W");
             QVERIFY(journey.shows(journey.text("simple_m_fit")));
             if (company.isEmpty()) {
-                for (int i = 0; i < 6; ++i) // it stands above the guests
-                    journey.key("Shift+Tab");
-                QVERIFY(journey.goTo(journey.text("stay_class")));
+                QVERIFY(journey.goTo(journey.text("stay_class"), "Shift+Tab")); // it stands above the guests
                 journey.key("Right");
             } else {
                 QVERIFY(journey.click(journey.text(type)));

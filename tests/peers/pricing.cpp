@@ -247,6 +247,36 @@ private Q_SLOTS:
         }
     }
 
+    // What the hotel still looks up for a member isn't for who chooses other rates meanwhile.
+    void aCardIsLeftBehindByTheNextChoice()
+    {
+        VipGuestInfoDto member;
+        member.cardNo = "V80001";
+        member.innerCardNo = "1";
+        const auto choose = [&](const char *rsvClass) { return [&, rsvClass] { pricing->chooseClass(rsvClass); }; };
+        const std::tuple<const char *, std::function<void()>, const char *> choices[] = {
+            {"F", choose("D"), "T DAY"},
+            {"F", choose("L"), "L LONG"},
+            {"D", choose("F"), "R RACK"},
+            {"F", [&] { pricing->chooseGuestType(GuestKind::Company); }, "C "},
+            {"D", [&] { pricing->memberLeft(); }, "T DAY"}};
+        for (const auto &[before, next, codesOfNext] : choices)
+            for (const int answers : {0, 1, 2}) {
+                init();
+                pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType);
+                pricing->load(stay);
+                pricing->chooseClass(before);
+                QVERIFY(known());
+                QSignalSpy changed(pricing.get(), &Pricing::changed);
+                pricing->memberCame(member, true);
+                for (int i = 0; i < answers; ++i)
+                    changed.wait(200);
+                next();
+                QVERIFY(known());
+                QCOMPARE(codes().section(' ', 0, 1), codesOfNext);
+            }
+    }
+
     // One look-up that fails leaves the others.
     void aCardKeepsWhatIsKnownOfIt()
     {

@@ -195,6 +195,7 @@ void Pricing::chosen()
 void Pricing::beginKind()
 {
     const auto &rate = kind();
+    ++kinds;
     flag = rate.flag;
     auto &base = stay().masterBase;
     const auto now = part();
@@ -604,7 +605,7 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
     Q_EMIT changed();
     const Background quiet(unanswered());
     CardFacadeService::findPersonWithCardByCardNo(
-        cardNo, "F", {this, awaited([=, this](const std::optional<MemberWithCardDto> &member) {
+        cardNo, "F", {this, awaited([=, this, asked = kinds](const std::optional<MemberWithCardDto> &member) {
                           auto &base = stay().masterBase;
                           if (!member || base.memberNo != cardNo)
                               return;
@@ -614,10 +615,12 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
                           card.number = cardNo;
                           take(base.salesman, found.salesman);
                           Q_EMIT changed();
+                          if (asked != kinds)
+                              return;
                           const Background quiet(unanswered());
                           CardGrants::ask(base.innerCardId, isSelf, stay().isNew(),
                                           {this, awaited([=, this, own = found.ratecode](CardGrants grants) {
-                                               if (stay().masterBase.memberNo != cardNo)
+                                               if (asked != kinds || stay().masterBase.memberNo != cardNo)
                                                    return;
                                                if (!own.isEmpty()) {
                                                    grants.ratecodes = {own};
@@ -692,14 +695,14 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf)
         Q_EMIT changed();
     }
     if (isByHour()) {
-        const auto use = [this](const QString &code) {
+        const auto use = [this, asked = kinds](const QString &code) {
             const Background quiet(unanswered());
-            FRoomFacadeService::rateQueryHourRoom({},
-                                                  {this, awaited([this, code](const QList<RoomTypeHourDto> &offers) {
-                                                       for (const auto &offer : offers)
-                                                           if (offer.rateCode == code && offer.rmtype == part().rmtype)
-                                                               return chooseRatecode(code);
-                                                   })});
+            FRoomFacadeService::rateQueryHourRoom({}, {this, awaited([=, this](const QList<RoomTypeHourDto> &offers) {
+                                                           for (const auto &offer : offers)
+                                                               if (asked == kinds && offer.rateCode == code &&
+                                                                   offer.rmtype == part().rmtype)
+                                                                   return chooseRatecode(code);
+                                                       })});
         };
         if (member.innerCardNo.isEmpty())
             return use(option("ratecode", "DU-MVC"));
@@ -740,6 +743,7 @@ void Pricing::memberLeft()
         Q_EMIT daysChanged();
     }
     card = {};
+    ++kinds;
     if (hasAgreedRate() || payer().partner != RateKind::Member)
         return;
     base.memberNo = "";

@@ -161,6 +161,7 @@ private:
     bool priceFailed = false;
 
     int record = 0; // counts them
+    int kinds = 0;  // and the choices of another kind of rates: what was asked for one isn't for the next
     int awaitedAnswers = 0;
     Reply<> whenKnown;
     std::shared_ptr<Ratecodes> ratecodes;
