@@ -3,6 +3,7 @@
 
 #include <QApplication>
 #include <QLineEdit>
+#include <QScrollBar>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -76,6 +77,21 @@ private Q_SLOTS:
         QCOMPARE(cell(2), "05-01");
         QVERIFY(cell(1, Qt::TextAlignmentRole).toInt() & Qt::AlignRight);
         QVERIFY(cell(0, Qt::TextAlignmentRole).toInt() & Qt::AlignLeft);
+    }
+
+    // Widths are made for short texts; other languages have longer ones.
+    void columnsThatCutTheirTextsTakeTheRoomOfOthers()
+    {
+        Grid grid({{"id", "", 200}, {"name", "", 30}, {"balance", "", 60}});
+        grid.resize(320, 200);
+        grid.setRows(guests({"Anna Lindqvist"}));
+        grid.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&grid));
+        QVERIFY(grid.columnWidth(1) >= grid.fontMetrics().horizontalAdvance("Anna Lindqvist"));
+        QVERIFY(!grid.horizontalScrollBar()->isVisible());
+        const int width = grid.columnWidth(1);
+        grid.setRows(guests({"Bo"})); // the next page
+        QCOMPARE(grid.columnWidth(1), width);
     }
 
     void selectionSurvivesAReload()

@@ -6,9 +6,12 @@
 #include "ui/theme/message_link.h"
 #include "ui/theme/texts.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QScrollBar>
+
+#include <numeric>
 
 Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *parent)
     : QTableView(parent)
@@ -30,12 +33,17 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
         if (!(records->flags(cell) & Qt::ItemIsEditable))
             pick(cell);
     });
-    connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] { fitted.clear(); });
+    horizontalHeader()->setResizeContentsPrecision(0); // the rows in view
+    connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] {
+        fitted.clear();
+        isFitByUser |= !fitting && QApplication::mouseButtons() && horizontalHeader()->underMouse();
+    });
     connect(records, &RecordModel::dataChanged, this, [this] { fitted.clear(); });
     connect(records, &RecordModel::edited, this, &Grid::edited);
     followLanguage(this, [this] {
         if (records->columnCount() > 0)
             Q_EMIT records->headerDataChanged(Qt::Horizontal, 0, records->columnCount() - 1);
+        fitColumns();
         viewport()->update();
     });
 }
@@ -52,6 +60,7 @@ void Grid::setColumns(const QList<GridColumn> &columns)
             setSelectionMode(ExtendedSelection);
     }
     fitted.clear();
+    isFitted = isFitByUser = false;
 }
 
 void Grid::setRowColour(RowColour function)
@@ -100,6 +109,8 @@ void Grid::setRows(const QVariantList &rows)
         selectionModel()->select(found, QItemSelectionModel::ClearAndSelect);
     }
     verticalScrollBar()->setValue(top);
+    if (!isFitted) // they stay where they are from page to page
+        fitColumns();
     quiet = false;
     if (hadSelection)
         Q_EMIT rowsSelected();
@@ -272,6 +283,54 @@ void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection
     horizontalHeader()->viewport()->update();
     if (!quiet)
         Q_EMIT rowsSelected();
+}
+
+// Columns whose texts are cut off get the room that is left over, and some of that which others don't need.
+void Grid::fitColumns()
+{
+    const int count = records->columnCount();
+    if (isFitByUser || fitting || count < 2)
+        return;
+    QList<int> widths, lacks;
+    int spare = viewport()->width(), lacking = 0, loose = 0;
+    for (int i = 0; i < count; ++i) {
+        const auto &column = records->columns[i];
+        const int width = isColumnHidden(i) ? 0 : Theme::size(column.width);
+        const int need = column.kind == GridColumn::Text && width > 0
+                             ? std::max(horizontalHeader()->sectionSizeHint(i), sizeHintForColumn(i))
+                             : width;
+        widths << width;
+        lacks << (i < count - 1 ? need - width : std::max(0, need - width)); // the last one takes the rest
+        spare -= width;
+        (lacks[i] > 0 ? lacking : loose) += std::abs(lacks[i]);
+    }
+    const int given = std::clamp(lacking - spare, 0, loose / 2);
+    int room = std::max(0, spare + given);
+    if (spare + given >= 0)
+        for (int i = 0; i < count; ++i)
+            if (lacks[i] < 0)
+                widths[i] += int(std::floor(lacks[i] * (given / double(loose))));
+    // Those that lack least first, so that few texts stay cut off.
+    QList<int> order(count);
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return lacks[a] < lacks[b]; });
+    for (const int i : std::as_const(order)) {
+        const int more = std::clamp(lacks[i], 0, room);
+        widths[i] += more;
+        room -= more;
+    }
+    fitting = true;
+    for (int i = 0; i < count - 1; ++i)
+        if (widths[i] > 0)
+            setColumnWidth(i, widths[i]);
+    fitting = false;
+    isFitted = records->rowCount() > 0;
+}
+
+void Grid::resizeEvent(QResizeEvent *event)
+{
+    QTableView::resizeEvent(event);
+    fitColumns();
 }
 
 // Rows get their height when they come into view, so that a long list opens as fast as a short one.

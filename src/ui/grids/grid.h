@@ -87,6 +87,7 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
     void updateGeometries() override;
     void scrollContentsBy(int dx, int dy) override;
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index, const QEvent *event) const override;
@@ -105,10 +106,12 @@ private:
     }
     bool press(const QModelIndex &cell);
     void pick(const QModelIndex &cell);
+    void fitColumns();
     void fitRows();
 
     RecordModel *records;
-    bool quiet = false; // while rows are replaced
-    bool tall = false;  // some cells need more than one line
-    QSet<int> fitted{}; // rows that have their height
+    bool quiet = false;                                          // while rows are replaced
+    bool fitting = false, isFitted = false, isFitByUser = false; // the columns
+    bool tall = false;                                           // some cells need more than one line
+    QSet<int> fitted{};                                          // rows that have their height
 };
