@@ -141,7 +141,8 @@ Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
     line.taNo = taNo.isNull() ? QString("") : taNo;
     line.taRemark = remark;
     if (!cardNo.isEmpty())
-        line.taRemark = (Language::text("card_no_colon") + cardNo + u' ' + remark).trimmed();
+        line.taRemark =
+            (QStringLiteral("卡号:") + cardNo + u' ' + remark).trimmed(); // so in the books, whoever reads them
     line.acceptBank = bank.isNull() ? QString("") : bank;
     if (const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(code.code);
         link && !link->arno.isEmpty() && link->arno != u"0")

@@ -45,7 +45,9 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
     room->showsCalendar = false; // it would cover the room
     rates->setParent(this);
     auto *remark = new QLineEdit;
-    remark->setMinimumWidth(Theme::size(877));
+    auto policy = remark->sizePolicy();
+    policy.setHorizontalStretch(1);
+    remark->setSizePolicy(policy);
     other = new FieldTable(this, {{"masterBase.remark", "remark", remark}});
 
     auto aboutStay = room->days->form(3), aboutSales = rates->sales->form(3);

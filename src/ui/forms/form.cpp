@@ -168,10 +168,12 @@ int FormLayout::arrange(const QRect &rect, bool place) const
                 };
                 caption->widget()->setGeometry(x, y + down(low), captions[column], low);
                 int width = fields[column];
-                // A wide field at the end of its row takes the room beside it, a text all of it.
+                // A wide field at the end of its row takes the room beside it, a text or one that stretches all of it.
                 if (const int rest = left + whole - x - captions[column] - gap; i == end - 1) {
-                    const bool isText = qobject_cast<TextAreaCanEnter *>(field->widget());
-                    width = std::max(width, isText ? rest : std::min(field->sizeHint().width(), rest));
+                    const auto *widget = field->widget();
+                    const bool stretches = widget && widget->sizePolicy().horizontalStretch() > 0;
+                    const bool isLong = stretches || qobject_cast<const TextAreaCanEnter *>(widget);
+                    width = std::max(width, isLong ? rest : std::min(field->sizeHint().width(), rest));
                 }
                 field->setGeometry({x + captions[column] + gap, y + down(own), width, own});
                 x += captions[column] + fields[column] + 2 * gap;
