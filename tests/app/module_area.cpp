@@ -4,6 +4,7 @@
 #include "hotel/system/shared_state.h"
 
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTest>
 
 namespace {
@@ -75,6 +76,24 @@ private Q_SLOTS:
         field.setFocus();
         QTest::mouseClick(area.currentClient(), Qt::LeftButton, {}, {250, 250});
         QVERIFY(field.hasFocus());
+    }
+
+    // Else Esc wouldn't lead back.
+    void keysReachAScreenWhoseEntryIsGone()
+    {
+        QWidget window;
+        MiddleContent area(screens, &window);
+        QPushButton entry(&window);
+        window.show();
+        area.openView("a");
+        QLineEdit field(area.currentClient());
+        field.show();
+        area.openView("b");
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        entry.setFocus();
+        area.openView("a");
+        entry.hide();
+        QTRY_VERIFY(field.hasFocus());
     }
 
     void opensTheShownScreenAgainOnlyWithData()

@@ -7,6 +7,8 @@
 #include "hotel/system/constants.h"
 #include "hotel/system/shared_state.h"
 #include "local/options.h"
+#include "ui/forms/layout.h"
+#include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 
 using namespace StaticConst;
@@ -137,6 +139,14 @@ void MiddleContent::enter(const QString &key, const QVariant &data)
     if (current == next)
         setCurrentWidget(next);
     Q_EMIT moved();
+    // What opened it takes the focus along, and without one no key arrives.
+    const auto takeKeys = [this, next] {
+        const auto *now = window()->focusWidget();
+        auto *first = current == next && !(now && now->isVisible()) ? nextField(next, next) : nullptr;
+        if (first && !Popup::covers(next))
+            first->setFocus(Qt::OtherFocusReason);
+    };
+    QMetaObject::invokeMethod(next, takeKeys, Qt::QueuedConnection);
 }
 
 void MiddleContent::go(int step)
