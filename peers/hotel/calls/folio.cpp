@@ -133,12 +133,11 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
 // The next voucher number of the day: 2401150042.
 QVariant updateAccountTano(Call &call, double line)
 {
-    const auto number =
-        call.store.cell("select coalesce(max(substr(ta_no, 7) + 0), 0) + 1 from account where ta_no like "
-                        "strftime('%Y%m%d', 'now', 'localtime') || '%'");
-    call.store.run(
-        "update account set ta_no = ? where id = ?",
-        {QDate::currentDate().toString("yyMMdd") + QStringLiteral("%1").arg(number.toInt(), 4, 10, QChar(u'0')), line});
+    const auto today = QDate::currentDate().toString("yyMMdd");
+    const auto number = call.store.cell(
+        "select coalesce(max(substr(ta_no, 7) + 0), 0) + 1 from account where ta_no like ? || '%'", {today});
+    call.store.run("update account set ta_no = ? where id = ?",
+                   {today + QStringLiteral("%1").arg(number.toInt(), 4, 10, QChar(u'0')), line});
     return call.store.objects("select * from account where id = ?", {line}).value(0);
 }
 

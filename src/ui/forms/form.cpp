@@ -111,7 +111,12 @@ FormLayout::Widths FormLayout::widths(int width) const
     // The fields share the room evenly, so the widest of them says how much they need.
     const int widest = columns > 0 ? *std::max_element(result.fields.begin(), result.fields.end()) : 0;
     result.gap = scaled(measures.horizontalGap);
-    if (const int lacks = columns * widest - room; measures.paddingRight && width > 0 && lacks > 0) {
+    // One that ends its row has the room beside it.
+    int tight = 0;
+    for (qsizetype i = 0; i < pairs.size(); ++i)
+        if (pairs[i].caption && (pairs[i].column == columns - 1 || pairs.value(i + 1).row == pairs[i].row))
+            tight = std::max(tight, pairs[i].field->sizeHint().width());
+    if (const int lacks = columns * tight - room; measures.paddingRight && width > 0 && lacks > 0) {
         const int gaps = 2 * columns - 1, whole = result.gap;
         result.gap = std::max(std::min(whole, scaled(leastGap)), whole - (lacks + gaps - 1) / gaps);
         room += gaps * (whole - result.gap);
