@@ -28,6 +28,7 @@ private Q_SLOTS:
         journey.key("Right");
         QVERIFY(journey.goTo(journey.text("simple_m_company")));
         journey.type("2\n");
+        QVERIFY(journey.shows("330.00")); // the focus has gone on to the arrival by itself
         QVERIFY(journey.goTo(journey.text("arriving_colon")));
         journey.type("\t21\t");
         QVERIFY(journey.goTo(journey.text("inlive_days_colon")));
