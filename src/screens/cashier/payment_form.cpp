@@ -274,7 +274,8 @@ void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
         return done(true);
     const auto id = stay.masterBase.id;
     // The next guest may be typed by then.
-    const auto tell = [who = stay.masterBase.rmno + u' ' + stay.masterGuest.name, sum = amount()](const QString &why) {
+    const auto who = stay.masterBase.rmno + u' ' + stay.masterGuest.name;
+    const auto tell = [who, sum = amount()](const QString &why) {
         NoticeBar::say("deposit" + who,
                        LanguageUtil::getMessage(Language::text("deposit_failed"), who, sum.toString(), why));
     };
@@ -290,13 +291,13 @@ void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
                                if (!why.isEmpty())
                                    tell(why);
                            }}};
-    if (take(stay, answers))
+    if (take(stay, answers, who))
         return;
     done(false);
     tell(Language::text("police_deposit_failed"));
 }
 
-bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
+bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QString &who)
 {
     const auto payment = this->payment();
     if (!fields->check())
@@ -316,7 +317,7 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
                 [=, this](const Reply<Fault> &failed) {
                     Deposits::hold(amount, {this, [answers] { answers.taken({}); }}, failed);
                 },
-                answers.failed);
+                answers.failed, who);
         return true;
     }
     auto line = Deposits::lineOf(stay, payment);
@@ -337,16 +338,17 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers)
             [=, this, phoneCode = fields->text("phoneCode")](const Reply<Fault> &failed) {
                 Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, phoneCode);
             },
-            answers.failed);
+            answers.failed, who);
     return true;
 }
 
 // What is sent again is the same payment, also when the form has that of another guest by then.
-void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &post, const Reply<QString> &refused)
+void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &post, const Reply<QString> &refused,
+                       const QString &who)
 {
     post({this, [=, this](const Fault &fault) {
               if (Underway::isOpen(fault)) {
-                  tellNotSaved(fault, {this, [=, this] { send(post, refused); }});
+                  tellNotSaved(fault, {this, [=, this] { send(post, refused, who); }}, who);
                   return refused({});
               }
               if (fault.kind == Fault::Business)

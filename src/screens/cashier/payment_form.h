@@ -47,8 +47,9 @@ public:
     // From a member's card that was found, where that is the way.
     void payWith(const QVariant &card);
     void focusAmount();
-    // Answers whether the fields are right; one of the answers follows then.
-    bool take(const FMasterDto &stay, const Answers &answers);
+    // Answers whether the fields are right; one of the answers follows then. While somebody may go on with the next
+    // guest, what is asked about this one names them, and takes no keys.
+    bool take(const FMasterDto &stay, const Answers &answers, const QString &who = {});
     bool check();
     // An amount that the stay doesn't explain is asked about.
     void confirm(const FMasterDto &stay, const Reply<> &sure);
@@ -74,7 +75,8 @@ private:
     QList<PayWay> ways(const QString &typed = {}) const;
     void showNumber();
     Deposits::Payment payment() const;
-    void send(const std::function<void(const Reply<Fault> &failed)> &post, const Reply<QString> &refused);
+    void send(const std::function<void(const Reply<Fault> &failed)> &post, const Reply<QString> &refused,
+              const QString &who);
     void askTerminal(const Account &line, const Reply<QList<CardPayment>> &taken, const Reply<QString> &failed);
     void atTerminal(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<QString> &failed);
 

@@ -31,12 +31,21 @@ bool isOn(const char *catalog, const char *item)
 
 } // namespace
 
-void tellNotSaved(const Fault &fault, const Reply<> &again)
+void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who)
 {
     const auto subject = Underway::subjectOf(fault);
     const auto sent = Underway::of(subject);
     if (!Underway::isOpen(fault) || !sent)
         return MivoUtil::showFaultMessage(fault);
+    if (!who.isEmpty()) {
+        const Reply<> resend{UserManager::whileLoggedIn(), [=] {
+                                 sent->forget();
+                                 again();
+                             }};
+        const auto next =
+            sent->mayArrive() ? NoticeBar::Answer{"underway_look", again} : NoticeBar::Answer{"underway_send", resend};
+        return NoticeBar::say("underway " + who, who + ": " + fault.faultString, {next, {"close_label"}});
+    }
     auto buttons = TheAlert::YES | TheAlert::CANCEL;
     if (!sent->mayArrive())
         buttons |= TheAlert::NO;

@@ -54,4 +54,4 @@ private:
 
 // Tells why something wasn't saved. What may still arrive can be looked for again, and sent again once it can't any
 // more.
-void tellNotSaved(const Fault &fault, const Reply<> &again);
+void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who = {});
