@@ -63,7 +63,9 @@ QuickPanel::QuickPanel()
         rates << rate;
     }
     prices->addStretch();
-    prices->addStrut(rates.first()->sizeHint().height()); // the board doesn't move under the mouse
+    auto *priceRow = new QWidget;
+    prices.attachTo(priceRow);
+    priceRow->setFixedHeight(rates.first()->sizeHint().height()); // the board doesn't move under the mouse
     Column{Row{noMargin, caption, {checkInRmnos, 1}, rsvClassSuggest, lengthCaption, liveTime, ok, cancel},
            Row{noMargin,
                guestType,
@@ -72,7 +74,7 @@ QuickPanel::QuickPanel()
                "room_rate_code_colon",
                {rateCodeInput, 1},
                {coderateHour, 1}},
-           prices}
+           priceRow}
         .attachTo(this);
 
     // A hotel may have names of its own for them.

@@ -16,8 +16,10 @@ protected:
     void initStyleOption(QStyleOptionButton *option) const override
     {
         QPushButton::initStyleOption(option);
-        if (width() >= maximumWidth())
-            option->text = fontMetrics().elidedText(text(), Qt::ElideRight, width() - Theme::size(20));
+        // Where the bar lacks room, too, the beginning says most.
+        const int room = width() - Theme::size(18);
+        if (width() >= maximumWidth() || room < fontMetrics().horizontalAdvance(text()))
+            option->text = fontMetrics().elidedText(text(), Qt::ElideRight, room);
     }
 
     bool event(QEvent *event) override
