@@ -117,9 +117,9 @@ FormLayout::Widths FormLayout::widths(int width) const
         if (pairs[i].caption && (pairs[i].column == columns - 1 || pairs.value(i + 1).row == pairs[i].row))
             tight = std::max(tight, pairs[i].field->sizeHint().width());
     if (const int lacks = columns * tight - room; measures.paddingRight && width > 0 && lacks > 0) {
-        const int gaps = 2 * columns - 1, whole = result.gap;
-        result.gap = std::max(std::min(whole, scaled(leastGap)), whole - (lacks + gaps - 1) / gaps);
-        room += gaps * (whole - result.gap);
+        const int gaps = 2 * columns - 1, wished = result.gap;
+        result.gap = std::max(std::min(wished, scaled(leastGap)), wished - (lacks + gaps - 1) / gaps);
+        room += gaps * (wished - result.gap);
     }
     if (measures.wholeCaptions && !measures.headerWidth) {
         int spare = width > 0 ? room - columns * widest : INT_MAX;
