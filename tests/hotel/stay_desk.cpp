@@ -128,6 +128,15 @@ private Q_SLOTS:
             loaded = FMasterDto();
             saved.masterBase.isSend = saved.masterLiveList[0].masterBase.isSend = "F";
         });
+        row("a room gets its guests", "CHECKIN 7,CHECKIN 8", 0, [](FMasterDto &loaded, FMasterDto &) {
+            loaded.masterGuest.name = loaded.masterGuest.idNo = "";
+            loaded.masterLiveList.clear();
+        });
+        row("a room waits for its guest", "", 0, [](FMasterDto &loaded, FMasterDto &saved) {
+            loaded = FMasterDto();
+            saved.masterGuest.name = saved.masterGuest.idNo = "";
+            saved.masterLiveList.clear();
+        });
         row("one more guest", "CHECKIN 8", 0, [](FMasterDto &loaded, FMasterDto &) { loaded.masterLiveList.clear(); });
         row("another document", "GUESTCHGIN 8", 0,
             [](FMasterDto &, FMasterDto &saved) { saved.masterLiveList[0].masterGuest.idNo = "P3"; });
@@ -144,7 +153,7 @@ private Q_SLOTS:
             police << report.point + ' ' + report.guest.masterBase.id.toString();
         QTEST(police.join(','), "police");
         QTEST(int(todo.newcomers.size()), "newcomers");
-        QCOMPARE(todo.checkedIn, loaded.isNew());
+        QCOMPARE(todo.checkedIn, police.value(0) == u"CHECKIN 7");
     }
 
     void asksForADepositOnceAndForFreeNightsWhereTheyCountAsWrong()

@@ -657,8 +657,13 @@ void StayDesk::leaveTogether(FMasterDto &stay, const FMasterDto &loaded)
 StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterDto &saved, const QString &categoryFlag,
                                         QDate today)
 {
+    // Rooms that are taken together get their guests afterwards, and until then nobody has come.
+    const auto isNobody = [](const FMasterDto &guest) {
+        return guest.masterGuest.name.isEmpty() && guest.masterGuest.idNo.isEmpty();
+    };
     FollowUps todo;
-    todo.checkedIn = loaded.isNew() && saved.masterBase.sta == StaySta::IN_HOUSE;
+    todo.checkedIn =
+        (loaded.isNew() || isNobody(loaded)) && !isNobody(saved) && saved.masterBase.sta == StaySta::IN_HOUSE;
     todo.roomChanged = !loaded.isNew() && loaded.masterBase.rmno != saved.masterBase.rmno;
     todo.deposit = saved.masterBase.extraFlag.startsWith(u'1') && !loaded.masterBase.extraFlag.startsWith(u'1');
     todo.freeNights =
@@ -666,8 +671,10 @@ StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterD
     const auto birth = saved.masterGuest.birth.date();
     todo.birthday = todo.checkedIn && birth.isValid() && birth.month() == today.month() && birth.day() == today.day();
 
-    const auto before = loaded.isNew() ? QList<FMasterDto>() : guestsOf(loaded);
-    for (const auto &guest : guestsOf(saved)) {
+    auto before = loaded.isNew() ? QList<FMasterDto>() : guestsOf(loaded), guests = guestsOf(saved);
+    before.removeIf(isNobody);
+    guests.removeIf(isNobody);
+    for (const auto &guest : std::as_const(guests)) {
         const auto known = std::find_if(before.begin(), before.end(), [&](const FMasterDto &other) {
             return other.masterBase.id == guest.masterBase.id;
         });
@@ -683,6 +690,6 @@ StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterD
             todo.newcomers.append(guest);
     }
     if (loaded.isNew() && !todo.cards.isEmpty())
-        todo.cards = guestsOf(saved);
+        todo.cards = guests;
     return todo;
 }

@@ -332,6 +332,7 @@ void MasterQuickClient::send(const std::function<void()> &then)
     }
     auto *save = new StaySave(*room, loaded);
     save->goesOn = true;
+    save->isOneOfMany = resrvDetailList.size() > 1;
     save->documents = guestStep->documents();
     save->send = [stay = *room, loaded = room.loaded(), block = resrvDetailList.value(place).masterRsvSrcId](
                      const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {

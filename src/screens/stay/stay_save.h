@@ -17,6 +17,7 @@ public:
 
     QHash<QString, ScannedGuest> documents; // of the guests, by number
     bool goesOn = false;                    // the user is typing on: nothing is asked or told that can wait
+    bool isOneOfMany = false;               // nobody is greeted, nor asked about each door card
     bool isRegistered = false;              // the police told of the guests, and hear nothing new
     // Another call where the hotel has the stay already, such as a reserved room.
     std::function<void(const Reply<FMasterDto> &saved, const Reply<Fault> &failed)> send;
@@ -26,8 +27,7 @@ public:
 
     // Checks reserved rooms in. The hotel answers the reservation when its deposit may move to one of them.
     static void checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done);
-    // What follows for stays that were checked in otherwise. Where several come at once nobody is greeted, nor asked
-    // about each door card.
+    // What follows for stays that were checked in otherwise.
     static void checkedIn(const QStringList &stays);
     // After a login: check-ins that arrived although the program didn't live to hear of it.
     static void resume();
@@ -49,7 +49,6 @@ private:
     void keepDocument(const FMasterDto &answer);
 
     FMasterDto stay, loaded;
-    bool isOneOfMany = false;
 };
 
 // Tells why something wasn't saved. What may still arrive can be looked for again, and sent again once it can't any
