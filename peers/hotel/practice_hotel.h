@@ -60,6 +60,8 @@ QByteArray secret();
 
 // A line of a folio, by whoever is working now; answers its id.
 double post(Call &call, QVariantMap line);
+// What its lines come to stands on the stay.
+void sumUp(Call &call, const QVariant &stay);
 // Refuses a room that is taken by somebody else, kept for an arrival or out of use.
 void demandRoom(Call &call, const MasterBase &stay);
 void demandRoom(Call &call, double id);

@@ -126,6 +126,29 @@ private Q_SLOTS:
         QCOMPARE(guest.masterGuest.mobile, "");
     }
 
+    void theBookerKeepsTheirTelephone()
+    {
+        FMasterDto booked;
+        booked.masterBase.id = 8;
+        booked.masterBase.rsvId = 7;
+        booked.masterBase.sta = StaySta::RESERVED;
+        booked.masterGuest.name = "Lake Tours";
+        booked.masterGuest.mobile = "13800002222";
+        auto guest = booked;
+        QVERIFY(!MasterUtil::forgetBooker(guest, booked));
+        guest.masterGuest.name = "Lin Xiao";
+        guest.masterGuest.email = "lin@example.com";
+        QVERIFY(MasterUtil::forgetBooker(guest, booked));
+        QCOMPARE(guest.masterGuest.mobile, "");
+        QCOMPARE(guest.masterGuest.email, "lin@example.com");
+        // Their own number stays, also where it is the only room.
+        guest.masterGuest.mobile = "13900001111";
+        QVERIFY(!MasterUtil::forgetBooker(guest, booked));
+        booked.masterBase.rsvId = 8;
+        guest.masterGuest.mobile = booked.masterGuest.mobile;
+        QVERIFY(!MasterUtil::forgetBooker(guest, booked));
+    }
+
     void newcomersComeFirst()
     {
         FMasterDto stay, sharer, linked;

@@ -62,6 +62,79 @@ private Q_SLOTS:
         QCOMPARE(inHouse(journey), "307 郑伟,307 SMITH JOHN,308 陈晓峰");
     }
 
+    // Guests and keys are faster than the program, and not everything goes well.
+    void aBusInTheRain_data() { inTwoLanguages(); }
+    void aBusInTheRain()
+    {
+        QFETCH(QString, language);
+        Journey journey("quick-rain-" + language, language);
+        const auto text = [&](const char *key) { return journey.text(key); };
+        journey.setOption("walkin/print_master_auto", "T");
+        choose(journey, "quick_reg_model", "206 208 307 308 506 ");
+        QVERIFY(journey.shows(text("arriving_colon")));
+        // Each lays down a document, and Enter follows at once.
+        QVERIFY(journey.click(text("scan_document")));
+        journey.key("Return");
+        for (int i = 0; i < 2; ++i) {
+            QVERIFY(QTest::qWaitFor([&] { return journey.tellDevice("101", "lay"); }));
+            QTest::qWait(100);
+            journey.key("Return");
+        }
+        QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "307 SMITH JOHN")));
+        journey.picture("fast");
+        QCOMPARE(inHouse(journey), "206 周敏,208 郑伟,307 SMITH JOHN,308 ,506 ");
+        QTRY_COMPARE(journey.prints().size(), 3);
+
+        // The wrong one: the right one comes, and the other one goes.
+        QVERIFY(journey.tellDevice("101", "lay"));
+        QVERIFY(journey.shows("308 陈晓峰"));
+        QVERIFY(journey.tellDevice("101", "lay"));
+        QVERIFY(journey.shows("308 陈雨桐"));
+        journey.picture("wrong");
+        QVERIFY(journey.click("1"));
+        QVERIFY(journey.shows("308 陈晓峰"));
+        QVERIFY(journey.click(text("delete_label")));
+        QVERIFY(journey.click(text("yesLabel")));
+        QVERIFY(journey.shows("308 陈雨桐"));
+        journey.picture("right");
+
+        // The hotel is gone for a while, and the next guest doesn't know.
+        journey.stopHotel();
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(text("okLabel")));
+        QVERIFY(journey.tellDevice("101", "lay"));
+        journey.picture("gone");
+        journey.startHotel();
+        journey.key("Return");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(text("input_open_password")));
+        journey.type("mivo\n");
+        QVERIFY(journey.hides(text("input_open_password")));
+        journey.picture("back");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "308 陈雨桐")));
+
+        // Without the scanner the last one is typed, while a colleague gives the room to somebody else.
+        journey.tellDevice("101", "fail");
+        QVERIFY(journey.click(text("scan_document")));
+        QTest::qWait(3000);
+        journey.picture("unplugged");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const QString last =
+            "update master_guest set name = ? where id = (select max(id) from master_base where rmno = '506')";
+        hotel.run(last, {"Amy"});
+        journey.type("马志远");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(text("stay_given_meanwhile").replace("{0}", "506").replace("{1}", "Amy")));
+        journey.picture("taken");
+        hotel.run(last, {""});
+        journey.key("Return");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(text("deposit_take")));
+        QCOMPARE(inHouse(journey), "206 周敏,208 郑伟,307 SMITH JOHN,308 陈雨桐,506 马志远");
+        QTRY_COMPARE(journey.prints().size(), 5);
+    }
+
     // The rooms of a group are reserved under one name; their documents tell who comes.
     void aReservedGroup_data() { inTwoLanguages(); }
     void aReservedGroup()
@@ -79,13 +152,27 @@ private Q_SLOTS:
         journey.type("13900011122\t");
         journey.key("Alt+S");
         QVERIFY(journey.shows("208"));
+        // They have paid something, and a colleague looks after one of them.
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto reservation = hotel.cell("select max(rsv_id) from master_base where create_user = 'ZHOU'");
+        hotel.run("insert into account(accnt, charge, pay, biz_date, create_user) values (?, 0, 700, date(), 'ZHOU')",
+                  {reservation});
+        hotel.run("update master_base set pay = 700 where id = ?", {reservation});
         journey.key("Ctrl+A");
         journey.picture("reserved");
         QVERIFY(journey.click(text("quick_reg_model")));
         QVERIFY(journey.shows("208 Lake Tours"));
         checkIn(journey, {"208 周敏", "307 郑伟", "308 SMITH JOHN", "703 陈晓峰", "801 陈雨桐", "802 高建军",
                           "206 林婉清", "506 马志远", "605 唐静怡", "810 徐海波"});
+        QCOMPARE(hotel.cell("select count(*) from master_guest where mobile = '13900011122' and name <> 'Lake Tours'"),
+                 0);
+        QVERIFY(journey.shows(text("vad_if_together")));
         journey.picture("in");
+        QVERIFY(journey.click(text("yesLabel")));
+        QVERIFY(journey.shows(text("trans_account_lable")));
+        journey.picture("deposit");
+        journey.key("Return");
+        QVERIFY(journey.shows("700.00"));
     }
 
 private:

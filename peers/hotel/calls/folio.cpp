@@ -9,7 +9,16 @@ double post(Call &call, QVariantMap line)
                  {"createUser", call.session->userCode},
                  {"createDatetime", QDateTime::currentDateTime()},
                  {"cashier", call.session->shift}});
-    return call.store.put("account", line);
+    const auto id = call.store.put("account", line);
+    sumUp(call, line["accnt"]);
+    return id;
+}
+
+void sumUp(Call &call, const QVariant &stay)
+{
+    call.store.run("update master_base set (charge, pay) = (select round(total(charge), 2), round(total(pay), 2) from "
+                   "account where accnt = ?1) where id = ?1",
+                   {stay});
 }
 
 namespace {
@@ -34,6 +43,14 @@ double saveAccount(Call &call, const QVariantMap &line)
     if (!open.toBool())
         throw Refusal{call.say("该账户不能入账", "Nothing can be posted to this account")};
     return post(call, line);
+}
+
+void transAccountCreditToMB(Call &call, const QVariant &, const QVariant &, double reservation, double stay)
+{
+    for (const auto *what : {"account", "accredit"})
+        call.store.run(QStringLiteral("update %1 set accnt = ? where accnt = ?").arg(what), {stay, reservation});
+    sumUp(call, reservation);
+    sumUp(call, stay);
 }
 
 // The lines of a stay's room, or of the rooms linked with it.
@@ -169,6 +186,7 @@ Methods folioMethods()
                  "m.link_id) where m.id = ?1")},
         {"fAccountFacade.updateTaremark", change("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.saveAccount", saveAccount},
+        {"fAccountFacade.transAccountCreditToMB", transAccountCreditToMB},
         {"fAccountFacade.updateAccountTano", updateAccountTano},
         {"fAccountFacade.findAccountById", row("select * from account where id = ?1")},
         {"fAccountFacade.listAccountByAccntWithPage", listAccountByAccntWithPage},

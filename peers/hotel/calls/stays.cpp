@@ -75,9 +75,8 @@ double keep(Call &call, FMasterDto stay, Num main)
     call.store.save(stay.masterSub);
     if (!main.isSet())
         main = base.masterId > 0 ? base.masterId : id;
-    call.store.run("update master_base set master_id = ?2, (charge, pay) = (select round(total(charge), 2), "
-                   "round(total(pay), 2) from account where accnt = ?1) where id = ?1",
-                   {id.toDouble(), main.toDouble()});
+    call.store.run("update master_base set master_id = ? where id = ?", {main.toDouble(), id.toDouble()});
+    sumUp(call, id.toDouble());
     markHandled(call, stay.valueMap);
     for (const auto &sharer : stay.masterLiveList)
         keep(call, sharer, id);
@@ -348,12 +347,13 @@ std::optional<FMasterDto> saveHMaster(Call &call, const QVariant &, const QVaria
     return stayOf(call.store, keep(call, account));
 }
 
-// Reserved stays that have a room move in.
-std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &, double, const QStringList &ids)
+// Reserved stays that have a room move in. Answers their reservation, whose deposit may go with them.
+std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &, double reservation,
+                                  const QStringList &ids)
 {
     for (const auto &id : ids)
         moveIn(call, id.toDouble());
-    return ids.isEmpty() ? std::nullopt : stayOf(call.store, ids.first().toDouble());
+    return stayOf(call.store, reservation > 0 ? reservation : ids.value(0).toDouble());
 }
 
 // A check-in by mistake; the room has to be looked after.

@@ -91,6 +91,22 @@ void MasterUtil::forgetOther(FMasterDto &guest, const QString &idNo)
     person.birth = QDateTime();
 }
 
+bool MasterUtil::forgetBooker(FMasterDto &guest, const FMasterDto &booked)
+{
+    auto &person = guest.masterGuest;
+    const auto &booker = booked.masterGuest;
+    if (booked.masterBase.sta != StaySta::RESERVED || booked.isReservation() || person.name.isEmpty() ||
+        person.name.compare(booker.name, Qt::CaseInsensitive) == 0)
+        return false;
+    bool isForgotten = false;
+    for (auto field : {&MasterGuest::mobile, &MasterGuest::email})
+        if (!(person.*field).isEmpty() && person.*field == booker.*field) {
+            person.*field = QString("");
+            isForgotten = true;
+        }
+    return isForgotten;
+}
+
 QVariantMap MasterUtil::asRow(const ScannedGuest &document)
 {
     return {{"id", 0.},

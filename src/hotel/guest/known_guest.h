@@ -15,6 +15,9 @@ void setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value
 
 // Another document means another person: what the hotel knew of the one before goes.
 void forgetOther(FMasterDto &guest, const QString &idNo);
+// Rooms of one reservation are kept under the name and with the telephone of who booked them all. Somebody else has
+// another one. Tells whether anything went.
+bool forgetBooker(FMasterDto &guest, const FMasterDto &booked);
 // Takes over what a source knows. What was changed since it was asked stays, and so does what was read from a document.
 void takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source, const QVariant &known,
                bool hasDocument);

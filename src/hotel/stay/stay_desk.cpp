@@ -221,6 +221,12 @@ void update(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<
     FMasterFacadeService::updateMaster({}, stay, saved, failed);
 }
 
+// Somebody has given the room to another guest.
+bool isOtherGuest(const MasterGuest &typed, const MasterGuest &loaded, const MasterGuest &now)
+{
+    return now.name != loaded.name && typed.name != loaded.name && typed.name != now.name;
+}
+
 // With what colleagues have changed meanwhile, unless one of them closed the stay.
 void changeKnown(const FMasterDto &stay, const FMasterDto &loaded, const Change &change, const Reply<FMasterDto> &saved,
                  const Reply<Fault> &failed)
@@ -228,14 +234,19 @@ void changeKnown(const FMasterDto &stay, const FMasterDto &loaded, const Change 
     StayDesk::load(stay.masterBase.id, false,
                    {UserManager::whileLoggedIn(),
                     [=](const std::optional<FMasterDto> &now) {
-                        if (now && (isClosed(loaded) || !isClosed(*now))) {
+                        const bool isOther =
+                            now && isOtherGuest(stay.masterGuest, loaded.masterGuest, now->masterGuest);
+                        if (now && !isOther && (isClosed(loaded) || !isClosed(*now))) {
                             auto merged = stay;
                             followColleagues(merged, loaded, *now);
                             return change(merged, saved, failed);
                         }
                         Fault fault;
                         fault.kind = Fault::Business;
-                        fault.faultString = Language::text(now ? "stay_closed_meanwhile" : "stay_gone");
+                        fault.faultString = isOther
+                                                ? LanguageUtil::getMessage(Language::text("stay_given_meanwhile"),
+                                                                           now->masterBase.rmno, now->masterGuest.name)
+                                                : Language::text(now ? "stay_closed_meanwhile" : "stay_gone");
                         failed(fault);
                     }},
                    failed);

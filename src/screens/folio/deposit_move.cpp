@@ -8,6 +8,7 @@
 #include "ui/grids/grid.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
 
 namespace {
 
@@ -21,6 +22,7 @@ public:
         auto *rooms = new Grid({{"masterBase.rmno", "room_no", 80}, {"masterGuest.name", "guest_name", 180}});
         rooms->setIdentity("masterBase.id");
         rooms->setRows(stays);
+        rooms->setMinimumSize(Theme::size(300), Theme::size(240));
         rooms->selectRow(0);
         const auto take = [this, rooms] { finish(value(rooms->selectedItem(), "masterBase.id").value<Num>()); };
         connect(rooms, &Grid::picked, this, take);

@@ -17,14 +17,20 @@
 
 #include <QTimer>
 
-IdentityCheck::IdentityCheck(ShownStay &stay)
+IdentityCheck::IdentityCheck(ShownStay &stay, bool comeIn)
     : stay(stay)
+    , comeIn(comeIn)
 {}
+
+bool IdentityCheck::isInHouse() const
+{
+    const auto &sta = stay.shared()->masterBase.sta;
+    return sta == StaySta::IN_HOUSE || (comeIn && sta == StaySta::RESERVED);
+}
 
 void IdentityCheck::askValidity(const FMasterDto &guest)
 {
-    if (stay->masterBase.sta != StaySta::IN_HOUSE || guest.masterGuest.idNo.isEmpty() ||
-        !MasterUtil::hasNationalId(guest.masterGuest) ||
+    if (!isInHouse() || guest.masterGuest.idNo.isEmpty() || !MasterUtil::hasNationalId(guest.masterGuest) ||
         LocalDBUtil::getSysOptionByCatalogItem("system", "cn_id_check") != u"T")
         return;
     GuestInfoFacadeService::validateIdCardNo(guest.masterGuest.idNo,
@@ -108,7 +114,7 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
                                  const bool inHouse = std::any_of(stays.begin(), stays.end(), [](const QVariant &row) {
                                      return value(row, "sta").toString() == StaySta::IN_HOUSE;
                                  });
-                                 if (!inHouse || stay->masterBase.sta != StaySta::IN_HOUSE ||
+                                 if (!inHouse || !isInHouse() ||
                                      LocalDBUtil::getSysOptionByCatalogItem("walkin", "allow_same_idno_f") != u"F")
                                      return;
                                  refused.insert(guest.masterGuest.idNo);

@@ -15,7 +15,8 @@ class IdentityCheck : public QObject
     Q_OBJECT
 
 public:
-    explicit IdentityCheck(ShownStay &stay);
+    // Reserved guests count as in the house where they come in with the next save.
+    IdentityCheck(ShownStay &stay, bool comeIn);
 
     // Only a national number of somebody in the house is looked at, and only where the hotel wants it.
     void askValidity(const FMasterDto &guest);
@@ -45,11 +46,13 @@ Q_SIGNALS:
 private:
     void askMembers(const FMasterDto &guest, bool hasDocument);
     void askProfile(const FMasterDto &guest, bool hasDocument);
+    bool isInHouse() const;
     // Whether the guest had this number before.
     bool isKnown(const FMasterDto &guest) const;
     void goOn();
 
     ShownStay &stay;
+    const bool comeIn;
     std::weak_ptr<void> asked;
     Reply<> save;
     QSet<QString> refused, unknown;

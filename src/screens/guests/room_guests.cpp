@@ -11,7 +11,10 @@
 #include "screens/guests/identity_check.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
+
+#include <QTimer>
 
 namespace {
 
@@ -28,7 +31,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     , stay(stay)
     , scanner(scanner)
     , ways(ways)
-    , identity(new IdentityCheck(stay))
+    , identity(new IdentityCheck(stay, ways.comeIn))
 {
     identity->setParent(form);
     const auto noteNumbers = [this] {
@@ -53,26 +56,42 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     connect(identity, &IdentityCheck::found, this, &RoomGuests::take);
     connect(scanner, &QPushButton::clicked, this, [this] {
         this->ways.take();
-        scansOf << at(this->ways.shown());
+        scans << (TypedAhead::waits() ? Scan() : Scan{at(this->ways.shown()), identity->asking()});
+        QTimer::singleShot(4000, this, [this] {
+            for (auto &scan : scans)
+                scan.due.reset();
+        });
     });
     connect(scanner, &DocumentScanner::offered, this, [this](const QList<ScannedGuest> &documents) {
         if (documents.isEmpty()) // none of those that were asked for may come
-            scansOf.clear();
+            scans.clear();
     });
-    connect(scanner, &DocumentScanner::scanned, this, [this](const ScannedGuest &document) {
-        const int guest = ownerOf(document);
-        if (guest < 0)
-            return;
-        if (this->ways.scanned)
-            this->ways.scanned(guest, document);
-        else
-            become(guest, MasterUtil::asRow(document));
+    connect(scanner, &DocumentScanner::scanned, this, [this, form](const ScannedGuest &document) {
+        const auto scan = scans.isEmpty() ? Scan() : scans.takeFirst();
+        if (scan.asked)
+            read(document, scan.asked);
+        else if (!Popup::covers(form)) // who stands behind a question may be somebody else after it
+            TypedAhead::inTurn([self = QPointer(this), document] {
+                if (self)
+                    self->read(document, {});
+            });
     });
+}
+
+void RoomGuests::read(const ScannedGuest &document, const std::optional<FMasterDto> &asked)
+{
+    const int guest = ownerOf(document, asked);
+    if (guest < 0)
+        return;
+    if (ways.scanned)
+        ways.scanned(guest, document);
+    else
+        become(guest, MasterUtil::asRow(document));
 }
 
 void RoomGuests::open(QObject *owner)
 {
-    scansOf.clear();
+    scans.clear();
     scanner->open(owner);
 }
 
@@ -84,9 +103,8 @@ int RoomGuests::holderOf(const QString &idNo)
     return -1;
 }
 
-int RoomGuests::ownerOf(const ScannedGuest &document)
+int RoomGuests::ownerOf(const ScannedGuest &document, const std::optional<FMasterDto> &asked)
 {
-    const auto asked = scansOf.isEmpty() ? std::nullopt : scansOf.takeFirst();
     ways.take();
     if (const int known = document.idNo.isEmpty() ? -1 : holderOf(document.idNo); known >= 0)
         return known;
@@ -202,11 +220,15 @@ void RoomGuests::takeOut(const FMasterDto &asked)
     const int guest = find(asked);
     if (guest < 0)
         return;
-    auto gone = at(guest);
-    if (!gone.isNew()) {
+    auto gone = at(guest), loaded = stay.loaded();
+    const auto *known = gone.isNew() ? nullptr : StayDesk::guestOf(loaded, gone.masterBase.id);
+    // The room waited for a guest, and only the wrong document was read.
+    const bool isTaken = guest == 0 && known && known->masterGuest.idNo.isEmpty() &&
+                         std::all_of(stay->masterLiveList.begin(), stay->masterLiveList.end(),
+                                     [](const FMasterDto &sharer) { return sharer.isNew(); });
+    if (!gone.isNew() && !isTaken) {
         // As the police know the guest, whatever was typed since.
-        auto loaded = stay.loaded();
-        if (const auto *known = StayDesk::guestOf(loaded, gone.masterBase.id))
+        if (known)
             gone = *known;
         FMasterFacadeService::deleteMaster({}, gone.masterBase.id,
                                            {this, [this, gone](const FMasterDto &left) { tookOut(gone, left); }});
@@ -228,7 +250,8 @@ void RoomGuests::takeOut(const FMasterDto &asked)
 
 void RoomGuests::tookOut(const FMasterDto &gone, const FMasterDto &left)
 {
-    if (LocalDBUtil::getSysOptionByCatalogItem("interface", "send_to_police") == u"T")
+    if (gone.masterBase.sta != StaySta::RESERVED &&
+        LocalDBUtil::getSysOptionByCatalogItem("interface", "send_to_police") == u"T")
         MasterUtil::sendDataToPolice(gone, MasterUtil::CHECK_OUT, false);
     scanner->forget(gone.masterGuest.idNo);
     if (!StayDesk::guestOf(*stay, gone.masterBase.id))
@@ -269,6 +292,8 @@ void RoomGuests::nameLeft(int guest)
     if (!has(guest))
         return;
     ways.take();
+    if (guest == 0 && MasterUtil::forgetBooker(*stay, stay.loaded()))
+        Q_EMIT changed(guest);
     const auto take = [this, asked = at(guest)](const QString &latin) {
         change(asked, [&](FMasterDto &guest) {
             if (guest.masterGuest.name == asked.masterGuest.name && guest.masterGuest.name2 == asked.masterGuest.name2)

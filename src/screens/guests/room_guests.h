@@ -60,6 +60,7 @@ public:
         bool onlyNational = false;   // the number of another document may be in the house twice
         bool offersCards = false;    // who has a member's number may use the card, and isn't taken for its holder
         bool welcomesBack = false;   // says who was here before
+        bool comeIn = false;         // with the next save, who is still reserved
         // They stand below each other in a line each. What isn't seen, address and birth, goes with another number; and
         // who has no document yet gets the one that is laid down.
         bool inLines = false;
@@ -73,9 +74,9 @@ public:
     // The same by the number of a document.
     int holderOf(const QString &idNo);
 
-    // The scanner reads as long as the owner lives. A document belongs to the guest for whom the button was pressed.
+    // The scanner reads as long as the owner lives. A document belongs to the guest for whom the button was pressed;
+    // one that is only laid down has its turn among the keys that wait, and is for who is shown then.
     void open(QObject *owner);
-    QList<std::optional<FMasterDto>> scansOf; // who waits for theirs; nobody's are for who is shown then
 
     // Somebody else in the room, with what most who travel together share; says so when it is full.
     bool add(int like = 0);
@@ -108,7 +109,8 @@ Q_SIGNALS:
 private:
     // The same, unless they have another number.
     int findWithNumber(const FMasterDto &asked);
-    int ownerOf(const ScannedGuest &document);
+    void read(const ScannedGuest &document, const std::optional<FMasterDto> &asked);
+    int ownerOf(const ScannedGuest &document, const std::optional<FMasterDto> &asked);
     // Answers who was changed.
     int change(const FMasterDto &asked, const std::function<void(FMasterDto &guest)> &change);
     // A field is left, too, when its guest goes.
@@ -126,6 +128,12 @@ private:
     DocumentScanner *const scanner;
     const Ways ways;
     IdentityCheck *const identity;
+    struct Scan
+    {
+        std::optional<FMasterDto> asked; // who waits for their document
+        std::shared_ptr<void> due;       // a save waits for it, too
+    };
+    QList<Scan> scans;
     QHash<QString, QString> lookedAt; // the number of each guest that was asked about last
     QHash<QString, QString> visits;   // by number
     QSet<QString> regions;            // that numbers told, in place of an address

@@ -8,6 +8,7 @@
 #include "remote/background.h"
 #include "screens/bills/stay_bills.h"
 #include "screens/doorcard/door_card_make.h"
+#include "screens/folio/deposit_move.h"
 #include "screens/folio/deposit_step.h"
 #include "screens/quickcheckin/quick_guest_step.h"
 #include "screens/stay/stay_save.h"
@@ -147,6 +148,8 @@ MasterQuickClient::MasterQuickClient()
         for (auto *part : std::initializer_list<QWidget *>{okBtn, guestStep->scanmodeBtnBar})
             part->setVisible(name == GuestStep);
         setDefaultButton(name == GuestStep ? okBtn : nullptr);
+        if (name == DepositStep)
+            offerReserved();
     });
     // Who comes next lays down their document, and Enter saves.
     connect(guestStep, &MasterQuickClieckStepContainer2::named, okBtn, [this] { okBtn->setFocus(); });
@@ -245,7 +248,7 @@ void MasterQuickClient::load(int next)
                                         show(*stay);
                                     })},
                    {whileOpen(), [this](const Fault &fault) {
-                        nextRoom.clear();
+                        nextRoom.reset();
                         MivoUtil::showFaultMessage(fault);
                     }});
 }
@@ -258,7 +261,7 @@ void MasterQuickClient::show(const FMasterDto &stay)
         guestStep->begin();
     else
         steps->focusStep(Qt::TabFocusReason);
-    nextRoom.clear();
+    nextRoom.reset();
 }
 
 void MasterQuickClient::showGuest()
@@ -307,17 +310,18 @@ void MasterQuickClient::settle(const Reply<> &go)
 
 void MasterQuickClient::save(const std::function<void()> &then)
 {
-    guestStep->getPageValues();
-    if (!room.isChanged() && room->masterBase.sta != StaySta::RESERVED)
-        return void(TheAlert::show(Language::text("no_find_any_modify")));
-    guestStep->confirm(
-        {whileOpen(), confirmed([this, then, next = std::vector{guestStep->hold(), TypedAhead::pause(this)}] {
-             if (!guestStep->validate())
-                 return;
-             nextRoom = next;
-             MasterUtil::prepareData(*room);
-             send(then);
-         })});
+    guestStep->confirm({whileOpen(), confirmed([this, then, keysWait = TypedAhead::pause(this)] {
+                            guestStep->getPageValues();
+                            if (!room.isChanged() && room->masterBase.sta != StaySta::RESERVED) {
+                                guestStep->begin();
+                                return void(TheAlert::show(Language::text("no_find_any_modify")));
+                            }
+                            if (!guestStep->validate())
+                                return;
+                            nextRoom = keysWait;
+                            MasterUtil::prepareData(*room);
+                            send(then);
+                        })});
 }
 
 void MasterQuickClient::send(const std::function<void()> &then)
@@ -325,7 +329,8 @@ void MasterQuickClient::send(const std::function<void()> &then)
     const int place = line();
     setSaving(true);
     auto loaded = room.loaded();
-    if (loaded.masterBase.sta == StaySta::RESERVED) {
+    const bool isReserved = loaded.masterBase.sta == StaySta::RESERVED;
+    if (isReserved) {
         // What follows a check-in follows now; the deposit is asked for at the end.
         loaded = {};
         loaded.masterBase.extraFlag = room->masterBase.extraFlag;
@@ -343,15 +348,18 @@ void MasterQuickClient::send(const std::function<void()> &then)
     };
     connect(save, &StaySave::failed, this, [this] {
         setSaving(false);
-        nextRoom.clear();
+        nextRoom.reset();
+        reload(); // a colleague may have been there
     });
-    connect(save, &StaySave::saved, this, [this, place, then, isShown](const FMasterDto &answer) {
+    connect(save, &StaySave::saved, this, [this, place, then, isShown, isReserved](const FMasterDto &answer) {
         setSaving(false);
         guestStep->saved(answer);
         if (!isShown())
             return;
         if (place >= 0)
             resrvDetailList[place].id = answer.masterBase.id;
+        if (isReserved)
+            reservation = answer.masterBase.rsvId;
         room.replace(answer);
         notice->setText(LanguageUtil::getMessage(Language::text("stay_checked_in"), title->text()));
         then();
@@ -377,6 +385,19 @@ void MasterQuickClient::goOn()
         steps->setSelected(DepositStep);
     load(isLast ? 0 : next);
     reload();
+}
+
+void MasterQuickClient::offerReserved()
+{
+    if (const auto id = std::exchange(reservation, {}); id > 0)
+        StayDesk::load(
+            id, false,
+            {whileOpen(),
+             [this](const std::optional<FMasterDto> &now) {
+                 if (now)
+                     offerDeposit(*now, "vad_if_together", {whileOpen(), [this] { Q_EMIT guest.folioChanged(); }});
+             }},
+            {whileOpen(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
 }
 
 void MasterQuickClient::openMaster()

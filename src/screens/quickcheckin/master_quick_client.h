@@ -23,7 +23,7 @@ public:
     void dealWithData(const QVariant &data) override;
     QVariant returnHistroyData() override;
     void opened() override;
-    void closed() override { nextRoom.clear(); }
+    void closed() override { nextRoom.reset(); }
     void refresh() override;
     void leaving(const Reply<> &go) override;
 
@@ -47,12 +47,14 @@ private:
     void setSaving(bool isOn);
     // Once the guests of a room are saved.
     void goOn();
+    void offerReserved();
     void openMaster();
 
     QList<ResrvListDto> resrvDetailList;
     ShownStay room, guest;
     Latest latest, latestLines, confirmed;
-    std::vector<std::shared_ptr<void>> nextRoom; // held by the keys and documents that wait for it
+    std::shared_ptr<void> nextRoom; // held by the keys and documents that wait for it
+    Num reservation;                // of the rooms that came in, and may take over its deposit
 
     Grid *dgDetail;
     QLabel *title, *notice;

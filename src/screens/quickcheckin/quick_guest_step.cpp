@@ -15,15 +15,17 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
                            {.needs = MasterUtil::GuestNeed::Name | MasterUtil::GuestNeed::IdType,
                             .asksAuthorities = false,
                             .onlyNational = true,
-                            .offersCards = true},
+                            .offersCards = true,
+                            .comeIn = true},
                            new DocumentScanner(20, false))
     , scanmodeBtnBar(new ButtonBar({}, 130))
 {
     memReadCard->hide();
     form->moreBtn->hide();
+    connect(scanmodeBtnBar, &ButtonBar::changed, this, &MasterQuickClieckStepContainer2::begin);
     connect(warnBtn, &QPushButton::clicked, this, [this] {
-        if (!holding.expired())
-            guests->scansOf.last().reset();
+        if (scanmodeBtnBar->selectedIndex() == SingleRoom)
+            Q_EMIT named();
     });
     followLanguage(this, [this] {
         const int mode = scanmodeBtnBar->selectedIndex();
@@ -38,37 +40,12 @@ void MasterQuickClieckStepContainer2::opened()
     MasterStepContainer2::opened();
 }
 
-void MasterQuickClieckStepContainer2::closed()
-{
-    held.clear();
-    MasterStepContainer2::closed();
-}
-
 void MasterQuickClieckStepContainer2::begin() { nameinput->setFocus(Qt::TabFocusReason); }
-
-std::shared_ptr<void> MasterQuickClieckStepContainer2::hold()
-{
-    // Who was to be read before comes too late for the room that is being saved, and is nobody in the next one.
-    for (auto &asked : guests->scansOf)
-        asked = FMasterDto();
-    const auto release = [this] {
-        for (const auto &document : std::exchange(held, {}))
-            scanned(shown, document);
-    };
-    const std::shared_ptr<void> hold(nullptr, [self = QPointer(this), release](void *) {
-        if (self)
-            QMetaObject::invokeMethod(self, release, Qt::QueuedConnection);
-    });
-    holding = hold;
-    return hold;
-}
 
 void MasterQuickClieckStepContainer2::scanned(int index, const ScannedGuest &document)
 {
     if (scanmodeBtnBar->selectedIndex() == Continuous)
         return;
-    if (!holding.expired())
-        return void(held << document);
     // Who lies down their document once more is no one else.
     if (const int known = document.idNo.isEmpty() ? -1 : guests->holderOf(document.idNo); known >= 0)
         return turnTo(known);
@@ -96,6 +73,8 @@ bool MasterQuickClieckStepContainer2::isAwaited(int index, const ScannedGuest &d
 void MasterQuickClieckStepContainer2::offered(const QList<ScannedGuest> &documents)
 {
     const bool isContinuous = scanmodeBtnBar->selectedIndex() == Continuous;
+    if (documents.isEmpty() && !isAncestorOf(window()->focusWidget()))
+        begin(); // it has to be typed
     MasterStepContainer2::offered(isContinuous && earlier ? MasterUtil::newcomersFirst(documents, *stay, *earlier)
                                                           : documents);
     if (isContinuous && !documents.isEmpty() && nameinput->text().isEmpty() && nameinput->textInput->hasFocus())
@@ -120,6 +99,6 @@ void MasterQuickClieckStepContainer2::removeGuest()
     const auto &sta = guest().masterBase.sta;
     if (sta == StaySta::DELETED)
         TheAlert::show(Language::text("yet_delete_sta"), {});
-    else if (sta == StaySta::IN_HOUSE || guest().isNew())
+    else if (sta == StaySta::IN_HOUSE || sta == StaySta::RESERVED || guest().isNew())
         guests->remove(shown, "u_ok_delete_com_p");
 }

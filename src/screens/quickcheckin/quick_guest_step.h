@@ -14,17 +14,12 @@ public:
     ButtonBar *const scanmodeBtnBar;
 
     void opened() override;
-    void closed() override;
 
     // With the name of the next guest.
     void begin();
 
-    // Documents that are laid down while a copy of the answer lives are for whom is shown then: the guests of the next
-    // room.
-    [[nodiscard]] std::shared_ptr<void> hold();
-
 Q_SIGNALS:
-    // A document named somebody: there may be nothing left to type.
+    // A document names somebody, or will in a moment: there may be nothing left to type.
     void named();
 
 private:
@@ -38,6 +33,4 @@ private:
     bool isAwaited(int guest, const ScannedGuest &document);
 
     std::optional<QStringList> earlier; // whose documents lay there when the form was opened
-    std::weak_ptr<void> holding;
-    QList<ScannedGuest> held;
 };

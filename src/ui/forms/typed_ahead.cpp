@@ -44,10 +44,25 @@ public:
         return token;
     }
 
+    void inTurn(std::function<void()> act)
+    {
+        if (!mustWait())
+            return act();
+        noteFocus();
+        waiting.push_back({.act = std::move(act)});
+    }
+
     void forget()
     {
         waiting.clear();
         std::erase_if(pauses, [](const Pause &pause) { return pause.ofField; });
+    }
+
+    // New ones queue up behind those that wait.
+    bool mustWait()
+    {
+        forgetCovered();
+        return !waiting.empty() || isPaused();
     }
 
     QSet<const QObject *> guarded;
@@ -88,10 +103,11 @@ protected:
 private:
     struct Key
     {
-        int key;
+        int key = 0;
         Qt::KeyboardModifiers modifiers;
         QString text;
-        qint64 at;
+        qint64 at = 0;
+        std::function<void()> act; // in place of a key
     };
     struct Pause
     {
@@ -115,13 +131,18 @@ private:
                std::all_of(waiting.begin(), waiting.end(), [](const Key &other) { return isModifier(other.key); });
     }
 
-    void add(const QKeyEvent &key)
+    void noteFocus()
     {
         if (waiting.empty())
             focus = QApplication::focusWidget();
+    }
+
+    void add(const QKeyEvent &key)
+    {
+        noteFocus();
         // One that has to wait once more stays before the others.
         waiting.insert(isPressing ? waiting.begin() : waiting.end(),
-                       {key.key(), key.modifiers(), key.text(), isPressing ? pressedAt : clock.elapsed()});
+                       {key.key(), key.modifiers(), key.text(), isPressing ? pressedAt : clock.elapsed(), {}});
     }
 
     bool isPaused()
@@ -130,13 +151,6 @@ private:
         return std::any_of(pauses.begin(), pauses.end(), [](const Pause &pause) {
             return pause.everywhere || (pause.form && !Popup::covers(pause.form));
         });
-    }
-
-    // New ones queue up behind those that wait.
-    bool mustWait()
-    {
-        forgetCovered();
-        return !waiting.empty() || isPaused();
     }
 
     // They were pressed before a question stood there.
@@ -163,6 +177,10 @@ private:
             return;
         const auto key = waiting.front();
         waiting.pop_front();
+        if (key.act) {
+            key.act();
+            return release();
+        }
         pressedAt = key.at;
         isPressing = true;
         for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease})
@@ -219,6 +237,10 @@ void TypedAhead::start() { keys(); }
 std::shared_ptr<void> TypedAhead::pause(QWidget *form) { return keys().pause(form, nullptr); }
 
 std::shared_ptr<void> TypedAhead::pause(QWidget *field, const QKeyEvent &first) { return keys().pause(field, &first); }
+
+void TypedAhead::inTurn(std::function<void()> act) { keys().inTurn(std::move(act)); }
+
+bool TypedAhead::waits() { return keys().mustWait(); }
 
 void TypedAhead::forget() { keys().forget(); }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 class QKeyEvent;
@@ -17,6 +18,10 @@ void start();
 [[nodiscard]] std::shared_ptr<void> pause(QWidget *form = nullptr);
 // The same, beginning with a key that the field can't take before its records are there. Esc gives them up.
 [[nodiscard]] std::shared_ptr<void> pause(QWidget *field, const QKeyEvent &first);
+
+// What comes another way, such as a document that is laid down, has its turn among them.
+void inTurn(std::function<void()> act);
+bool waits();
 
 // What they waited for doesn't come or was refused, and elsewhere they would do something else.
 void forget();
