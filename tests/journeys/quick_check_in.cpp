@@ -162,6 +162,14 @@ private Q_SLOTS:
         journey.picture("reserved");
         QVERIFY(journey.click(text("quick_reg_model")));
         QVERIFY(journey.shows("208 Lake Tours"));
+        // A document that can't be read brings in nobody under the name of who booked.
+        journey.tellDevice("101", "fail");
+        QVERIFY(journey.click(text("scan_document")));
+        journey.key("Return");
+        QVERIFY(journey.shows(text("no_document_check_in").replace("{0}", "208 Lake Tours")));
+        journey.picture("nobody");
+        journey.key("Escape");
+        journey.tellDevice("101", "works");
         checkIn(journey, {"208 周敏", "307 郑伟", "308 SMITH JOHN", "703 陈晓峰", "801 陈雨桐", "802 高建军",
                           "206 林婉清", "506 马志远", "605 唐静怡", "810 徐海波"});
         QCOMPARE(hotel.cell("select count(*) from master_guest where mobile = '13900011122' and name <> 'Lake Tours'"),

@@ -234,8 +234,8 @@ void changeKnown(const FMasterDto &stay, const FMasterDto &loaded, const Change 
     StayDesk::load(stay.masterBase.id, false,
                    {UserManager::whileLoggedIn(),
                     [=](const std::optional<FMasterDto> &now) {
-                        const bool isOther =
-                            now && isOtherGuest(stay.masterGuest, loaded.masterGuest, now->masterGuest);
+                        const bool isOther = now && !now->masterBase.rmno.isEmpty() &&
+                                             isOtherGuest(stay.masterGuest, loaded.masterGuest, now->masterGuest);
                         if (now && !isOther && (isClosed(loaded) || !isClosed(*now))) {
                             auto merged = stay;
                             followColleagues(merged, loaded, *now);

@@ -222,11 +222,11 @@ void RoomGuests::takeOut(const FMasterDto &asked)
         return;
     auto gone = at(guest), loaded = stay.loaded();
     const auto *known = gone.isNew() ? nullptr : StayDesk::guestOf(loaded, gone.masterBase.id);
-    // The room waited for a guest, and only the wrong document was read.
-    const bool isTaken = guest == 0 && known && known->masterGuest.idNo.isEmpty() &&
-                         std::all_of(stay->masterLiveList.begin(), stay->masterLiveList.end(),
-                                     [](const FMasterDto &sharer) { return sharer.isNew(); });
-    if (!gone.isNew() && !isTaken) {
+    // The room waited for its guest, and has only read the wrong document.
+    const bool waited = guest == 0 && count() > 1 && known && known->masterGuest.idNo.isEmpty() &&
+                        std::all_of(stay->masterLiveList.begin(), stay->masterLiveList.end(),
+                                    [](const FMasterDto &sharer) { return sharer.isNew(); });
+    if (!gone.isNew() && !waited) {
         // As the police know the guest, whatever was typed since.
         if (known)
             gone = *known;
@@ -238,7 +238,9 @@ void RoomGuests::takeOut(const FMasterDto &asked)
     if (guest == 0) {
         // The next one takes the main guest's place.
         const auto next = stay->masterLiveList.first();
+        const auto id = stay->masterGuest.id;
         stay->masterGuest = next.masterGuest;
+        stay->masterGuest.id = id;
         for (const auto *name : {"masterBase.memberNo", "masterBase.innerCardId", "masterBase.amenities"})
             MasterUtil::setGuestField(*stay, name, MasterUtil::guestField(next, name));
         lookedAt[nameOf(*stay)] = stay->masterGuest.idNo;

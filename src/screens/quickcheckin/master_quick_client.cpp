@@ -57,13 +57,13 @@ QPushButton *button(const char *text, const QKeySequence &keys)
 } // namespace
 
 MasterQuickClient::MasterQuickClient()
-    : dgDetail(new Grid({{"rmno", "simple_m_house", 52},
+    : dgDetail(new Grid({{"rmno", "simple_m_house", 53},
                          {"rmtype", "clazz", 47},
                          {"name", "name", 102},
-                         {.field = "dep", .title = "quick_until", .width = 57, .format = DateUtils::MM_DD},
-                         {"stayDays", "res_day_num", 62},
+                         {.field = "dep", .title = "quick_until", .width = 54, .format = DateUtils::MM_DD},
+                         {"stayDays", "res_day_num", 58},
                          {"realRate", "house_price", 61},
-                         {"pay", "simple_m_prePay", 66}}))
+                         {"pay", "simple_m_prePay", 63}}))
     , title(new QLabel)
     , notice(new QLabel)
     , steps(new StepContainer(nullptr, false))
@@ -91,11 +91,11 @@ MasterQuickClient::MasterQuickClient()
     for (const auto *step : steps->stepContent())
         step->layout()->setContentsMargins(0, Theme::size(Theme::Gap), 0, 0);
     const std::tuple<QLatin1String, const char *, StaySummary *, int> panels[] = {
-        {QLatin1String("ms1"), "live_info_1", roomSummary(guest), 8},
-        {GuestStep, "live_user_info_2", new StayLines(guest, guestLines()), 9},
-        {QLatin1String("ms3"), "market_sale_3", rateSummary(guest), 8},
-        {DepositStep, "advance_info_4", new StepReciveMoney(guest, true), 9},
-        {QLatin1String("ms5"), "other_info_5", new StayLines(guest, otherLines()), 5}};
+        {QLatin1String("ms1"), "live_info_1", roomSummary(guest), 18},
+        {GuestStep, "live_user_info_2", new StayLines(guest, guestLines()), 17},
+        {QLatin1String("ms3"), "market_sale_3", rateSummary(guest), 16},
+        {DepositStep, "advance_info_4", new StepReciveMoney(guest, true), 19},
+        {QLatin1String("ms5"), "other_info_5", new StayLines(guest, otherLines()), 8}};
     Row summaries{noMargin};
     for (const auto &[name, caption, panel, share] : panels) {
         panel->stepName = name;
@@ -114,7 +114,7 @@ MasterQuickClient::MasterQuickClient()
         const bool isIn = value(line, "sta") == StaySta::IN_HOUSE && !value(line, "name").toString().isEmpty();
         return isIn ? Theme::colour(Theme::GreenPale) : plain;
     });
-    dgDetail->setFixedWidth(Theme::size(450));
+    dgDetail->setFixedWidth(Theme::size(441));
     Column{
         {Row{noMargin,
              Column{noMargin, {dgDetail, 1}, moves},
@@ -175,6 +175,7 @@ void MasterQuickClient::dealWithData(const QVariant &data)
         return;
     resrvDetailList = data.value<QList<ResrvListDto>>();
     room.replace({});
+    reservation = {};
 }
 
 QVariant MasterQuickClient::returnHistroyData() { return QVariant::fromValue(resrvDetailList); }
@@ -318,8 +319,18 @@ void MasterQuickClient::save(const std::function<void()> &then)
                             }
                             if (!guestStep->validate())
                                 return;
+                            // A document that can't be read brings in nobody under the name of who booked.
+                            if (!room.isChanged() && room->masterGuest.idNo.isEmpty())
+                                return void(TheAlert::show(
+                                    LanguageUtil::getMessage(Language::text("no_document_check_in"), title->text()),
+                                    Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                                    {whileOpen(),
+                                     [this, then](TheAlert::Button pressed) {
+                                         if (pressed == TheAlert::YES)
+                                             send(then);
+                                     }},
+                                    {.defaultButtonFlag = TheAlert::YES, .isRisky = true}));
                             nextRoom = keysWait;
-                            MasterUtil::prepareData(*room);
                             send(then);
                         })});
 }
@@ -327,6 +338,7 @@ void MasterQuickClient::save(const std::function<void()> &then)
 void MasterQuickClient::send(const std::function<void()> &then)
 {
     const int place = line();
+    MasterUtil::prepareData(*room);
     setSaving(true);
     auto loaded = room.loaded();
     const bool isReserved = loaded.masterBase.sta == StaySta::RESERVED;

@@ -22,7 +22,7 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
 {
     memReadCard->hide();
     form->moreBtn->hide();
-    connect(scanmodeBtnBar, &ButtonBar::changed, this, &MasterQuickClieckStepContainer2::begin);
+    connect(scanmodeBtnBar, &ButtonBar::pressed, this, &MasterQuickClieckStepContainer2::begin);
     connect(warnBtn, &QPushButton::clicked, this, [this] {
         if (scanmodeBtnBar->selectedIndex() == SingleRoom)
             Q_EMIT named();
