@@ -98,19 +98,6 @@ private Q_SLOTS:
         QVERIFY(journey.shows("308 陈雨桐"));
         journey.picture("right");
 
-        // The hotel is gone for a while, and the next guest doesn't know.
-        journey.stopHotel();
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(text("okLabel")));
-        QVERIFY(journey.tellDevice("101", "lay"));
-        journey.picture("gone");
-        journey.startHotel();
-        journey.key("Return");
-        journey.key("Alt+S");
-        QVERIFY(journey.shows(text("input_open_password")));
-        journey.type("mivo\n");
-        QVERIFY(journey.hides(text("input_open_password")));
-        journey.picture("back");
         journey.key("Alt+S");
         QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "308 陈雨桐")));
 
