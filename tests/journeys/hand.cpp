@@ -86,21 +86,29 @@ QWidget *find(const QString &text)
 }
 
 // False while the program waits for the hotel and lets no press through.
-bool click(QWidget *widget, QPoint position)
+bool arrives(QWindow *window, QEvent::Type type, const std::function<void()> &press)
 {
-    struct Press : QObject
+    struct Presses : QObject
     {
         bool eventFilter(QObject *, QEvent *event) override
         {
-            arrived |= event->type() == QEvent::MouseButtonPress;
+            arrived |= event->type() == type;
             return false;
         }
+        QEvent::Type type;
         bool arrived = false;
-    } press;
+    } presses;
+    presses.type = type;
+    window->installEventFilter(&presses);
+    press();
+    return presses.arrived;
+}
+
+bool click(QWidget *widget, QPoint position)
+{
     auto *window = widget->window()->windowHandle();
-    window->installEventFilter(&press);
-    QTest::mouseClick(window, Qt::LeftButton, {}, widget->mapTo(widget->window(), position));
-    return press.arrived;
+    return arrives(window, QEvent::MouseButtonPress,
+                   [&] { QTest::mouseClick(window, Qt::LeftButton, {}, widget->mapTo(widget->window(), position)); });
 }
 
 // The text left of the field that has the focus.
@@ -147,7 +155,7 @@ bool sign()
     return false;
 }
 
-// "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "field", "focus", "texts", "picture" FILE
+// "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "ready", "field", "texts", "picture" FILE
 QJsonValue carryOut(const QString &what, const QString &argument)
 {
     auto *window = QGuiApplication::focusWindow();
@@ -168,8 +176,6 @@ QJsonValue carryOut(const QString &what, const QString &argument)
     }
     if (what == "field")
         return captionOfFocus();
-    if (what == "focus") // which field it is, as several have no caption
-        return QString::number(quintptr(QApplication::focusWidget()));
     if (what == "shows")
         return find(argument) != nullptr;
     if (what == "picture")
@@ -209,6 +215,10 @@ QJsonValue carryOut(const QString &what, const QString &argument)
     }
     if (!window || window->type() == Qt::Tool)
         return false;
+    // Whether the keys before are all pressed; this one does nothing.
+    if (what == "ready")
+        return arrives(window, QEvent::KeyPress,
+                       [&] { QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, QString(), Qt::NoModifier); });
     if (what == "type") {
         for (const auto letter : argument) // dates are typed by their keys
             QTest::sendKeyEvent(QTest::Click, window, letter.isDigit() ? Qt::Key(letter.unicode()) : Qt::Key_unknown,

@@ -164,14 +164,12 @@ public:
     // Presses Tab, or Shift+Tab, until the field with this caption has the focus.
     bool goTo(const QString &caption, const QString &tab = "Tab")
     {
-        for (int i = 0; i < 30; ++i) {
+        // Keys that still wait for the hotel would lead on from there.
+        const auto isReady = [this] { return order("ready").toBool(); };
+        for (int i = 0; i < 30 && QTest::qWaitFor(isReady, 60000); ++i) {
             if (order("field").toString() == caption)
                 return true;
-            // While the program is busy, the key waits, and a second one would lead too far.
-            const auto before = order("focus");
             key(tab);
-            if (!QTest::qWaitFor([&] { return order("focus") != before; }, 10000))
-                qWarning() << tab << "leads nowhere from" << order("field");
         }
         qWarning() << "no field" << caption << "on" << texts();
         picture("missing");
