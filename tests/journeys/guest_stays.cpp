@@ -27,7 +27,7 @@ private Q_SLOTS:
         const auto say = [&](const char *key) { return journey.text(key); };
         journey.type("lin\tmivo\n");
         QVERIFY(journey.shows("R10108"));
-        QVERIFY(journey.click(say("yes_deal"))); // of another guest's call
+        QVERIFY(journey.answer(say("yes_deal"))); // of another guest's call
         QVERIFY(find(journey, "Lindq"));
         journey.picture("board");
 

@@ -142,6 +142,13 @@ public:
     {
         return shows(text) && QTest::qWaitFor([&] { return order("click", text).toBool(); }, 60000);
     }
+    // A notice that has just appeared takes no press yet.
+    bool answer(const QString &text)
+    {
+        const bool rings = shows(text);
+        QTest::qWait(500);
+        return rings && click(text);
+    }
     // Tabs and line feeds are pressed as keys.
     void type(const QString &text)
     {

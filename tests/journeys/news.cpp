@@ -24,7 +24,7 @@ private Q_SLOTS:
         journey.type("Anna");
         QVERIFY(journey.shows("Anna"));
         journey.picture("rings");
-        QVERIFY(journey.click(say("yes_deal")));
+        QVERIFY(journey.answer(say("yes_deal")));
         QVERIFY(journey.hides(say("notice_later")));
         journey.type(" L"); // the click took no focus
         QVERIFY(journey.shows("Anna L"));
