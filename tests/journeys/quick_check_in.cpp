@@ -122,6 +122,27 @@ private Q_SLOTS:
         QTRY_COMPARE(journey.prints().size(), 5);
     }
 
+    // The hotel's server starts anew in the middle: the program locks, and goes on after the password.
+    void theServerComesBack()
+    {
+        Journey journey("quick-server-back");
+        const auto text = [&](const char *key) { return journey.text(key); };
+        choose(journey, "quick_reg_model", "206 208 ");
+        QVERIFY(journey.shows(text("arriving_colon")));
+        journey.type("Amy");
+        journey.stopHotel();
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(text("fault_cannot_connect")));
+        journey.startHotel();
+        journey.key("Return");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(text("lock_screen_window")));
+        journey.type("mivo\n");
+        QVERIFY(journey.shows(text("lock_screen_window"), false));
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "206 Amy")));
+    }
+
     // The rooms of a group are reserved under one name; their documents tell who comes.
     void aReservedGroup_data() { inTwoLanguages(); }
     void aReservedGroup()
