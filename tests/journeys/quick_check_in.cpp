@@ -132,7 +132,7 @@ private Q_SLOTS:
         journey.type("Amy");
         journey.stopHotel();
         journey.key("Alt+S");
-        QVERIFY(journey.shows(text("fault_cannot_connect")));
+        QVERIFY(journey.shows(text("fault_cannot_connect") + " - Channel.Call.Failed"));
         journey.startHotel();
         journey.key("Return");
         journey.key("Alt+S");
