@@ -1,7 +1,7 @@
-#include "hotel/rate/price_chart.h"
-#include "hotel/rate/price_setting.h"
-#include "hotel/rate/price_sheet.h"
-#include "hotel/rate/rate_adjustment.h"
+#include "hotel/price/price_chart.h"
+#include "hotel/price/price_setting.h"
+#include "hotel/price/price_sheet.h"
+#include "hotel/price/rate_adjustment.h"
 #include "hotel/system/sync_status.h"
 
 #include <QTest>

@@ -8,7 +8,7 @@
 #include "screens/checkin/room_step.h"
 #include "screens/reservation/blocks_step.h"
 #include "screens/reservation/sales_step.h"
-#include "screens/stay/rate_fields.h"
+#include "screens/stayfields/rate_fields.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"

@@ -1,7 +1,7 @@
 #include "practice_hotel.h"
 
+#include "hotel/price/rate_adjustment.h"
 #include "hotel/rate/rate.h"
-#include "hotel/rate/rate_adjustment.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/reply.h"
-#include "hotel/rate/price_setting.h"
+#include "hotel/price/price_setting.h"
 #include "hotel/rate/room_prices.h"
 #include "remote/fault.h"
 

@@ -19,7 +19,7 @@
 #include "screens/cashier/folio_form.h"
 #include "screens/cashier/preview_room_charge.h"
 #include "screens/cashier/settlement_panel.h"
-#include "screens/stay/daily_rates.h"
+#include "screens/stayfields/daily_rates.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/fault_message.h"
 

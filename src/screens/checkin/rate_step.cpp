@@ -2,7 +2,7 @@
 
 #include "hotel/rate/pricing.h"
 #include "hotel/system/event_types.h"
-#include "screens/stay/rate_fields.h"
+#include "screens/stayfields/rate_fields.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/field_table.h"
 

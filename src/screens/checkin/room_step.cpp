@@ -1,7 +1,7 @@
 #include "screens/checkin/room_step.h"
 
 #include "hotel/system/constants.h"
-#include "screens/checkin/room_fields.h"
+#include "screens/stayfields/room_fields.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/rate/pricing.h"
-#include "screens/stay/price_fields.h"
+#include "screens/stayfields/price_fields.h"
 
 #include <QFrame>
 

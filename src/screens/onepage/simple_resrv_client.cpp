@@ -4,7 +4,7 @@
 #include "hotel/system/constants.h"
 #include "screens/onepage/reservation_page.h"
 #include "screens/reservation/booker_names.h"
-#include "screens/stay/partner_fields.h"
+#include "screens/stayfields/partner_fields.h"
 
 #include <QPushButton>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/rate/rate_adjustment.h"
+#include "hotel/price/rate_adjustment.h"
 #include "ui/panels/callout_panel.h"
 
 class DateField;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/rate/price_sheet.h"
+#include "hotel/price/price_sheet.h"
 
 #include <QAbstractTableModel>
 #include <QTableView>

@@ -2,7 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/language.h"
-#include "hotel/rate/price_setting.h"
+#include "hotel/price/price_setting.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_table.h"
 #include "ui/theme/icon.h"

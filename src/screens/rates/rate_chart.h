@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/rate/price_chart.h"
+#include "hotel/price/price_chart.h"
 #include "screens/rates/rate_view.h"
 
 class DateField;

@@ -21,9 +21,9 @@
 #include "screens/reservation/rooms_step.h"
 #include "screens/reservation/sales_step.h"
 #include "screens/reservation/summaries.h"
-#include "screens/stay/company_input.h"
-#include "screens/stay/rate_fields.h"
 #include "screens/stay/summaries.h"
+#include "screens/stayfields/company_input.h"
+#include "screens/stayfields/rate_fields.h"
 #include "ui/forms/shortcut.h"
 #include "ui/panels/the_alert.h"
 

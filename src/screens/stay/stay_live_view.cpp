@@ -9,7 +9,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/system/constants.h"
 #include "local/options.h"
-#include "screens/stay/daily_rates.h"
+#include "screens/stayfields/daily_rates.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/button_bar.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/rate/price_setting.h"
+#include "hotel/price/price_setting.h"
 #include "ui/dates/date_pads.h"
 
 // A run of days with a short text below each, such as its price. Whole weeks are shown.

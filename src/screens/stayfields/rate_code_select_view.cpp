@@ -1,4 +1,4 @@
-#include "screens/stay/rate_code_select_view.h"
+#include "screens/stayfields/rate_code_select_view.h"
 
 #include "hotel/rate/rate_service.h"
 #include "ui/codes/suggest_data_input.h"

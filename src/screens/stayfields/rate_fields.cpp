@@ -1,4 +1,4 @@
-#include "screens/stay/rate_fields.h"
+#include "screens/stayfields/rate_fields.h"
 
 #include "base/language.h"
 #include "hotel/rate/market_codes.h"
@@ -12,7 +12,7 @@
 #include "local/codes/code_texts.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
-#include "screens/stay/daily_rates.h"
+#include "screens/stayfields/daily_rates.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"

@@ -1,4 +1,4 @@
-#include "screens/checkin/room_fields.h"
+#include "screens/stayfields/room_fields.h"
 
 #include "base/date_utils.h"
 #include "base/language.h"

@@ -1,4 +1,4 @@
-#include "hotel/rate/rate_adjustment.h"
+#include "hotel/price/rate_adjustment.h"
 
 #include "base/language.h"
 

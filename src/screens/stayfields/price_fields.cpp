@@ -1,4 +1,4 @@
-#include "screens/stay/price_fields.h"
+#include "screens/stayfields/price_fields.h"
 
 #include "base/date_utils.h"
 #include "base/language.h"

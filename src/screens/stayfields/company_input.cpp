@@ -1,4 +1,4 @@
-#include "screens/stay/company_input.h"
+#include "screens/stayfields/company_input.h"
 
 #include "base/constants.h"
 #include "base/language.h"

@@ -1,4 +1,4 @@
-#include "hotel/rate/price_setting.h"
+#include "hotel/price/price_setting.h"
 
 #include "base/date_utils.h"
 #include "hotel/staff/session.h"

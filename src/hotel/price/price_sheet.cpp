@@ -1,6 +1,6 @@
-#include "hotel/rate/price_sheet.h"
+#include "hotel/price/price_sheet.h"
 
-#include "hotel/rate/price_setting.h"
+#include "hotel/price/price_setting.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "screens/stay/partner_fields.h"
-#include "screens/stay/price_fields.h"
+#include "screens/stayfields/partner_fields.h"
+#include "screens/stayfields/price_fields.h"
 
 class ButtonBar;
 class QPushButton;

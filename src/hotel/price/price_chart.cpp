@@ -1,4 +1,4 @@
-#include "hotel/rate/price_chart.h"
+#include "hotel/price/price_chart.h"
 
 #include "base/date_utils.h"
 #include "base/record.h"

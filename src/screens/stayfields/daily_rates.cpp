@@ -1,4 +1,4 @@
-#include "screens/stay/daily_rates.h"
+#include "screens/stayfields/daily_rates.h"
 
 #include "base/date_utils.h"
 #include "hotel/rate/rate_kind.h"
