@@ -147,7 +147,7 @@ void SuggestDataGrid::clicked(int row)
 {
     const bool toggled = std::exchange(branchPressed, false);
     touched = true;
-    if (list.tree && grid->model()->hasChildren(row)) {
+    if (list.tree && grid->model()->isBranch(row)) {
         if (!toggled && !list.byButton)
             grid->expandItem(row, !grid->model()->isOpen(row));
         branchPressed = false;
@@ -185,7 +185,7 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
     case Qt::Key_Return:
     case Qt::Key_Enter:
         // A category opens; only its codes are taken.
-        if (!list.tree || list.byButton || row < 0 || !grid->model()->hasChildren(row))
+        if (!list.tree || list.byButton || row < 0 || !grid->model()->isBranch(row))
             return false;
         grid->expandItem(row, !grid->model()->isOpen(row));
         branchPressed = false;

@@ -144,7 +144,7 @@ void Grid::select(const QVariant &row)
 
 void Grid::expandItem(int row, bool open)
 {
-    if (!records->tree || !records->hasChildren(row) || records->isOpen(row) == open)
+    if (!records->tree || !records->isBranch(row) || records->isOpen(row) == open)
         return;
     const auto item = records->row(row);
     if (mayOpen && !mayOpen(item, open))

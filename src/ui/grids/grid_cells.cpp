@@ -59,7 +59,7 @@ QRect GridCells::arrow(const QRect &cell, const QModelIndex &index) const
 
 bool GridCells::isArrow(const QRect &cell, const QModelIndex &index, QPoint point) const
 {
-    return records->tree && index.column() == 0 && records->hasChildren(index.row()) &&
+    return records->tree && index.column() == 0 && records->isBranch(index.row()) &&
            arrow(cell, index).contains(point);
 }
 
@@ -100,7 +100,7 @@ void GridCells::paint(QPainter *painter, const QStyleOptionViewItem &option, con
     }
     const auto audited = kind == GridColumn::Select ? value(records->row(index.row()), "auditTag") : QVariant();
     const bool waits = audited.isValid() && audited.toString() != u"1";
-    const bool opens = records->tree && index.column() == 0 && records->hasChildren(index.row());
+    const bool opens = records->tree && index.column() == 0 && records->isBranch(index.row());
     if (!waits && !opens)
         return;
 

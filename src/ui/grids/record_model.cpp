@@ -172,7 +172,7 @@ int RecordModel::parentRow(int row) const
     return row;
 }
 
-bool RecordModel::hasChildren(const Node &node)
+bool RecordModel::isBranch(const Node &node)
 {
     return node.loaded ? !node.children.empty() : !value(node.row, "children").value<QVariantList>().isEmpty();
 }
@@ -197,7 +197,7 @@ void RecordModel::list(const Nodes &nodes, std::vector<Node *> &into) const
 void RecordModel::setOpen(int row, bool open)
 {
     auto *node = shown[row];
-    if (node->open == open || !tree || !hasChildren(*node))
+    if (node->open == open || !tree || !isBranch(*node))
         return;
     if (open) {
         load(*node);

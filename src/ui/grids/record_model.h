@@ -70,7 +70,7 @@ public:
 
     int level(int row) const;
     int parentRow(int row) const; // -1 at the top
-    bool hasChildren(int row) const { return hasChildren(*shown[row]); }
+    bool isBranch(int row) const { return isBranch(*shown[row]); }
     bool isOpen(int row) const { return shown[row]->open; }
     void setOpen(int row, bool open);
     void setChildren(int row, const QVariantList &children);
@@ -106,7 +106,7 @@ private:
 
     Nodes makeNodes(const QVariantList &rows, Node *parent) const;
     void load(Node &node) const;
-    static bool hasChildren(const Node &node);
+    static bool isBranch(const Node &node);
     static QVariant whole(const Node &node);
     Nodes &siblings(const Node &node) { return node.parent ? node.parent->children : top; }
     void list(const Nodes &nodes, std::vector<Node *> &into) const;
