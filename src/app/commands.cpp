@@ -90,7 +90,7 @@ QLatin1String Command::target() const { return Views::prefers(opens.onePageForm)
 bool Command::isVisible() const
 {
     return place != KeysOnly && (!hidesWithoutRight || UserManager::checkAuth(right, true) == "1") &&
-           (!option || LocalDBUtil::getSysOptionByCatalogItem("house", option) == "T");
+           (!option || isOn("house", option));
 }
 
 bool Command::isEnabled() const

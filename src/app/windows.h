@@ -1,23 +1,11 @@
 #pragma once
 
 #include "base/reply.h"
-#include "base/value.h"
 
 #include <QVariant>
 
 class Popup;
 class QWidget;
-struct FMasterDto;
-
-// What the bills of a stay are printed for.
-struct AccountPrint
-{
-    Num masterId;
-    QString groupAccntStr; // the linked accounts
-    bool hasLink = false;
-    QString liveAccntStr; // who shares the room
-    bool hasLive = false;
-};
 
 struct InvoiceFor
 {
@@ -49,15 +37,7 @@ struct Windows
     std::function<Popup *(const QString &use, Reply<QString, QVariant> picked)> findMember; // action and card
     std::function<Popup *(bool choose)> rebuildReports;
 
-    // On the account of a stay
-    std::function<void(const AccountPrint &stay)> printAccount;
-    std::function<void(Num masterId)> billHistory;
     std::function<void(const InvoiceFor &account)> invoice;
-    std::function<void(const FMasterDto &stay)> offlineCredit; // of the marketplace
-
-    // Guests whom the police system has registered already. The page says where it was opened: "roomSta" is the room
-    // board, "roomItem" a screen that shows one stay with its room.
-    std::function<void(const QString &orgPage, const QString &rmno)> checkInByPolice;
 };
 
 extern Windows windows;

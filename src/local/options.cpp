@@ -77,6 +77,13 @@ std::optional<SysOption> getCashierSysOption(const QString &catalog, const QStri
 
 } // namespace LocalDBUtil
 
+QString option(const QString &catalog, const QString &item)
+{
+    return LocalDBUtil::getSysOptionByCatalogItem(catalog, item);
+}
+
+bool isOn(const QString &catalog, const QString &item) { return option(catalog, item) == u'T'; }
+
 namespace ScanPayUtils {
 
 QStringList getScanPayCodes()

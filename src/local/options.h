@@ -33,6 +33,9 @@ QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, c
 // For the login form, with the ids of the hotel that logged in last; halted ones too.
 std::optional<SysOption> getCashierSysOption(const QString &catalog, const QString &item, const HotelIds &hotel);
 } // namespace LocalDBUtil
+// The same for short, and whether a switch is on.
+QString option(const QString &catalog, const QString &item);
+bool isOn(const QString &catalog, const QString &item);
 
 // Payment codes that a guest pays by scanning, set in the catalog "scanpay".
 namespace ScanPayUtils {

@@ -11,8 +11,6 @@
 #include "screens/availability/rsv_limit_client.h"
 #include "screens/bills/bill_viewer_client.h"
 #include "screens/bills/list_bill_file.h"
-#include "screens/bills/stay_bills.h"
-#include "screens/cashier/offline_credit_wnd.h"
 #include "screens/cashier/pay_client.h"
 #include "screens/cashier/payment_form.h"
 #include "screens/checkin/master_client.h"
@@ -36,7 +34,6 @@
 #include "screens/messages/messages_client.h"
 #include "screens/onepage/simple_f_master_client.h"
 #include "screens/onepage/simple_resrv_client.h"
-#include "screens/policecheckin/master_check_in_by_police.h"
 #include "screens/queries/front_query_client.h"
 #include "screens/queries/scan_pay_log_client.h"
 #include "screens/quickcheckin/master_quick_client.h"
@@ -159,12 +156,7 @@ void connectWindows()
         .readDoorCard = DoorCardReader::readCard,
         .findMember = [](const QString &use, const auto &picked) { return ListMemberQueryWnd::open({}, picked, use); },
         .rebuildReports = nullptr, // not in this version, which says so
-        .printAccount = printAccount,
-        .billHistory = printBillHistory,
         .invoice = requestInvoice,
-        .offlineCredit = openOfflineCredit,
-        .checkInByPolice = [](const QString &orgPage,
-                              const QString &rmno) { (new MasterCheckInByPolice(orgPage, rmno))->open(); },
     };
     MessageLink::openStay = [](Num id) { openStay(id); };
     connectCardPayments();

@@ -1,6 +1,6 @@
 #include "base/language.h"
 #include "hotel/audit/audit.h"
-#include "hotel/folio/card_slips.h"
+#include "hotel/cashier/card_slips.h"
 #include "hotel/folio/offline_credit.h"
 #include "hotel/guest/guest_profile.h"
 #include "hotel/guest/name_split.h"

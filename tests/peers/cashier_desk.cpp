@@ -5,7 +5,7 @@
 #include "hotel/cashier/article_sale.h"
 #include "hotel/folio/folio_query.h"
 #include "hotel/folio/folio_service.h"
-#include "hotel/folio/scan_log.h"
+#include "hotel/cashier/scan_log.h"
 #include "hotel/invoice/invoice_register.h"
 #include "hotel/member/member.h"
 #include "hotel/stay/stay.h"

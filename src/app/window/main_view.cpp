@@ -103,8 +103,7 @@ void MainView::addKeys()
     for (const auto &command : commands())
         if (!command.keys.isEmpty())
             shortcut(this, command.keys, [command] { command.run(); });
-    shortcut(this, Qt::CTRL | Qt::Key_F1,
-             [] { openWebPage(LocalDBUtil::getSysOptionByCatalogItem("system", "vq_web_url")); });
+    shortcut(this, Qt::CTRL | Qt::Key_F1, [] { openWebPage(option("system", "vq_web_url")); });
     windowKey(Qt::CTRL | Qt::Key_D, []() -> Popup * {
         const bool wanted = SysOptionUtil::getSysOptionByCatalogItem("interface", "doorcard_no_temporary") == "T";
         if (wanted && windows.readDoorCard)

@@ -201,10 +201,7 @@ void openClient(const QString &key, const QVariant &data)
 
 bool hasClient(const QString &key) { return area && area->has(key); }
 
-bool prefers(const QString &onePageForm)
-{
-    return hasClient(onePageForm) && LocalDBUtil::getSysOptionByCatalogItem("reserve", "resrveSimple") == u"T";
-}
+bool prefers(const QString &onePageForm) { return hasClient(onePageForm) && isOn("reserve", "resrveSimple"); }
 
 MiddleContent *middleContent() { return area; }
 

@@ -2,8 +2,9 @@
 
 #include "base/date_utils.h"
 #include "base/language.h"
+#include "base/rows.h"
+#include "hotel/cashier/card_slips_service.h"
 #include "hotel/cashier/pos_util.h"
-#include "hotel/folio/card_slips_service.h"
 #include "hotel/folio/deposits.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/staff/session.h"
@@ -23,13 +24,7 @@ namespace {
 QString owner() { return keptHere("card payments"); }
 QString slipOwner() { return keptHere("card slips"); }
 
-QList<CardPayment> kept()
-{
-    QList<CardPayment> all;
-    for (const auto &row : Kept::all(owner()))
-        all.append(toRecord<CardPayment>(row));
-    return all;
-}
+QList<CardPayment> kept() { return asRecords<CardPayment>(Kept::all(owner())); }
 
 void keep(const CardPayment &payment) { Kept::keep(owner(), payment.st->creditNo, QVariant::fromValue(payment)); }
 

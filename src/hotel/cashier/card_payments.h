@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/reply.h"
+#include "hotel/cashier/accredit.h"
 #include "hotel/cashier/card_terminal.h"
-#include "hotel/folio/accredit.h"
 #include "hotel/folio/folio.h"
 #include "remote/fault.h"
 

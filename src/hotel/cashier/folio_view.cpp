@@ -13,10 +13,7 @@ bool FolioView::isOpen() const
     return !stay.isNew() && !stay.isHistory() && !(base.rsvClass == StayClass::HOUSE_ACCOUNT && closed);
 }
 
-bool FolioView::settlesHere() const
-{
-    return !isMarketplace() || LocalDBUtil::getSysOptionByCatalogItem("account", "taoBaoFaceCheckOutMode") != u"F";
-}
+bool FolioView::settlesHere() const { return !isMarketplace() || option("account", "taoBaoFaceCheckOutMode") != u"F"; }
 
 bool FolioView::isMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }
 

@@ -24,8 +24,6 @@ constexpr Family families[] = {
     {PosUtil::KW2MIS, "Ostrel", nullptr, nullptr},
 };
 
-QString option(const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("interface", QLatin1String(item)); }
-
 QString ofCategory(const QString &category)
 {
     if (category.contains(u"KW2"))
@@ -42,7 +40,7 @@ QString ofCategory(const QString &category)
 QString PosUtil::posType()
 {
     for (const auto &family : families)
-        if (family.option && option(family.option) == u"T")
+        if (family.option && isOn("interface", family.option))
             return family.value;
     return EMPTY;
 }
@@ -53,7 +51,7 @@ QString PosUtil::posType(const QString &taCode)
         return posType();
     for (const auto &family : families)
         if (family.codes) {
-            const auto codes = option(family.codes);
+            const auto codes = option("interface", family.codes);
             if (codes == taCode || (family.value == ICBCMIS && codes.split(u',').contains(taCode)))
                 return family.value;
         }
@@ -72,4 +70,4 @@ QString PosUtil::posName(const QString &taCode)
 
 bool PosUtil::posCodeTransaction(const QString &taCode) { return posType(taCode) != EMPTY; }
 
-bool PosUtil::useMisposAr() { return option("use_mispos_ar") != u"F"; }
+bool PosUtil::useMisposAr() { return option("interface", "use_mispos_ar") != u"F"; }

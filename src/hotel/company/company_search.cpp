@@ -11,7 +11,7 @@ QString MivoUtil::companyCondition(const QString &kinds, const QString &typed, b
     if (!typed.isEmpty() && typed != u"0")
         conditions += sqlText(u"(b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?)",
                               {typed, '%' + typed + '%', '%' + typed + '%'});
-    if (LocalDBUtil::getSysOptionByCatalogItem("reserve", "company_type_filter_date") == u"T")
+    if (isOn("reserve", "company_type_filter_date"))
         conditions += "(a.valid_begin IS NULL OR a.valid_begin <= now()) AND (a.valid_end IS NULL OR a.valid_end >= "
                       "now())";
     conditions += '(' + companyIsGroupSearchFilterSql(isGroupSearch) + ')';
@@ -20,7 +20,7 @@ QString MivoUtil::companyCondition(const QString &kinds, const QString &typed, b
 
 QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)
 {
-    const bool limited = LocalDBUtil::getSysOptionByCatalogItem("profile", "search_limited") == u'T';
+    const bool limited = isOn("profile", "search_limited");
     const auto hotel = HotelIds().hotel.toString();
     QString condition = " 1=1 AND b.is_visible <> 'F' ";
     if (!isGroupSearch) {

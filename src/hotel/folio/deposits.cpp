@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/language.h"
+#include "base/rows.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/send_once.h"
@@ -68,15 +69,11 @@ void findHold(const Accredit &amount, const Found &found, const Reply<Fault> &fa
                other.authNo == amount.authNo &&
                other.createDatetime.toSecsSinceEpoch() >= amount.createDatetime.toSecsSinceEpoch();
     };
-    MasterFacadeService::listAccreditTagR(amount.accnt.toString(), "F",
-                                          {UserManager::whileLoggedIn(),
-                                           [=](const QVariantList &open) {
-                                               QList<Accredit> all;
-                                               for (const auto &row : open)
-                                                   all.append(toRecord<Accredit>(row));
-                                               found(idOf<Accredit>(all, same));
-                                           }},
-                                          failed);
+    MasterFacadeService::listAccreditTagR(
+        amount.accnt.toString(), "F",
+        {UserManager::whileLoggedIn(),
+         [=](const QVariantList &open) { found(idOf<Accredit>(asRecords<Accredit>(open), same)); }},
+        failed);
 }
 
 // After a failure the money may have been taken all the same. Whoever then changes the entry, or chooses the other
@@ -106,10 +103,7 @@ SendOnce<Num> payment(const T &taken, Money amount, const QDateTime &begun,
 
 } // namespace
 
-bool Deposits::isNumbered(const CodeTransaction &code)
-{
-    return code.catBal == u"F" && LocalDBUtil::getSysOptionByCatalogItem("account", "ta_no_mode") == u'T';
-}
+bool Deposits::isNumbered(const CodeTransaction &code) { return code.catBal == u"F" && isOn("account", "ta_no_mode"); }
 
 bool Deposits::isUnusual(const FMasterDto &stay, Money amount)
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/folio/accredit.h"
+#include "hotel/cashier/accredit.h"
 #include "hotel/folio/folio.h"
 #include "hotel/stay/stay.h"
 #include "local/codes/code_tables.h"

@@ -13,8 +13,6 @@
 
 namespace {
 
-QString option(const char *catalog, const char *item) { return LocalDBUtil::getSysOptionByCatalogItem(catalog, item); }
-
 void fillEmpty(QString &field, const QString &standard)
 {
     if (field.isEmpty())

@@ -113,7 +113,7 @@ FMasterDto RegisteredGuests::walkIn(const PoliceGuestLog &guest)
     auto &base = stay.masterBase;
     // Who comes before the morning leaves on the same day.
     const auto usual = DataUtil::generateInitFMasterDto();
-    const auto leaves = LocalDBUtil::getSysOptionByCatalogItem("reserve", StaticConst::DEFAULT_DEP_TIME);
+    const auto leaves = option("reserve", StaticConst::DEFAULT_DEP_TIME);
     stay.liveDayNum = usual.liveDayNum > 0 ? 1 : 0;
     base.arr = usual.masterBase.arr;
     base.dep = QDateTime(base.arr.date().addDays(int(stay.liveDayNum.orZero())),

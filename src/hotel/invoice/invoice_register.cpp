@@ -190,8 +190,7 @@ Money InvoiceRegister::rest() const { return std::max(Money(0), invoiceable - in
 
 bool InvoiceRegister::allows(const QVariantMap &entry) const
 {
-    return LocalDBUtil::getSysOptionByCatalogItem("account", "invoice_limit") != u"F" ||
-           invoiced(entry) + amountOf(entry) <= invoiceable;
+    return option("account", "invoice_limit") != u"F" || invoiced(entry) + amountOf(entry) <= invoiceable;
 }
 
 QVariantList InvoiceRegister::types()

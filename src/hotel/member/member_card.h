@@ -8,11 +8,10 @@ namespace MivoUtil {
 // where the hotel lets cards without a password pass.
 inline bool showPassword(const QString &passwordValidate, const QString &password)
 {
-    return passwordValidate == u'T' &&
-           (!password.isEmpty() || LocalDBUtil::getSysOptionByCatalogItem("member", "password_empty") != u'T');
+    return passwordValidate == u'T' && (!password.isEmpty() || !isOn("member", "password_empty"));
 }
 
 // Whether members' card levels are shown: "T" or "F".
-inline QString getIsShowCardLevel() { return LocalDBUtil::getSysOptionByCatalogItem("house", "is_card_level"); }
+inline QString getIsShowCardLevel() { return option("house", "is_card_level"); }
 
 } // namespace MivoUtil

@@ -1,6 +1,7 @@
 #include "hotel/message/message_centre.h"
 
 #include "base/language.h"
+#include "base/rows.h"
 #include "hotel/message/message_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/shared_state.h"
@@ -37,15 +38,6 @@ QVariantList guestMessages(const QVariantList &rows)
     for (const auto &row : rows)
         messages << guestMessage(row);
     return messages;
-}
-
-template <class T>
-QVariantList asRows(const QList<T> &records)
-{
-    QVariantList rows;
-    for (const auto &record : records)
-        rows << QVariant::fromValue(record);
-    return rows;
 }
 
 void store(AsyncMessage message, Num timeToLive)

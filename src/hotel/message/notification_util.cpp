@@ -39,7 +39,7 @@ void NotificationUtil::start()
 {
     isAsking = false; // of the last login
     Database::getInstance().loadClass<AsyncMessage>();
-    const auto cycle = cycleOf(LocalDBUtil::getSysOptionByCatalogItem("system", "message_cycle"));
+    const auto cycle = cycleOf(option("system", "message_cycle"));
     if (cycle) {
         job.setEvery(*cycle);
         job.start();

@@ -49,8 +49,7 @@ QString getDefaultMarket(const QString &flag)
         {StaticConst::CODE_MSJ, 'r'}, {StaticConst::CODE_TDJ, 'g'}, {StaticConst::CODE_XYJ, 'c'},
         {StaticConst::CODE_ZJJ, 'a'}, {StaticConst::CODE_HYJ, 'm'}, {StaticConst::CODE_CXJ, 'p'},
         {StaticConst::CODE_LBJ, 'l'}, {StaticConst::CODE_LFJ, 'o'}, {StaticConst::CODE_ZDF, 't'}};
-    return LocalDBUtil::getSysOptionByCatalogItem("reserve",
-                                                  QLatin1String("default_market_") + QChar(endings.value(flag, 'r')));
+    return option("reserve", QLatin1String("default_market_") + QChar(endings.value(flag, 'r')));
 }
 
 void resetDefaultMarket(FMasterDto &stay, const QString &flag) { stay.masterBase.market = getDefaultMarket(flag); }

@@ -1,6 +1,7 @@
 #include "hotel/rate/pricing.h"
 
 #include "base/date_utils.h"
+#include "base/rows.h"
 #include "hotel/company/company.h"
 #include "hotel/company/company_service.h"
 #include "hotel/guest/guest_registration.h"
@@ -22,24 +23,10 @@
 
 namespace {
 
-QString option(const char *catalog, const QString &item)
-{
-    return LocalDBUtil::getSysOptionByCatalogItem(catalog, item);
-}
-
 void take(QString &field, const QString &code)
 {
     if (!code.isEmpty())
         field = code;
-}
-
-template <class Row>
-QVariantList asRows(const QList<Row> &records)
-{
-    QVariantList rows;
-    for (const auto &record : records)
-        rows.append(QVariant::fromValue(record));
-    return rows;
 }
 
 // How a stay is sold by its class: the flag of its category, and the options with the usual category and rate code.
@@ -637,7 +624,7 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
 
 static bool isOnlyRatecode(const QStringList &ratecodes)
 {
-    return ratecodes.size() == 1 && option("reserve", "vip_rateCode_f") == u"T";
+    return ratecodes.size() == 1 && isOn("reserve", "vip_rateCode_f");
 }
 
 void Pricing::takeGrants(const CardGrants &grants)

@@ -13,11 +13,6 @@
 
 namespace {
 
-QString option(const char *catalog, const QString &item)
-{
-    return LocalDBUtil::getSysOptionByCatalogItem(catalog, item);
-}
-
 QTime timeOr(const char *item, QTime usual)
 {
     const auto time = checkOutTime(option("reserve", item).trimmed());
@@ -107,7 +102,7 @@ void setReservationDefaults(FMasterDto &reservation)
         return;
     auto &base = reservation.masterBase;
     auto &guest = reservation.masterGuest;
-    const bool longStay = option("walkin", "room_long") == u"T";
+    const bool longStay = isOn("walkin", "room_long");
     const HotelIds hotel;
     base.hotelGroupId = hotel.group;
     base.hotelId = hotel.hotel;

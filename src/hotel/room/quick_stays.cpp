@@ -7,11 +7,7 @@
 #include "hotel/system/constants.h"
 #include "local/options.h"
 
-namespace {
-
-QString option(const char *catalog, const char *item) { return LocalDBUtil::getSysOptionByCatalogItem(catalog, item); }
-
-} // namespace
+namespace {} // namespace
 
 FMasterDto QuickStays::begin(const QString &guestKind, bool byHour)
 {

@@ -43,8 +43,7 @@ void DayUseShow::getDayUseRoomList()
     auto *owner = UserManager::whileLoggedIn();
     const Unheard background;
     const auto take = [this](const QVariantList &rows) {
-        leaving =
-            due(rows, DateUtils::serverTime(), LocalDBUtil::getSysOptionByCatalogItem("walkin", "day_use_show_time"));
+        leaving = due(rows, DateUtils::serverTime(), option("walkin", "day_use_show_time"));
         QSet<qint64> stays;
         for (const auto &row : std::as_const(leaving))
             stays << value(row, "masterId").toLongLong();

@@ -33,7 +33,7 @@ void takeCategory(FMasterDto &stay, const QString &flag)
 
 QTime timeOfDay(const char *catalog, QLatin1String item, QTime fallback = {})
 {
-    const auto text = LocalDBUtil::getSysOptionByCatalogItem(QLatin1String(catalog), item).trimmed();
+    const auto text = option(QLatin1String(catalog), item).trimmed();
     for (const char *format : {"H:m", "H:m:s"})
         if (const auto time = QTime::fromString(text, QLatin1String(format)); time.isValid())
             return time;
@@ -62,7 +62,7 @@ void setDefaultData(FMasterDto &stay)
 {
     auto &base = stay.masterBase;
     auto &guest = stay.masterGuest;
-    const bool longStay = LocalDBUtil::getSysOptionByCatalogItem("walkin", "room_long") == u'T';
+    const bool longStay = isOn("walkin", "room_long");
 
     if (const auto hours = LocalDBUtil::getSysOption("walkin", StaticConst::ROOMBASEHOUR)) {
         bool isNumber;

@@ -6,9 +6,7 @@
 StayLocks::StayLocks(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
-    const auto off = [](const char *catalog, const char *item) {
-        return LocalDBUtil::getSysOptionByCatalogItem(catalog, item) == u"F";
-    };
+    const auto off = [](const char *catalog, const char *item) { return option(catalog, item) == u"F"; };
     const bool open = stay.isNew() || base.sta == StaySta::RESERVED || base.sta == StaySta::IN_HOUSE;
     const bool byCentre = MasterUtil::isCrsOrder(base) && off("reserve", "crs_reserve_type_modify");
     const bool kept = stay.isReservation() && stay.locked == u"T"; // until somebody unlocks it

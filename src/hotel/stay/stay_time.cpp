@@ -45,7 +45,7 @@ QString departureSlip(const StayTime &days)
 
 QString longStaySlip(int nights)
 {
-    const int least = int(LocalDBUtil::getSysOptionByCatalogItem("walkin", "room_long_min_days").toDouble());
+    const int least = int(option("walkin", "room_long_min_days").toDouble());
     return nights < least ? Language::text("room_long_min_days_error") + QString::number(least) : QString();
 }
 

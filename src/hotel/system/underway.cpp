@@ -3,6 +3,7 @@
 #include "base/config.h"
 #include "base/date_utils.h"
 #include "base/language.h"
+#include "base/rows.h"
 #include "hotel/staff/session.h"
 #include "local/store/kept.h"
 
@@ -25,13 +26,7 @@ std::optional<Underway> Underway::of(const QString &subject)
     return kept.isValid() ? std::optional(toRecord<Underway>(kept)) : std::nullopt;
 }
 
-QList<Underway> Underway::all()
-{
-    QList<Underway> all;
-    for (const auto &kept : Kept::all(keptHere("underway")))
-        all.append(toRecord<Underway>(kept));
-    return all;
-}
+QList<Underway> Underway::all() { return asRecords<Underway>(Kept::all(keptHere("underway"))); }
 
 void Underway::keep() const { Kept::keep(keptHere("underway"), subject, QVariant::fromValue(*this)); }
 

@@ -51,7 +51,7 @@ void BillViewerClient::dealWithData(const QVariant &data)
         return;
     bill = toRecord<BillView>(data);
     view->open([bill = bill](const auto &pages, const auto &answer) { findBillPages(bill, pages, answer); },
-               PageZoom::from(LocalDBUtil::getSysOptionByCatalogItem("system", "report_scaling")));
+               PageZoom::from(option("system", "report_scaling")));
     showButtons();
 }
 

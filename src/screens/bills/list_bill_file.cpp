@@ -30,15 +30,7 @@ constexpr auto files =
     "a.`file_type` "
     "= '.pdf' AND a.`hotel_group_id` = #HOTEL_GROUP_ID# AND a.`hotel_id` = #HOTEL_ID#";
 
-void findFiles(const ListQuery &, const Reply<Container> &show)
-{
-    FCommonFacadeService::listBySql(fromatSql(files), {qApp, [show](const QVariantList &rows) {
-                                                           Container found;
-                                                           found.results = rows;
-                                                           found.totalRows = int(rows.size());
-                                                           show(found);
-                                                       }});
-}
+void findFiles(const ListQuery &, const ListAnswer &show) { FCommonFacadeService::listBySql(fromatSql(files), show); }
 
 QString previewFolder() { return storageFolder() + "/previewTemp"; }
 

@@ -1,7 +1,6 @@
 #include "screens/bills/stay_bills.h"
 
 #include "app/window/notice_bar.h"
-#include "app/windows.h"
 #include "base/language.h"
 #include "base/string_utils.h"
 #include "hotel/folio/folio_service.h"
@@ -79,12 +78,11 @@ void printRegistration(const FMasterDto &guest, bool byItself)
 
 void printDepositReceipt(Num stay, Num line, std::optional<int> wanted)
 {
-    const auto option = [](const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("account", item); };
-    const int usual = option("deposit_print_num").toInt();
-    const int copies = wanted.value_or(option("print_deposit_in") == u"T" ? qMax(1, usual) : usual);
+    const int usual = option("account", "deposit_print_num").toInt();
+    const int copies = wanted.value_or(isOn("account", "print_deposit_in") ? qMax(1, usual) : usual);
     if (copies == 0)
         return;
-    const bool isDeposit = LocalDBUtil::getSysOptionByCatalogItem("system", "sys_deposit_type") == u"RM";
+    const bool isDeposit = option("system", "sys_deposit_type") == u"RM";
     withHead(stay, line, [=](QVariantMap head) {
         AccountFacadeService::findAccountById(
             line, {UserManager::whileLoggedIn(), [=](const Account &posted) mutable {
@@ -107,18 +105,18 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> wanted)
     });
 }
 
-void printAccount(const AccountPrint &stay)
+void printAccount(Num stay, const QString &linked, const QString &sharers)
 {
-    const auto id = stay.masterId.toString();
+    const auto id = stay.toString();
     QVariantList rooms{QVariantMap{{"code", id}, {"descript", Language::text("print_this_guest")}}};
-    if (stay.hasLive)
-        rooms << QVariantMap{{"code", id + ',' + stay.liveAccntStr}, {"descript", Language::text("print_this_room")}};
-    if (stay.hasLink)
-        rooms << QVariantMap{{"code", stay.groupAccntStr}, {"descript", Language::text("print_linked_rooms")}};
+    if (!sharers.isEmpty())
+        rooms << QVariantMap{{"code", id + ',' + sharers}, {"descript", Language::text("print_this_room")}};
+    if (!linked.isEmpty())
+        rooms << QVariantMap{{"code", linked}, {"descript", Language::text("print_linked_rooms")}};
     for (auto &room : rooms)
         setValue(room, "descriptEn", value(room, "descript"));
-    const auto print = [master = stay.masterId](const QString &accounts) {
-        printFolio(master, "checkoutBill", ofHotel(u"a.accnt IN (?)", {QVariant(accounts.split(u','))}));
+    const auto print = [stay](const QString &accounts) {
+        printFolio(stay, "checkoutBill", ofHotel(u"a.accnt IN (?)", {QVariant(accounts.split(u','))}));
     };
     if (rooms.size() == 1)
         print(id);

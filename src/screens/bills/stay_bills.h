@@ -2,7 +2,6 @@
 
 #include "base/value.h"
 
-struct AccountPrint;
 struct FMasterDto;
 
 // What is printed of a stay, each on the bills of its scene.
@@ -11,8 +10,8 @@ struct FMasterDto;
 void printRegistration(const FMasterDto &guest, bool byItself = false);
 // The receipt for a deposit: as often as the hotel wants it, or the user.
 void printDepositReceipt(Num stay, Num line, std::optional<int> wanted = {});
-// Which accounts, where there are several, and then the bill.
-void printAccount(const AccountPrint &stay);
+// Which accounts, where some are linked or share the room, and then the bill. Accounts are separated by ",".
+void printAccount(Num stay, const QString &linked, const QString &sharers);
 // What was settled at one time.
 void printSettlement(Num stay, Num closeId, bool byItself = false);
 // One of the settlements of a stay that is over.

@@ -15,10 +15,13 @@
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
 #include "local/options.h"
+#include "screens/bills/stay_bills.h"
 #include "screens/cashier/card_entry.h"
 #include "screens/cashier/folio_form.h"
+#include "screens/cashier/offline_credit_wnd.h"
 #include "screens/cashier/preview_room_charge.h"
 #include "screens/cashier/settlement_panel.h"
+#include "screens/invoices/invoice_request.h"
 #include "screens/stayfields/daily_rates.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/fault_message.h"
@@ -30,11 +33,6 @@ namespace {
 using View = FolioView;
 using Rule = Action<View>::Rule;
 using Call = std::function<void(const View &, const Done &)>;
-
-bool isOption(const char *item, QLatin1String value)
-{
-    return LocalDBUtil::getSysOptionByCatalogItem("account", QLatin1String(item)) == value;
-}
 
 QString right(const View &view)
 {
@@ -95,7 +93,7 @@ void beforeSettling(const View &view, bool linked, const Done &goOn, bool allLea
     const Done returned(login(), [=] { askBefore(view.rooms(linked), goOn); });
     const Done remarked(login(), [=] { askForRentals(view, linked && allLeave, returned); });
     const auto &remark = view.stay.masterBase.remark;
-    if (!isOption("isShowRemark", QLatin1String("T")) || remark.isEmpty())
+    if (!isOn("account", "isShowRemark") || remark.isEmpty())
         return remarked();
     TheAlert::show(remark, Language::text("remark"), TheAlert::OK | TheAlert::CANCEL, nullptr,
                    {login(), [=](TheAlert::Button pressed) {
@@ -195,7 +193,7 @@ QString whyNotOpen(const View &view)
 {
     if (view.stay.masterBase.isPermanent == u"T")
         return "suspend_permanent";
-    return isOption("account_losses_f", QLatin1String("F")) && view.owed() > Money(0) && !view.isMarketplace()
+    return option("account", "account_losses_f") == u"F" && view.owed() > Money(0) && !view.isMarketplace()
                ? "account_losses_info"
                : "";
 }
@@ -331,16 +329,12 @@ void addSlip(const View &view, const Done &done)
 void printBills(const View &view, const Done &)
 {
     const auto id = view.stay.masterBase.id;
-    if (!windows.printAccount || !windows.billHistory)
-        return sayMissing("print_bills");
     if (view.history)
-        return windows.billHistory(id);
+        return printBillHistory(id);
     QList<Num> sharers;
     for (const auto &sharer : view.stay.masterLiveList)
         sharers.append(sharer.masterBase.id);
-    const auto print = [=](const QString &linked) {
-        windows.printAccount({id, linked, !linked.isEmpty(), FolioRequest::listed(sharers), !sharers.isEmpty()});
-    };
+    const auto print = [=](const QString &linked) { printAccount(id, linked, FolioRequest::listed(sharers)); };
     if (view.thisRoom)
         return print("");
     AccountFacadeService::listGroupAccnts(
@@ -349,15 +343,10 @@ void printBills(const View &view, const Done &)
 
 void invoice(const View &view, const Done &)
 {
-    if (!windows.invoice)
-        return sayMissing("invoice");
-    windows.invoice({"FO", view.stay.masterBase.id.toString(), view.invoiceCondition()});
+    requestInvoice({"FO", view.stay.masterBase.id.toString(), view.invoiceCondition()});
 }
 
-void giveCredit(const View &view, const Done &)
-{
-    windows.offlineCredit ? windows.offlineCredit(view.stay) : sayMissing("offline_stay_credit");
-}
+void giveCredit(const View &view, const Done &) { openOfflineCredit(view.stay); }
 
 void showNights(const View &view, const Done &done)
 {

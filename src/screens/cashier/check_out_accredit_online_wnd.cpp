@@ -74,7 +74,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Rep
     setText(useCreditFinishFirst, "card_held_first");
     setLook(unDealAmount, "title");
     useCreditFinishFirst->setChecked(bill.heldFirst);
-    offBtn->setVisible(LocalDBUtil::getSysOptionByCatalogItem("interface", "show_offpay") == u"T");
+    offBtn->setVisible(isOn("interface", "show_offpay"));
     const auto present = guests();
     dg1->setRows(present);
     dg1->setHidden(present.isEmpty());

@@ -79,19 +79,18 @@ Form lined(LayoutItems items)
     return form;
 }
 
-void listClosed(const ListQuery &, const Reply<Container> &show)
+void listClosed(const ListQuery &, const ListAnswer &show)
 {
     AccountFacadeService::listAccountArticleClosed(
         ArticleSale::businessAccount(),
         {UserManager::whileLoggedIn(), [show](const QVariantList &rows) {
-             Container all;
-             all.totalRows = int(rows.size());
+             QVariantList all;
              for (const auto &row : rows) {
                  auto line = toMap(row);
                  line["id"] =
                      QStringList{line["closeId"].toString(), line["item"].toString(), line["type"].toString()}.join(
                          u'/');
-                 all.results.append(line);
+                 all.append(line);
              }
              show(all);
          }});
@@ -435,7 +434,7 @@ void PayClient::showWay()
     const auto way = payment->code();
     if (!entering || std::exchange(shownWay, way.code) == way.code)
         return;
-    if (way.catPosting == u"RCP" && LocalDBUtil::getSysOptionByCatalogItem("member", "point_money_rate").isEmpty())
+    if (way.catPosting == u"RCP" && option("member", "point_money_rate").isEmpty())
         TheAlert::show(Language::text("vuz_set_integral_exchange"));
     const bool isCash = way.categoryCode == u'A' ||
                         LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode("payment_category", way.categoryCode) == u'A';

@@ -110,11 +110,10 @@ void PaymentForm::enter(bool inAuth)
 // A number that can't be read prints one.
 static int usualReceipts()
 {
-    const auto option = [](const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("account", item); };
     bool isNumber = false;
-    const auto copies = option("deposit_print_num").trimmed();
+    const auto copies = option("account", "deposit_print_num").trimmed();
     const int wanted = copies.toInt(&isNumber);
-    return option("print_deposit_in") == u"F" ? 0 : isNumber || copies.isEmpty() ? wanted : 1;
+    return option("account", "print_deposit_in") == u"F" ? 0 : isNumber || copies.isEmpty() ? wanted : 1;
 }
 
 void PaymentForm::begin(Use use, Money amount, const QString &way)
@@ -261,8 +260,7 @@ void PaymentForm::askHolder(Money amount, const Reply<> &passed)
     const auto &card = member.cardInfoDto;
     if (!isByMember() || !MivoUtil::showPassword(card.cardType.passwordValidate, card.cardBase.password))
         passed();
-    else if (code().catPosting == u"RCV" &&
-             LocalDBUtil::getSysOptionByCatalogItem("member", "use_pay_code_validate") == u"T")
+    else if (code().catPosting == u"RCV" && isOn("member", "use_pay_code_validate"))
         EditVerifyCardPayCodeWnd::open(member, amount, passed);
     else
         CheckCardPwdWnd::open(member, amount, passed);

@@ -1,8 +1,8 @@
 #include "screens/cashier/undo_cards.h"
 
 #include "base/language.h"
-#include "hotel/folio/card_slips.h"
-#include "hotel/folio/card_slips_service.h"
+#include "hotel/cashier/card_slips.h"
+#include "hotel/cashier/card_slips_service.h"
 #include "hotel/staff/session.h"
 #include "screens/cashier/card_entry.h"
 #include "ui/panels/the_alert.h"

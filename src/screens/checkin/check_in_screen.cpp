@@ -1,7 +1,6 @@
 #include "screens/checkin/check_in_screen.h"
 
 #include "app/window/notice_bar.h"
-#include "app/windows.h"
 #include "base/date_utils.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/message/message_service.h"
@@ -12,6 +11,7 @@
 #include "local/options.h"
 #include "screens/bills/stay_bills.h"
 #include "screens/guests/room_guests.h"
+#include "screens/policecheckin/master_check_in_by_police.h"
 #include "screens/stay/stay_live_view.h"
 #include "screens/stay/stay_save.h"
 #include "ui/forms/shortcut.h"
@@ -25,7 +25,7 @@ CheckInScreen::CheckInScreen(const Kind &kind, Pricing::Asks asks)
     , pricing([this]() -> FMasterDto & { return *stay; }, asks)
     , printBtn(pushButton("print_label", this, [this] { printRegistration(guests->shownGuest()); }))
     , policeCheckin(pushButton("board_police_check_in", this,
-                               [this] { windows.checkInByPolice("roomItem", stay->masterBase.rmno); }))
+                               [this] { (new MasterCheckInByPolice("roomItem", stay->masterBase.rmno))->open(); }))
 {
     showKey(printBtn, Qt::ALT | Qt::Key_P);
     shortcut(this, Qt::ALT | Qt::Key_P, [this] { printBtn->click(); }); // says so where there is nothing to print yet
@@ -55,7 +55,7 @@ void CheckInScreen::opened()
     EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, whileOpen(), [this](const QString &late) {
         if (stay->isDayuse() || !stay->masterBase.dep.isValid())
             return;
-        const auto usual = checkOutTime(LocalDBUtil::getSysOptionByCatalogItem("reserve", "default_dep_time"));
+        const auto usual = checkOutTime(option("reserve", "default_dep_time"));
         pricing.grantDeparture(late == u"T" ? QTime(14, 0) : usual.isValid() ? usual : QTime(12, 0));
     });
     savesByItself = true;

@@ -146,7 +146,7 @@ void MasterStepContainer2::opened()
         if (const auto *linked = id.isSet() ? StayDesk::guestOf(*stay, id) : &*stay)
             guests->useCard(*linked, "self", cardNo);
     });
-    const auto mode = LocalDBUtil::getSysOptionByCatalogItem("member", "interface_mod");
+    const auto mode = option("member", "interface_mod");
     btn_addvip->setVisible(mode == u"SHVQ" || mode == u"SIEBEL");
     nameinput->setFocus(Qt::TabFocusReason);
 }

@@ -41,19 +41,15 @@ ListView *makeLog(const QString &stay)
 {
     auto *day = new DateField;
     day->setSelectedDate(DateUtils::bizDate);
-    const auto ask = [stay](const ListQuery &query, const Reply<Container> &show) {
+    const auto ask = [stay](const ListQuery &query, const ListAnswer &show) {
         DoorcardLog example;
         example.bizDate = query.fields.value("bizDate").toDateTime();
         example.accnt = stay;
-        DoorcardFacadeService::doorcardLogRead(example,
-                                               {UserManager::whileLoggedIn(), [=](const QList<DoorcardLog> &entries) {
-                                                    Container found;
-                                                    for (const auto &entry : entries)
-                                                        if (fits(entry, query.fields))
-                                                            found.results.append(QVariant::fromValue(entry));
-                                                    found.totalRows = int(found.results.size());
-                                                    show(found);
-                                                }});
+        DoorcardFacadeService::doorcardLogRead(
+            example, {UserManager::whileLoggedIn(), [=](QList<DoorcardLog> entries) {
+                          entries.removeIf([&](const DoorcardLog &entry) { return !fits(entry, query.fields); });
+                          show(asRows(entries));
+                      }});
     };
     const QString time = "YY/MM/DD JJ:NN";
     GridColumn what{{}, "door_card_log_what", 80};

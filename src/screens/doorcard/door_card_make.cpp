@@ -128,11 +128,8 @@ void connectCardDesk()
     CardDesk::choose = [](const QList<DoorcardReadMasterDto> &guests, const auto &chosen) {
         auto *wnd = new CardGuests(LanguageUtil::getMessage(Language::text("door_card_choose_guest"), guests[0].rmno),
                                    {}, {{"okLabel", chosen}});
-        QVariantList rows;
-        for (const auto &guest : guests)
-            rows.append(QVariant::fromValue(guest));
         wnd->open();
-        wnd->show(rows);
+        wnd->show(asRows(guests));
     };
 }
 
@@ -242,7 +239,7 @@ void DoorCardMake::showSources()
     if (rules.isDirect)
         times->setText(encoderOf(desk) + "  " + times->text());
 
-    const bool isShared = LocalDBUtil::getSysOptionByCatalogItem("interface", "doorcard_tongzhu") == u"T";
+    const bool isShared = isOn("interface", "doorcard_tongzhu");
     const auto first = isShared && !rules.isDirect ? captions.indexOf("door_card_sharers") : 0;
     tabs->setSelectedIndex(int(qMax(0, first)));
     showPage(int(qMax(0, first)));

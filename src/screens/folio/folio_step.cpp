@@ -42,7 +42,7 @@ QString postedAt(const QVariant &line)
 QString postedBy(const QVariant &line)
 {
     const auto user = value(line, "createUser").toString();
-    if (user.isEmpty() || LocalDBUtil::getSysOptionByCatalogItem("account", "mivo_show_cashier") != u"T")
+    if (user.isEmpty() || !isOn("account", "mivo_show_cashier"))
         return user;
     return value(line, "cashier").toString() + '-' + user;
 }
@@ -89,7 +89,7 @@ const QList<GridColumn> reservationColumns{
 
 int pageSize()
 {
-    const int size = LocalDBUtil::getSysOptionByCatalogItem("account", "list_account_records_f").toInt();
+    const int size = option("account", "list_account_records_f").toInt();
     return size > 0 ? size : 100;
 }
 
@@ -219,7 +219,7 @@ void CheckinInfo::chooseView()
 {
     const auto &base = stay->masterBase;
     const bool linked = !stay->masterLinkList.isEmpty();
-    const auto own = LocalDBUtil::getSysOptionByCatalogItem("account", "mivo_locate_cur");
+    const auto own = option("account", "mivo_locate_cur");
     curRmBtnBar->setVisible(linked);
     nameScopes();
     const bool thisRoom = std::exchange(StaticVar::forceCurrentRoom, false) || (!own.isEmpty() && own != u"F");
@@ -371,10 +371,7 @@ void CheckinInfo::select()
     chosen = chosenLines(lines, list->selectedItems());
     showTotals(isWholeReservation() && chosen.isEmpty() ? FolioTotals::ofRooms(rooms)
                                                         : FolioTotals::of(chosen.isEmpty() ? lines : chosen));
-    QVariantList selected;
-    for (const auto &line : std::as_const(chosen))
-        selected.append(QVariant::fromValue(line));
-    EventLocator::dispatchEvent(EventTypes::DATAGRID_CHANGE, selected);
+    EventLocator::dispatchEvent(EventTypes::DATAGRID_CHANGE, asRows(chosen));
     actions->refresh();
 }
 

@@ -158,12 +158,12 @@ void HMasterClient::refresh()
     // What is being typed stays.
     if (editing)
         return;
-    FCommonFacadeService::listBySyslistMeta(
-        {}, "list_hmaster_f", {}, {whileOpen(), latest([this](const QVariantList &rows) {
-                                       all = rows;
-                                       showTab();
-                                   })},
-        {whileOpen(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+    FCommonFacadeService::listBySyslistMeta({}, "list_hmaster_f", {},
+                                            {whileOpen(), latest([this](const QVariantList &rows) {
+                                                 all = rows;
+                                                 showTab();
+                                             })},
+                                            tellFault(whileOpen()));
 }
 
 void HMasterClient::showTab()
@@ -193,7 +193,7 @@ void HMasterClient::load()
                         else
                             TheAlert::show(Language::text("this_exp_acc_not_exist_or_delete"));
                     })},
-                   {whileOpen(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+                   tellFault(whileOpen()));
 }
 
 void HMasterClient::show(const FMasterDto &shown)
@@ -245,7 +245,7 @@ void HMasterClient::save()
                         edit(false);
                         refresh();
                     }},
-                   {whileOpen(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+                   tellFault(whileOpen()));
 }
 
 void HMasterClient::cancel()

@@ -28,7 +28,7 @@ void DocumentScanner::open(QObject *owner)
             photosDue.clear();
             Q_EMIT offered({});
         });
-    if (LocalDBUtil::getSysOptionByCatalogItem("walkin", "auto_check_interface_status") != u"F")
+    if (option("walkin", "auto_check_interface_status") != u"F")
         send(IntSocketUtil::scanIdCard("E", number));
 }
 

@@ -31,7 +31,7 @@ bool IdentityCheck::isInHouse() const
 void IdentityCheck::askValidity(const FMasterDto &guest)
 {
     if (!isInHouse() || guest.masterGuest.idNo.isEmpty() || !MasterUtil::hasNationalId(guest.masterGuest) ||
-        LocalDBUtil::getSysOptionByCatalogItem("system", "cn_id_check") != u"T")
+        !isOn("system", "cn_id_check"))
         return;
     GuestInfoFacadeService::validateIdCardNo(guest.masterGuest.idNo,
                                              {this, [this, guest, open = asking()](const QVariantMap &holder) {
@@ -114,8 +114,7 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
                                  const bool inHouse = std::any_of(stays.begin(), stays.end(), [](const QVariant &row) {
                                      return value(row, "sta").toString() == StaySta::IN_HOUSE;
                                  });
-                                 if (!inHouse || !isInHouse() ||
-                                     LocalDBUtil::getSysOptionByCatalogItem("walkin", "allow_same_idno_f") != u"F")
+                                 if (!inHouse || !isInHouse() || option("walkin", "allow_same_idno_f") != u"F")
                                      return;
                                  refused.insert(guest.masterGuest.idNo);
                                  save = {};

@@ -252,8 +252,7 @@ void RoomGuests::takeOut(const FMasterDto &asked)
 
 void RoomGuests::tookOut(const FMasterDto &gone, const FMasterDto &left)
 {
-    if (gone.masterBase.sta != StaySta::RESERVED &&
-        LocalDBUtil::getSysOptionByCatalogItem("interface", "send_to_police") == u"T")
+    if (gone.masterBase.sta != StaySta::RESERVED && isOn("interface", "send_to_police"))
         MasterUtil::sendDataToPolice(gone, MasterUtil::CHECK_OUT, false);
     scanner->forget(gone.masterGuest.idNo);
     if (!StayDesk::guestOf(*stay, gone.masterBase.id))

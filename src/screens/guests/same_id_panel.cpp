@@ -57,8 +57,6 @@ QString withNumber(const QString &condition, const QString &idNo)
     return condition + sqlText(u" AND b.id_no = ?", {idNo.trimmed()});
 }
 
-bool isOn(const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("walkin", item) == u"T"; }
-
 } // namespace
 
 namespace MasterIdNoLiving {
@@ -66,7 +64,7 @@ namespace MasterIdNoLiving {
 void check(Num exceptStay, const QString &idNo, const std::function<bool()> &isWanted,
            const Reply<bool, QVariantList> &answer)
 {
-    if (idNo.trimmed().isEmpty() || !isOn("check_same_idno"))
+    if (idNo.trimmed().isEmpty() || !isOn("walkin", "check_same_idno"))
         return answer(true, {});
     auto condition = withNumber("a.sta IN ('R', 'I')", idNo);
     if (exceptStay.isSet())
@@ -86,7 +84,7 @@ void check(Num exceptStay, const QString &idNo, const std::function<bool()> &isW
 
 void checkStaByIdNo(const QString &idNo)
 {
-    if (idNo.trimmed().isEmpty() || !isOn("isShowStaInS"))
+    if (idNo.trimmed().isEmpty() || !isOn("walkin", "isShowStaInS"))
         return;
     FCommonFacadeService::listBySyslistMeta(
         {}, "list_master_cur_f", withNumber("a.sta = 'S'", idNo),

@@ -139,7 +139,7 @@ void CashInfo::closed() { reload.stop(); }
 
 void CashInfo::init()
 {
-    cashierBtn->setVisible(LocalDBUtil::getSysOptionByCatalogItem("account", "accountCashierUse") == "T");
+    cashierBtn->setVisible(isOn("account", "accountCashierUse"));
     btnSwitch->setVisible(!otherHotels().isEmpty());
     refresh();
     if (hasReports)

@@ -157,9 +157,9 @@ void HomeClient::synchronised()
     if (isVisible() && (!typing || typing->text().isEmpty()))
         mainDataGrid->setFocus();
     refresh();
-    if (LocalDBUtil::getSysOptionByCatalogItem("interface", "qrCode_check_link") == "T")
+    if (isOn("interface", "qrCode_check_link"))
         LinkWxVerifyView::checkPopFirst();
-    const auto category = LocalDBUtil::getSysOptionByCatalogItem("walkin", "rate_code_category");
+    const auto category = option("walkin", "rate_code_category");
     if (!LocalDBUtil::getCodeBaseByKeyCode(StaticConst::RATECODE_CATEGROY, category))
         TheAlert::show(Language::text("home_rate_category_wrong"));
 }

@@ -101,9 +101,9 @@ void TwoChart::opened()
     const auto today = DateUtils::bizDate.value();
     selDate->selectableRange.rangeStart = today.date();
     selDate->setSelectedDate(today);
-    showView(LocalDBUtil::getSysOptionByCatalogItem("house", "list_or_pie").toInt() == 1 ? Rooms : House);
+    showView(option("house", "list_or_pie").toInt() == 1 ? Rooms : House);
     bool given = false;
-    const int interval = int(LocalDBUtil::getSysOptionByCatalogItem("house", "rmmap_interval").toDouble(&given));
+    const int interval = int(option("house", "rmmap_interval").toDouble(&given));
     reload.setEvery(std::max(0, given ? interval : usualInterval) + 1);
     reload.start();
 }

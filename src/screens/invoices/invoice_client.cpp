@@ -64,7 +64,7 @@ InvoiceClient::InvoiceClient()
     , sums(new QLabel)
     , list(new ListView(
           {.source = [this](const ListQuery &query,
-                            const Reply<Container> &show) { ask(query.fields.value("receipt_no").toString(), show); },
+                            const ListAnswer &show) { ask(query.fields.value("receipt_no").toString(), show); },
            .columns = {{"receipt_no", "invoice_no", 110},
                        {"company_name", "look_up_vy_bill_list", 160},
                        {.title = "type_gridColumn_vy_bill_list", .width = 80, .text = typeOf},
@@ -82,9 +82,7 @@ InvoiceClient::InvoiceClient()
     setLook(guest, "title");
     const auto none = [](const Chosen &at) { return at.row.isValid() ? "" : "choise_a_note_goto_do"; };
     // Some hotels write their invoices elsewhere.
-    const auto isOurs = [](const Chosen &) {
-        return LocalDBUtil::getSysOptionByCatalogItem("member", "receipt_type") != u'1';
-    };
+    const auto isOurs = [](const Chosen &) { return option("member", "receipt_type") != u'1'; };
     const QList<Action<Chosen>> table{{.caption = "invoice_new",
                                        .icon = "add",
                                        .keys = Qt::ALT | Qt::Key_N,
@@ -152,7 +150,7 @@ void InvoiceClient::refresh()
         list->reload();
 }
 
-void InvoiceClient::ask(const QString &number, const Reply<Container> &show)
+void InvoiceClient::ask(const QString &number, const ListAnswer &show)
 {
     InvoiceRegister::load(
         stay,
@@ -161,14 +159,11 @@ void InvoiceClient::ask(const QString &number, const Reply<Container> &show)
              invoices = now;
              sums->setText(LanguageUtil::getMessage(Language::text("invoice_sums"), now.invoiceable.toString(),
                                                     now.invoiced().toString(), now.rest().toString()));
-             Container all;
-             all.results = now.own();
-             all.results.removeIf(
-                 [&](const QVariant &row) { return !value(row, "receipt_no").toString().contains(number); });
-             all.totalRows = int(all.results.size());
-             show(all);
+             auto rows = now.own();
+             rows.removeIf([&](const QVariant &row) { return !value(row, "receipt_no").toString().contains(number); });
+             show(rows);
          }},
-        {whileOpen(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+        tellFault(whileOpen()));
 }
 
 void InvoiceClient::edit(const QVariant &row, const Reply<> &saved)

@@ -5,6 +5,7 @@
 #include "hotel/stay/stay.h"
 
 class ActionList;
+class ListAnswer;
 class ListView;
 class QLabel;
 
@@ -21,7 +22,7 @@ public:
     void refresh() override;
 
 private:
-    void ask(const QString &number, const Reply<Container> &show);
+    void ask(const QString &number, const ListAnswer &show);
     void edit(const QVariant &row, const Reply<> &saved);
     void save(const QVariantMap &entry, const QDateTime &begun, const Reply<> &saved, const Reply<QString> &refused);
 

@@ -41,19 +41,13 @@ struct ChosenScan
 TaobaoFacescanWnd::TaobaoFacescanWnd()
     : list(new ListView(
           {.source =
-               [this](const ListQuery &, const Reply<Container> &show) {
+               [this](const ListQuery &, const ListAnswer &show) {
                    TaobaoFacescan example;
                    example.muiltSta = "";
                    for (int i = 0; i < states.size(); ++i)
                        if (states[i]->isChecked())
                            example.muiltSta += u',' + QString::number(i);
-                   TaobaoFacescanFacade::list(example, {this, [show](const QList<TaobaoFacescan> &scans) {
-                                                            Container all;
-                                                            for (const auto &scan : scans)
-                                                                all.results.append(QVariant::fromValue(scan));
-                                                            all.totalRows = int(scans.size());
-                                                            show(all);
-                                                        }});
+                   TaobaoFacescanFacade::list(example, show);
                },
            .columns = {{"guestName", "guest_name", 160},
                        {.field = "certificateNum", .title = "id_no_gridColumn", .width = 190, .text = maskedDocument},

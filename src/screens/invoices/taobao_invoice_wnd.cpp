@@ -75,20 +75,13 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     : invoicedCB(box("invoice_done", this))
     , notInvoicedCB(box("invoice_open", this))
     , list(new ListView({.source =
-                             [this](const ListQuery &, const Reply<Container> &show) {
+                             [this](const ListQuery &, const ListAnswer &show) {
                                  TaobaoInvoice example;
                                  example.hotelGroupId = UserManager::getHotelGroupId();
                                  example.hotelId = UserManager::getHotelId();
                                  if (invoicedCB->isChecked() != notInvoicedCB->isChecked())
                                      example.status = invoicedCB->isChecked() ? "1" : "0";
-                                 TaobaoInvoiceFacade::list(example,
-                                                           {this, [show](const QList<TaobaoInvoice> &requests) {
-                                                                Container all;
-                                                                for (const auto &request : requests)
-                                                                    all.results.append(QVariant::fromValue(request));
-                                                                all.totalRows = int(requests.size());
-                                                                show(all);
-                                                            }});
+                                 TaobaoInvoiceFacade::list(example, show);
                              },
                          .columns = columns().mid(0, listed),
                          .figures = {rowCount("total")}}))
@@ -177,5 +170,5 @@ void TaobaoInvoiceWnd::showDetail(const QVariant &row)
              if (!guests.isEmpty())
                  fields->set("guest", guests);
          })},
-        {this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+        tellFault(this));
 }

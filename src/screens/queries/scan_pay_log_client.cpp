@@ -5,9 +5,9 @@
 #include "app/windows.h"
 #include "base/date_utils.h"
 #include "base/language.h"
-#include "hotel/folio/accredit.h"
-#include "hotel/folio/scan_log.h"
-#include "hotel/folio/scan_pay_service.h"
+#include "hotel/cashier/accredit.h"
+#include "hotel/cashier/scan_log.h"
+#include "hotel/cashier/scan_pay_service.h"
 #include "hotel/receivable/receivable_account.h"
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/staff/session.h"
@@ -53,7 +53,7 @@ ScanPayLogClient::ScanPayLogClient()
     , accntType(new ChoiceBox({{"AR", "scan_log_receivable"}, {"FO", "scan_log_desk"}}))
     , dateStart(new DateField)
     , dateEnd(new DateField)
-    , list(new ListView({.source = [this](const ListQuery &query, const Reply<Container> &show) { ask(query, show); },
+    , list(new ListView({.source = [this](const ListQuery &query, const ListAnswer &show) { ask(query, show); },
                          .columns = {told("scan_log_channel", 90, ScanLog::channel),
                                      told("status", 100, ScanLog::status),
                                      {"createDatetime", "datetime", 155, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
@@ -93,7 +93,7 @@ void ScanPayLogClient::opened()
     list->setFocus();
 }
 
-void ScanPayLogClient::ask(const ListQuery &query, const Reply<Container> &show)
+void ScanPayLogClient::ask(const ListQuery &query, const ListAnswer &show)
 {
     const auto mended = std::exchange(justMended, {});
     const auto day = [&](const char *field) { return query.fields.value(field).toDateTime().date(); };
@@ -102,10 +102,7 @@ void ScanPayLogClient::ask(const ListQuery &query, const Reply<Container> &show)
     const auto from = day("from").startOfDay(), end = day("to").addDays(1).startOfDay();
     const auto status = query.fields["status"].toString();
     const Reply<QVariantList> found{whileOpen(), [=](const QVariantList &rows) {
-                                        Container all;
-                                        all.results = rows;
-                                        all.totalRows = int(rows.size());
-                                        show(all);
+                                        show(rows);
                                         if (mended.isValid())
                                             TheAlert::show(ScanLog::outcome(mended, rows), {});
                                     }};
@@ -129,10 +126,7 @@ void ScanPayLogClient::mend(const QVariant &row)
                                       justMended = row;
                                       list->reload();
                                   }};
-    const Reply<> go{
-        whileOpen(), [=] {
-            ScanLog::mend(row, answered, {qApp, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
-        }};
+    const Reply<> go{whileOpen(), [=] { ScanLog::mend(row, answered, tellFault(qApp)); }};
     const auto missing = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
     if (value(row, "accntType").toString() == u"AR")
         return findReceivable(

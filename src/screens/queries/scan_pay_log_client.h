@@ -6,6 +6,7 @@
 class ActionList;
 class ChoiceBox;
 class DateField;
+class ListAnswer;
 class ListView;
 struct ListQuery;
 
@@ -19,7 +20,7 @@ public:
     void opened() override;
 
 private:
-    void ask(const ListQuery &query, const Reply<Container> &show);
+    void ask(const ListQuery &query, const ListAnswer &show);
     void mend(const QVariant &row);
     void open(const QVariant &row);
 

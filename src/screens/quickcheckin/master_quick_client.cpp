@@ -409,7 +409,7 @@ void MasterQuickClient::offerReserved()
                  if (now)
                      offerDeposit(*now, "vad_if_together", {whileOpen(), [this] { Q_EMIT guest.folioChanged(); }});
              }},
-            {whileOpen(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+            tellFault(whileOpen()));
 }
 
 void MasterQuickClient::openMaster()

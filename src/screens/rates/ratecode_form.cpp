@@ -25,7 +25,7 @@ namespace {
 int maxDays()
 {
     bool isNumber = false;
-    const int days = LocalDBUtil::getSysOptionByCatalogItem("ratecode", "max_days").toInt(&isNumber);
+    const int days = option("ratecode", "max_days").toInt(&isNumber);
     return isNumber ? days : 365;
 }
 
@@ -139,7 +139,7 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
                                   FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode({}, ratecode.code, "");
                               done();
                           }},
-                         {UserManager::whileLoggedIn(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+                         tellFault(UserManager::whileLoggedIn()));
                  },
              .success = "delete_successs"},
             {.caption = "rates_apply",
@@ -260,13 +260,12 @@ void RatecodeForm::save()
         TheAlert::show(Language::text("eff_ju_invalid"));
         return;
     }
-    RatecodeFacadeService::saveOrUpdateCodeRatecode(
-        draft,
-        {this,
-         [this] {
-             mode = Reading;
-             isTyped = false;
-             Q_EMIT saved();
-         }},
-        {this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+    RatecodeFacadeService::saveOrUpdateCodeRatecode(draft,
+                                                    {this,
+                                                     [this] {
+                                                         mode = Reading;
+                                                         isTyped = false;
+                                                         Q_EMIT saved();
+                                                     }},
+                                                    tellFault(this));
 }

@@ -167,7 +167,7 @@ RoomPriceClient::RoomPriceClient()
     connect(&chosen, &ChosenRate::changed, this, &RoomPriceClient::showTitle);
     connect(&chosen, &ChosenRate::changed, actions, &ActionList::refresh);
     connect(&chosen, &ChosenRate::pricesChanged, this, [this] { rpdp->addPriceToDatePad(chosen.prices()); });
-    connect(&chosen, &ChosenRate::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
+    connect(&chosen, &ChosenRate::failed, this, tellFault(this));
     followLanguage(this, [this] { showTitle(); });
 }
 
@@ -199,12 +199,12 @@ void RoomPriceClient::load()
     chosen.forget();
     fill({});
     show(Calendar);
-    FRoomFacadeService::listRatecodeDetailByFixedDay(
-        {Num(), Num()}, DateUtils::serverTime(), haltChk->isChecked(), {this, latest([this](const QVariantList &rows) {
-                                                                            currentListData = rows;
-                                                                            fill(rows);
-                                                                        })},
-        {this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+    FRoomFacadeService::listRatecodeDetailByFixedDay({Num(), Num()}, DateUtils::serverTime(), haltChk->isChecked(),
+                                                     {this, latest([this](const QVariantList &rows) {
+                                                          currentListData = rows;
+                                                          fill(rows);
+                                                      })},
+                                                     tellFault(this));
 }
 
 void RoomPriceClient::fill(const QVariantList &rows)

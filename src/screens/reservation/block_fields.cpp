@@ -22,8 +22,6 @@
 
 namespace {
 
-QString option(const char *catalog, const char *item) { return LocalDBUtil::getSysOptionByCatalogItem(catalog, item); }
-
 int mostOf(const char *item, int usual)
 {
     const int most = int(option("reserve", item).toDouble());
@@ -209,7 +207,7 @@ void BlockFields::rmtypeChanged()
 {
     const StayRoom before{block().rmtype, {}}, now{rmtypeInput->text(), {}};
     const bool asks = !block().isNew() && block().upRmtype.isEmpty() && !before.rmtype.isEmpty() &&
-                      (option("walkin", "rmno_upgrade_f") == u"T" || stay->isOnlineCredit());
+                      (isOn("walkin", "rmno_upgrade_f") || stay->isOnlineCredit());
     if (!asks || before.rmtype == now.rmtype)
         return chosen();
     auto *question = new RmnoChangeUpgradeView(before, block().realRate.toString(), now);

@@ -81,7 +81,7 @@ void ResrvStep1::showValues()
 void ResrvStep1::opened()
 {
     stay->selectedStepName = stepName;
-    const bool onlyLong = stay->isNew() && LocalDBUtil::getSysOptionByCatalogItem("walkin", "room_long") == u"T";
+    const bool onlyLong = stay->isNew() && isOn("walkin", "room_long");
     for (const int index : {0, 1})
         rbgRsvClass->button(index)->setVisible(!onlyLong);
     fields->opened();

@@ -36,8 +36,7 @@ ResrvStep2::ResrvStep2(ShownStay &stay)
     const auto checkMobile = [](const QVariant &number) -> QString {
         const auto text = number.toString();
         if (text.isEmpty())
-            return LocalDBUtil::getSysOptionByCatalogItem("reserve", "mobile_mode_f") == u"T" ? "cellphone_not_null"
-                                                                                              : "";
+            return isOn("reserve", "mobile_mode_f") ? "cellphone_not_null" : "";
         return LanguageUtil::isChinese() && !StringUtils::isMobileNO(text) ? "edit_vip_mobile_error" : "";
     };
     const FieldRules fixed{.locks = {"fixed"}};

@@ -112,8 +112,7 @@ void ChangePanel::begin(const RoomChange &newChange)
         field->selectableRange = {today, today.addYears(1)};
     startDate->setSelectedDate(today.startOfDay());
     endDate->setSelectedDate(today.addDays(1).startOfDay());
-    cleaner->setVisible(change->asks == RoomChange::Housekeeper &&
-                        LocalDBUtil::getSysOptionByCatalogItem("house", "is_house_keeping") == u"T");
+    cleaner->setVisible(change->asks == RoomChange::Housekeeper && isOn("house", "is_house_keeping"));
     target->setVisible(change->asks == RoomChange::Target);
     period->setVisible(change->asks == RoomChange::Period);
     department->setVisible(change->asks == RoomChange::Reason);

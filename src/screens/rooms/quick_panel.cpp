@@ -101,7 +101,7 @@ QuickPanel::QuickPanel()
     connect(&terms, &Pricing::changed, this, &QuickPanel::showSale);
     connect(&terms, &Pricing::ratecodesOffered, this,
             [this](const QStringList &codes) { terms.chooseRatecode(codes.first()); });
-    connect(&terms, &Pricing::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
+    connect(&terms, &Pricing::failed, this, tellFault(this));
 }
 
 void QuickPanel::opened()

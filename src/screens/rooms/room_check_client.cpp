@@ -34,10 +34,9 @@ constexpr struct
              {"the_room", "sound_openroom", 0x00FFFF},
              {"queue_quick", "sound_qroom", 0xFFFF55}};
 
-QString option(const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("house", item); }
 int seconds(const char *item, int usual)
 {
-    const int given = int(option(item).toDouble());
+    const int given = int(option("house", item).toDouble());
     return given == 0 ? usual : std::max(5, given);
 }
 
@@ -188,7 +187,7 @@ RoomCheckClient::RoomCheckClient()
 
 void RoomCheckClient::opened()
 {
-    const auto preset = option("def_chk_repsel");
+    const auto preset = option("house", "def_chk_repsel");
     const bool showsAll = preset.isEmpty() || preset.mid(3, 1) == u"1" || !preset.left(kinds).contains(u'1');
     for (int i = 0; i <= kinds; ++i)
         types[i]->setChecked(i == kinds ? showsAll : !showsAll && preset.mid(i, 1) == u"1");
@@ -335,13 +334,13 @@ void RoomCheckClient::clearQuick()
 // Whoever looks elsewhere is called back to the screen, again and again, until nobody waits.
 void RoomCheckClient::call()
 {
-    isSilenced = isSilenced || option("check_open_close_sound") == u"T";
+    isSilenced = isSilenced || isOn("house", "check_open_close_sound");
     const auto counts = count(all, guests(), isSilenced);
     QStringList waiting, files;
     for (const auto kind : {Arrival, Departure, Quick})
         if (counts[kind].waiting > 0) {
             waiting << Language::text(looks[kind].text) + u' ' + QString::number(counts[kind].waiting);
-            files << Sounds::file(option(looks[kind].sound));
+            files << Sounds::file(option("house", looks[kind].sound));
         }
     files.removeAll({});
     calls->setVisible(cbSound->isChecked() && !waiting.isEmpty());

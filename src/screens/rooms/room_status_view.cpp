@@ -3,7 +3,6 @@
 #include "app/open_stay.h"
 #include "app/rights.h"
 #include "app/window/module_area.h"
-#include "app/windows.h"
 #include "base/language.h"
 #include "hotel/room/room_service.h"
 #include "hotel/stay/new_stay_defaults.h"
@@ -13,6 +12,8 @@
 #include "hotel/system/shared_state.h"
 #include "local/options.h"
 #include "remote/background.h"
+#include "screens/doorcard/door_card_make.h"
+#include "screens/policecheckin/master_check_in_by_police.h"
 #include "screens/rooms/change_panel.h"
 #include "screens/rooms/chart_container.h"
 #include "screens/rooms/filter_panel.h"
@@ -34,8 +35,6 @@ using RoomBoard::Filter;
 namespace {
 
 constexpr int usualInterval = 300, shortestInterval = 10; // seconds
-
-QString houseOption(const char *item) { return LocalDBUtil::getSysOptionByCatalogItem("house", item); }
 
 } // namespace
 
@@ -85,9 +84,9 @@ RoomStatusView::RoomStatusView()
     auto *EditMasterFast = action("quick_reg_model", "key", [this] { beginQuick(true); }),
          *EditR = action("res_model", "calendar", [this] { beginQuick(false); }),
          *clean = action("clean_house", "cleaning", [this] { begin(*RoomChanges::find("C")); }),
-         *DoorCard = action("door_card", "card", [] { windows.readDoorCard(); }),
+         *DoorCard = action("door_card", "card", DoorCardReader::readCard),
          *quickCheckInByPolice =
-             action("board_police_check_in", "identity", [] { windows.checkInByPolice("roomSta", {}); });
+             action("board_police_check_in", "identity", [] { (new MasterCheckInByPolice("roomSta", {}))->open(); });
     auto *states = new QPushButton(icon("down"), {});
     setText(states, "board_states");
     connect(states, &QPushButton::clicked, this, [this, states] {
@@ -109,8 +108,6 @@ RoomStatusView::RoomStatusView()
     inPlace.setRetainSizeWhenHidden(true); // the views stay at the right
     actions->setSizePolicy(inPlace);
     EditR->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
-    DoorCard->setVisible(bool(windows.readDoorCard));
-    quickCheckInByPolice->setVisible(bool(windows.checkInByPolice));
 
     Column{bar, views, changePanel, quickCheckInContainer, filterPanel, {chart, 1}}.attachTo(this);
     changePanel->hide();
@@ -148,7 +145,7 @@ RoomStatusView::RoomStatusView()
     tipDelay.setSingleShot(true);
     connect(&tipDelay, &QTimer::timeout, this, [this] { showTip(tipRoom); });
     connect(chart, &ChartContainer::hovered, this, [this](const QString &rmno) {
-        if (houseOption("mouse_over_is_show_tips") != u"T" || isPicking())
+        if (!isOn("house", "mouse_over_is_show_tips") || isPicking())
             return;
         hideTip();
         tipRoom = rmno;
@@ -164,7 +161,7 @@ RoomStatusView::RoomStatusView()
 void RoomStatusView::opened()
 {
     bool given = false;
-    const int interval = houseOption("rmmap_interval").toDouble(&given);
+    const int interval = option("house", "rmmap_interval").toDouble(&given);
     poll.setEvery(std::max(shortestInterval, given ? interval : usualInterval) + 1);
     poll.start();
     endMode();
@@ -201,7 +198,7 @@ void RoomStatusView::loadLists()
                                                            {Filter::CardLevel, "card_level_f"}};
     const Unheard background;
     for (const auto &[category, list] : lists) {
-        if (category == Filter::CardLevel && houseOption("is_card_level") != u"T")
+        if (category == Filter::CardLevel && !isOn("house", "is_card_level"))
             continue;
         FCommonFacadeService::listBySyslistMeta(
             {}, list, {}, {whileOpen(), [this, category = QString(category)](const QVariantList &rows) {
@@ -362,7 +359,7 @@ void RoomStatusView::pressed(const QString &rmno)
                 picked << *room;
         return chart->select(quickCheckInContainer->pick(picked));
     }
-    if (houseOption("mouse_over_is_show_tips") != u"T")
+    if (!isOn("house", "mouse_over_is_show_tips"))
         showTip(rmno);
 }
 

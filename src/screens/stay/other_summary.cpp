@@ -37,10 +37,7 @@ QList<SummaryLine> otherLines()
              [](const FMasterDto &stay) {
                  return stay.isNew() ? QString() : MivoUtil::codeBaseCodeToDescript("vip", stay.masterGuest.vip);
              },
-             [](const FMasterDto &stay) {
-                 return stay.masterGuest.vip != u"0" &&
-                        LocalDBUtil::getSysOptionByCatalogItem("reserve", "show_vip_color") == u"T";
-             }},
+             [](const FMasterDto &stay) { return stay.masterGuest.vip != u"0" && isOn("reserve", "show_vip_color"); }},
             {"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
 }
 

@@ -49,7 +49,7 @@ StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now)
     rate->setReadOnly(UserManager::checkAuth("recept!chgrate") != u"1");
     newDep->setSelectedDate(now.masterBase.dep);
     newDep->setSelectableRange({base.dep.date(), {}});
-    rule->setSelectedIndex(LocalDBUtil::getSysOptionByCatalogItem("walkin", "stay_rate_rule") == u"1");
+    rule->setSelectedIndex(option("walkin", "stay_rate_rule") == u"1");
     setText(sharers, "stay_longer_sharers");
     sharers->setChecked(true);
     sharers->setHidden(before.masterLiveList.isEmpty());

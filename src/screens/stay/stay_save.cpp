@@ -22,15 +22,6 @@
 #include "screens/guests/same_id_panel.h"
 #include "ui/panels/fault_message.h"
 
-namespace {
-
-bool isOn(const char *catalog, const char *item)
-{
-    return LocalDBUtil::getSysOptionByCatalogItem(catalog, item) == u"T";
-}
-
-} // namespace
-
 void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who)
 {
     const auto subject = Underway::subjectOf(fault);
@@ -257,7 +248,7 @@ void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<st
                                        done(answer);
                                        checkedIn(stays);
                                    }},
-                                  {login, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+                                  tellFault(login));
 }
 
 void StaySave::checkedIn(const QStringList &stays)

@@ -22,9 +22,8 @@ QDateTime usualDeparture(bool byHour)
 {
     const auto now = DateUtils::serverTime();
     if (byHour)
-        return now.addSecs(3600 *
-                           std::max(1, LocalDBUtil::getSysOptionByCatalogItem("walkin", "hourRoom_basehour").toInt()));
-    const auto leaves = checkOutTime(LocalDBUtil::getSysOptionByCatalogItem("reserve", "default_dep_time"));
+        return now.addSecs(3600 * std::max(1, option("walkin", "hourRoom_basehour").toInt()));
+    const auto leaves = checkOutTime(option("reserve", "default_dep_time"));
     return QDateTime(now.date().addDays(1), leaves.isValid() ? leaves : QTime(12, 0));
 }
 

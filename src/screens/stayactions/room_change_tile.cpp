@@ -61,7 +61,7 @@ void ChangeRoomTile::doOk()
     };
     moved.masterBase.rmtype = type;
     moved.masterBase.upRmtype.clear();
-    if (LocalDBUtil::getSysOptionByCatalogItem("walkin", "rmno_upgrade_f") != u"T" && !moved.isOnlineCredit())
+    if (!isOn("walkin", "rmno_upgrade_f") && !moved.isOnlineCredit())
         return price();
     (new RmnoChangeUpgradeView({before.rmtype, before.rmno}, before.realRate.toString(), {type, room->text()}))
         ->open(nullptr, {this, [this, price](const QString &paidRmtype) {

@@ -34,8 +34,6 @@ namespace {
 using Stay = StayAtHand;
 using Call = std::function<void(const Stay &, const Done &)>;
 
-QString option(const char *catalog, const char *item) { return LocalDBUtil::getSysOptionByCatalogItem(catalog, item); }
-
 QObject *login() { return UserManager::whileLoggedIn(); }
 
 auto isSta(const char *states)
@@ -61,15 +59,10 @@ auto whenCredit(const char *refusal)
 
 void tellPolice(const FMasterDto &stay)
 {
-    if (option("interface", "send_to_police") == u"T")
+    if (isOn("interface", "send_to_police"))
         for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
             if (!guest.masterGuest.idNo.isEmpty())
                 MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, true);
-}
-
-const Reply<Fault> told()
-{
-    return {login(), [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }};
 }
 
 // What the hotel answers is the stay as it is now.
@@ -102,7 +95,7 @@ void checkInAgain(ShownStay &shown, const Stay &at, const Done &done)
                           done();
                       }});
     };
-    FMasterFacadeService::reCheckin({}, at.stay.masterBase.id, {&shown, back}, told());
+    FMasterFacadeService::reCheckin({}, at.stay.masterBase.id, {&shown, back}, tellFault(login()));
 }
 
 Call cancelsCheckIn(ShownStay &shown, bool backToReservation)

@@ -49,7 +49,7 @@ StayForm *recordForm(ShownStay &stay, const QList<FormField> &fields)
                                 stay.follow(now);
                                 done();
                             }},
-                           {&stay, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }});
+                           tellFault(&stay));
         });
 }
 

@@ -1,7 +1,6 @@
 #include "screens/stayactions/tour_plan.h"
 
 #include "app/open_stay.h"
-#include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/sql.h"
 #include "ui/forms/layout.h"
@@ -11,17 +10,12 @@
 TourPlanWnd::TourPlanWnd(const QString &tourNo)
     : AbstractWnd("tour_plan")
 {
-    const auto ask = [tourNo](const ListQuery &, const Reply<Container> &show) {
+    const auto ask = [tourNo](const ListQuery &, const ListAnswer &show) {
         FCommonFacadeService::listBySql(
             sqlText(u"select m.id, m.rsv_no as rsvNo, m.rmtype, m.rmno, m.rmnum, m.arr, m.dep, g.name from master_base "
                     "m join master_guest g on g.id = m.id where m.tour_no = ? order by m.arr, m.id",
                     {tourNo}),
-            {UserManager::whileLoggedIn(), [show](const QVariantList &rows) {
-                 Container found;
-                 found.results = rows;
-                 found.totalRows = int(rows.size());
-                 show(found);
-             }});
+            show);
     };
     list = new ListView({.source = ask,
                          .columns = {{"rsvNo", "res_no", 115},

@@ -113,7 +113,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         }
         TheAlert::show(Language::text(text));
     });
-    connect(&pricing, &Pricing::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
+    connect(&pricing, &Pricing::failed, this, tellFault(this));
 }
 
 void PriceFields::follow(FieldTable *table)
@@ -133,9 +133,7 @@ void PriceFields::follow(FieldTable *table)
         // The hotel limits what is typed; what is agreed already stays as it is.
         if (pricing.shownBlock() >= 0)
             todayprice->setForm(
-                {.floatFigure = part.realRate.cents() % 100
-                                    ? 2
-                                    : LocalDBUtil::getSysOptionByCatalogItem("walkin", "allow_price_float").toInt()});
+                {.floatFigure = part.realRate.cents() % 100 ? 2 : option("walkin", "allow_price_float").toInt()});
         todayprice->setValue(part.realRate.toDouble());
         if (pricing.shownBlock() >= 0 && !part.realRate.isSet() && todayprice->isVisible())
             remark(todayprice, Language::text("house_price_no_define"));

@@ -223,7 +223,7 @@ void RateFields::lock()
         for (const auto type : {GuestKind::Company, GuestKind::Agent})
             guestGroup->button(type)->setVisible(!pricing.hasOwnRates());
     }
-    editRsvRateBtn->setEnabled(LocalDBUtil::getSysOptionByCatalogItem("reserve", "use_daily_rsv_rate") == u"T");
+    editRsvRateBtn->setEnabled(isOn("reserve", "use_daily_rsv_rate"));
 }
 
 void RateFields::getPageValues()

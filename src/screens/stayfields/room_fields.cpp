@@ -27,8 +27,6 @@ namespace {
 enum Class { Overnight, DayUse, Long };
 constexpr const char *classCodes[] = {"F", "D", "L"};
 
-QString option(const char *catalog, const char *item) { return LocalDBUtil::getSysOptionByCatalogItem(catalog, item); }
-
 // Each room type once, whatever rate codes it has.
 QVariantList eachRmtype(const QList<RoomTypeHourDto> &rows)
 {
@@ -233,7 +231,7 @@ void RoomFields::setPageValues()
 
 void RoomFields::opened()
 {
-    const bool onlyLong = option("walkin", "room_long") == u"T";
+    const bool onlyLong = isOn("walkin", "room_long");
     for (const int index : {Overnight, DayUse})
         rbgRsvClass->button(index)->setVisible(!onlyLong);
     if (onlyLong && !isLong()) {
@@ -374,7 +372,7 @@ void RoomFields::askUpgrade(const StayRoom &before)
 {
     if (!upRmtypeInput->text().isEmpty() || oldRoom.rmtype == before.rmtype)
         return;
-    if (stay->isNew() || (option("walkin", "rmno_upgrade_f") != u"T" && !stay->isOnlineCredit()))
+    if (stay->isNew() || (!isOn("walkin", "rmno_upgrade_f") && !stay->isOnlineCredit()))
         return chosen();
     auto *question = new RmnoChangeUpgradeView(before, stay->masterBase.realRate.toString(), oldRoom);
     question->open(nullptr, {this, [this](const QString &paidRmtype) {

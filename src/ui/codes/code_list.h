@@ -1,7 +1,7 @@
 #pragma once
 
-#include "base/record.h"
 #include "base/reply.h"
+#include "base/rows.h"
 
 #include <array>
 
@@ -49,11 +49,8 @@ public:
     {}
     template <IsRecord T>
     SuggestDatas(const QList<T> &records)
-    {
-        rows.reserve(records.size());
-        for (const auto &record : records)
-            rows.append(QVariant::fromValue(record));
-    }
+        : rows(asRows(records))
+    {}
 
     QVariantList rows{};
 };

@@ -49,7 +49,7 @@ CardNumberInput::CardNumberInput(QWidget *parent)
         Q_EMIT entered();
     };
     connect(this, &QLineEdit::editingFinished, this, [this, enter] {
-        if (LocalDBUtil::getSysOptionByCatalogItem("member", "provider") == u"IDCARD")
+        if (option("member", "provider") == u"IDCARD")
             QTimer::singleShot(1000, this, [this, enter] {
                 if (isVisible())
                     enter();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/record.h"
+#include "base/rows.h"
 #include "ui/grids/record_model.h"
 
 #include <QTableView>
@@ -36,11 +36,7 @@ public:
     template <IsRecord T>
     void setRows(const QList<T> &rows)
     {
-        QVariantList list;
-        list.reserve(rows.size());
-        for (const auto &row : rows)
-            list.append(QVariant::fromValue(row));
-        setRows(list);
+        setRows(asRows(rows));
     }
     // With what was ticked and typed in the grid.
     QVariantList rows() const { return records->rows(); }
@@ -95,15 +91,6 @@ protected:
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
 
 private:
-    template <class T>
-    static QList<T> asRecords(const QVariantList &rows)
-    {
-        QList<T> records;
-        records.reserve(rows.size());
-        for (const auto &row : rows)
-            records.append(toRecord<T>(row));
-        return records;
-    }
     bool press(const QModelIndex &cell);
     void pick(const QModelIndex &cell);
     void fitColumns();

@@ -4,7 +4,6 @@
 #include "hotel/system/sql.h"
 
 #include <QAbstractButton>
-#include <QCoreApplication>
 #include <QMetaProperty>
 #include <QRegularExpression>
 
@@ -51,21 +50,22 @@ ListQuery searchIn(const QList<SearchField> &fields)
     return query;
 }
 
+void ListAnswer::operator()(const QVariantList &rows) const
+{
+    Container all;
+    all.totalRows = int(rows.size());
+    all.results = rows;
+    show(all);
+}
+
 ListSource::ListSource(const char *list, const QString &always)
-    : ask([code = QString::fromLatin1(list), always](ListQuery query, const Reply<Container> &show) {
+    : ask([code = QString::fromLatin1(list), always](ListQuery query, const ListAnswer &show) {
         if (!always.isEmpty())
             query.condition += (query.condition.isEmpty() ? QString() : QStringLiteral(" AND ")) + always;
-        if (query.size > 0) {
+        if (query.size > 0)
             FCommonFacadeService::findBizObjBySyslistMetaCode({}, code, QString::number(query.page),
                                                               QString::number(query.size), query.condition, show);
-            return;
-        }
-        FCommonFacadeService::listBySyslistMeta({}, code, query.condition,
-                                                {QCoreApplication::instance(), [show](const QVariantList &rows) {
-                                                     Container all;
-                                                     all.totalRows = int(rows.size());
-                                                     all.results = rows;
-                                                     show(all);
-                                                 }});
+        else
+            FCommonFacadeService::listBySyslistMeta({}, code, query.condition, show);
     })
 {}

@@ -2,7 +2,9 @@
 
 #include "base/entity.h"
 #include "base/reply.h"
+#include "base/rows.h"
 
+#include <QCoreApplication>
 #include <QVariantMap>
 #include <functional>
 
@@ -44,6 +46,27 @@ void addCondition(ListQuery &query, const QString &condition, const QVariant &va
 // What stands in the fields now.
 ListQuery searchIn(const QList<SearchField> &fields);
 
+// Takes the rows of a list: a page of them, or all at once. Stands for the callback of any remote method that answers
+// some.
+class ListAnswer
+{
+public:
+    ListAnswer(const Reply<Container> &show)
+        : show(show)
+    {}
+    void operator()(const QVariantList &rows) const;
+    operator Reply<Container>() const { return show; }
+    operator Reply<QVariantList>() const { return {qApp, *this}; }
+    template <IsRecord T>
+    operator Reply<QList<T>>() const
+    {
+        return {qApp, [show = *this](const QList<T> &records) { show(asRows(records)); }};
+    }
+
+private:
+    Reply<Container> show;
+};
+
 // Where the rows come from: a list that the server defines by its code, or a remote method that answers a page or all
 // rows.
 class ListSource
@@ -52,11 +75,11 @@ public:
     // `always` holds for every question.
     ListSource(const char *list, const QString &always = {});
     template <class F>
-    requires std::is_invocable_v<F, const ListQuery &, Reply<Container>> ListSource(F ask)
+    requires std::is_invocable_v<F, const ListQuery &, ListAnswer> ListSource(F ask)
         : ask(std::move(ask))
     {}
     void operator()(const ListQuery &query, const Reply<Container> &show) const { ask(query, show); }
 
 private:
-    std::function<void(const ListQuery &, const Reply<Container> &)> ask;
+    std::function<void(const ListQuery &, const ListAnswer &)> ask;
 };

@@ -5,9 +5,7 @@
 
 namespace MivoUtil {
 
-// Tells the user why a call failed, in the place of the central notice:
-//     FMasterFacadeService::saveWalkIn({}, stay, {this, ...}, {this, [](const Fault &fault) { showFaultMessage(fault);
-//     }});
+// Tells the user why a call failed, in the place of the central notice.
 inline void showFaultMessage(const Fault &fault, QWidget *parent = nullptr, const TheAlert::Closed &closeHandler = {})
 {
     // The lock window says it already, and wants the next keys.
@@ -18,12 +16,18 @@ inline void showFaultMessage(const Fault &fault, QWidget *parent = nullptr, cons
 
 } // namespace MivoUtil
 
+// The same as the failure callback of a call: save(draft, {this, ...}, tellFault(this));
+inline Reply<Fault> tellFault(const QObject *owner)
+{
+    return {owner, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }};
+}
+
 // Calls that are sent while one of these lives are look-ups that nobody waits for: keys that are typed meanwhile count,
 // and what fails is told.
 //     const LookUp background(this);
 struct LookUp : Background
 {
     explicit LookUp(const QObject *owner)
-        : Background({owner, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }})
+        : Background(tellFault(owner))
     {}
 };

@@ -1,4 +1,4 @@
-#include "hotel/folio/accredit.h"
+#include "hotel/cashier/accredit.h"
 
 #include "base/date_utils.h"
 #include "hotel/staff/session.h"

@@ -1,4 +1,4 @@
-#include "hotel/folio/card_slips.h"
+#include "hotel/cashier/card_slips.h"
 
 #include "base/language.h"
 

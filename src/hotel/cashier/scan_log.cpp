@@ -1,7 +1,7 @@
-#include "hotel/folio/scan_log.h"
+#include "hotel/cashier/scan_log.h"
 
 #include "base/language.h"
-#include "hotel/folio/accredit.h"
+#include "hotel/cashier/accredit.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/receivable/receivable_entry.h"
 #include "hotel/receivable/receivable_service.h"

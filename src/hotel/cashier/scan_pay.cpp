@@ -1,4 +1,4 @@
-#include "hotel/folio/scan_pay.h"
+#include "hotel/cashier/scan_pay.h"
 
 #include "moc_scan_pay.cpp"
 
