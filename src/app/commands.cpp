@@ -26,18 +26,8 @@ const QList<Command> &commands()
         {KeysOnly, {CLIENT_MASTER_INFO, 6}, "all_prebook", {}, {}, Qt::Key_F2},
         {KeysOnly, {CLIENT_MASTER_INFO, 7}, "all_checkin", {}, {}, Qt::Key_F3},
 
-        {Bar,
-         {CLIENT_MASTER, {}, CLIENT_SIMPLE_MASTER},
-         "inlive_model",
-         "walkIn",
-         "recept!fit!ci",
-         Qt::CTRL | Qt::Key_W},
-        {Bar,
-         {CLIENT_RESRV, {}, CLIENT_SIMPLE_RESRV},
-         "res_model",
-         "reservation",
-         "resrv!fit!add",
-         Qt::CTRL | Qt::Key_R},
+        {Bar, CLIENT_MASTER, "inlive_model", "walkIn", "recept!fit!ci", Qt::CTRL | Qt::Key_W},
+        {Bar, CLIENT_RESRV, "res_model", "reservation", "resrv!fit!add", Qt::CTRL | Qt::Key_R},
         {Bar, CLIENT_PAY, "now_fee_model", "cash", "act!postingcenter", Qt::Key_F9},
         {Bar, CLIENT_ROOM, "house_status_model", "board", "rsv!map", Qt::Key_F6},
         {Bar, CLIENT_ROOM_INFO, "house_situation_model", "bed", "rsv!status", Qt::Key_F4},
@@ -85,8 +75,6 @@ const QList<Command> &commands()
     return table;
 }
 
-QLatin1String Command::target() const { return Views::prefers(opens.onePageForm) ? opens.onePageForm : opens.screen; }
-
 bool Command::isVisible() const
 {
     return place != KeysOnly && (!hidesWithoutRight || UserManager::checkAuth(right, true) == "1") &&
@@ -95,7 +83,7 @@ bool Command::isVisible() const
 
 bool Command::isEnabled() const
 {
-    return window || (page ? !LoadConfig::platformURL.isEmpty() : Views::hasClient(target()));
+    return window || (page ? !LoadConfig::platformURL.isEmpty() : Views::hasClient(Views::preferred(opens.screen)));
 }
 
 bool Command::run() const
@@ -111,6 +99,6 @@ bool Command::run() const
     else if (window)
         window();
     else
-        Views::openClient(target(), opens.data);
+        Views::openClient(Views::preferred(opens.screen), opens.data);
     return true;
 }

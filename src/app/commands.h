@@ -12,14 +12,12 @@ struct Command
 
     struct Target
     {
-        Target(QLatin1String screen, QVariant data = {}, QLatin1String onePageForm = {})
+        Target(QLatin1String screen, QVariant data = {})
             : screen(screen)
             , data(std::move(data))
-            , onePageForm(onePageForm)
         {}
         QLatin1String screen;
         QVariant data;
-        QLatin1String onePageForm; // what opens in hotels that prefer it
     };
 
     Place place;
@@ -39,9 +37,6 @@ struct Command
     bool isEnabled() const;
     // Opens the screen, or tells that there is none or which right is missing and answers false.
     bool run() const;
-
-private:
-    QLatin1String target() const;
 };
 
 // In the order in which the menu shows them.

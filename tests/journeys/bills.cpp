@@ -118,10 +118,10 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("bill_sign")));
         QTest::qWait(500);
         QVERIFY(journey.click(journey.text("bill_sign")));
-        QVERIFY(journey.shows("关闭预览"));
+        QVERIFY(journey.shows(journey.text("sign_preview_close")));
         QTRY_VERIFY(QFile::exists(journey.folder.filePath("wacom_temp_preview.pdf")));
         journey.picture("signed");
-        QVERIFY(journey.click("关闭预览"));
+        QVERIFY(journey.click(journey.text("sign_preview_close")));
         QTRY_VERIFY(hotel.cell("select count(*) from upload_file where file_type = '.pdf'") == 1);
         QVERIFY(!QFile::exists(journey.folder.filePath("wacom_temp.pdf")));
         QVERIFY(!QFile::exists(journey.folder.filePath("wacom_temp_preview.pdf")));
@@ -140,7 +140,7 @@ private Q_SLOTS:
         QVERIFY(QDir(journey.folder.filePath("previewTemp")).isEmpty());
         journey.key("Return");
         QVERIFY(journey.click(journey.text("delete_label")));
-        QVERIFY(journey.shows("您真的要删除吗？"));
+        QVERIFY(journey.shows(journey.text("signed_bill_delete")));
         QVERIFY(journey.click(journey.text("yesLabel")));
         QVERIFY(journey.hides("201-10057.pdf"));
         QCOMPARE(hotel.cell("select count(*) from upload_file where file_type = '.pdf'"), 0);

@@ -201,7 +201,13 @@ void openClient(const QString &key, const QVariant &data)
 
 bool hasClient(const QString &key) { return area && area->has(key); }
 
-bool prefers(const QString &onePageForm) { return hasClient(onePageForm) && isOn("reserve", "resrveSimple"); }
+QLatin1String preferred(QLatin1String screen)
+{
+    const auto onePage = screen == CLIENT_MASTER  ? CLIENT_SIMPLE_MASTER
+                         : screen == CLIENT_RESRV ? CLIENT_SIMPLE_RESRV
+                                                  : QLatin1String();
+    return hasClient(onePage) && isOn("reserve", "resrveSimple") ? onePage : screen;
+}
 
 MiddleContent *middleContent() { return area; }
 

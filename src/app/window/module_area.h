@@ -110,8 +110,8 @@ namespace Views {
 void openClient(const QString &key, const QVariant &data = {});
 // Whether the program has such a screen: what opens it is offered only then.
 bool hasClient(const QString &key);
-// Whether the hotel takes new stays and reservations on one page, and this is a form for them.
-bool prefers(const QString &onePageForm);
+// The same screen, or the one-page form in its place where the hotel takes new stays and reservations on one page.
+QLatin1String preferred(QLatin1String screen);
 // The area of the main window; none before the first login.
 MiddleContent *middleContent();
 } // namespace Views

@@ -1,6 +1,7 @@
 #include "hotel/bill/signature.h"
 
 #include "base/date_utils.h"
+#include "base/language.h"
 #include "hotel/bill/bill_service.h"
 #include "hotel/file/file_service.h"
 #include "hotel/guest/guest_service.h"
@@ -16,7 +17,10 @@ namespace {
 // Tells nothing where it went well, else what went wrong and a title for it.
 using Stored = Reply<QString, QString>;
 
-void failed(const Stored &stored) { stored(QStringLiteral("签名保存未成功"), QStringLiteral("错误!")); }
+void failed(const Stored &stored, const char *why = "sign_not_saved")
+{
+    stored(Language::text(why), Language::text("alert_error"));
+}
 
 const PageItem *find(const ReportPages &report)
 {
@@ -40,12 +44,8 @@ void saveAsBill(Num picture, const SignAnchor &anchor, const Stored &stored)
     bill.photoSign = picture.toString();
     bill.createUser = bill.modifyUser = UserManager::getUserCode();
     bill.createDatetime = bill.modifyDatetime = DateUtils::serverTime();
-    BillFacadeService::saveOrUpdatePhotoSign(
-        bill, {qApp, [stored] { stored({}, {}); }},
-        {qApp, [stored](const Fault &) {
-             stored(QStringLiteral("记录签名单据数据失败！如果不区别登记单和账单的签名，则忽视"),
-                    QStringLiteral("记录签名单据失败"));
-         }});
+    BillFacadeService::saveOrUpdatePhotoSign(bill, {qApp, [stored] { stored({}, {}); }},
+                                             {qApp, [stored](const Fault &) { failed(stored, "sign_not_listed"); }});
 }
 
 void linkWithGuest(Num picture, const SignAnchor &anchor, const Stored &stored)
@@ -53,7 +53,7 @@ void linkWithGuest(Num picture, const SignAnchor &anchor, const Stored &stored)
     const Reply<Fault> fault{qApp, [stored](const Fault &) { failed(stored); }};
     const auto mark = [=] {
         if (anchor.extraFlagIndex() <= 0)
-            stored(QStringLiteral("报表定义不对，未设置extraFlagIndex参数"), QStringLiteral("系统提示"));
+            failed(stored, "sign_flag_missing");
         else
             MasterFacadeService::updateMasterExtraFlag("1", anchor.extraFlagIndex(), anchor["serviceId"].toDouble(), {},
                                                        {qApp, [stored] { stored({}, {}); }}, fault);
@@ -67,18 +67,18 @@ void linkWithGuest(Num picture, const SignAnchor &anchor, const Stored &stored)
 SignAnchor SignAnchor::read(const QString &xml)
 {
     SignAnchor anchor;
+    const auto lacks = [&anchor](const QString &name) {
+        anchor.error = Language::text("sign_anchor_missing") + u' ' + name;
+        return anchor;
+    };
     const auto report = ReportPages::read(xml);
     const auto *item = report ? find(*report) : nullptr;
-    if (!item) {
-        anchor.error = QStringLiteral("签名失败 单据不包含签名必要参数GUEST_SIGN");
-        return anchor;
-    }
+    if (!item)
+        return lacks(GUEST_SIGN);
     for (const auto *name : names) {
         const auto value = item->parameters.value(QLatin1String(name)).toString();
-        if (value.isEmpty()) {
-            anchor.error = QStringLiteral("签名失败 单据不包含必要参数") + QLatin1String(name);
-            return anchor;
-        }
+        if (value.isEmpty())
+            return lacks(QLatin1String(name));
         anchor.values[QLatin1String(name)] = value;
     }
     return anchor;

@@ -25,7 +25,7 @@ BillViewerClient::BillViewerClient()
     , closePdfBtn(new QPushButton)
 {
     setLook(printBtn, "primary");
-    closePdfBtn->setText(QStringLiteral("关闭预览"));
+    setText(closePdfBtn, "sign_preview_close");
     closePdfBtn->hide();
     view = new ReportView({closePdfBtn, editBtn, signBtn, printBtn});
     Column{{view, 1}}.attachTo(this);
@@ -176,9 +176,7 @@ void BillViewerClient::signedOnSecondScreen(const BillView &wanted)
 void BillViewerClient::signOnPad()
 {
     const auto anchor = SignAnchor::read(view->xml());
-    if (!anchor.error.isEmpty()) {
-        TheAlert::show(anchor.error, QStringLiteral("系统提示"));
-        return;
-    }
+    if (!anchor.error.isEmpty())
+        return void(TheAlert::show(anchor.error));
     ESignatureUtil::getInstance().wacomSignature(asDocument(bill), anchor);
 }

@@ -90,11 +90,11 @@ void ESignatureUtil::begin(const Document &wanted, const SignAnchor &place)
 // Shows the bill on the pad, as the hotel has it now.
 void ESignatureUtil::fetch(const QString &fileName, const QString &command)
 {
-    const QString title = QStringLiteral("系统提示");
+    const auto title = Language::infoAlert();
     const auto show = [=, this](const QByteArray &pdf) {
         const auto path = QDir(sharePath()).absoluteFilePath(fileName);
         if (pdf.isEmpty())
-            return fail(QStringLiteral("损坏的pdf文件"), title);
+            return fail(Language::text("sign_pdf_damaged"), title);
         QSaveFile file(path);
         if (sharePath().isEmpty() || !file.open(QFile::WriteOnly) || file.write(pdf) != pdf.size() || !file.commit())
             return fail(Language::text("sign_folder_missing"), title);
@@ -104,7 +104,7 @@ void ESignatureUtil::fetch(const QString &fileName, const QString &command)
     };
     BillFacadeService::getPdfDataWacom(
         {}, bill.dataId, bill.code, bill.listMetaCode, bill.filterSql, bill.parameters, bill.language,
-        {job.get(), show}, {job.get(), [=, this](const Fault &) { fail(QStringLiteral("签名获取PDF失败"), title); }});
+        {job.get(), show}, {job.get(), [=, this](const Fault &) { fail(Language::text("sign_pdf_failed"), title); }});
 }
 
 void ESignatureUtil::captured(const DeviceReply &reply)
@@ -114,10 +114,10 @@ void ESignatureUtil::captured(const DeviceReply &reply)
         return;
     QFile::remove(sharePath() + '/' + unsignedBill);
     if (!reply.isSuccess())
-        return fail(reply.field(2), QStringLiteral("签名失败"));
+        return fail(reply.field(2), Language::text("sign_failed"));
     const auto picture = pictureOf(reply);
     if (picture.isEmpty())
-        return fail(Language::text("sign_photoSign_error"), QStringLiteral("签名失败"));
+        return fail(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
     storeSignature(picture, anchor, {job.get(), [this](const QString &error, const QString &title) {
                                          if (!error.isEmpty())
                                              return fail(error, title);

@@ -1,5 +1,6 @@
 #include "screens/bills/list_bill_file.h"
 
+#include "app/action_views.h"
 #include "app/desk_devices.h"
 #include "base/language.h"
 #include "hotel/staff/session.h"
@@ -19,6 +20,11 @@
 #include <QUrl>
 
 namespace {
+
+struct Chosen
+{
+    QVariant file;
+};
 
 constexpr auto files =
     "SELECT a.`id` AS fileId, a.`service_id` AS masterId, g.`name` AS guestName, a.`real_name` AS fileName, a.`size` "
@@ -76,22 +82,38 @@ ListBillFile::ListBillFile()
                          .identity = "fileId"});
     progress->hide();
 
-    Row buttons{progress, stretch};
-    const auto add = [&](const char *text, std::function<void(const QVariant &file)> press) {
-        auto *button = pushButton(text, this, [this, press = std::move(press)] { press(list->grid->selectedItem()); });
-        button->setEnabled(false);
-        connect(list->grid, &Grid::rowsSelected, button,
-                [this, button] { button->setEnabled(list->grid->selectedItem().isValid()); });
-        buttons->addWidget(button);
-    };
-    add("download", [this](const QVariant &file) { download(file); });
-    add("preview", [this](const QVariant &file) { load(file, openPreview); });
-    add("print", [this](const QVariant &file) {
-        load(file, [](const QByteArray &content) { DeskDevices::print(IntSocketUtil::printFile(content)); });
-    });
-    add("delete_label", [this](const QVariant &file) { remove(file); });
-    buttons->addWidget(pushButton("close_label", this, [this] { container()->unloadClient(); }));
-    Column{{list, 1}, buttons}.attachTo(this);
+    const auto isChosen = [](const Chosen &at) { return at.file.isValid(); };
+    auto *actions =
+        new Actions<Chosen>(this,
+                            {{.caption = "download",
+                              .icon = "download",
+                              .works = isChosen,
+                              .call = [this](const Chosen &at, const Done &) { download(at.file); }},
+                             {.caption = "preview",
+                              .icon = "picture",
+                              .works = isChosen,
+                              .call = [this](const Chosen &at, const Done &) { load(at.file, openPreview); }},
+                             {.caption = "print",
+                              .icon = "print",
+                              .works = isChosen,
+                              .call =
+                                  [this](const Chosen &at, const Done &) {
+                                      load(at.file, [](const QByteArray &content) {
+                                          DeskDevices::print(IntSocketUtil::printFile(content));
+                                      });
+                                  }},
+                             {.caption = "delete_label",
+                              .icon = "delete",
+                              .works = isChosen,
+                              .question = "signed_bill_delete",
+                              .call = [this](const Chosen &at, const Done &done) { remove(at.file, done); }},
+                             {.caption = "close_label",
+                              .icon = "back",
+                              .call = [this](const Chosen &, const Done &) { container()->unloadClient(); }}},
+                            [this] { return Chosen{list->grid->selectedItem()}; });
+    connect(list->grid, &Grid::rowsSelected, actions, &ActionList::refresh);
+    connect(actions, &ActionList::done, this, &ListBillFile::refresh);
+    Column{Row{noMargin, {new ActionBar(actions), 1}, progress}, {list, 1}}.attachTo(this);
     connect(UserManager::whileLoggedIn(), &QObject::destroyed,
             [] { deletePreviews(previewFolder(), std::numeric_limits<qint64>::max()); });
     setRefreshEnable(true);
@@ -111,14 +133,14 @@ void ListBillFile::refresh()
 
 void ListBillFile::download(const QVariant &file)
 {
-    const auto end = [this](const char *text, const char *title) {
+    const auto end = [this](const char *text) {
         progress->hide();
-        TheAlert::show(QString::fromUtf8(text), QString::fromUtf8(title));
+        TheAlert::show(Language::text(text));
     };
     const auto size = value(file, "fileSize").toLongLong();
     FileUtil::downLoadFile(this, idOf(file), value(file, "fileName").toString(),
-                           {.done = {this, [end](const QString &) { end("下载成功", "下载成功"); }},
-                            .failed = {this, [end](const QString &) { end("下载发生错误", "下载错误"); }},
+                           {.done = {this, [end](const QString &) { end("signed_bill_downloaded"); }},
+                            .failed = {this, [end](const QString &) { end("signed_bill_download_failed"); }},
                             .progress = {this, [this, size](qint64 done, qint64) {
                                              progress->show();
                                              progress->setRange(0, int(size));
@@ -132,27 +154,10 @@ void ListBillFile::load(const QVariant &file, std::function<void(const QByteArra
                                     .failed = {this, [](const QString &error) { TheAlert::show(error); }}});
 }
 
-void ListBillFile::remove(const QVariant &file)
+void ListBillFile::remove(const QVariant &file, const Done &done)
 {
-    const auto really = [this, file] {
-        UploadFile wanted;
-        wanted.id = value(file, "fileId").toDouble();
-        const auto &call = isGroup ? FileFacadeService::deleteUploadFileGroup : FileFacadeService::deleteUploadFile;
-        call(wanted,
-             {this,
-              [this, file] {
-                  if (const int row = list->grid->model()->find(file); row >= 0)
-                      list->grid->model()->removeRow(row);
-              }},
-             {this,
-              [](const Fault &) { TheAlert::show(QStringLiteral("删除附件时发生错误!"), QStringLiteral("错误:")); }});
-    };
-    TheAlert::show(QStringLiteral("您真的要删除吗？"), QStringLiteral("是否删除"), TheAlert::YES | TheAlert::NO,
-                   nullptr,
-                   {this,
-                    [really](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES)
-                            really();
-                    }},
-                   {.defaultButtonFlag = TheAlert::NO});
+    UploadFile wanted;
+    wanted.id = value(file, "fileId").toDouble();
+    const auto &call = isGroup ? FileFacadeService::deleteUploadFileGroup : FileFacadeService::deleteUploadFile;
+    call(wanted, done, {this, [](const Fault &) { TheAlert::show(Language::text("signed_bill_delete_failed")); }});
 }

@@ -2,6 +2,7 @@
 
 #include "app/window/module_area.h"
 
+class Done;
 class ListView;
 class QProgressBar;
 
@@ -21,7 +22,7 @@ public:
 private:
     void download(const QVariant &file);
     void load(const QVariant &file, std::function<void(const QByteArray &content)> use);
-    void remove(const QVariant &file);
+    void remove(const QVariant &file, const Done &done);
 
     ListView *list;
     QProgressBar *progress;

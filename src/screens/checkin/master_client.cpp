@@ -26,8 +26,8 @@ FMasterClient::FMasterClient()
     auto *money = new StepReciveMoney(stay);
     auto *detailBtn = pushButton("detail", this, [this, money] {
         getStepValues();
-        if (Views::prefers(StaticConst::CLIENT_SIMPLE_MASTER))
-            Views::openClient(StaticConst::CLIENT_SIMPLE_MASTER, handOver());
+        if (const auto page = Views::preferred(StaticConst::CLIENT_MASTER); page != StaticConst::CLIENT_MASTER)
+            Views::openClient(page, handOver());
         else
             Views::openClient(StaticConst::CLIENT_MASTER_DETAIL,
                               QVariant::fromValue(StayDetail{*stay, money->singleAccount, money->linkPreAccount}));

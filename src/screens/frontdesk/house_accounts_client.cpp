@@ -7,7 +7,6 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_desk.h"
-#include "hotel/system/common_service.h"
 #include "hotel/system/constants.h"
 #include "local/codes/pay_ways.h"
 #include "ui/codes/suggest_data_input.h"
@@ -16,7 +15,7 @@
 #include "ui/fields/check_box.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
-#include "ui/grids/grid.h"
+#include "ui/lists/list_view.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
@@ -44,7 +43,14 @@ HMasterClient::HMasterClient()
     : created(new QLabel)
     , modified(new QLabel)
     , tabs(new ButtonBar({"house_accounts_open", "house_accounts_filed"}))
-    , list(new Grid({{"name", "name", 170}, {"dep", "leaving", 90, GridColumn::Text, "YYYY-MM-DD"}}))
+    , list(new ListView({.source = "list_hmaster_f",
+                         .columns = {{"name", "name", 170}, {"dep", "leaving", 90, GridColumn::Text, "YYYY-MM-DD"}},
+                         .show = [this](QVariantList rows) {
+                             rows.removeIf([wanted = isHistory() ? "H" : "D"](const QVariant &row) {
+                                 return value(row, "master_class").toString() != QLatin1String(wanted);
+                             });
+                             return rows;
+                         }}))
 {
     setRefreshEnable(true);
     auto *payCode = new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &typed, const SuggestAnswer &answer) {
@@ -139,9 +145,19 @@ HMasterClient::HMasterClient()
     Column{tabs, Row{{list, 2}, {Column{noMargin, fields->form(2), stretch, new ActionBar(actions)}, 3}}}.attachTo(
         this);
 
-    connect(tabs, &ButtonBar::changed, this, &HMasterClient::showTab);
-    connect(list, &Grid::rowsSelected, this, &HMasterClient::load);
-    connect(list, &Grid::picked, this, [this] { actions->run("account"); });
+    connect(tabs, &ButtonBar::changed, list, &ListView::refill);
+    connect(list, &ListView::filled, this, [this] {
+        const auto *rows = list->grid->model();
+        const int shown = rows->find(QVariantMap{{"id", account.masterBase.id.toString()}}); // a new one isn't selected
+        if (shown >= 0 && shown == rows->find(list->grid->selectedItem()))
+            load();
+        else if (rows->rowCount() > 0)
+            list->grid->selectRow(std::max(0, shown));
+        else if (!editing)
+            show({});
+    });
+    connect(list->grid, &Grid::rowsSelected, this, &HMasterClient::load);
+    connect(list->grid, &Grid::picked, this, [this] { actions->run("account"); });
 }
 
 bool HMasterClient::isHistory() const { return tabs->selectedIndex() == 1; }
@@ -155,35 +171,13 @@ void HMasterClient::opened()
 
 void HMasterClient::refresh()
 {
-    // What is being typed stays.
-    if (editing)
-        return;
-    FCommonFacadeService::listBySyslistMeta({}, "list_hmaster_f", {},
-                                            {whileOpen(), latest([this](const QVariantList &rows) {
-                                                 all = rows;
-                                                 showTab();
-                                             })},
-                                            tellFault(whileOpen()));
-}
-
-void HMasterClient::showTab()
-{
-    auto rows = all;
-    rows.removeIf([wanted = isHistory() ? "H" : "D"](const QVariant &row) {
-        return value(row, "master_class").toString() != QLatin1String(wanted);
-    });
-    list->setRows(rows);
-    if (rows.isEmpty())
-        return show({});
-    if (list->selectedItem().isValid())
-        load();
-    else
-        list->selectRow(0);
+    if (!editing) // what is being typed stays
+        list->reload();
 }
 
 void HMasterClient::load()
 {
-    const auto row = list->selectedItem();
+    const auto row = list->grid->selectedItem();
     if (editing || !row.isValid())
         return;
     StayDesk::load(value(row, "id").toDouble(), isHistory(),
@@ -241,7 +235,8 @@ void HMasterClient::save()
     fields->take(typed);
     StayDesk::save(typed, account,
                    {whileOpen(),
-                    [this](const FMasterDto &) {
+                    [this](const FMasterDto &saved) {
+                        account = saved;
                         edit(false);
                         refresh();
                     }},

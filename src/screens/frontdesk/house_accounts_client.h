@@ -6,7 +6,7 @@
 class ActionList;
 class ButtonBar;
 class FieldTable;
-class Grid;
+class ListView;
 class QLabel;
 
 // The accounts that belong to no room: those that are open, and those that were filed away.
@@ -21,7 +21,6 @@ public:
 
 private:
     bool isHistory() const;
-    void showTab();
     void load();
     void show(const FMasterDto &shown);
     void edit(bool isEditing);
@@ -31,11 +30,10 @@ private:
 
     QLabel *created, *modified; // by whom and when
     ButtonBar *tabs;
-    Grid *list;
+    ListView *list;
     FieldTable *fields;
     ActionList *actions;
-    QVariantList all;
     FMasterDto account;
     bool editing = false;
-    Latest latest, latestAccount;
+    Latest latestAccount;
 };

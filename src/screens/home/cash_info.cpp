@@ -144,7 +144,7 @@ void CashInfo::init()
     refresh();
     if (hasReports)
         return;
-    const Background background({whileOpen(), [](const Fault &) {}});
+    const Unheard background;
     ShiftReports::load({whileOpen(), [this](const QVariantList &reports) {
                             hasReports = true;
                             callout->setReports(reports);

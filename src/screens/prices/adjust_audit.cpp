@@ -1,16 +1,21 @@
 #include "screens/prices/adjust_audit.h"
 
-#include "app/rights.h"
+#include "app/action_views.h"
 #include "base/date_utils.h"
 #include "hotel/rate/rate_service.h"
 #include "hotel/staff/session.h"
 #include "screens/rates/sync_light.h"
 #include "ui/dates/date_pads.h"
 #include "ui/forms/button_bar.h"
-#include "ui/grids/grid.h"
+#include "ui/lists/list_view.h"
 #include "ui/panels/the_alert.h"
 
 namespace {
+
+struct Chosen
+{
+    QVariant row;
+};
 
 constexpr const char *states[] = {"", "F", "T", "X"}; // of the buttons
 
@@ -47,34 +52,38 @@ QList<GridColumn> columns()
 
 ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
     : statusRadioBtnGroup(new ButtonBar({"all", "ar_weishenhe", "pass", "refuse"}, 110))
-    , dg(new Grid)
+    , dg(new ListView({.source =
+                           [this](const ListQuery &, const ListAnswer &show) {
+                               RatecodeFacadeService::listRatecodeAdjustUnAudit(
+                                   UserManager::getHotelGroupId(), states[statusRadioBtnGroup->selectedIndex()], show);
+                           },
+                       .columns = columns()}))
 {
-    followLanguage(this, [this] { dg->setColumns(columns()); });
+    const auto row = [this](const char *caption, const char *state) {
+        return Action<Chosen>{
+            .caption = caption,
+            .works = [](const Chosen &at) { return !at.row.isValid() || value(at.row, "isAudit").toString() == u"F"; },
+            .right = "ratecode!detail!adjust",
+            .refusal = [](const Chosen &at) { return at.row.isValid() ? "" : "choise_need_do_note"; },
+            .call = [this, state](const Chosen &at, const Done &) { update(at.row, state); }};
+    };
+    auto *actions = new Actions<Chosen>(this, {row("rates_pass", "T"), row("rates_refuse", "X")},
+                                        [this] { return Chosen{dg->grid->selectedItem()}; });
+    followLanguage(this, [this] { dg->grid->setColumns(columns()); });
     Column{noMargin,
            Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("price", "ratedetail")},
            {dg, 1},
-           Row{noMargin, pushButton("cancelLabel", this, [this] { Q_EMIT left(); }),
-               pushButton("rates_pass", this, [this] { update("T"); }),
-               pushButton("rates_refuse", this, [this] { update("X"); }), stretch}}
+           Row{noMargin, pushButton("cancelLabel", this, [this] { Q_EMIT left(); }), {new ActionBar(actions), 1}}}
         .attachTo(this);
-    connect(statusRadioBtnGroup, &ButtonBar::changed, this, &ListRatecodeAdjustAudit::load);
+    connect(statusRadioBtnGroup, &ButtonBar::changed, dg, &ListView::reload);
+    connect(dg->grid, &Grid::rowsSelected, actions, &ActionList::refresh);
 }
 
-void ListRatecodeAdjustAudit::load()
-{
-    RatecodeFacadeService::listRatecodeAdjustUnAudit(
-        UserManager::getHotelGroupId(), states[statusRadioBtnGroup->selectedIndex()],
-        {this, latest([this](const QList<CodeRatecodeDetailAdjustDto> &rows) { dg->setRows(rows); })});
-}
+void ListRatecodeAdjustAudit::opened() { dg->reload(); }
 
-void ListRatecodeAdjustAudit::update(const QString &state)
+void ListRatecodeAdjustAudit::update(const QVariant &row, const QString &state)
 {
-    const auto row = dg->selectedItem();
-    if (!row.isValid())
-        return void(TheAlert::show(Language::text("choise_need_do_note")));
     auto adjustment = CodeRatecodeDetailAdjustDto::getCodeRatecodeDetailAdjust(row);
-    if (adjustment.isAudit != u'F' || !UserManager::checkAuthAndAlert("ratecode!detail!adjust"))
-        return;
     RatecodeFacadeService::checkRuleHotel(
         adjustment, {whileOpen(), [=, this](bool may) mutable {
                          if (!may)

@@ -4,7 +4,7 @@
 #include "screens/rates/rate_view.h"
 
 class ButtonBar;
-class Grid;
+class ListView;
 
 // The adjustments of prices in the whole hotel group, and who passes or refuses them.
 class ListRatecodeAdjustAudit : public RateView
@@ -13,14 +13,12 @@ class ListRatecodeAdjustAudit : public RateView
 
 public:
     ListRatecodeAdjustAudit();
-    void opened() override { load(); }
+    void opened() override;
 
 private:
-    void load();
-    void update(const QString &state);
+    void update(const QVariant &row, const QString &state);
     void decide(const CodeRatecodeDetailAdjust &adjustment);
 
     ButtonBar *statusRadioBtnGroup;
-    Grid *dg;
-    Latest latest;
+    ListView *dg;
 };

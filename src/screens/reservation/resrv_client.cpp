@@ -50,8 +50,9 @@ ResrvClient::ResrvClient()
     salesStep = new ResrvStep3(stay, fields);
     connect(detail, &QPushButton::clicked, this, [this] {
         // What was typed goes along.
-        Views::prefers(CLIENT_SIMPLE_RESRV) ? Views::openClient(CLIENT_SIMPLE_RESRV, returnHistroyData())
-                                            : Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay));
+        const auto page = Views::preferred(CLIENT_RESRV);
+        page == CLIENT_RESRV ? Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay))
+                             : Views::openClient(page, returnHistroyData());
     });
     auto *rooms = new ResrvList(stay);
     auto *folio = new CheckinInfo(stay);

@@ -299,9 +299,7 @@ void QuickPanel::confirm()
     const auto reservation =
         QuickStays::reservation(guestKind(), rooms, liveTime->value(), member.value_or(VipGuestInfoDto()),
                                 companyInput->selectedItem(), ratecode->selectedItem());
-    Views::openClient(Views::prefers(StaticConst::CLIENT_SIMPLE_RESRV) ? StaticConst::CLIENT_SIMPLE_RESRV
-                                                                       : StaticConst::CLIENT_RESRV,
-                      QVariant::fromValue(reservation));
+    Views::openClient(Views::preferred(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }
 
 void QuickPanel::confirmRates(int from)

@@ -1,5 +1,6 @@
 #include "screens/rooms/room_check_client.h"
 
+#include "app/action_views.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/housekeeping/room_check_service.h"
@@ -12,9 +13,7 @@
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/shortcut.h"
 #include "ui/grids/grid.h"
-#include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 
 #include <QApplication>
@@ -90,13 +89,59 @@ QList<GridColumn> columns()
         time("queue_done", &RoomCheckReportInfoDto::doneDatetime)};
 }
 
-QPushButton *button(const char *text, const char *look = nullptr)
+// The selected requests of the kind that was selected last, those that are done left out.
+struct Chosen
 {
-    auto *button = new QPushButton;
-    setText(button, text);
-    if (look)
-        setLook(button, look);
-    return button;
+    std::optional<Kind> kind;
+    QList<RoomCheckReportInfoDto> requests;
+};
+
+auto whenQuick(bool isQuick)
+{
+    return [isQuick](const Chosen &at) { return at.kind && (at.kind == Quick) == isQuick; };
+}
+
+QString none(const Chosen &at) { return at.requests.isEmpty() ? "no_selected_valid" : ""; }
+
+void clearQuick(const Chosen &at, const Done &done)
+{
+    QStringList ids;
+    for (const auto &request : at.requests)
+        ids << request.id.toString();
+    QRoomFacadeService::updateQroomClearByIds(ids, done);
+}
+
+auto change(RoomCheck (RoomCheckReportInfoDto::*next)() const)
+{
+    return [next](const Chosen &at, const Done &done) {
+        QList<RoomCheck> changes;
+        for (const auto &request : at.requests)
+            changes << (request.*next)();
+        RoomCheckReportFacadeService::updateRoomCheck(changes, done);
+    };
+}
+
+QList<Action<Chosen>> queueActions()
+{
+    return {{.caption = "queue_accept",
+             .keys = '1',
+             .shows = whenQuick(false),
+             .refusal = none,
+             .call = change(&RoomCheckReportInfoDto::answered)},
+            {.caption = "queue_finish",
+             .keys = '2',
+             .shows = whenQuick(false),
+             .refusal = none,
+             .call = change(&RoomCheckReportInfoDto::done)},
+            {.caption = "queue_clear",
+             .keys = '1',
+             .shows = whenQuick(true),
+             .refusal = none,
+             .question =
+                 [](const Chosen &at) {
+                     return LanguageUtil::getMessage(Language::text("queue_clear_question"), at.requests.size());
+                 },
+             .call = clearQuick}};
 }
 
 } // namespace
@@ -110,9 +155,6 @@ RoomCheckClient::RoomCheckClient()
     , cbjilu(new QCheckBox)
     , cbRefresh(new QCheckBox)
     , cbSound(new QCheckBox)
-    , btnB(button("queue_accept", "primary"))
-    , btnE(button("queue_finish"))
-    , btnQRoomB(button("queue_clear", "primary"))
     , calls(new QLabel)
     , dg(new Grid)
     , taStr(new QPlainTextEdit)
@@ -135,8 +177,9 @@ RoomCheckClient::RoomCheckClient()
     Row bar{noMargin};
     bar->setSpacing(Theme::size(3));
     for (int i = 0; i <= kinds; ++i) {
-        auto *type = button("all", "segment");
+        auto *type = new QPushButton;
         type->setCheckable(true);
+        setLook(type, "segment");
         connect(type, &QPushButton::clicked, this, [this, i](bool on) { press(i, on); });
         types << type;
     }
@@ -146,16 +189,26 @@ RoomCheckClient::RoomCheckClient()
     bar->addStretch();
     bar->addWidget(guestClass);
     bar->addWidget(rmnoInput);
-    auto *btnShuaxin = new QPushButton(icon("refresh"), {}), *exitBtn = button("quit");
+    actions = new Actions<Chosen>(this, queueActions(), [this] {
+        auto requests = dg->selectedItems<RoomCheckReportInfoDto>();
+        requests.removeIf([this](const auto &request) { return kindOf(request) != state || isDone(request); });
+        return Chosen{state, requests};
+    });
+    auto *btnShuaxin = new QPushButton(icon("refresh"), {});
     setTip(btnShuaxin, "refurbish");
     Column{bar,
-           Row{noMargin, btnB, btnE, btnQRoomB, stretch, depDateDf, cbjilu, cbRefresh, cbSound, btnShuaxin, exitBtn},
+           Row{noMargin,
+               {new ActionBar(actions), 1},
+               depDateDf,
+               cbjilu,
+               cbRefresh,
+               cbSound,
+               btnShuaxin,
+               pushButton("quit", this, [] { Views::openClient(StaticConst::CLIENT_HOME); })},
            calls,
            {dg, 1},
            taStr}
         .attachTo(this);
-    for (auto *action : {btnB, btnE, btnQRoomB})
-        action->hide();
 
     connect(guestClass, &ButtonBar::changed, this, &RoomCheckClient::filter);
     connect(rmnoInput, &QLineEdit::returnPressed, this, &RoomCheckClient::findRoom);
@@ -174,13 +227,7 @@ RoomCheckClient::RoomCheckClient()
     connect(cbRefresh, &QCheckBox::toggled, this, [this](bool on) { on ? poll.start() : poll.stop(); });
     connect(cbSound, &QCheckBox::toggled, this, &RoomCheckClient::call);
     connect(btnShuaxin, &QPushButton::clicked, this, &RoomCheckClient::refresh);
-    connect(exitBtn, &QPushButton::clicked, this, [] { Views::openClient(StaticConst::CLIENT_HOME); });
-    connect(btnB, &QPushButton::clicked, this, [this] { change(&RoomCheckReportInfoDto::answered); });
-    connect(btnE, &QPushButton::clicked, this, [this] { change(&RoomCheckReportInfoDto::done); });
-    connect(btnQRoomB, &QPushButton::clicked, this, &RoomCheckClient::clearQuick);
-    shortcut(btnB, Qt::ALT | Qt::Key_1);
-    shortcut(btnE, Qt::ALT | Qt::Key_2);
-    shortcut(btnQRoomB, Qt::ALT | Qt::Key_1);
+    connect(actions, &ActionList::done, this, &RoomCheckClient::refresh);
     connect(dg, &Grid::rowsSelected, this, &RoomCheckClient::select);
     followLanguage(this, [this] { showCounts(); });
 }
@@ -282,9 +329,7 @@ void RoomCheckClient::select()
     const auto request = asRequest(row);
     if (const auto kind = kindOf(request))
         state = kind;
-    btnB->setVisible(state && state != Quick);
-    btnE->setVisible(state && state != Quick);
-    btnQRoomB->setVisible(state == Quick);
+    actions->refresh();
     const Unheard quiet;
     MasterFacadeService::updateMasterInfoStrByProc(
         request.accnt, {whileOpen(), summaries([this](const QString &text) { taStr->setPlainText(text); })});
@@ -300,35 +345,6 @@ void RoomCheckClient::findRoom()
             return;
         }
     rmnoInput->selectAll();
-}
-
-QList<RoomCheckReportInfoDto> RoomCheckClient::chosen() const
-{
-    auto requests = dg->selectedItems<RoomCheckReportInfoDto>();
-    requests.removeIf([this](const auto &request) { return kindOf(request) != state || isDone(request); });
-    return requests;
-}
-
-void RoomCheckClient::change(RoomCheck (RoomCheckReportInfoDto::*next)() const)
-{
-    QList<RoomCheck> changes;
-    for (const auto &request : chosen())
-        changes << (request.*next)();
-    if (!changes.isEmpty())
-        RoomCheckReportFacadeService::updateRoomCheck(changes, {whileOpen(), [this] { load(false); }});
-}
-
-void RoomCheckClient::clearQuick()
-{
-    QStringList requests;
-    for (const auto &request : chosen())
-        requests << request.id.toString();
-    if (requests.isEmpty())
-        return void(TheAlert::show(Language::text("no_selected_valid")));
-    TheAlert::ask(LanguageUtil::getMessage(Language::text("queue_clear_question"), requests.size()),
-                  {whileOpen(), [this, requests] {
-                       QRoomFacadeService::updateQroomClearByIds(requests, {whileOpen(), [this] { load(false); }});
-                   }});
 }
 
 // Whoever looks elsewhere is called back to the screen, again and again, until nobody waits.

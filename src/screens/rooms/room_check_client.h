@@ -6,6 +6,7 @@
 #include "device/sounds.h"
 #include "hotel/housekeeping/check_queue.h"
 
+class ActionList;
 class ButtonBar;
 class DateField;
 class Grid;
@@ -36,10 +37,6 @@ private:
     CheckQueue::GuestClass guests() const;
     void select();
     void findRoom();
-    // The selected requests of the kind that the buttons are for, those that are done left out.
-    QList<RoomCheckReportInfoDto> chosen() const;
-    void change(RoomCheck (RoomCheckReportInfoDto::*next)() const);
-    void clearQuick();
     void call();
     void tick();
 
@@ -58,7 +55,7 @@ private:
     TextInputEx *rmnoInput;
     DateField *depDateDf;
     QCheckBox *cbjilu, *cbRefresh, *cbSound;
-    QPushButton *btnB, *btnE, *btnQRoomB;
+    ActionList *actions;
     QLabel *calls;
     Grid *dg;
     QPlainTextEdit *taStr;

@@ -415,9 +415,7 @@ void RoomStatusView::checkIn(const QString &rmno)
     auto stay = DataUtil::generateInitFMasterDto();
     stay.masterBase.rmno = rmno;
     stay.masterBase.rmtype = room->rmtype;
-    Views::openClient(Views::prefers(StaticConst::CLIENT_SIMPLE_MASTER) ? StaticConst::CLIENT_SIMPLE_MASTER
-                                                                        : StaticConst::CLIENT_MASTER,
-                      QVariant::fromValue(stay));
+    Views::openClient(Views::preferred(StaticConst::CLIENT_MASTER), QVariant::fromValue(stay));
 }
 
 void RoomStatusView::openCheckedIn(const QList<ResrvListDto> &stays)
@@ -436,5 +434,5 @@ void RoomStatusView::reserve(const QString &rmno)
     MivoUtil::resetDefaultReserveValues(reservation);
     reservation.masterBase.sta = StaySta::RESERVED;
     reservation.value = QVariantMap{{"rmtypeMap", QVariantMap{{room->rmtype, rmno}}}, {"days", 1}};
-    Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(reservation));
+    Views::openClient(Views::preferred(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }

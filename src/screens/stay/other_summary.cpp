@@ -1,4 +1,4 @@
-#include "app/window/module_area.h"
+#include "app/open_stay.h"
 #include "base/language.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/system/constants.h"
@@ -104,22 +104,10 @@ private:
     }
 
     // What was typed here is parked then.
-    void open(Num id)
-    {
-        StayDesk::load(id, stay->isHistory(), {this, latest([](const std::optional<FMasterDto> &other) {
-                                                   if (!other)
-                                                       return void(TheAlert::show(Language::text("data_error")));
-                                                   const auto screen = StayDesk::screenOf(*other);
-                                                   if (Views::hasClient(screen))
-                                                       Views::openClient(screen, QVariant::fromValue(*other));
-                                                   else
-                                                       TheAlert::show(Language::text("home_no_reservations"));
-                                               })});
-    }
+    void open(Num id) { openStay(id, stay->isHistory() ? OpenStay::History : OpenStay::Any); }
 
     QPushButton *reservation, *caption;
     QVBoxLayout *rooms;
-    Latest latest;
 };
 
 } // namespace
