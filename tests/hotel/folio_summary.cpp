@@ -105,6 +105,8 @@ private Q_SLOTS:
     {
         const auto shown = [](const char *remark) { return shownRemark(QVariantMap{{"taRemark", remark}}); };
         QCOMPARE(shown("A:6222000011112222;1223;700001"), "A:****2222;1223;700001");
+        QCOMPARE(shown("A:6222000011112222;1223;700001;WANG;;G;2912;;43.00;20261223 by wife"),
+                 "****2222 700001 by wife");
         QCOMPARE(shown("paid by 703"), "paid by 703");
         // Whoever edits such a remark keeps the numbers without seeing them.
         const QString written = "6222000011112222; 6222000099992222";

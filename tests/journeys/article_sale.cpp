@@ -37,11 +37,16 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("card_as_usual")));
         journey.key("Return");
         QVERIFY(journey.hides(journey.text("sale_pay")));
-        QVERIFY(journey.shows("45.00"));
+        QVERIFY(journey.shows("****2222 700000"));
         journey.picture("sold");
 
+        // One Enter too many begins the next sale, and undoes nothing.
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("sale_pay")));
+        QVERIFY(journey.click(journey.text("cancelLabel")));
+
         // The guest wants the bill, and then the money back.
-        QVERIFY(journey.click(journey.text("print")));
+        journey.type("\t\n");
         QVERIFY(journey.shows(journey.text("bills_print_choise")));
         journey.picture("print");
         journey.type("\n\n\n");

@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/folio/folio_summary.h"
 #include "hotel/member/member.h"
 #include "hotel/system/send_once.h"
 #include "local/codes/code_lists.h"
@@ -188,9 +189,9 @@ ArticleSale ArticleSale::of(const QVariantList &closedRows, const QString &close
         if (text("closeId") != closeId)
             continue;
         if (text("item").isEmpty()) {
-            for (const auto &[shown, field] : {std::pair(&sale.taNo, "taNo"), {&sale.remark, "taRemark"}})
-                if (!text(field).isEmpty())
-                    *shown += (shown->isEmpty() ? "" : "  ") + text(field);
+            for (const auto &[shown, text] : {std::pair(&sale.taNo, text("taNo")), {&sale.remark, shownRemark(row)}})
+                if (!text.isEmpty())
+                    *shown += (shown->isEmpty() ? "" : "  ") + text;
             Account line;
             line.taDescript = text("type");
             line.taDescriptEn = text("typeEn");

@@ -3,6 +3,8 @@
 #include "base/date_utils.h"
 #include "base/language.h"
 
+#include <QRegularExpression>
+
 FolioSummary FolioSummary::of(const QString &packed)
 {
     const auto fields = packed.split(u',');
@@ -162,4 +164,10 @@ QString folioFlags(const QVariant &line)
     return flags;
 }
 
-QString shownRemark(const QVariant &line) { return maskedNumbers(value(line, "taRemark").toString()); }
+// Of what a terminal wrote, the card and its voucher: how long the card is good is nobody's business.
+QString shownRemark(const QVariant &line)
+{
+    static const QRegularExpression terminal(
+        QStringLiteral("A:([^;]*);[^;]*;([^;]*);[^;]*;[^;]*;[^;]*;[^;]*;(;[\\d.]*;\\d*)?"));
+    return maskedNumbers(value(line, "taRemark").toString().replace(terminal, QStringLiteral("\\1 \\2")));
+}

@@ -4,7 +4,6 @@
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/folio/folio_service.h"
-#include "hotel/folio/folio_summary.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
@@ -49,6 +48,8 @@ GridColumn shownAs(GridColumn column, std::function<QVariant(const QVariant &row
 
 QVariant worthOf(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).worth().toString(); }
 QVariant countOf(const QVariant &row) { return value(row, "num").value<Money>().toDouble(); }
+const AmountForm pieces{.floatFigure = 0};
+QWidget *countEditor(QWidget *parent, const QVariant &) { return new NumericTextinput(pieces, parent); }
 
 QList<GridColumn> articleColumns()
 {
@@ -61,7 +62,7 @@ QList<GridColumn> articleColumns()
              .title = "count_gridColumn_vy_now_pay_acc",
              .width = 60,
              .text = countOf,
-             .editor = NumericTextinputEditor},
+             .editor = countEditor},
             price,
             {"isFree", "free", 45, GridColumn::Tick},
             shownAs({{}, "amount", 80}, worthOf)};
@@ -102,7 +103,7 @@ PayClient::PayClient()
     : businessPro(new SuggestDataInput(SuggestCodeDescript, serverList("business_f")))
     , article(new SuggestDataInput(SuggestArticle,
                                    [this] { return LocalDBUtil::getCodeArticleFuzzyQuery(businessPro->text()); }))
-    , quantity(new NumericTextinput({.floatFigure = 0}))
+    , quantity(new NumericTextinput(pieces))
     , dg(new Grid)
     , payment(new PaymentForm(inLine))
     , sumEditDg(new QLabel)
@@ -157,7 +158,7 @@ PayClient::PayClient()
     connect(closedSales, &ListView::filled, this, &PayClient::showChosen);
     connect(closedSales->grid, &Grid::picked, this, [this] { actions->run("sale_undo"); });
     auto *sales = new OCContainer;
-    auto *bar = new ActionBar(actions);
+    bar = new ActionBar(actions);
     bar->setMinimumHeight(bar->sizeHint().height()); // the list stays where it is
     Column{noMargin, bar, {closedSales, 1}}.attachTo(sales);
     Row{{makeEntry(), 9}, {sales, 10}}.attachTo(this);
@@ -196,15 +197,17 @@ QWidget *PayClient::makeEntry()
     line->setDefaultButton(add);
     // Enter without an article: nothing more, on to the payment.
     connect(article->textInput, &QLineEdit::returnPressed, this, [this] {
-        if (article->text().isEmpty() && !sale.articles.isEmpty())
-            payment->focusAmount();
-        else
-            quantity->setFocus(Qt::TabFocusReason);
+        if (!article->text().isEmpty() || sale.articles.isEmpty())
+            return quantity->setFocus(Qt::TabFocusReason);
+        acceptField(article);
+        payment->focusAmount();
     });
-    // The lines that stand between are passed over.
+    // The lines that stand between are passed over. Nothing is sold without an outlet.
     connect(businessPro, &DropField::committed, this, [this] {
         afterFocusChange(article, [this] {
-            if (dg->hasFocus())
+            if (businessPro->text().isEmpty() && article->textInput->hasFocus())
+                refuseField(businessPro, "select_operating_item");
+            else if (dg->hasFocus())
                 article->setFocus(Qt::TabFocusReason);
         });
     });
@@ -301,6 +304,9 @@ void PayClient::setEntering(bool now)
         widget->setVisible(now);
     fields->lock("idle", !now);
     actions->refresh();
+    // There the next sale begins.
+    if (auto *begins = now ? nullptr : nextField(bar, bar))
+        begins->setFocus(Qt::OtherFocusReason);
 }
 
 void PayClient::begin()
@@ -333,7 +339,6 @@ void PayClient::giveUp()
     const Reply<> stop{this, [this] {
                            setEntering(false);
                            showChosen();
-                           closedSales->setFocus();
                        }};
     if (charged.isEmpty())
         return stop();
@@ -376,6 +381,7 @@ void PayClient::addArticle()
     article->setText({});
     quantity->setValue(1);
     showSale();
+    dg->selectRow(int(sale.articles.size()) - 1); // to be taken out again at once
     article->setFocus(Qt::TabFocusReason);
 }
 
@@ -389,7 +395,11 @@ void PayClient::edited(int, const QByteArray &)
 void PayClient::showSale()
 {
     const bool isPaid = !sale.payments.isEmpty();
-    dg->setEditTriggers(entering && !isPaid ? QAbstractItemView::AllEditTriggers : QAbstractItemView::NoEditTriggers);
+    // Arrow keys open no cell: who moves through the lines may want to take one out.
+    using View = QAbstractItemView;
+    dg->setEditTriggers(entering && !isPaid ? View::DoubleClicked | View::AnyKeyPressed
+                                            : View::EditTriggers(View::NoEditTriggers));
+    dg->setFocusPolicy(sale.articles.isEmpty() ? Qt::ClickFocus : Qt::StrongFocus);
     if (dg->rows<SoldArticle>() != sale.articles) // a line that is being typed in stays
         dg->setRows(sale.articles);
     entry->setEnabled(!isPaid);
@@ -423,7 +433,7 @@ void PayClient::showChosen()
     const auto row = closedSales->selected().value(0);
     sale = row.isValid() ? ArticleSale::of(closedSales->rows(), value(row, "closeId").toString()) : ArticleSale();
     fields->set("taNo", sale.taNo);
-    fields->set("remark", maskedNumbers(sale.remark));
+    fields->set("remark", sale.remark);
     showSale();
     actions->refresh();
 }
@@ -518,7 +528,6 @@ void PayClient::post(bool isGivenUp)
                    setEntering(false);
                    showSale();
                    showClosed();
-                   closedSales->setFocus();
                    if (fields->value("copies").toInt() > 0)
                        print(closeId);
                }},
@@ -569,6 +578,7 @@ void PayClient::undo(const ArticleSale &chosen, const Reply<> &done)
                            AccountSubFacadeService::revocationCheckOutPayClient(request, {this, [=, this] {
                                                                                               sale = {};
                                                                                               showSale();
+                                                                                              setEntering(false);
                                                                                               showClosed();
                                                                                               done();
                                                                                           }});

@@ -3,6 +3,7 @@
 #include "app/window/module_area.h"
 #include "hotel/cashier/article_sale.h"
 
+class ActionBar;
 class ActionList;
 class FieldTable;
 class Grid;
@@ -59,4 +60,5 @@ private:
     QPushButton *okBtn, *cancelBtn;
     ListView *closedSales;
     ActionList *actions;
+    ActionBar *bar;
 };

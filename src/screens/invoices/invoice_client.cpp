@@ -173,6 +173,7 @@ void InvoiceClient::edit(const QVariant &row, const Reply<> &saved)
         entry = {{"receipt_type", "1"}, {"company_name", stay.masterGuest.name}, {"amount", 0}, {"org_amount", 0}};
     entry["rest"] = invoices.rest().toDouble();
     auto *settlement = new SuggestDataInput(SuggestSettlement, settlements(stay.masterBase.id));
+    auto *buyer = new QLineEdit;
     auto *amount = new NumericTextinput, *base = new NumericTextinput, *rest = new NumericTextinput;
     for (auto *sum : {amount, base, rest})
         sum->setValue(0); // which is not nothing
@@ -187,7 +188,7 @@ void InvoiceClient::edit(const QVariant &row, const Reply<> &saved)
           "type_gridColumn_vy_bill_list",
           new SuggestDataInput(SuggestCodeDescript, [] { return InvoiceRegister::types(); }),
           {.check = required("choise_bill_type")}},
-         {"company_name", "look_up_vy_bill_list", new QLineEdit, {.check = required("input_bill_un")}},
+         {"company_name", "look_up_vy_bill_list", buyer, {.check = required("input_bill_un")}},
          {"receipt_no", "invoice_no", new QLineEdit, {.check = required("input_bill_no")}},
          {"close_id",
           "j_acc_no_vy_bill_list",
@@ -206,8 +207,7 @@ void InvoiceClient::edit(const QVariant &row, const Reply<> &saved)
         },
         2);
     dialog->open(saved);
-    if (row.isValid())
-        amount->setFocus(Qt::TabFocusReason);
+    (row.isValid() ? amount : buyer)->setFocus(Qt::TabFocusReason);
 }
 
 void InvoiceClient::save(const QVariantMap &entry, const QDateTime &begun, const Reply<> &saved,
