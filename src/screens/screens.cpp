@@ -35,7 +35,7 @@
 #include "screens/onepage/simple_f_master_client.h"
 #include "screens/onepage/simple_resrv_client.h"
 #include "screens/queries/front_query_client.h"
-#include "screens/queries/scan_pay_log_client.h"
+#include "screens/queries/scan_pay_log_wnd.h"
 #include "screens/quickcheckin/master_quick_client.h"
 #include "screens/rates/rate_code_expire_wnd.h"
 #include "screens/rates/room_price_client.h"

@@ -101,28 +101,43 @@ private Q_SLOTS:
         }
     }
 
+    void aPaymentOfLastWeekIsFound_data() { inTwoLanguages(); }
     void aPaymentOfLastWeekIsFound()
     {
-        Journey journey("front-query", "zh_CN");
+        QFETCH(QString, language);
+        Journey journey("front-query-" + language, language);
         QVERIFY(logIn(journey));
         QVERIFY(menu(journey, "stage_findacc_model"));
         QVERIFY(journey.shows(journey.text("front_query_open")));
-        QVERIFY(journey.click(journey.text("search_label")));
-        QVERIFY(journey.shows(journey.text("front_query_label")));
-        QVERIFY(journey.goTo(journey.text("room_no")));
-        journey.type("807");
+        journey.key("Return");
+        QVERIFY(journey.goTo(journey.text("front_query_from")));
+        journey.key("Up"); // a week earlier
+        QVERIFY(journey.goTo(journey.text("front_query_pay_from")));
+        journey.type("500\t500");
         journey.picture("conditions");
         journey.type("\n");
-        QVERIFY(journey.shows("1000.00"));
+        QVERIFY(journey.shows("500.00"));
         journey.picture("lines");
+        // It may be another guest's: the search goes on where it was.
+        for (int guest = 0; guest < 2; ++guest) {
+            journey.key("Down");
+            journey.key("Return");
+            QVERIFY(journey.shows(journey.text("folio_post")));
+            journey.key("Escape");
+            QVERIFY(journey.shows(journey.text("front_query_open")));
+        }
         QVERIFY(journey.click(journey.text("front_query_outlets")));
         QVERIFY(journey.shows(journey.text("reset_label")));
         QVERIFY(journey.click(journey.text("search_label")));
-        QVERIFY(journey.shows("R0001"));
+        QVERIFY(journey.shows("128.00"));
+        QVERIFY(journey.click("B0001")); // which went on a room
+        QVERIFY(journey.hides("128.00"));
         journey.picture("outlets");
-        // The wine went on a room.
-        QVERIFY(journey.click("B0001"));
-        QVERIFY(journey.click("红酒"));
+        journey.key("Tab");
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("front_query_posted")));
+        QVERIFY(journey.shows(journey.text("front_query_open")));
+        journey.picture("posted");
         journey.key("Return");
         QVERIFY(journey.shows(journey.text("folio_post")));
     }

@@ -6,6 +6,7 @@
 #include "hotel/folio/folio_query.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/cashier/scan_log.h"
+#include "hotel/cashier/scan_pay_service.h"
 #include "hotel/invoice/invoice_register.h"
 #include "hotel/member/member.h"
 #include "hotel/stay/stay.h"
@@ -146,6 +147,37 @@ private Q_SLOTS:
         QTEST(line.quantity.toDouble(), "quantity");
         QTEST(ArticleSale::namesCard(way), "namesCard");
         QCOMPARE(line.cardId.orZero() == 1001, catPosting == "RCV");
+    }
+
+    // Payments by phone that are in no folio, of guests and of companies.
+    void whatIsMendedLeavesTheLog_data()
+    {
+        QTest::addColumn<QString>("accounts");
+        QTest::addColumn<QString>("kind");
+        for (const auto *accounts : {"FO", "AR"})
+            for (const auto *kind : {"NOT_IN_PMS", "REFUND_NOT_IN_PMS"})
+                QTest::addRow("%s %s", accounts, kind) << accounts << kind;
+    }
+    void whatIsMendedLeavesTheLog()
+    {
+        QFETCH(QString, accounts);
+        QFETCH(QString, kind);
+        const auto first = hotel->store.cell("select min(accnt) from scan_log where accnt_type = ? and log_type = ?",
+                                             {accounts, kind});
+        const auto listed = [&] {
+            std::optional<QVariantList> found;
+            const auto today = DateUtils::bizDate.value();
+            ScanPayFacadeService::listScanPayLogDto({}, today.addDays(-7), today.addDays(1), "", kind, first.toString(),
+                                                    accounts, {this, [&](const QVariantList &rows) { found = rows; }});
+            return QTest::qWaitFor([&] { return found.has_value(); }, 20000) ? *found : QVariantList();
+        };
+        const auto rows = listed();
+        QCOMPARE(rows.size(), 1);
+        std::optional<QString> fault;
+        ScanLog::mend(rows.first(), {this, [&](const QString &why) { fault = why; }}, {});
+        QTRY_VERIFY(fault);
+        QCOMPARE(*fault, QString());
+        QVERIFY(listed().isEmpty());
     }
 
     // What is invoiced never exceeds the charges, also once a part of them was taken back.

@@ -289,6 +289,19 @@ private Q_SLOTS:
         QCOMPARE(field.text(), "2024-05-08");
     }
 
+    void theHotelsDayGoesOn()
+    {
+        const auto monday = QDate(2024, 5, 6).startOfDay(), tuesday = monday.addDays(1);
+        DateUtils::bizDate = monday;
+        DateField today, chosen;
+        today.followBizDate();
+        chosen.followBizDate();
+        chosen.setSelectedDate(monday.addDays(-7));
+        DateUtils::bizDate = tuesday;
+        QCOMPARE(today.selectedDate(), tuesday);
+        QCOMPARE(chosen.selectedDate(), monday.addDays(-7));
+    }
+
     // While the program is busy, keys wait behind the press that brings the focus.
     void keysPressedAheadOfTheFocus()
     {

@@ -5,13 +5,14 @@
 namespace {
 
 // What went through at the channel and is in no folio. Those that hold an amount have a log of their own.
-QVariantList listed(Call &call, const QDateTime &from, const QDateTime &to, const QString &kind, const QString &channel,
-                    const QString &account)
+QVariantList listed(Call &call, const QDateTime &from, const QDateTime &to, const QString &kind, const QString &account,
+                    const QString &channel = "", const QString &accountType = "")
 {
     return call.store.objects("select *, hotel_group_id, hotel_id from scan_log where posted = 0 and log_type = ? and "
                               "create_datetime >= ? and create_datetime < ? and (?4 = '' or scan_channel = ?4) and "
-                              "(?5 = '' or accnt_type = ?5) order by create_datetime",
-                              {kind, from, to, channel, account});
+                              "(?5 = '' or accnt_type = ?5) and (coalesce(?6, '') = '' or accnt = ?6) order by "
+                              "create_datetime",
+                              {kind, from, to, channel, accountType, account});
 }
 
 void postLast(Call &call, const QVariant &, const QVariant &, double account)
@@ -44,11 +45,12 @@ Methods scanPaymentMethods()
     return {
         {"scanPayFacadeService.listScanPayLogDto",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
-            const QString &channel, const QString &status, const QVariant &,
-            const QString &account) { return listed(call, from, to, status, channel, account); }},
+            const QString &channel, const QString &status, const QString &account,
+            const QString &accountType) { return listed(call, from, to, status, account, channel, accountType); }},
         {"accreditFacadeService.findAlipayAuthLog",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &from, const QDateTime &to,
-            const QString &status) { return listed(call, from, to, status.section('_', 0, 0), "", ""); }},
+            const QString &status,
+            const QString &account) { return listed(call, from, to, status.section('_', 0, 0), account); }},
         {"accreditFacadeService.checkAlipayAccredit",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &number) {
              call.store.run("update scan_log set posted = 1 where hotel_out_id = ?", {number});
@@ -64,6 +66,19 @@ Methods scanPaymentMethods()
         {"fAccountFacade.scanPayRefundCheck",
          [](Call &call, const QVariant &, const QVariant &, double line) {
              call.store.run("update scan_log set posted = 1 where account_id = ?", {line});
+             return QVariantMap{{"status", "SUCCESS"}};
+         }},
+        // Companies pay by phone, too.
+        {"arAccountFacadeService.findArAccountInfo",
+         rows("select accnt as profile_id, '青禾软件' as name from scan_log where accnt_type = 'AR' and accnt = ?1")},
+        {"arAccountPmsFacade.getLastScan",
+         change(
+             "update scan_log set posted = 1 where accnt_type = 'AR' and log_type = 'NOT_IN_PMS' and master_id = ?3")},
+        {"arAccountFacadeService.findArAccountByHotelOutId",
+         rows("select account_id as id from scan_log where accnt_type = 'AR' and hotel_out_id = ?3")},
+        {"arAccountPmsFacade.scanPayRefundCheck",
+         [](Call &call, const QVariant &, const QVariant &, double entry) {
+             call.store.run("update scan_log set posted = 1 where accnt_type = 'AR' and account_id = ?", {entry});
              return QVariantMap{{"status", "SUCCESS"}};
          }},
     };

@@ -39,6 +39,9 @@ select 'HR' || a.id, 'ALIPAY', 'REFUND_NOT_IN_PMS', a.accnt, a.accnt, a.id, 50, 
 where m.sta = 'I' and a.pay > 0 order by a.id limit 1;
 insert into scan_log(hotel_out_id, scan_channel, log_type, master_id, accnt, total_fee, create_datetime)
 select 'HF' || id, 'ALIPAY', 'FREEZE', id, id, 300, datetime(biz_date, '+3 minutes') from master_base where id = 10057;
+insert into scan_log(hotel_out_id, scan_channel, log_type, accnt_type, master_id, accnt, account_id, total_fee, create_datetime)
+select 'HA1', 'WEIXIN', 'NOT_IN_PMS', 'AR', 801, 801, null, 5600, datetime(biz_date, '+4 minutes') from business_day union all
+select 'HA2', 'WEIXIN', 'REFUND_NOT_IN_PMS', 'AR', 801, 801, 31, 120, datetime(biz_date, '+5 minutes') from business_day;
 
 -- The outlets' bills.
 create table pos_outlet(code text, descript text, descript_en text);
@@ -48,7 +51,13 @@ create table pos_dish(id integer primary key, menu_id integer, descript text, de
 insert into pos_menu(id, menu_no, pos_code, pay_code, biz_date, fee)
 select 1, 'R0001', 'REST', '9000', datetime(biz_date, '-1 day'), 186 from business_day union all
 select 2, 'B0001', 'BAR', '9510', datetime(biz_date, '-1 day'), 68 from business_day union all
-select 3, 'R0002', 'REST', '9000', biz_date, 92 from business_day;
+select 3, 'R0002', 'REST', '9000', biz_date, 92 from business_day union all
+select 4, 'R0003', 'REST', '9500', datetime(biz_date, '-1 day'), 1200 from business_day;
 insert into pos_dish(menu_id, descript, descript_en, num, fee, accnt, code) values
 (1, '清蒸鲈鱼', 'Steamed Perch', 1, 128, '', '2000'), (1, '时蔬', 'Vegetables', 1, 38, '', '2000'), (1, '米饭', 'Rice', 4, 20, '', '2000'),
-(2, '红酒', 'Red Wine', 1, 68, 10001, '9510'), (3, '面条', 'Noodles', 2, 92, '', '2000');
+(2, '红酒', 'Red Wine', 1, 68, '', '9510'), (3, '面条', 'Noodles', 2, 92, '', '2000'), (4, '宴席', 'Banquet', 1, 1200, 'A1', '9500');
+update pos_dish set biz_date = (select biz_date from pos_menu where id = menu_id);
+-- The wine went on a room.
+update pos_dish set (accnt, link_accnt_id, fee) = (select a.accnt, a.id, a.charge from account a join master_base m on m.id = a.accnt
+where m.sta = 'I' and a.ta_code = '2020' and date(a.biz_date) = date(pos_dish.biz_date) order by a.id limit 1) where menu_id = 2;
+update pos_menu set fee = (select fee from pos_dish where menu_id = 2) where id = 2;

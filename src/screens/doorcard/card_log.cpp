@@ -1,6 +1,5 @@
 #include "screens/doorcard/card_log.h"
 
-#include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/doorcard/door_card.h"
 #include "hotel/doorcard/door_card_service.h"
@@ -40,7 +39,7 @@ ListFigure cards(const char *caption, bool made, bool takenBack)
 ListView *makeLog(const QString &stay)
 {
     auto *day = new DateField;
-    day->setSelectedDate(DateUtils::bizDate);
+    day->followBizDate();
     const auto ask = [stay](const ListQuery &query, const ListAnswer &show) {
         DoorcardLog example;
         example.bizDate = query.fields.value("bizDate").toDateTime();

@@ -114,13 +114,14 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
         shown.append({column.field, nullptr, control, {.wide = isLong, .header = LayoutItem(column.title).widget}});
     }
     for (const auto &field : shown)
-        field.control->setProperty("readOnly", true);
+        setLocked(field.control, "shown");
     fields = new FieldTable(this, shown);
     auto *issueBtn = new QPushButton;
     setText(issueBtn, "make_invoice");
     setLook(issueBtn, "primary");
     connect(issueBtn, &QPushButton::clicked, this, [this] { actions->run("make_invoice"); });
-    Column{fields->form(2), Row{stretch, issueBtn}}.attachTo(detail->content());
+    quitBtn = pushButton("quit", this, [this] { detail->close(false); });
+    Column{fields->form(2), Row{stretch, issueBtn, quitBtn}}.attachTo(detail->content());
     detail->content()->setMinimumWidth(Theme::size(780));
     detail->showTopCloseButton(true);
     Column{noMargin, Row{noMargin, notInvoicedCB, invoicedCB, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(
@@ -161,6 +162,7 @@ void TaobaoInvoiceWnd::showDetail(const QVariant &row)
         texts[column.field] = column.text ? column.text(row) : value(row, column.field);
     fields->show(texts);
     detail->open();
+    quitBtn->setFocus(); // one more Enter issues nothing
     FMasterFacadeService::findByMasterId(
         {}, value(row, "accnt").toDouble(),
         {this, latestGuest([this](const std::optional<FMasterDto> &stay) {

@@ -27,6 +27,7 @@ private:
     ListView *list;
     ActionList *actions;
     CalloutPanel *detail;
+    QPushButton *quitBtn; // of the detail
     FieldTable *fields;
     Latest latestGuest;
 };

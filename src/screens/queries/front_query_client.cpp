@@ -10,10 +10,10 @@
 #include "hotel/staff/session.h"
 #include "hotel/staff/user_service.h"
 #include "hotel/system/common_service.h"
-#include "hotel/system/constants.h"
 #include "hotel/system/sql.h"
 #include "local/codes/transaction_codes.h"
 #include "screens/queries/front_query_condition_wnd.h"
+#include "screens/queries/list_pos_menu_accnt_ct.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
@@ -75,10 +75,13 @@ FrontQueryClient::FrontQueryClient()
     : modes(new ButtonBar({"scan_log_desk", "front_query_outlets"}))
     , pages(new QStackedWidget)
     , conditions(new FrontQueryConditionWnd(this))
+    , posted(new ListPosMenuAccntCT(this))
 {
     pages->addWidget(makeFront());
     pages->addWidget(makePos());
     connect(modes, &ButtonBar::changed, this, &FrontQueryClient::choose);
+    connect(posted, &ListPosMenuAccntCT::picked, this, &FrontQueryClient::openStayOf);
+    followLanguage(this, [this] { showSums(sums); });
     Column{Row{noMargin, modes, stretch}, {pages, 1}}.attachTo(this);
 }
 
@@ -146,7 +149,7 @@ QWidget *FrontQueryClient::makePos()
                      {"biz_date", "compny_date_gridColumn_vy_front_query_label", 105, GridColumn::Text, "YYYY-MM-DD"},
                      {"pay_descript|pay_descript_en", "pay_type", 90},
                      amountColumn("fee", "amount", 80)},
-         .figures = {fees("front_query_paid"), fees("front_query_charged"), rowCount("total")}});
+         .figures = {fees("front_query_paid"), fees("front_query_charged"), rowCount("front_query_bills")}});
     posDetailDg = new ListView({.source = "posDishQueryList",
                                 .columns = {{"descript|descript_en", "goods", 140},
                                             {"num", "count_gridColumn_vy_now_pay_acc", 60},
@@ -177,8 +180,11 @@ void FrontQueryClient::opened()
     FUserAuthFacadeService::listUser({},
                                      {whileOpen(), [this](const QList<User> &users) { conditions->userList = users; }});
     if (!dg->isLoaded())
-        lblTotal->clear();
-    pages->currentWidget()->setFocus();
+        showSums({});
+    if (std::exchange(returnsToList, false) && dg->isLoaded())
+        dg->setFocus();
+    else
+        pages->currentWidget()->setFocus();
 }
 
 // The next time it begins with the folios.
@@ -215,25 +221,32 @@ void FrontQueryClient::query(const QVariantMap &asked)
     lines.fields = asked;
     dg->search(lines);
     dg->setFocus();
-    lblTotal->clear(); // it told of other lines
+    showSums({}); // they were of other lines
     AccountDto statement;
     statement.accnt = FolioQuery::sums(asked);
-    AccountSubFacadeService::listByCode(
-        statement, {},
-        {whileOpen(), latestSum([this](const QVariantList &rows) {
-             const auto sums = rows.value(0).toList();
-             lblTotal->setText(LanguageUtil::getMessage(Language::text("front_query_sum"), sums.value(0).toInt(),
-                                                        Money(sums.value(1).toDouble()).toString(),
-                                                        Money(sums.value(2).toDouble()).toString()));
-         })});
+    AccountSubFacadeService::listByCode(statement, {}, {whileOpen(), latestSum([this](const QVariantList &rows) {
+                                                            showSums(rows.value(0, QVariantList{0}).toList());
+                                                        })});
+}
+
+void FrontQueryClient::showSums(const QVariantList &now)
+{
+    sums = now;
+    const auto amount = [this](int column) { return Money(sums.value(column).toDouble()).toString(); };
+    lblTotal->setText(sums.isEmpty() ? QString()
+                                     : LanguageUtil::getMessage(Language::text("front_query_sum"), sums.first().toInt(),
+                                                                amount(1), amount(2)));
 }
 
 void FrontQueryClient::openStayOf(const QVariant &line)
 {
     if (!line.isValid())
         return void(TheAlert::show(Language::text("choose_data")));
-    if (const Num stay = value(line, "masterId").toDouble(); stay.orZero() > 0)
-        openStay(stay, text(line, "his") == u"T" ? OpenStay::History : OpenStay::Any);
+    const Num stay = value(line, "masterId").toDouble();
+    if (stay.orZero() <= 0)
+        return;
+    returnsToList = true;
+    openStay(stay, text(line, "his") == u"T" ? OpenStay::History : OpenStay::Any);
 }
 
 void FrontQueryClient::resetPos()
@@ -267,8 +280,13 @@ void FrontQueryClient::openFolio(const QVariant &dish)
     const auto code = LocalDBUtil::getCodeTransactionByCode(text(dish, "code"));
     if (text(dish, "accnt").isEmpty() || !code)
         return;
-    if (code->catPosting == u"TF")
-        openStay(value(dish, "accnt").toDouble(), OpenStay::Any, StaticConst::MASTER_STEP6);
-    else
-        TheAlert::show(LanguageUtil::getMessage(Language::text("front_query_other_account"), code->descript));
+    static const QHash<QString, QString> kinds{{"TF", "FRONT"}, {"TA", "AR"}};
+    posted->ctType = kinds.value(code->catPosting);
+    if (posted->ctType.isEmpty())
+        return void(
+            TheAlert::show(LanguageUtil::getMessage(Language::text("front_query_other_account"), code->descript)));
+    posted->accnt = text(dish, "accnt");
+    posted->accntId = text(dish, "link_accnt_id");
+    posted->bizDate = DateUtils::parseDateString(DateUtils::format(value(dish, "biz_date"), "YYYY-MM-DD"));
+    posted->open();
 }

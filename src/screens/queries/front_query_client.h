@@ -5,6 +5,7 @@
 class ButtonBar;
 class FieldTable;
 class FrontQueryConditionWnd;
+class ListPosMenuAccntCT;
 class ListView;
 class QCheckBox;
 class QLabel;
@@ -25,6 +26,7 @@ private:
     QWidget *makePos();
     void choose(int mode);
     void query(const QVariantMap &asked);
+    void showSums(const QVariantList &now);
     void openStayOf(const QVariant &line);
     void resetPos();
     void queryPos();
@@ -35,10 +37,13 @@ private:
     FrontQueryConditionWnd *conditions;
     ListView *dg;
     QLabel *lblTotal;
+    QVariantList sums; // of the lines that were asked for: their number, charges and payments
     Latest latestSum;
+    bool returnsToList = false; // from a stay
 
     SuggestDataInput *taCode;
     QCheckBox *chk;
     FieldTable *posFields;
     ListView *posDg, *posDetailDg;
+    ListPosMenuAccntCT *posted;
 };

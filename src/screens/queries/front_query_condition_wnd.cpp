@@ -1,6 +1,5 @@
 #include "screens/queries/front_query_condition_wnd.h"
 
-#include "base/date_utils.h"
 #include "base/language.h"
 #include "local/codes/transaction_codes.h"
 #include "ui/codes/suggest_data_input.h"
@@ -57,8 +56,18 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
     for (const auto *name : names)
         if (auto *line = qobject_cast<QLineEdit *>(fields->control(name)))
             connect(line, &QLineEdit::returnPressed, this, search);
-    Column{fields->form(2), okCancel(search)}.attachTo(content());
+    const auto today = [=] {
+        from->followBizDate();
+        to->followBizDate();
+    };
+    auto *resetBtn = pushButton("reset_label", this, [=, this] {
+        fields->clear();
+        today();
+        focusStart();
+    });
+    const auto buttons = okCancel(search);
+    static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, resetBtn);
+    Column{fields->form(2), buttons}.attachTo(content());
     content()->setMinimumWidth(Theme::size(560));
-    from->setSelectedDate(DateUtils::bizDate);
-    to->setSelectedDate(DateUtils::bizDate);
+    today();
 }

@@ -134,6 +134,16 @@ QDateTime DayField::dateOf(QDate day) const
     return date.isValid() && formatString().contains("JJ") ? momentAt(day, date.time()) : day.startOfDay();
 }
 
+void DateField::followBizDate()
+{
+    setSelectedDate(DateUtils::bizDate);
+    bizDate = DateUtils::bizDate.addNotifier([this, shown = selectedDate()]() mutable {
+        if (selectedDate() == shown)
+            setSelectedDate(DateUtils::bizDate);
+        shown = DateUtils::bizDate;
+    });
+}
+
 QDateTime DateField::stringToDate(const QDateTime &base, const QString &text, const QString &format)
 {
     return DateMask(format).read(text, base);

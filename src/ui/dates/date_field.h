@@ -4,6 +4,8 @@
 #include "ui/dates/date_pads.h"
 #include "ui/fields/drop_field.h"
 
+#include <QProperty>
+
 class DateTimeInput;
 class TimeChooser;
 
@@ -90,12 +92,18 @@ public:
         : DayField(parent)
     {}
 
+    // Shows the hotel's day, and tomorrow the next one, unless the user has chosen another.
+    void followBizDate();
+
     // What is blank or zero in the text comes from the base.
     static QDateTime stringToDate(const QDateTime &base, const QString &text, const QString &format);
     static QString dateToString(const QDateTime &date, const QString &format);
 
 protected:
     DayPad *makePad() override { return new DatePad(this); }
+
+private:
+    QPropertyNotifier bizDate;
 };
 
 // With a list of the next days. A day that is picked once more is reported again.

@@ -1,9 +1,8 @@
-#include "screens/queries/scan_pay_log_client.h"
+#include "screens/queries/scan_pay_log_wnd.h"
 
 #include "app/action_views.h"
 #include "app/open_stay.h"
 #include "app/windows.h"
-#include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/cashier/accredit.h"
 #include "hotel/cashier/scan_log.h"
@@ -43,7 +42,7 @@ struct Chosen
 
 } // namespace
 
-ScanPayLogClient::ScanPayLogClient()
+ScanPayLogWnd::ScanPayLogWnd()
     : scanStatus(new ChoiceBox({{"NOT_IN_PMS", "scan_log_not_posted"},
                                 {"REFUND_NOT_IN_PMS", "scan_log_refund_not_posted"},
                                 {"FREEZE_NOT_IN_PMS", "scan_log_hold_not_posted"},
@@ -70,8 +69,8 @@ ScanPayLogClient::ScanPayLogClient()
                                     {"to", dateEnd, "to"}},
                          .figures = {rowCount("total")}}))
 {
-    dateStart->setSelectedDate(DateUtils::bizDate);
-    dateEnd->setSelectedDate(DateUtils::bizDate);
+    dateStart->followBizDate();
+    dateEnd->followBizDate();
     const QList<Action<Chosen>> table{
         {.caption = "scan_log_mend",
          .icon = "repair",
@@ -82,18 +81,18 @@ ScanPayLogClient::ScanPayLogClient()
              Views::openClient(StaticConst::CLIENT_HOME);
          }}};
     actions = new Actions<Chosen>(this, table, [this] { return Chosen{list->selected().value(0)}; });
-    connect(list->grid, &Grid::picked, this, &ScanPayLogClient::open);
-    Column{new ActionBar(actions), {list, 1}}.attachTo(this);
+    connect(list->grid, &Grid::picked, this, &ScanPayLogWnd::open);
+    Column{noMargin, new ActionBar(actions), {list, 1}}.attachTo(this);
 }
 
-void ScanPayLogClient::opened()
+void ScanPayLogWnd::opened()
 {
     for (auto *box : {scanStatus, scanChannel, accntType})
         box->setCurrentIndex(0);
     list->setFocus();
 }
 
-void ScanPayLogClient::ask(const ListQuery &query, const ListAnswer &show)
+void ScanPayLogWnd::ask(const ListQuery &query, const ListAnswer &show)
 {
     const auto mended = std::exchange(justMended, {});
     const auto day = [&](const char *field) { return query.fields.value(field).toDateTime().date(); };
@@ -110,13 +109,14 @@ void ScanPayLogClient::ask(const ListQuery &query, const ListAnswer &show)
         // Only these can hold an amount.
         accntType->setValue("FO");
         scanChannel->setValue("ALIPAY");
-        return AccreditFacadeService::findAlipayAuthLog({}, from, end, status, {}, found);
+        return AccreditFacadeService::findAlipayAuthLog({}, from, end, status, selectAccnt, found);
     }
-    ScanPayFacadeService::listScanPayLogDto({}, from, end, query.fields["channel"].toString(), status, {},
-                                            query.fields["accntType"].toString(), found);
+    ScanPayFacadeService::listScanPayLogDto({}, from, end, query.fields["channel"].toString(), status, selectAccnt,
+                                            fromType == u"ALL" ? query.fields["accntType"].toString() : fromType,
+                                            found);
 }
 
-void ScanPayLogClient::mend(const QVariant &row)
+void ScanPayLogWnd::mend(const QVariant &row)
 {
     if (ScanLog::rightFor(row).isEmpty() || ScanLog::account(row).isEmpty())
         return;
@@ -140,7 +140,7 @@ void ScanPayLogClient::mend(const QVariant &row)
                    }});
 }
 
-void ScanPayLogClient::open(const QVariant &row)
+void ScanPayLogWnd::open(const QVariant &row)
 {
     if (ScanLog::account(row).isEmpty())
         return;

@@ -2,6 +2,7 @@
 
 #include "app/window/module_area.h"
 #include "base/entity.h"
+#include "ui/forms/layout.h"
 
 class ActionList;
 class ChoiceBox;
@@ -11,13 +12,16 @@ class ListView;
 struct ListQuery;
 
 // Payments by phone that the guest has made and no folio has. Somebody who may has the hotel post them.
-class ScanPayLogClient : public HistroyClient
+class ScanPayLogWnd : public OCContainer
 {
     Q_OBJECT
 
 public:
-    ScanPayLogClient();
+    ScanPayLogWnd();
     void opened() override;
+
+    QString fromType = "ALL"; // "FO" or "AR": only of such accounts, whatever the user chooses
+    QString selectAccnt;      // only of this account
 
 private:
     void ask(const ListQuery &query, const ListAnswer &show);
@@ -29,4 +33,12 @@ private:
     DateField *dateStart, *dateEnd;
     ListView *list;
     ActionList *actions;
+};
+
+class ScanPayLogClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    ScanPayLogClient() { Column{new ScanPayLogWnd}.attachTo(this); }
 };

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "base/value.h"
+#include "ui/panels/dialog.h"
+
+class ListAnswer;
+class ListView;
+
+// Where an outlet's bill went: what was posted to that account on the day.
+class ListPosMenuAccntCT : public AbstractWnd
+{
+    Q_OBJECT
+
+public:
+    explicit ListPosMenuAccntCT(QWidget *owner);
+    void opened() override;
+
+    QString accnt, accntId; // the account, and the line in it
+    QDateTime bizDate;
+    QString ctType; // "FRONT" or "AR"
+
+Q_SIGNALS:
+    // A line of a stay, or none of them.
+    void picked(const QVariant &line);
+
+private:
+    void ask(const ListAnswer &show);
+
+    ListView *list;
+    QPushButton *openMasterBaseBtn;
+};
