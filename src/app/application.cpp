@@ -17,6 +17,7 @@
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
 #include "remote/service.h"
+#include "ui/forms/layout.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
@@ -97,6 +98,12 @@ void ApplicationWindow::closeEvent(QCloseEvent *event)
         return;
     event->ignore();
     closeProgram();
+}
+
+bool ApplicationWindow::focusNextPrevChild(bool next)
+{
+    goToNextField(this, next);
+    return true;
 }
 
 void ApplicationWindow::switchTo(int state)

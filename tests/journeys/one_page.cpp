@@ -35,6 +35,10 @@ private Q_SLOTS:
         key("Ctrl+W");
         QVERIFY(journey.shows(journey.text("simple_m_fit")));
         journey.picture("empty");
+        // From Save on Tab begins anew.
+        QVERIFY(journey.goTo(journey.text("remark")));
+        QVERIFY(journey.goTo(journey.text("stay_class")));
+        QVERIFY(journey.goTo(journey.text("name")));
         type("Ann Able\t02\tP1230001\t");
         key("Alt+A");
         type("Bo Able\t02\tP1230002\t\t\t"); // mobile and member number

@@ -259,6 +259,7 @@ private Q_SLOTS:
             {"F", choose("L"), "L LONG"},
             {"D", choose("F"), "R RACK"},
             {"F", [&] { pricing->chooseGuestType(GuestKind::Company); }, "C "},
+            {"F", [&] { pricing->memberLeft(); }, "R RACK"},
             {"D", [&] { pricing->memberLeft(); }, "T DAY"}};
         for (const auto &[before, next, codesOfNext] : choices)
             for (const int answers : {0, 1, 2}) {
@@ -268,12 +269,15 @@ private Q_SLOTS:
                 pricing->chooseClass(before);
                 QVERIFY(known());
                 QSignalSpy changed(pricing.get(), &Pricing::changed);
+                const auto leaves = base.dep.time();
                 pricing->memberCame(member, true);
                 for (int i = 0; i < answers; ++i)
                     changed.wait(200);
                 next();
                 QVERIFY(known());
                 QCOMPARE(codes().section(' ', 0, 1), codesOfNext);
+                if (before[0] == 'F' && codesOfNext[0] == 'R')
+                    QCOMPARE(base.dep.time(), leaves);
             }
     }
 
@@ -297,7 +301,20 @@ private Q_SLOTS:
         QVERIFY(known());
         QCOMPARE(codes(), "T DAY DAY WI ");
         QCOMPARE(raised.size(), 1);
-        QCOMPARE(StayTime({base.arr, base.dep}).hours(), 4);
+        const auto hours = [this] { return StayTime({base.arr, base.dep}).hours(); };
+        QCOMPARE(hours(), 4);
+        // Hours that nobody typed follow the rate.
+        hotel->store.run("insert into room_dayuse_define(rm_type, rate_code, base_hour, base_rate) values "
+                         "('ST', 'DAY3', 3, 100)");
+        for (const auto &[typed, needed] : {std::pair(0, 3), std::pair(5, 5)}) {
+            pricing->chooseRatecode("DAY");
+            QVERIFY(known());
+            if (typed > 0)
+                base.dep = base.arr.addSecs(typed * 3600);
+            pricing->chooseRatecode("DAY3");
+            QVERIFY(known());
+            QCOMPARE(hours(), needed);
+        }
         // A card that is taken out doesn't make it a night.
         const auto dep = base.dep;
         VipGuestInfoDto member;
@@ -312,6 +329,22 @@ private Q_SLOTS:
         QCOMPARE(base.ratecode, "LONG");
         QCOMPARE(StayTime({base.arr, base.dep}).nights(), 30);
         QCOMPARE(base.dep.time(), usual);
+    }
+
+    // Without a usual code the hotel's first one for the room counts.
+    void aRoomByTheHourHasItsRate()
+    {
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType);
+        pricing->load(stay);
+        pricing->chooseClass("D");
+        pricing->chooseRatecode({});
+        QVERIFY(known());
+        QVERIFY(base.ratecode.isEmpty()); // whoever takes it out chooses another one
+        base.rmtype = "SK";
+        pricing->chosen();
+        QVERIFY(known());
+        QCOMPARE(base.ratecode, "DAY");
+        QVERIFY(base.realRate > Money(0));
     }
 
     // On one page each block is priced by itself, and the first tells the codes of the whole reservation.

@@ -271,6 +271,37 @@ private Q_SLOTS:
         QVERIFY(nights->hasFocus());
     }
 
+    // A part of the form may hand the focus on to another field than its first.
+    void afterTheLastFieldComesTheFirst()
+    {
+        struct Window : QWidget
+        {
+            bool focusNextPrevChild(bool next) override
+            {
+                goToNextField(this, next);
+                return true;
+            }
+        } window;
+        auto *name = new QLineEdit, *amount = new QLineEdit, *remark = new QLineEdit;
+        auto *code = new SuggestDataInput(SuggestCodeDescript);
+        auto *payment = new QWidget;
+        Column{amount, code}.attachTo(payment);
+        Column{name, payment, remark}.attachTo(&window);
+        payment->setFocusProxy(code);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const QList<QWidget *> order{name, amount, code->textInput, remark, name};
+        name->setFocus();
+        for (int i = 1; i < order.size(); ++i) {
+            QTest::keyClick(order[i - 1], Qt::Key_Tab);
+            QCOMPARE(QApplication::focusWidget(), order[i]);
+        }
+        for (int i = int(order.size()) - 2; i >= 0; --i) {
+            QTest::keyClick(order[i + 1], Qt::Key_Backtab);
+            QCOMPARE(QApplication::focusWidget(), order[i]);
+        }
+    }
+
     void aCaptionGoesWithAllThatItNames()
     {
         QWidget window;

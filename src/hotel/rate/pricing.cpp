@@ -29,6 +29,13 @@ void take(QString &field, const QString &code)
         field = code;
 }
 
+// A profile of the hotel group may have one that this hotel doesn't use.
+QString marketOf(const QVariant &company)
+{
+    const auto market = value(company, "market").toString();
+    return LocalDBUtil::getCodeBaseByKeyCode(StaticConst::MARKET, market) ? market : QString();
+}
+
 // How a stay is sold by its class: the flag of its category, and the options with the usual category and rate code.
 struct ClassRates
 {
@@ -101,6 +108,7 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     if (block < 0 || card.number != stay().masterBase.memberNo)
         card = {};
     opened.clear();
+    usualHours = 0;
     priceFailed = false;
     ratecodes = {};
 
@@ -174,6 +182,8 @@ void Pricing::chosen()
                                        return takeRatecodeDefaults(row);
                            })});
     }
+    if (guest && asked.byHour && asked.ratecode.isEmpty() && (!before.byHour || asked.rmtype != before.rmtype))
+        findHourRate([this](const RoomTypeHourDto &) { return part().ratecode.isEmpty(); });
     askPrice();
     Q_EMIT changed();
 }
@@ -229,7 +239,7 @@ void Pricing::chooseClass(const QString &rsvClass)
         if (!isReservation)
             days.arr = DateUtils::serverTime();
         if (rsvClass == u"D") {
-            days.setHours(1);
+            days.setHours(usualHours = 1);
         } else {
             days.dep.setTime(usualDeparture);
             days.setNights(sold->nights);
@@ -306,10 +316,22 @@ void Pricing::chooseCompany(const QVariant &profile)
     if (!isArranged() && (type == rate.profile || (block >= 0 && !guest && rate.flag != '2'))) {
         part().ratecode = text("code1").section(u',', 0, 0);
         take(base.cmscode, text("code3"));
-        take(base.market, text("market"));
+        take(base.market, marketOf(profile));
         chosen();
     }
     Q_EMIT changed();
+}
+
+// The first offer for the room type that suits.
+void Pricing::findHourRate(const std::function<bool(const RoomTypeHourDto &)> &suits)
+{
+    const Background quiet(unanswered());
+    FRoomFacadeService::rateQueryHourRoom(
+        {}, {this, awaited([=, this, asked = kinds](const QList<RoomTypeHourDto> &offers) {
+                 for (const auto &offer : offers)
+                     if (asked == kinds && offer.rmtype == part().rmtype && suits(offer))
+                         return chooseRatecode(offer.rateCode);
+             })});
 }
 
 void Pricing::chooseRatecode(const QString &code)
@@ -326,9 +348,8 @@ void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
 {
     auto &base = stay().masterBase;
     const auto text = [&](const char *name) { return value(ratecode, name).toString(); };
-    const auto agreed = [&](const char *ofCompany, const char *ofRate) {
-        const auto code = value(company, ofCompany).toString();
-        return code.isEmpty() ? text(ofRate) : code;
+    const auto agreed = [&](const QString &ofCompany, const char *ofRate) {
+        return ofCompany.isEmpty() ? text(ofRate) : ofCompany;
     };
     QString market, src = text("src");
     if (const auto category = text("category"); guest && !category.isEmpty() && !hasOwnRates()) {
@@ -338,7 +359,7 @@ void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
         if (kind().price != RateKind::ofCategory(before).price)
             askPrice();
     }
-    take(market, agreed("market", "market"));
+    take(market, agreed(marketOf(company), "market"));
     part().packages = card.packages.isEmpty() ? text("packages") : card.packages;
     if (guest && block >= 0) {
         take(stay().rsvSrcList[block].market, market);
@@ -348,7 +369,7 @@ void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
         base.ratecodeCategory = part().ratecodeCategory;
         take(base.market, market);
         take(base.src, src);
-        take(base.cmscode, agreed("code3", "cms_code"));
+        take(base.cmscode, agreed(value(company, "code3").toString(), "cms_code"));
     }
     Q_EMIT changed();
 }
@@ -497,11 +518,15 @@ void Pricing::askPrice()
                  takePrice(rate->baseRate);
                  const int least = int(rate->baseHour.cents() / 100);
                  auto days = part().days();
-                 if (days.hours() >= least)
+                 const int hours = days.hours();
+                 // Typed ones stay while they are enough.
+                 if (hours == least || (hours > least && hours != usualHours))
                      return;
+                 usualHours = least;
                  days.setHours(least);
                  part().dep = days.dep;
-                 Q_EMIT hoursRaised(least);
+                 if (hours < least)
+                     Q_EMIT hoursRaised(least);
                  Q_EMIT daysChanged();
              })});
         return;
@@ -683,13 +708,8 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf)
     }
     if (isByHour()) {
         const auto use = [this, asked = kinds](const QString &code) {
-            const Background quiet(unanswered());
-            FRoomFacadeService::rateQueryHourRoom({}, {this, awaited([=, this](const QList<RoomTypeHourDto> &offers) {
-                                                           for (const auto &offer : offers)
-                                                               if (asked == kinds && offer.rateCode == code &&
-                                                                   offer.rmtype == part().rmtype)
-                                                                   return chooseRatecode(code);
-                                                       })});
+            if (asked == kinds)
+                findHourRate([code](const RoomTypeHourDto &offer) { return offer.rateCode == code; });
         };
         if (member.innerCardNo.isEmpty())
             return use(option("ratecode", "DU-MVC"));
@@ -700,11 +720,12 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf)
     const bool keepsHour = guest && (hasAgreedRate() || hasOwnRates());
     if (!member.innerCardNo.isEmpty() && !keepsHour) {
         const Unheard quiet;
-        CardFacadeService::getExtraItemByCardId(member.innerCardNo, "CheckOutTime", holder,
-                                                {this, [this, asked = record](const QString &time) {
-                                                     if (asked == record)
-                                                         grantDeparture(checkOutTime(time));
-                                                 }});
+        CardFacadeService::getExtraItemByCardId(
+            member.innerCardNo, "CheckOutTime", holder,
+            {this, [this, asked = record, cardNo = member.cardNo](const QString &time) {
+                 if (asked == record && stay().masterBase.memberNo == cardNo)
+                     grantDeparture(checkOutTime(time));
+             }});
     }
     if (hasAgreedRate()) {
         base.memberNo = member.cardNo;

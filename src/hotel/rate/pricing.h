@@ -7,6 +7,7 @@
 #include "hotel/stay/stay_time.h"
 #include "remote/fault.h"
 
+struct RoomTypeHourDto;
 struct VipGuestInfoDto;
 
 // What a guest pays for, and what a choice of it changes in the rest: days, room type, category of rates, rate code,
@@ -139,6 +140,7 @@ private:
     Question question() const;
     void beginKind();
     void askPrice();
+    void findHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
     void takePrice(Money price);
     void takeRatecodeDefaults(const QVariant &ratecode);
     bool hasAgreedRate() const;
@@ -158,6 +160,7 @@ private:
     QVariant company; // the chosen row
     Card card;
     QString opened;
+    int usualHours = 0; // of a new day use: those that nobody typed
     bool priceFailed = false;
 
     int record = 0; // counts them

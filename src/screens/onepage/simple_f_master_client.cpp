@@ -2,6 +2,7 @@
 
 #include "hotel/system/constants.h"
 #include "hotel/system/shared_state.h"
+#include "local/options.h"
 #include "screens/cashier/payment_form.h"
 #include "screens/onepage/guest_tiles.h"
 #include "screens/onepage/walk_in_page.h"
@@ -16,6 +17,11 @@ SimpleFMasterClient::SimpleFMasterClient()
     , page(new WalkInPage(stay, pricing))
 {
     guests = page->guests;
+    // The name that stands for all would have to be taken out first.
+    connect(&stay, &ShownStay::replaced, this, [this] {
+        if (stay->isNew() && stay->masterGuest.name == option("walkin", DEFAULT_NAME))
+            stay.learn([](FMasterDto &record) { record.masterGuest.name = ""; });
+    });
     auto *detail = new QPushButton;
     setText(detail, "detail");
     connect(detail, &QPushButton::clicked, this,

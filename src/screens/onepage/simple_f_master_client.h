@@ -15,6 +15,7 @@ public:
 
 protected:
     QString firstStep() const override;
+    void leave() override { leaveToRooms(); }
     void confirmRest(const Reply<> &sure) override;
     void chooseOtherRoom() override;
     void showSaved(const FMasterDto &answer, bool goingOn) override;

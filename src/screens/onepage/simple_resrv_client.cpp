@@ -1,6 +1,5 @@
 #include "screens/onepage/simple_resrv_client.h"
 
-#include "hotel/staff/session.h"
 #include "hotel/system/constants.h"
 #include "screens/onepage/reservation_page.h"
 #include "screens/reservation/booker_names.h"
@@ -32,14 +31,6 @@ void SimpleResrvClient::setPageStatus()
 {
     ReservationScreen::setPageStatus();
     detail->show();
-}
-
-void SimpleResrvClient::leave()
-{
-    if (UserManager::checkAuth("rsv!map") == u"1")
-        Views::openClient(CLIENT_ROOM);
-    else
-        ReservationScreen::leave();
 }
 
 QString SimpleResrvClient::saveRight() const

@@ -16,8 +16,7 @@ public:
 protected:
     QString firstStep() const override;
     void setPageStatus() override;
-    // To the room board, for who may see it.
-    void leave() override;
+    void leave() override { leaveToRooms(); }
     // Who may only make new ones saves them here, too.
     QString saveRight() const override;
     void confirmPrices(const Reply<> &allowed) override;

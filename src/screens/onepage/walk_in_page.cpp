@@ -100,9 +100,10 @@ void WalkInPage::showAccount()
     const auto &base = stay->masterBase;
     for (int i = 0; i < sums.size(); ++i)
         sums[i]->setText(accountLines[i].second(base).toString());
-    const auto number = base.crsNo.isEmpty() ? base.rsvNo : base.crsNo;
-    rsvNoLink->setText(Language::text("res") + u' ' + number);
-    rsvNoLink->setVisible(!number.isEmpty());
+    QStringList numbers{base.rsvNo, base.crsNo}; // the hotel's own and the booking centre's
+    numbers.removeAll(QString());
+    rsvNoLink->setText(Language::text("res") + u' ' + numbers.join(" / "));
+    rsvNoLink->setVisible(!numbers.isEmpty());
 }
 
 void WalkInPage::openReservation()

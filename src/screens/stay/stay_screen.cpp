@@ -1,6 +1,8 @@
 #include "screens/stay/stay_screen.h"
 
+#include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
+#include "hotel/system/constants.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
 #include "ui/panels/the_alert.h"
@@ -414,6 +416,14 @@ void StayScreen::close()
 }
 
 void StayScreen::leave() { container()->pop(); }
+
+void StayScreen::leaveToRooms()
+{
+    if (UserManager::checkAuth("rsv!map") == u"1")
+        Views::openClient(StaticConst::CLIENT_ROOM);
+    else
+        StayScreen::leave();
+}
 
 void StayScreen::askAndLeave()
 {

@@ -54,6 +54,8 @@ protected:
     virtual QString firstStep() const = 0;
     // Where its close button leads to: back.
     virtual void leave();
+    // To the room board, for who may see it.
+    void leaveToRooms();
     // After another record came: which buttons and steps there are.
     virtual void setPageStatus();
 

@@ -127,12 +127,12 @@ RoomFields::RoomFields(ShownStay &stay, Pricing &pricing)
           "",
           dayuseHours,
           {.check = required("time_input_error", hasHours), .locks = {"departure"}, .shows = isByHour, .beside = true}},
-         {"", "arriving_colon", arrDf, {.locks = {"arrival"}}},
+         {"", "arriving_colon", arrDf, {.locks = {"arrival", "today"}}},
          {"",
           "",
           arrTime,
           {.check = required("inlive_time_noin_opened_hourroom", isOpen), .locks = {"arrival"}, .beside = true}},
-         {"", "leaving_colon", depDf, {.locks = {"departure"}}},
+         {"", "leaving_colon", depDf, {.locks = {"departure", "today"}}},
          {"", "", depTime, {.locks = {"leaveTime"}, .beside = true}}});
     room = new FieldTable(
         this,
@@ -183,6 +183,9 @@ RoomFields::RoomFields(ShownStay &stay, Pricing &pricing)
 }
 
 bool RoomFields::byHour() const { return rbgRsvClass->selectedIndex() == DayUse; }
+
+// On one page a new day use begins today, and its days follow from the hours.
+bool RoomFields::isToday() const { return byHour() && stay.shared()->isNew() && pricing.guestType(); }
 
 bool RoomFields::isLong() const { return rbgRsvClass->selectedIndex() == Long; }
 
@@ -252,6 +255,7 @@ void RoomFields::lock()
     const bool arrives = !locks.arrival || (byHour() && stay->isNew());
     days->lock("arrival", !arrives);
     days->lock("departure", locks.departure);
+    days->lock("today", isToday());
     days->lock("leaveTime", byHour() ? locks.departure : locks.leaveTime);
     room->lock("all", locks.all);
     change->lock("all", locks.all);
@@ -315,7 +319,9 @@ void RoomFields::departureChanged()
         return;
     if (livedayNum->value() == 0 && days.nights() > 0)
         leaveAt(days, stay.loaded());
-    if (days.dep.date() != stay->masterBase.dep.date())
+    if (isToday()) // or after midnight
+        days.dep.setDate(days.arr.date().addDays(days.dep.time() <= days.arr.time()));
+    else if (days.dep.date() != stay->masterBase.dep.date())
         days.keepOrder();
     if (!checkFields(checks(days)))
         return;

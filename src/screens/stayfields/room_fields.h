@@ -44,6 +44,7 @@ public:
 
 private:
     bool byHour() const;
+    bool isToday() const;
     bool isLong() const;
     StayTime time() const;
     void showTime(const StayTime &time);

@@ -153,6 +153,13 @@ QWidget *nextField(const QWidget *area, QWidget *from, bool forward)
     return nullptr;
 }
 
+void goToNextField(QWidget *area, bool forward)
+{
+    auto *from = area->focusWidget();
+    if (auto *field = nextField(area, from ? from : area, forward))
+        field->setFocus(forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+}
+
 namespace {
 
 class PendingMove : public QObject

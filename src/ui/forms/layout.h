@@ -105,6 +105,9 @@ QScrollArea *scrolling(QWidget *content);
 void tabInLayoutOrder(QWidget *widget);
 // The field inside the area that Tab, or Shift+Tab, goes to next; after the last one the first. None without fields.
 QWidget *nextField(const QWidget *area, QWidget *from, bool forward = true);
+// Goes there, for a widget that keeps Tab inside. Qt by itself also stops at what only hands the focus on to a field,
+// wherever that was made, and passes the fields between.
+void goToNextField(QWidget *area, bool forward);
 // Moves the focus once the change of it that is under way has ended. A key that is pressed meanwhile already goes
 // there.
 void afterFocusChange(QWidget *owner, std::function<void()> move);

@@ -313,9 +313,7 @@ bool Popup::event(QEvent *event)
 
 bool Popup::focusNextPrevChild(bool next)
 {
-    auto *from = focusWidget();
-    if (auto *to = nextField(this, from ? from : this, next))
-        to->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    goToNextField(this, next);
     return true;
 }
 
