@@ -49,18 +49,13 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
                          .identity = "accnt",
                          .search = {{"face_scan_search", searchTextTi, "typed"}}}))
 {
-    const auto button = [this](const char *caption, std::function<void()> press) {
-        auto *button = new QPushButton;
-        setText(button, caption);
-        connect(button, &QPushButton::clicked, this, std::move(press));
-        return button;
-    };
-    auto *matchBtn = button("face_scan_match", [this] { useFor(list->selected().value(0)); });
-    auto *createLb = button("face_scan_create", [this] { checkIn(); });
+    auto *matchBtn = pushButton("face_scan_match", this, [this] { useFor(list->selected().value(0)); });
+    auto *createLb = pushButton("face_scan_create", this, [this] { checkIn(); });
     list->setMinimumSize(Theme::size(760), Theme::size(340));
     connect(list->grid, &Grid::picked, this, &EditTaobaoMatchMasterWnd::useFor);
     setLook(matchBtn, "primary");
-    Column{list, Row{createLb, stretch, matchBtn, button("quit", [this] { close(false); })}}.attachTo(content());
+    Column{list, Row{createLb, stretch, matchBtn, pushButton("quit", this, [this] { close(false); })}}.attachTo(
+        content());
 }
 
 void EditTaobaoMatchMasterWnd::match(const TaobaoFacescan &scan)

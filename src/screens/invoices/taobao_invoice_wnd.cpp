@@ -116,10 +116,8 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     for (const auto &field : shown)
         setLocked(field.control, "shown");
     fields = new FieldTable(this, shown);
-    auto *issueBtn = new QPushButton;
-    setText(issueBtn, "make_invoice");
+    auto *issueBtn = pushButton("make_invoice", this, [this] { actions->run("make_invoice"); });
     setLook(issueBtn, "primary");
-    connect(issueBtn, &QPushButton::clicked, this, [this] { actions->run("make_invoice"); });
     quitBtn = pushButton("quit", this, [this] { detail->close(false); });
     Column{fields->form(2), Row{stretch, issueBtn, quitBtn}}.attachTo(detail->content());
     detail->content()->setMinimumWidth(Theme::size(780));

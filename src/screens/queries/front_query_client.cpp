@@ -49,24 +49,11 @@ void askBills(const ListQuery &query, const Reply<Container> &show)
     bills(asked, show);
 }
 
-GridColumn remarkColumn(const char *title, int width)
-{
-    return {.field = "ta_remark", .title = title, .width = width, .text = [](const QVariant &row) {
-                return maskedNumbers(text(row, "ta_remark"));
-            }};
-}
+QVariant remarkOf(const QVariant &line) { return shownRemark(QVariantMap{{"taRemark", text(line, "ta_remark")}}); }
 
 ListFigure fees(const char *caption)
 {
     return sumOf(caption, [](const QVariant &row) { return Money(value(row, "fee").toDouble()); });
-}
-
-QPushButton *button(const char *caption, QObject *owner, std::function<void()> press)
-{
-    auto *button = new QPushButton;
-    setText(button, caption);
-    QObject::connect(button, &QPushButton::clicked, owner, std::move(press));
-    return button;
 }
 
 } // namespace
@@ -103,7 +90,10 @@ QWidget *FrontQueryClient::makeFront()
                      {"create_user", "user_gridColumn_vy_front_query_label", 55},
                      {"cashier", "cashier_gridColumn_vy_front_query_label", 45},
                      {"ta_no", "ta_code_gridColumn_vy_front_query_label", 95},
-                     remarkColumn("taremark_gridColumn_vy_front_query_label", 95)},
+                     {.field = "ta_remark",
+                      .title = "taremark_gridColumn_vy_front_query_label",
+                      .width = 95,
+                      .text = remarkOf}},
          .pageSize = pageSize});
     connect(dg->grid, &Grid::picked, this, &FrontQueryClient::openStayOf);
     auto *queryBtn = new QPushButton;
@@ -112,7 +102,7 @@ QWidget *FrontQueryClient::makeFront()
     connect(queryBtn, &QPushButton::clicked, this, [this, queryBtn] {
         conditions->open(queryBtn, {this, [this](const QVariantMap &asked) { query(asked); }}, false);
     });
-    auto *openMasterBaseBtn = button("front_query_open", this, [this] { openStayOf(dg->selected().value(0)); });
+    auto *openMasterBaseBtn = pushButton("front_query_open", this, [this] { openStayOf(dg->selected().value(0)); });
     Column{noMargin, Row{noMargin, queryBtn, openMasterBaseBtn, stretch, lblTotal}, {dg, 1}}.attachTo(page);
     page->setFocusProxy(queryBtn);
     return page;
@@ -162,8 +152,8 @@ QWidget *FrontQueryClient::makePos()
         bill.isValid() ? posDetailDg->search(lines) : posDetailDg->clear();
     });
     connect(posDetailDg->grid, &Grid::picked, this, &FrontQueryClient::openFolio);
-    auto *queryPosBtn = button("search_label", this, [this] { queryPos(); });
-    auto *resetBtn = button("reset_label", this, [this] { resetPos(); });
+    auto *queryPosBtn = pushButton("search_label", this, [this] { queryPos(); });
+    auto *resetBtn = pushButton("reset_label", this, [this] { resetPos(); });
     page->setDefaultButton(queryPosBtn);
     auto *form = new QWidget;
     Column{noMargin, posFields->form(2)}.attachTo(form);
