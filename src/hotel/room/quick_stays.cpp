@@ -7,8 +7,6 @@
 #include "hotel/system/constants.h"
 #include "local/options.h"
 
-namespace {} // namespace
-
 FMasterDto QuickStays::begin(const QString &guestKind, bool byHour)
 {
     FMasterDto sale;

@@ -1,6 +1,6 @@
 #include "screens/doorcard/door_card_make.h"
 
-#include "app/rights.h"
+#include "app/action_views.h"
 #include "base/date_utils.h"
 #include "hotel/doorcard/door_card_service.h"
 #include "hotel/staff/session.h"
@@ -55,14 +55,11 @@ GridColumn people(int limit)
     return column;
 }
 
-QPushButton *button(const char *caption, const QKeySequence &keys = {})
+struct AtDesk
 {
-    auto *made = new QPushButton;
-    setText(made, caption);
-    if (!keys.isEmpty())
-        shortcut(made, keys);
-    return made;
-}
+    const CardRules &rules;
+    std::optional<DoorcardMakeDto> card; // that is selected
+};
 
 // Shows while the encoder works, and keeps nobody from anything else.
 void followDesk(QLabel *state, CardDesk *desk)
@@ -89,10 +86,7 @@ auto demandOrder(const char *error, const CardChosen &chosen)
 // The field's time, moved by the button beside it.
 QPushButton *hourButton(const char *caption, DateTimeField *field, int hours)
 {
-    auto *move = button(caption);
-    QObject::connect(move, &QPushButton::clicked, field,
-                     [=] { field->setSelectedDate(field->selectedDate().addSecs(hours * 3600)); });
-    return move;
+    return pushButton(caption, field, [=] { field->setSelectedDate(field->selectedDate().addSecs(hours * 3600)); });
 }
 
 QString encoderOf(const CardDesk *desk)
@@ -159,54 +153,64 @@ DoorCardMake::DoorCardMake(const CardStay &stay, bool atOnce)
     , times(new QLabel)
     , figures(new QLabel)
     , state(new QLabel)
-    , markDoorCard(button("door_card_make", Qt::ALT | Qt::Key_M))
-    , readDoorCard(button("door_card_read", Qt::ALT | Qt::Key_R))
-    , killDoorCard(button("door_card_cancel", Qt::ALT | Qt::Key_X))
-    , noCardCancle(button("door_card_lost", Qt::ALT | Qt::Key_L))
-    , temporary1(button("temporary_write_card", Qt::ALT | Qt::Key_T))
-    , handTime(button("door_card_times"))
     , depChange(new QPushButton)
-    , cardRefresh(button("door_card_refresh"))
-    , invertChoice(button("door_card_invert"))
+    , invertChoice(pushButton("door_card_invert", this,
+                              [this] { changeShown([](DoorcardMakeDto &row) { row.selected = !row.selected; }); }))
 {
+    auto *markDoorCard = pushButton("door_card_make", this, [this] { makeCards(true); });
+    shortcut(markDoorCard, Qt::ALT | Qt::Key_M);
     setLook(markDoorCard, "primary");
     quitBtn = markDoorCard;
+    const QList<Action<AtDesk>> table{
+        {.caption = "door_card_refresh",
+         .shows = [](const AtDesk &at) { return at.rules.refreshes; },
+         .call = [this](const AtDesk &, const Done &) { makeCards(false); }},
+        {.caption = "door_card_read",
+         .keys = 'R',
+         .call =
+             [this](const AtDesk &, const Done &) {
+                 if (!desk->isBusy())
+                     desk->read({whileOpen(), [this](const CardOwner &owner) { showCardOwner(owner, this); }});
+             }},
+        {.caption = "door_card_cancel",
+         .keys = 'X',
+         .call =
+             [this](const AtDesk &at, const Done &) {
+                 if (!desk->isBusy())
+                     desk->cancel(at.card);
+             }},
+        {.caption = "door_card_lost",
+         .keys = 'L',
+         .right = "sys!noDoorcard",
+         .grantable = true,
+         .concerning =
+             [](const AtDesk &at) {
+                 return CheckUserAuth::Concerning{at.card ? at.card->id.toString() : QString(),
+                                                  at.card ? at.card->name : QString()};
+             },
+         .call = [this](const AtDesk &at, const Done &) { desk->cancelWithoutCard(at.card); }},
+        {.caption = "temporary_write_card",
+         .keys = 'T',
+         .shows = [](const AtDesk &at) { return at.rules.temporary; },
+         .call = [](const AtDesk &, const Done &) { quickdoorcardMake(); }},
+        {.caption = "door_card_log",
+         .call = [this](const AtDesk &, const Done &) { (new DoorcardLogDiolog(this->stay.id.toString()))->open(); }}};
+    actions = new Actions<AtDesk>(this, table, [this] { return AtDesk{desk->rules, selected()}; });
+    connect(depChange, &QPushButton::clicked, this, [this] {
+        changeShown([this](DoorcardMakeDto &row) { row.dep = QDateTime(row.dep.date(), desk->rules.until); });
+    });
     grid->setIdentity("uid");
     grid->setFixedSize(Theme::size(860), Theme::size(210));
     connect(tabs, &ButtonBar::changed, this, &DoorCardMake::showPage);
     connect(grid, &Grid::edited, this, &DoorCardMake::edited, Qt::QueuedConnection);
-    connect(markDoorCard, &QPushButton::clicked, this, [this] { makeCards(true); });
-    connect(cardRefresh, &QPushButton::clicked, this, [this] { makeCards(false); });
-    connect(readDoorCard, &QPushButton::clicked, this, [this] {
-        if (!desk->isBusy())
-            desk->read({whileOpen(), [this](const CardOwner &owner) { showCardOwner(owner, this); }});
-    });
-    connect(killDoorCard, &QPushButton::clicked, this, [this] {
-        if (!desk->isBusy())
-            desk->cancel(selected());
-    });
-    connect(noCardCancle, &QPushButton::clicked, this, [this] {
-        const auto card = selected();
-        CheckUserAuth::check("sys!noDoorcard", {card ? card->id.toString() : QString(), card ? card->name : QString()},
-                             {whileOpen(), [this, card] { desk->cancelWithoutCard(card); }});
-    });
-    connect(temporary1, &QPushButton::clicked, this, [] { quickdoorcardMake(); });
-    connect(invertChoice, &QPushButton::clicked, this,
-            [this] { changeShown([](DoorcardMakeDto &row) { row.selected = !row.selected; }); });
-    connect(handTime, &QPushButton::clicked, this, &DoorCardMake::changeTimes);
-    connect(depChange, &QPushButton::clicked, this, [this] {
-        changeShown([this](DoorcardMakeDto &row) { row.dep = QDateTime(row.dep.date(), desk->rules.until); });
-    });
-    auto *logMaster = button("door_card_log");
-    connect(logMaster, &QPushButton::clicked, this,
-            [this] { (new DoorcardLogDiolog(this->stay.id.toString()))->open(); });
-    auto *exit = button("close_label");
-    connect(exit, &QPushButton::clicked, this, [this] { close(false); });
     followDesk(state, desk);
     Column{Row{noMargin, tabs, stretch, figures}, grid,
-           Row{noMargin, times, stretch, state, invertChoice, handTime, depChange},
-           Row{noMargin, markDoorCard, cardRefresh, readDoorCard, killDoorCard, noCardCancle, temporary1, logMaster,
-               stretch, exit}}
+           Row{noMargin, times, stretch, state, invertChoice,
+               pushButton("door_card_times", this, [this] { changeTimes(); }), depChange},
+           Row{noMargin,
+               markDoorCard,
+               {new ActionBar(actions), 1},
+               pushButton("close_label", this, [this] { close(false); })}}
         .attachTo(content());
 }
 
@@ -225,8 +229,7 @@ void DoorCardMake::showSources()
             captions.append(source.caption);
         }
     tabs->setTexts(captions);
-    temporary1->setVisible(rules.temporary);
-    cardRefresh->setVisible(rules.refreshes);
+    actions->refresh();
     depChange->setVisible(rules.isDirect);
     depChange->setText(LanguageUtil::getMessage(Language::text("door_card_until"), rules.until.hour()));
 
@@ -469,24 +472,23 @@ DoorCardReader::DoorCardReader()
     , desk(CardDesk::desk())
     , encoder(new QLabel)
 {
-    auto *readB = button("door_card_read", Qt::ALT | Qt::Key_R);
-    auto *cancelB = button("door_card_cancel", Qt::ALT | Qt::Key_X);
-    auto *logB = button("door_card_log");
-    auto *simpleClose = button("close_label");
-    setLook(readB, "primary");
-    quitBtn = readB;
-    connect(readB, &QPushButton::clicked, this, &DoorCardReader::readCard);
-    connect(cancelB, &QPushButton::clicked, this, [this] {
+    auto *readB = pushButton("door_card_read", this, readCard);
+    auto *cancelB = pushButton("door_card_cancel", this, [this] {
         if (!desk->isBusy())
             desk->cancel({});
     });
-    connect(logB, &QPushButton::clicked, this, [this] {
+    shortcut(readB, Qt::ALT | Qt::Key_R);
+    shortcut(cancelB, Qt::ALT | Qt::Key_X);
+    setLook(readB, "primary");
+    quitBtn = readB;
+    auto *logB = pushButton("door_card_log", this, [this] {
         close(false);
         (new DoorcardLogDiolog)->open();
     });
-    connect(simpleClose, &QPushButton::clicked, this, [this] { close(false); });
     auto *state = new QLabel;
     followDesk(state, desk);
     state->setMinimumWidth(Theme::size(200));
-    Column{encoder, state, Row{noMargin, readB, cancelB, logB, stretch, simpleClose}}.attachTo(content());
+    Column{encoder, state,
+           Row{noMargin, readB, cancelB, logB, stretch, pushButton("close_label", this, [this] { close(false); })}}
+        .attachTo(content());
 }

@@ -4,6 +4,7 @@
 #include "screens/doorcard/card_sources.h"
 #include "ui/panels/dialog.h"
 
+class ActionList;
 class ButtonBar;
 class Grid;
 class QLabel;
@@ -56,8 +57,8 @@ private:
     ButtonBar *tabs;
     Grid *grid;
     QLabel *times, *figures, *state;
-    QPushButton *markDoorCard, *readDoorCard, *killDoorCard, *noCardCancle, *temporary1, *handTime, *depChange,
-        *cardRefresh, *invertChoice;
+    QPushButton *depChange, *invertChoice;
+    ActionList *actions;
 };
 
 // Only reads and cancels.
