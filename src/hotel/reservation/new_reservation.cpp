@@ -13,11 +13,7 @@
 
 namespace {
 
-QTime timeOr(const char *item, QTime usual)
-{
-    const auto time = checkOutTime(option("reserve", item).trimmed());
-    return time.isValid() ? time : usual;
-}
+QTime timeOr(const char *item, QTime usual) { return checkOutTime(option("reserve", item).trimmed(), usual); }
 
 QString categoryOf(const QString &flag)
 {

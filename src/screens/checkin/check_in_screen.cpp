@@ -10,9 +10,9 @@
 #include "hotel/system/event_types.h"
 #include "local/options.h"
 #include "screens/bills/stay_bills.h"
+#include "screens/checkin/stay_live_view.h"
 #include "screens/guests/room_guests.h"
 #include "screens/policecheckin/master_check_in_by_police.h"
-#include "screens/stay/stay_live_view.h"
 #include "screens/stay/stay_save.h"
 #include "ui/forms/shortcut.h"
 #include "ui/forms/typed_ahead.h"
@@ -55,8 +55,8 @@ void CheckInScreen::opened()
     EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, whileOpen(), [this](const QString &late) {
         if (stay->isDayuse() || !stay->masterBase.dep.isValid())
             return;
-        const auto usual = checkOutTime(option("reserve", "default_dep_time"));
-        pricing.grantDeparture(late == u"T" ? QTime(14, 0) : usual.isValid() ? usual : QTime(12, 0));
+        pricing.grantDeparture(late == u"T" ? QTime(14, 0)
+                                            : checkOutTime(option("reserve", "default_dep_time"), {12, 0}));
     });
     savesByItself = true;
     StayScreen::opened();

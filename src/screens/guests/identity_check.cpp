@@ -9,7 +9,7 @@
 #include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "remote/background.h"
-#include "screens/guests/same_id_panel.h"
+#include "screens/stay/same_id_panel.h"
 #include "screens/stay/shown_stay.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/popup.h"

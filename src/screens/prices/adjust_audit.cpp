@@ -4,7 +4,7 @@
 #include "base/date_utils.h"
 #include "hotel/rate/rate_service.h"
 #include "hotel/staff/session.h"
-#include "screens/rates/sync_light.h"
+#include "screens/prices/sync_light.h"
 #include "ui/dates/date_pads.h"
 #include "ui/forms/button_bar.h"
 #include "ui/lists/list_view.h"

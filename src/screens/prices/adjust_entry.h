@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/price/rate_adjustment.h"
-#include "screens/rates/rate_view.h"
+#include "screens/prices/rate_view.h"
 
 class FieldTable;
 class QPushButton;

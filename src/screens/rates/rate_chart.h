@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/price/price_chart.h"
-#include "screens/rates/rate_view.h"
+#include "screens/prices/rate_view.h"
 
 class DateField;
 class QRadioButton;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "screens/rates/rate_view.h"
+#include "screens/prices/rate_view.h"
 
 class ActionList;
 class ElidedLabel;

@@ -19,7 +19,7 @@
 #include "remote/background.h"
 #include "screens/bills/stay_bills.h"
 #include "screens/doorcard/door_card_make.h"
-#include "screens/guests/same_id_panel.h"
+#include "screens/stay/same_id_panel.h"
 #include "ui/panels/fault_message.h"
 
 void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who)

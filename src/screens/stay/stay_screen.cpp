@@ -341,21 +341,27 @@ void StayScreen::refresh()
         return;
     if (StayDesk::isReadOnly(*stay) || !stay.isChanged())
         return load();
+    askToSave("tray_give_up", [this] {
+        TrayManager::getInstance().removeTray(trayId(*stay));
+        load();
+    });
+}
+
+void StayScreen::askToSave(const char *otherwise, const std::function<void()> &giveUp)
+{
     TheAlert::show(Language::text("content_modify_not_save"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
                    {whileOpen(),
-                    [this](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES) {
+                    [this, giveUp](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES)
                             save();
-                        } else if (pressed == TheAlert::NO) {
-                            TrayManager::getInstance().removeTray(trayId(*stay));
-                            load();
-                        }
+                        else if (pressed == TheAlert::NO)
+                            giveUp();
                     }},
                    {.defaultButtonFlag = TheAlert::YES,
                     .cancelLabel = Language::text("cancelLabel"),
                     .yesLabel = Language::text("save"),
-                    .noLabel = Language::text("tray_give_up")});
+                    .noLabel = Language::text(otherwise)});
 }
 
 void StayScreen::load()
@@ -430,17 +436,5 @@ void StayScreen::askAndLeave()
     isDone = !stay.isChanged();
     if (isDone)
         return leave();
-    TheAlert::show(Language::text("content_modify_not_save"), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                   {whileOpen(),
-                    [this](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::YES)
-                            save();
-                        else if (pressed == TheAlert::NO)
-                            leave();
-                    }},
-                   {.defaultButtonFlag = TheAlert::YES,
-                    .cancelLabel = Language::text("cancelLabel"),
-                    .yesLabel = Language::text("save"),
-                    .noLabel = Language::text("close_label")});
+    askToSave("close_label", [this] { leave(); });
 }

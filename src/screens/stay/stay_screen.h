@@ -84,6 +84,8 @@ private:
     void goTo(const QString &step);
     void close();
     void askAndLeave();
+    // About what was changed; who doesn't save it gives it up.
+    void askToSave(const char *otherwise, const std::function<void()> &giveUp);
     // Once more from the server, without what was typed.
     void load();
     // Offers what was typed earlier and never saved.

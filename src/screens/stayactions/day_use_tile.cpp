@@ -23,8 +23,7 @@ QDateTime usualDeparture(bool byHour)
     const auto now = DateUtils::serverTime();
     if (byHour)
         return now.addSecs(3600 * std::max(1, option("walkin", "hourRoom_basehour").toInt()));
-    const auto leaves = checkOutTime(option("reserve", "default_dep_time"));
-    return QDateTime(now.date().addDays(1), leaves.isValid() ? leaves : QTime(12, 0));
+    return QDateTime(now.date().addDays(1), checkOutTime(option("reserve", "default_dep_time"), {12, 0}));
 }
 
 } // namespace

@@ -12,7 +12,7 @@
 #include "local/options.h"
 #include "screens/doorcard/door_card_make.h"
 #include "screens/folio/deposit_move.h"
-#include "screens/guests/same_id_panel.h"
+#include "screens/stay/same_id_panel.h"
 #include "screens/stay/stay_save.h"
 #include "screens/stayactions/attachments.h"
 #include "screens/stayactions/day_use_tile.h"

@@ -1,4 +1,4 @@
-#include "screens/guests/same_id_panel.h"
+#include "screens/stay/same_id_panel.h"
 
 #include "base/language.h"
 #include "hotel/stay/stay_parts.h"

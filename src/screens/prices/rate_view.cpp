@@ -1,4 +1,4 @@
-#include "screens/rates/rate_view.h"
+#include "screens/prices/rate_view.h"
 
 #include "ui/fields/amount_inputs.h"
 #include "ui/panels/fault_message.h"

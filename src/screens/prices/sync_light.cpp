@@ -1,4 +1,4 @@
-#include "screens/rates/sync_light.h"
+#include "screens/prices/sync_light.h"
 
 #include "hotel/system/system_service.h"
 #include "ui/forms/layout.h"

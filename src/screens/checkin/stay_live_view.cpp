@@ -1,4 +1,4 @@
-#include "screens/stay/stay_live_view.h"
+#include "screens/checkin/stay_live_view.h"
 
 #include "app/rights.h"
 #include "base/date_utils.h"
