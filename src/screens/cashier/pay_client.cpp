@@ -80,21 +80,25 @@ Form lined(LayoutItems items)
     return form;
 }
 
+// The latest sale first, each with its lines together.
 void listClosed(const ListQuery &, const ListAnswer &show)
 {
-    AccountFacadeService::listAccountArticleClosed(
-        ArticleSale::businessAccount(),
-        {UserManager::whileLoggedIn(), [show](const QVariantList &rows) {
-             QVariantList all;
-             for (const auto &row : rows) {
-                 auto line = toMap(row);
-                 line["id"] =
-                     QStringList{line["closeId"].toString(), line["item"].toString(), line["type"].toString()}.join(
-                         u'/');
-                 all.append(line);
-             }
-             show(all);
-         }});
+    const auto answer = [show](const QVariantList &rows) {
+        QMap<qint64, QVariantList> sales;
+        for (const auto &row : rows) {
+            auto line = toMap(row);
+            const auto closeId = line["closeId"].toString();
+            auto &sale = sales[-closeId.mid(1).toLongLong()];
+            line["id"] = closeId + u'/' + QString::number(sale.size());
+            sale.append(line);
+        }
+        QVariantList all;
+        for (const auto &sale : std::as_const(sales))
+            all += sale;
+        show(all);
+    };
+    AccountFacadeService::listAccountArticleClosed(ArticleSale::businessAccount(),
+                                                   {UserManager::whileLoggedIn(), answer});
 }
 
 } // namespace
