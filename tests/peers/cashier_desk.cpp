@@ -3,10 +3,10 @@
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/cashier/article_sale.h"
-#include "hotel/folio/folio_query.h"
-#include "hotel/folio/folio_service.h"
 #include "hotel/cashier/scan_log.h"
 #include "hotel/cashier/scan_pay_service.h"
+#include "hotel/folio/folio_query.h"
+#include "hotel/folio/folio_service.h"
 #include "hotel/invoice/invoice_register.h"
 #include "hotel/member/member.h"
 #include "hotel/stay/stay.h"
@@ -74,6 +74,22 @@ private Q_SLOTS:
         QCOMPARE(sale.charge().taRemark, "OFFLINE");
         sale.articles[0].num = 0;
         QVERIFY(!sale.fault().isEmpty());
+    }
+
+    void whatIsPaidOnceMoreAfterAFailure()
+    {
+        ArticleSale sale;
+        sale.articles = {article("W03", 4, 15)};
+        sale.payments = {cash(20), cash(30), cash(10)};
+        sale.payments[0].charged = true;
+        Fault fault;
+        sale.reopen(fault);
+        QCOMPARE(sale.due(), Money(10));
+        fault.kind = Fault::Business;
+        sale.reopen(fault);
+        QCOMPARE(sale.due(), Money(40));
+        sale.reopen({});
+        QCOMPARE(sale.due(), Money(40)); // the card stays charged
     }
 
     // The answer gets lost, and the cashier presses again.

@@ -76,6 +76,14 @@ QList<CardPayment> ArticleSale::charged() const
     return byCard;
 }
 
+void ArticleSale::reopen(const Fault &fault)
+{
+    if (fault.kind == Fault::Business)
+        payments = charged();
+    else if (!payments.isEmpty() && !payments.last().charged)
+        payments.removeLast();
+}
+
 QString ArticleSale::paidText() const
 {
     QStringList texts;

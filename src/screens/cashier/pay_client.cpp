@@ -541,9 +541,8 @@ void PayClient::post(bool isGivenUp)
                    if (isGivenUp && sent && !sent->mayArrive())
                        sent->forget();
                    if (!ArticleSale::isUnderway()) {
-                       // The hotel hasn't got it, so it can be changed. Only cards are charged already.
                        begun = {};
-                       sale.payments = sale.charged();
+                       sale.reopen(fault);
                        showSale();
                        if (isGivenUp)
                            return giveUp();
