@@ -22,14 +22,19 @@ QString waitingNote(qsizetype count)
 }
 
 // The next guest is being typed by then.
-void tell(const QString &name, const QString &text) { NoticeBar::say("police " + name, text); }
+void tell(const QString &name, const QString &text, const QList<NoticeBar::Answer> &answers = {})
+{
+    NoticeBar::say("police " + name, text, answers);
+}
 
 void send(const QString &point, Num stay)
 {
     auto *login = UserManager::whileLoggedIn();
+    const auto owner = MasterUtil::waitingReports("server");
+    if (!Kept::get(owner, point + stay.toString()).isValid())
+        return; // sent meanwhile
     // Nobody waits for it: keys that are typed meanwhile count.
     const LookUp background(login);
-    const auto owner = MasterUtil::waitingReports("server");
     const auto done = [=] { Kept::forget(owner, point + stay.toString()); };
     InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(
         point, stay.toString(), {},
@@ -62,7 +67,9 @@ void PoliceDesk::start()
     });
     QObject::connect(reports, &PoliceReports::refused, qApp,
                      [failed](const PoliceReport &report, const QString &error) {
-                         tell("device " + report.name, failed(report.name + u' ' + error));
+                         tell("device " + report.name, failed(report.name + u' ' + error),
+                              {{"underway_send", {qApp, [] { MasterUtil::resumeReports(); }}},
+                               {"close_label", {qApp, [report] { MasterUtil::forgetReport(report); }}}});
                      });
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
         isTold = false;

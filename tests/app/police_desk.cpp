@@ -17,6 +17,7 @@
 #include "remote/service.h"
 
 #include <QLabel>
+#include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -72,6 +73,12 @@ private Q_SLOTS:
 
         logIn(8);
         QCOMPARE(queue->waiting(), 0);
+
+        // One that goes wrong isn't lost either.
+        devices.tell(IntSocketUtil::POLICE, "fail");
+        QSignalSpy refused(queue, &PoliceReports::refused);
+        logIn(9);
+        QTRY_COMPARE(refused.size(), 2);
 
         devices.tell(IntSocketUtil::POLICE, "works");
         devices.received.clear();

@@ -127,6 +127,57 @@ private Q_SLOTS:
         journey.key("F8");
         QVERIFY(journey.shows(journey.text("tray_empty"))); // nobody checks her in once more
     }
+
+    // The hotel has them, the program didn't live to hear of it, and the police still do.
+    void theProgramDiesWhileGuestsAreChanged()
+    {
+        Journey journey("dying-reports");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto enter = [&] {
+            journey.type("lin\tmivo\n");
+            return journey.shows("R10108");
+        };
+        const auto reports = [&](const char *point) {
+            return hotel.cell("select group_concat(distinct accnt) from police_report where bizpoint = ?", {point})
+                .toString();
+        };
+        // Somebody who has reserved comes.
+        QVERIFY(enter());
+        QVERIFY(journey.click(journey.text("home_all_lists")));
+        QVERIFY(journey.click("黄子轩"));
+        journey.tellHotel("trouble?call=checkIn&kind=stall");
+        journey.key("Alt+I");
+        QVERIFY(journey.click("Yes"));
+        const auto stay = [&](const char *what) {
+            return hotel.cell(QString("select %1 from master_base m join master_guest g on g.id = m.id where g.name = "
+                                      "'黄子轩' and m.rmno = '306'")
+                                  .arg(what));
+        };
+        QTRY_COMPARE(stay("sta"), "I");
+        journey.restart();
+        QVERIFY(enter());
+        QTRY_COMPARE(reports("CHECKIN"), stay("m.id").toString());
+
+        // And shows another document.
+        journey.key("F1");
+        journey.type("306");
+        QTest::qWait(1500);
+        journey.key("Return");
+        QVERIFY(journey.shows("2. Guest"));
+        journey.key("Alt+2");
+        QVERIFY(journey.goTo("ID type"));
+        journey.type("02\t");
+        QVERIFY(journey.goTo("ID no."));
+        journey.type("P7770001\t");
+        journey.tellHotel("trouble?call=updateMaster&kind=stall");
+        journey.key("Alt+S");
+        journey.picture("document");
+        QTRY_COMPARE(stay("id_no"), "P7770001");
+        QVERIFY(reports("GUESTCHGIN").isEmpty());
+        journey.restart();
+        QVERIFY(enter());
+        QTRY_COMPARE(reports("GUESTCHGIN"), stay("m.id").toString());
+    }
 };
 
 QTEST_GUILESS_MAIN(ServerDiesJourney)

@@ -37,6 +37,11 @@ void complete(MasterGuest &guest, bool isMain)
     guest.nameCombine = guest.name.trimmed() + guest.name2.trimmed() + guest.name3.trimmed();
 }
 
+// A guest's later report takes the place of an earlier one that still waits.
+QHash<QString, PoliceReport> waitingReport;
+
+QString keyOf(const PoliceReport &report) { return report.flag + report.masterId + u' ' + report.rmno; }
+
 } // namespace
 
 namespace MasterUtil {
@@ -88,23 +93,21 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
     report.dep = time(stay.dep);
     report.rmno = stay.rmno;
     const auto owner = waitingReports("machine");
-    const auto key = flag + stay.id.toString() + u' ' + stay.rmno;
-    // A guest's later report takes the place of an earlier one that still waits.
-    static QHash<QString, PoliceReport> kept;
+    const auto key = keyOf(report);
     const auto done = [=, id = stay.id](bool hasLeft) {
-        if (kept.value(owner + key) == report) {
-            kept.remove(owner + key);
+        if (!hasLeft)
+            return; // it stays until the user has decided
+        if (waitingReport.value(owner + key) == report) {
+            waitingReport.remove(owner + key);
             Kept::forget(owner, key);
         }
-        if (!hasLeft)
-            return;
         if (updateServer)
             FMasterFacadeService::updatePoliceSendFlag(id, flag == CHECK_OUT ? "F" : "T");
         sent();
     };
     if (!PoliceReports::queue()->add(report, {QCoreApplication::instance(), done}))
         return;
-    kept.insert(owner + key, report);
+    waitingReport.insert(owner + key, report);
     Kept::keep(owner, key,
                QVariantMap{{"guest", QVariant::fromValue(guest)},
                            {"isLeaving", flag == CHECK_OUT},
@@ -112,6 +115,8 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
 }
 
 QString waitingReports(const char *way) { return keptHere(QByteArray("police/") + way); }
+
+void forgetReport(const PoliceReport &report) { Kept::forget(waitingReports("machine"), keyOf(report)); }
 
 void resumeReports()
 {

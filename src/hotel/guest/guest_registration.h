@@ -3,6 +3,8 @@
 #include "base/reply.h"
 #include "hotel/stay/stay.h"
 
+struct PoliceReport;
+
 // The guests of a stay as the hotel and the police want them.
 namespace MasterUtil {
 
@@ -24,8 +26,9 @@ inline bool isCrsOrder(const MasterBase &stay) { return !stay.crsNo.trimmed().is
 void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateServer, const Reply<> &sent = {});
 // Reports that wait are kept for this hotel under a name of their own for each way that they go.
 QString waitingReports(const char *way);
-// Those that an earlier login left.
+// Those that an earlier login left, and those that went wrong.
 void resumeReports();
+void forgetReport(const PoliceReport &report);
 
 // What a form may want to know of a guest; the hotel's options decide about the last four.
 enum class GuestNeed {

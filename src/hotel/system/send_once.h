@@ -54,10 +54,7 @@ private:
         sent.sentAt = QDateTime::currentDateTime();
         sent.keep();
         send(saved, {owner(), [=, *this](const Fault &fault) {
-                         const bool isRefused = fault.kind == Fault::Refused || fault.kind == Fault::Business ||
-                                                fault.isSessionLost() ||
-                                                fault.faultCode == LoginConstant::CLIENT_ERROR_MESSAGESEND;
-                         if (isRefused) {
+                         if (Underway::isRefused(fault)) {
                              sent.forget();
                              return failed(fault);
                          }

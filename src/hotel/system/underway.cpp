@@ -40,6 +40,12 @@ void Underway::close() const
     done.keep();
 }
 
+bool Underway::isRefused(const Fault &fault)
+{
+    return fault.kind == Fault::Refused || fault.kind == Fault::Business || fault.isSessionLost() ||
+           fault.faultCode == LoginConstant::CLIENT_ERROR_MESSAGESEND;
+}
+
 bool Underway::mayArrive() const { return sentAt.addSecs(longestWay.count()) > QDateTime::currentDateTime(); }
 
 Fault Underway::fault() const

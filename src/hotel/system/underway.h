@@ -32,6 +32,8 @@ struct Underway : Record
     Fault fault() const;
     static bool isOpen(const Fault &fault) { return !subjectOf(fault).isEmpty(); }
     static QString subjectOf(const Fault &fault) { return fault.extendedData.value("underway").toString(); }
+    // What the hotel has refused, or never got.
+    static bool isRefused(const Fault &fault);
 };
 
 // Where what this workstation keeps for the hotel is found, whoever works at it.

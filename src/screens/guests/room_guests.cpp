@@ -3,6 +3,7 @@
 #include "base/language.h"
 #include "hotel/guest/guest_profile.h"
 #include "hotel/guest/name_split.h"
+#include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
@@ -230,8 +231,14 @@ void RoomGuests::takeOut(const FMasterDto &asked)
         // As the police know the guest, whatever was typed since.
         if (known)
             gone = *known;
-        FMasterFacadeService::deleteMaster({}, gone.masterBase.id,
-                                           {this, [this, gone](const FMasterDto &left) { tookOut(gone, left); }});
+        FMasterFacadeService::deleteMaster(
+            {}, gone.masterBase.id,
+            {UserManager::whileLoggedIn(), [self = QPointer(this), gone](const FMasterDto &left) {
+                 if (gone.masterBase.sta != StaySta::RESERVED && isOn("interface", "send_to_police"))
+                     MasterUtil::sendDataToPolice(gone, MasterUtil::CHECK_OUT, false);
+                 if (self)
+                     self->tookOut(gone, left);
+             }});
         return;
     }
     scanner->forget(gone.masterGuest.idNo);
@@ -252,8 +259,6 @@ void RoomGuests::takeOut(const FMasterDto &asked)
 
 void RoomGuests::tookOut(const FMasterDto &gone, const FMasterDto &left)
 {
-    if (gone.masterBase.sta != StaySta::RESERVED && isOn("interface", "send_to_police"))
-        MasterUtil::sendDataToPolice(gone, MasterUtil::CHECK_OUT, false);
     scanner->forget(gone.masterGuest.idNo);
     if (!StayDesk::guestOf(*stay, gone.masterBase.id))
         return;

@@ -4,6 +4,7 @@
 #include "app/window/notice_bar.h"
 #include "app/window/tray.h"
 #include "base/date_utils.h"
+#include "device/police_reports.h"
 #include "hotel/file/file_service.h"
 #include "hotel/file/interface_service.h"
 #include "hotel/guest/guest_registration.h"
@@ -16,11 +17,29 @@
 #include "hotel/system/shared_state.h"
 #include "hotel/system/sql.h"
 #include "local/options.h"
+#include "local/store/kept.h"
 #include "remote/background.h"
 #include "screens/bills/stay_bills.h"
 #include "screens/doorcard/door_card_make.h"
 #include "screens/stay/same_id_panel.h"
 #include "ui/panels/fault_message.h"
+
+// What follows a change of stays that the hotel knows, above all the reports to the police: it is still to be done when
+// the answer gets lost or the program ends.
+struct StaySave::Owed
+{
+    QStringList stays;
+    FMasterDto before; // new where nobody was in the house
+    bool isOneOfMany = true;
+    bool hasArrived = false; // as the hotel said
+    QDateTime sentAt = QDateTime::currentDateTime();
+    QString key = (before.isNew() ? "in " : "") + stays.value(0);
+
+    static QString owner() { return keptHere("owed"); }
+    // It wasn't sent again meanwhile, and heard of.
+    bool isOpen() const { return value(Kept::get(owner(), key), "sentAt").toDateTime() == sentAt; }
+    void forget() const { Kept::forget(owner(), key); }
+};
 
 void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who)
 {
@@ -92,14 +111,25 @@ void StaySave::begin()
 
 void StaySave::save()
 {
+    // Who is new is looked for otherwise.
+    const auto &sharers = stay.masterLiveList;
+    const bool isKnown = !stay.isNew() && std::none_of(sharers.begin(), sharers.end(),
+                                                       [](const FMasterDto &sharer) { return sharer.isNew(); });
+    const auto owed = isKnown && !isRegistered && !StayDesk::followUps(loaded, stay, {}, {}).police.isEmpty()
+                          ? owe({{stay.masterBase.id.toString()}, loaded})
+                          : nullptr;
     send({this,
-          [this](const FMasterDto &answer) {
+          [this, owed](const FMasterDto &answer) {
               // The parked copy must not be checked in again.
               TrayManager::getInstance().removeTray(stay.isNew() ? stay.serialVersionUID : stay.masterBase.id);
               StaticVar::updatedByMe.insert(answer.masterBase.id.toId());
               follow(answer);
+              if (owed)
+                  owed->forget();
           }},
-         {this, [this](const Fault &fault) {
+         {this, [this, owed](const Fault &fault) {
+              if (owed)
+                  unheard(owed, fault);
               if (fault.kind == Fault::Business && !Underway::isOpen(fault))
                   return MivoUtil::showFaultMessage(fault, nullptr, {this, [this, fault](TheAlert::Button) {
                                                                          Q_EMIT failed(fault);
@@ -237,42 +267,95 @@ void StaySave::keepDocument(const FMasterDto &answer)
     InterfacePictureFacadeService::saveOrUpdateInterfacePicture({}, picture);
 }
 
+std::shared_ptr<StaySave::Owed> StaySave::owe(const Owed &owed)
+{
+    Kept::keep(
+        Owed::owner(), owed.key,
+        QVariantMap{{"stays", owed.stays}, {"before", QVariant::fromValue(owed.before)}, {"sentAt", owed.sentAt}});
+    return std::make_shared<Owed>(owed);
+}
+
+void StaySave::unheard(const std::shared_ptr<Owed> &owed, const Fault &fault)
+{
+    if (Underway::isRefused(fault))
+        return owed->forget();
+    for (const auto &id : owed->stays)
+        lookLater(owed, id);
+}
+
+void StaySave::lookLater(const std::shared_ptr<Owed> &owed, const QString &id)
+{
+    QTimer::singleShot(PoliceReports::retryAfter, UserManager::whileLoggedIn(), [=] {
+        if (owed->isOpen())
+            look(owed, id);
+    });
+}
+
+void StaySave::look(const std::shared_ptr<Owed> &owed, const QString &id)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto follow = [=](const std::optional<FMasterDto> &now) {
+        const bool isInHouse = now && now->masterBase.sta == StaySta::IN_HOUSE;
+        auto before = owed->before;
+        // The deposit is asked for where the stay is opened.
+        if (now && before.isNew())
+            before.masterBase.extraFlag = now->masterBase.extraFlag;
+        if (isInHouse && (owed->hasArrived || !StayDesk::followUps(before, *now, {}, {}).police.isEmpty())) {
+            auto *save = new StaySave(*now, before);
+            save->isOneOfMany = save->goesOn = owed->isOneOfMany;
+            save->follow(*now);
+        } else if (!owed->hasArrived &&
+                   owed->sentAt.addSecs(Underway::longestWay.count()) > QDateTime::currentDateTime()) {
+            return lookLater(owed, id);
+        }
+        owed->stays.removeOne(id);
+        if (owed->stays.isEmpty())
+            owed->forget();
+    };
+    const LookUp background(login);
+    StayDesk::load(id.toDouble(), false, {login, follow}, {login, [=](const Fault &) { lookLater(owed, id); }});
+}
+
 void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done)
 {
     auto *login = UserManager::whileLoggedIn();
     for (const auto &id : stays)
         StaticVar::updatedByMe.insert(id.toLongLong());
+    const auto owed = owe({.stays = stays, .isOneOfMany = stays.size() > 1});
     FMasterFacadeService::checkIn({}, reservation, stays,
                                   {login,
                                    [=](const std::optional<FMasterDto> &answer) {
                                        done(answer);
                                        checkedIn(stays);
                                    }},
-                                  tellFault(login));
+                                  {login, [=](const Fault &fault) {
+                                       unheard(owed, fault);
+                                       MivoUtil::showFaultMessage(fault);
+                                   }});
 }
 
 void StaySave::checkedIn(const QStringList &stays)
 {
-    const LookUp background(UserManager::whileLoggedIn());
+    if (stays.isEmpty())
+        return;
+    const auto owed = owe({.stays = stays, .isOneOfMany = stays.size() > 1, .hasArrived = true});
     for (const auto &id : stays)
-        StayDesk::load(id.toDouble(), false,
-                       {UserManager::whileLoggedIn(), [isOneOfMany = stays.size() > 1](const auto &stay) {
-                            if (!stay || stay->masterBase.sta != StaySta::IN_HOUSE)
-                                return;
-                            FMasterDto before;
-                            // The deposit is asked for where the stay is opened.
-                            before.masterBase.extraFlag = stay->masterBase.extraFlag;
-                            auto *save = new StaySave(*stay, before);
-                            save->isOneOfMany = isOneOfMany;
-                            save->goesOn = isOneOfMany;
-                            save->follow(*stay);
-                        }});
+        look(owed, id);
 }
 
 void StaySave::resume()
 {
     const LookUp background(UserManager::whileLoggedIn());
     auto *login = UserManager::whileLoggedIn();
+    for (const auto &kept : Kept::all(Owed::owner())) {
+        const auto owed = std::make_shared<Owed>(Owed{.stays = value(kept, "stays").toStringList(),
+                                                      .before = toRecord<FMasterDto>(value(kept, "before")),
+                                                      .sentAt = value(kept, "sentAt").toDateTime()});
+        // What this login owes it looks after itself.
+        if (owed->sentAt < UserManager::getLoginTimeClient())
+            for (const auto &id : QStringList(owed->stays))
+                look(owed, id);
+    }
     for (const auto &sent : Underway::all()) {
         const bool isOld = sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1;
         const bool isStay = sent.subject.startsWith("stay "), isSharer = sent.subject.startsWith("sharers ");

@@ -42,6 +42,12 @@ Q_SIGNALS:
     void learned(Num guest, const std::function<void(FMasterDto &guest)> &change);
 
 private:
+    struct Owed;
+    static std::shared_ptr<Owed> owe(const Owed &owed);
+    static void unheard(const std::shared_ptr<Owed> &owed, const Fault &fault);
+    static void look(const std::shared_ptr<Owed> &owed, const QString &id);
+    static void lookLater(const std::shared_ptr<Owed> &owed, const QString &id);
+
     void save();
     void follow(const FMasterDto &answer);
     void offerDoorCard(const FMasterDto &answer);

@@ -87,15 +87,17 @@ void checkIn(ShownStay &shown, const Stay &at, const Done &done)
 
 void checkInAgain(ShownStay &shown, const Stay &at, const Done &done)
 {
-    const auto back = [&shown, done, before = at.stay](const FMasterDto &) {
+    const auto back = [shown = QPointer(&shown), done, before = at.stay](const FMasterDto &) {
         tellPolice(before);
-        shown.reload({login(), [done](const FMasterDto &now) {
-                          if (now.isReservation())
-                              Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(now));
-                          done();
-                      }});
+        if (!shown)
+            return;
+        shown->reload({login(), [done](const FMasterDto &now) {
+                           if (now.isReservation())
+                               Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(now));
+                           done();
+                       }});
     };
-    FMasterFacadeService::reCheckin({}, at.stay.masterBase.id, {&shown, back}, tellFault(login()));
+    FMasterFacadeService::reCheckin({}, at.stay.masterBase.id, {login(), back}, tellFault(login()));
 }
 
 Call cancelsCheckIn(ShownStay &shown, bool backToReservation)
