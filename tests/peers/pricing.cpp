@@ -43,6 +43,21 @@ class PricingTest : public QObject
         return QStringList{base.ratecodeCategory, base.ratecode, base.market, base.src, base.packages}.join(' ');
     }
 
+    // The categories of the rate codes that may be chosen.
+    QString offered()
+    {
+        QString categories;
+        bool answered = false;
+        pricing->listRatecodes({this, [&](const QVariantList &rows) {
+                                    for (const auto &row : rows)
+                                        if (const auto own = value(row, "category").toString();
+                                            !categories.contains(own))
+                                            categories += own;
+                                    answered = true;
+                                }});
+        return QTest::qWaitFor([&] { return answered; }, 10000) ? categories : "no answer";
+    }
+
 private Q_SLOTS:
     void initTestCase()
     {
@@ -112,18 +127,6 @@ private Q_SLOTS:
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType);
         pricing->load(stay);
-        const auto offered = [this] {
-            QString categories;
-            bool answered = false;
-            pricing->listRatecodes({this, [&](const QVariantList &rows) {
-                                        for (const auto &row : rows)
-                                            if (const auto own = value(row, "category").toString();
-                                                !categories.contains(own))
-                                                categories += own;
-                                        answered = true;
-                                    }});
-            return QTest::qWaitFor([&] { return answered; }, 10000) ? categories : "no answer";
-        };
         QCOMPARE(offered(), "RPO");
         pricing->chooseRatecode("FREE");
         QVERIFY(known());
@@ -160,6 +163,30 @@ private Q_SLOTS:
         pricing->chooseGuestType(GuestKind::Member);
         QCOMPARE(codes().section(' ', 0, 2), "L LONG LON");
         QCOMPARE(offered(), "L");
+    }
+
+    // Where it asks for neither guest nor category, the code tells both.
+    void aRateCodeTellsWhoPays()
+    {
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForRatecode);
+        pricing->load(stay);
+        const auto all = offered();
+        QVERIFY(all.contains('R') && all.contains('C') && !all.contains('G') && !all.contains('T'));
+        base.memberNo = "V80001";
+        const std::tuple<const char *, const char *, RateKind::Partner> codes[] = {{"CORP", "C COR", RateKind::Company},
+                                                                                   {"MEMB", "M MEM", RateKind::Member},
+                                                                                   {"FREE", "O FRE", RateKind::Nobody},
+                                                                                   {"RACK", "R WLK", RateKind::Nobody}};
+        for (const auto &[code, belongs, partner] : codes) {
+            pricing->chooseRatecode(code);
+            QVERIFY(known());
+            QCOMPARE(base.ratecode, code); // a member's card brings no other one
+            QCOMPARE(base.ratecodeCategory + ' ' + base.market, belongs);
+            QCOMPARE(pricing->payer().partner, partner);
+            QCOMPARE(base.realRate, base.ratecode == "FREE" ? 0 : price(code, "ST", DateUtils::serverTime()));
+            QCOMPARE(offered(), all);
+        }
+        QVERIFY(base.innerCardId > 0);
     }
 
     void aTypedPriceHasItsLimits()

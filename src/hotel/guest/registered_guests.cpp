@@ -108,22 +108,19 @@ FMasterDto RegisteredGuests::walkIn(const PoliceGuestLog &guest)
     // Checked in once, however often the record is chosen. What was typed for others counts upwards.
     if (!guest.isNew())
         stay.serialVersionUID = -guest.id.toDouble();
-    const bool isMember = !guest.cardNo.isEmpty();
-    MivoUtil::resetDefaultReserveValues(stay, isMember ? StaticConst::GUEST_VIP : QString());
+    MivoUtil::resetDefaultReserveValues(stay);
     auto &base = stay.masterBase;
-    // Who comes before the morning leaves on the same day.
-    const auto usual = DataUtil::generateInitFMasterDto();
-    const auto leaves = option("reserve", StaticConst::DEFAULT_DEP_TIME);
-    stay.liveDayNum = usual.liveDayNum > 0 ? 1 : 0;
-    base.arr = usual.masterBase.arr;
-    base.dep = QDateTime(base.arr.date().addDays(int(stay.liveDayNum.orZero())),
-                         leaves.isEmpty() ? QTime(12, 0) : usual.masterBase.dep.time());
+    stay.liveDayNum = MivoUtil::leavesToday(base.arr) ? 0 : 1;
+    base.dep = QDateTime(base.arr.date().addDays(int(stay.liveDayNum.orZero())), MivoUtil::departureTime({12, 0}));
     base.isWalkin = "T";
     base.rmtype = guest.rmtype;
     base.rmno = guest.rmno;
     base.memberNo = guest.cardNo;
-    if (isMember && !guest.rateCode.isEmpty())
-        base.ratecode = guest.rateCode;
+    // Members have a rate of their own, or the one that all of them have.
+    if (!guest.cardNo.isEmpty())
+        for (const auto &code : {option("ratecode", "MVC"), guest.rateCode})
+            if (!code.isEmpty())
+                base.ratecode = code;
     if (joins(guest)) // pays nothing
         base.ratecode.clear();
     take(stay, guest);
@@ -163,7 +160,7 @@ ResrvListDto RegisteredGuests::reserved(const QVariant &line, const PoliceGuestL
     room.name = typed.masterGuest.name;
     room.arr = value(line, "arr").toDateTime();
     room.dep = value(line, "dep").toDateTime();
-    room.stayDays = int(room.arr.date().daysTo(room.dep.date()));
+    room.stayDays = int(typed.masterBase.arr.date().daysTo(typed.masterBase.dep.date()));
     room.valueMap = handled({guest});
     return room;
 }

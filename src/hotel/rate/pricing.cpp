@@ -52,6 +52,7 @@ constexpr ClassRates classes[] = {{'F', '1', "rate_code_category", "walkin", "de
 
 Pricing::Pricing(std::function<FMasterDto &()> stay, Asks asks)
     : stay(std::move(stay))
+    , asksFor(asks)
     , guest(asks == ForGuestType ? &GuestKind::of(GuestKind::Individual) : nullptr)
 {}
 
@@ -343,6 +344,21 @@ void Pricing::chooseRatecode(const QString &code)
     Q_EMIT changed();
 }
 
+// Who pays for the code before has nothing to do with this one.
+void Pricing::takeCategory(const QString &category)
+{
+    const auto now = part();
+    now.ratecodeCategory = category;
+    if (kind().flag == flag)
+        return;
+    const auto code = now.ratecode;
+    beginKind();
+    now.ratecode = code;
+    askPrice(); // what costs nothing has no price, and the other way round
+    if (const auto &cardNo = stay().masterBase.memberNo; kind().partner == RateKind::Member && !cardNo.isEmpty())
+        chooseCard(cardNo, true);
+}
+
 // What was agreed with the company goes first.
 void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
 {
@@ -358,6 +374,8 @@ void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
         take(market, option("reserve", QStringLiteral("default_market_") + QLatin1Char(kind().option)));
         if (kind().price != RateKind::ofCategory(before).price)
             askPrice();
+    } else if (asksFor == ForRatecode && !isByHour()) {
+        takeCategory(category);
     }
     take(market, agreed(marketOf(company), "market"));
     part().packages = card.packages.isEmpty() ? text("packages") : card.packages;
@@ -377,24 +395,28 @@ void Pricing::takeRatecodeDefaults(const QVariant &ratecode)
 QStringList Pricing::ratecodeKey() const
 {
     const auto now = part();
-    return {now.ratecodeCategory,           now.paidRmtype(),
-            DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep),
-            stay().masterBase.memberNo,     Num(companyOf(stay(), payer())).toString(),
-            isByHour() ? "D" : "F",         value(company, "isGroupCompany").toString()};
+    QStringList key{now.paidRmtype(), DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep),
+                    stay().masterBase.memberNo, isByHour() ? "D" : "F"};
+    if (asksFor != ForRatecode)
+        key << now.ratecodeCategory << Num(companyOf(stay(), payer())).toString()
+            << value(company, "isGroupCompany").toString();
+    return key;
 }
 
 QStringList Pricing::offeredCategories() const
 {
     QStringList categories;
-    if (!guest)
+    if (!guest && asksFor == ForCategory)
         categories.append(part().ratecodeCategory);
     QString flags(QLatin1Char(kind().flag));
+    if (asksFor == ForRatecode)
+        flags = QStringLiteral("1345678"); // neither groups nor hours
     if (guest && !hasOwnRates())
         flags = QLatin1String(guest->offered);
     // Who reserves a room may do so for a month.
     if (block >= 0 && guest && guest->order == GuestKind::Individual)
         flags += u'7';
-    if (block >= 0 || guest)
+    if (block >= 0 || asksFor != ForCategory)
         for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
             if (flags.contains(RateKind::of(category.flag).flag) && !categories.contains(category.code))
                 categories.append(category.code);
@@ -434,13 +456,16 @@ void Pricing::listRatecodes(const Reply<QVariantList> &answer)
             failure);
         return;
     }
-    if (rate.price == RateKind::Free && !guest) {
+    if (rate.price == RateKind::Free && asksFor == ForCategory) {
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_ratecode_f", sqlText(u"a.category = ?", {now.ratecodeCategory}), {this, take}, failure);
         return;
     }
-    auto query = rateSearch(stay(), {QString(QLatin1Char(rate.flag)), stay().masterBase.memberNo,
-                                     companyOf(stay(), rate), value(company, "isGroupCompany").toBool()});
+    const auto &cardNo = stay().masterBase.memberNo;
+    auto query = rateSearch(stay(), asksFor == ForRatecode
+                                        ? RatePartner{StaticConst::CODE_HYJ, cardNo, 0}
+                                        : RatePartner{QString(QLatin1Char(rate.flag)), cardNo, companyOf(stay(), rate),
+                                                      value(company, "isGroupCompany").toBool()});
     if (block >= 0) {
         query.arr = now.arr;
         query.dateDayCount = now.days().nights();
@@ -638,7 +663,7 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
                                                    grants.ratecodes = {own};
                                                    grants.hasRatecodes = grants.isFixed = true;
                                                }
-                                               if (hasRatecode)
+                                               if (hasRatecode || asksFor == ForRatecode)
                                                    grants.hasRatecodes = false;
                                                takeGrants(grants);
                                                Q_EMIT granted(grants);

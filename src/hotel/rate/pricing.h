@@ -25,7 +25,8 @@ class Pricing : public QObject
     Q_OBJECT
 
 public:
-    enum Asks { ForCategory, ForGuestType };
+    // What the form asks for. Of the guest type or the rate code follows the category.
+    enum Asks { ForCategory, ForGuestType, ForRatecode };
     explicit Pricing(std::function<FMasterDto &()> stay, Asks asks = ForCategory);
 
     // A stay without a block; `received` is what the hotel has of it.
@@ -48,7 +49,8 @@ public:
     const RateKind &kind() const { return RateKind::ofCategory(part().ratecodeCategory); }
     // Who brings the rate along.
     const RateKind &payer() const;
-    // None where the form asks for a category.
+    Asks asks() const { return asksFor; }
+    // Only where the form asks for it.
     const GuestKind *guestType() const { return guest; }
     // Long stays and those by the hour have rates of their own, whoever comes.
     bool hasOwnRates() const;
@@ -143,6 +145,7 @@ private:
     void findHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
     void takePrice(Money price);
     void takeRatecodeDefaults(const QVariant &ratecode);
+    void takeCategory(const QString &category);
     bool hasAgreedRate() const;
 
     // An answer counts while the record is the one that it was asked for, and a save waits for it.
@@ -151,6 +154,7 @@ private:
     Reply<Fault> unanswered(std::function<void()> then = {});
 
     const std::function<FMasterDto &()> stay;
+    const Asks asksFor;
     const GuestKind *guest;
     int block = -1;
     QTime usualDeparture;

@@ -40,8 +40,6 @@ QTime timeOfDay(const char *catalog, QLatin1String item, QTime fallback = {})
     return fallback;
 }
 
-QTime departureTime() { return timeOfDay("reserve", StaticConst::DEFAULT_DEP_TIME); }
-
 // A guest who arrives before this hour has in truth come for the night that is ending.
 bool isEarlyMorning(const QDateTime &now)
 {
@@ -57,6 +55,14 @@ void setDeparture(FMasterDto &stay, int nights, QTime time)
 }
 
 } // namespace
+
+QTime departureTime(QTime fallback) { return timeOfDay("reserve", StaticConst::DEFAULT_DEP_TIME, fallback); }
+
+bool leavesToday(const QDateTime &arrival)
+{
+    return isEarlyMorning(arrival) && DateUtils::bizDate.value().isValid() &&
+           DateUtils::dateCompare(DateUtils::bizDate, arrival) <= 0;
+}
 
 void setDefaultData(FMasterDto &stay)
 {
@@ -96,9 +102,7 @@ void setDefaultData(FMasterDto &stay)
 
     base.arr = DateUtils::serverTime();
     const auto time = departureTime();
-    const bool sameDay = time.isValid() && isEarlyMorning(base.arr) && DateUtils::bizDate.value().isValid() &&
-                         DateUtils::dateCompare(DateUtils::bizDate, base.arr) <= 0;
-    setDeparture(stay, longStay ? 30 : sameDay ? 0 : 1, time);
+    setDeparture(stay, longStay ? 30 : time.isValid() && leavesToday(base.arr) ? 0 : 1, time);
 }
 
 void setClassDefaults(FMasterDto &stay)

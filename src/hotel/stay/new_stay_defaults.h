@@ -1,12 +1,17 @@
 #pragma once
 
-#include <QString>
+#include <QDateTime>
 
 struct FMasterDto;
 
 // What a new stay begins with: the hotel's options for names, codes, rates and times. A field whose option the hotel
 // doesn't have keeps its value.
 namespace MivoUtil {
+
+// When guests leave, unless the hotel doesn't say.
+QTime departureTime(QTime fallback = {});
+// Whoever comes before the morning leaves on the same day, not the next.
+bool leavesToday(const QDateTime &arrival);
 
 // A walk-in. `arr` becomes the server's time, `dep` and `liveDayNum` follow from the hotel's rules.
 void setDefaultData(FMasterDto &stay);

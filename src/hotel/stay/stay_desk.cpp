@@ -480,27 +480,32 @@ void StayDesk::load(Num id, bool history, const Reply<std::optional<FMasterDto>>
                                                 failed);
 }
 
+// Who was checked in; without an answer the hotel is asked who is there.
+static Found checkedIn(const Reply<FMasterDto> &done, const Reply<Fault> &failed)
+{
+    return {UserManager::whileLoggedIn(), [=](const std::optional<FMasterDto> &there) {
+                if (there)
+                    return done(*there);
+                Fault fault;
+                fault.kind = Fault::Server;
+                fault.faultString = Language::text("data_error");
+                failed(fault);
+            }};
+}
+
 void StayDesk::quickCheckIn(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
 {
     auto once = checkIn(stay);
     once.send = [stay](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
-        const auto take = [=](const std::optional<FMasterDto> &there) {
-            if (there)
-                return done(*there);
-            Fault fault;
-            fault.kind = Fault::Business;
-            fault.faultString = Language::text("data_error");
-            failed(fault);
-        };
-        FMasterFacadeService::quickCheckIn(
-            {}, {stay},
-            {UserManager::whileLoggedIn(),
-             [=](const QList<ResrvListDto> &made) {
-                 if (made.isEmpty())
-                     return take({});
-                 load(made.first().id, false, {UserManager::whileLoggedIn(), take}, failed);
-             }},
-            failed);
+        const auto take = checkedIn(done, failed);
+        FMasterFacadeService::quickCheckIn({}, {stay},
+                                           {UserManager::whileLoggedIn(),
+                                            [=](const QList<ResrvListDto> &made) {
+                                                if (made.isEmpty())
+                                                    return take({});
+                                                load(made.first().id, false, take, failed);
+                                            }},
+                                           failed);
     };
     once(saved, failed);
 }
@@ -510,7 +515,7 @@ void StayDesk::moveIn(const FMasterDto &guest, const ResrvListDto &room, const R
 {
     auto once = checkIn(guest);
     once.send = [room](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
-        FMasterFacadeService::arrangeAndCheckIn({}, {room}, done, failed);
+        FMasterFacadeService::arrangeAndCheckIn({}, {room}, checkedIn(done, failed), failed);
     };
     // The hotel may still call the guest as the reservation does.
     once.find = [room](const Underway &, const Found &found, const Reply<Fault> &failed) {

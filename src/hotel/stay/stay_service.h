@@ -16,8 +16,8 @@ inline constexpr Remote<FMasterDto(HotelIds, FMasterDto stay)> saveWalkIn{destin
     updateHMaster{destination, "updateHMaster"};
 inline constexpr Remote<std::optional<FMasterDto>(HotelIds, Num reservation, QStringList stays)> checkIn{destination,
                                                                                                          "checkIn"};
-inline constexpr Remote<FMasterDto(HotelIds, QList<ResrvListDto> rooms)> arrangeAndCheckIn{destination,
-                                                                                           "arrangeAndCheckIn"};
+inline constexpr Remote<std::optional<FMasterDto>(HotelIds, QList<ResrvListDto> rooms)> arrangeAndCheckIn{
+    destination, "arrangeAndCheckIn"};
 inline constexpr Remote<QList<ResrvListDto>(HotelIds, QList<FMasterDto> stays)> quickCheckIn{destination,
                                                                                              "quickCheckIn"};
 // Mode 0 for a new stay, 1 for a known one.

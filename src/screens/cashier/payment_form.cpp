@@ -30,6 +30,7 @@
 
 PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     : isShared(room == Shared)
+    , isAtCheckIn(room != Own)
     , codeTransactionInput(new SuggestDataInput(
           SuggestAdvancedPayMent, [this](const QString &typed, const SuggestAnswer &answer) { answer(ways(typed)); }))
     , monTI(new NumericTextinput)
@@ -135,13 +136,13 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
 QList<PayWay> PaymentForm::ways(const QString &typed) const
 {
     using Filter = LocalDBUtil::PaymentFilter;
-    const auto filter = use == Sale ? Filter{.preAuth = false, .members = true, .scope = "F", .scanPay = false}
-                        : isShared  ? Filter{.preAuth = use == Hold,
-                                             .members = true,
-                                             .normal = use != Hold,
-                                             .balance = use != Hold,
-                                             .scope = "F"}
-                                    : Filter{.preAuth = use == Hold, .normal = use != Hold};
+    const auto filter = use == Sale   ? Filter{.preAuth = false, .members = true, .scope = "F", .scanPay = false}
+                        : isAtCheckIn ? Filter{.preAuth = use == Hold,
+                                               .members = true,
+                                               .normal = use != Hold,
+                                               .balance = use != Hold,
+                                               .scope = "F"}
+                                      : Filter{.preAuth = use == Hold, .normal = use != Hold};
     const bool all = typed.isEmpty() || typed == value(codeTransactionInput->selectedItem(), "code").toString() ||
                      SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
     auto ways = all ? LocalDBUtil::getPayWay2(filter) : LocalDBUtil::getPayWay3(typed, filter);

@@ -80,7 +80,7 @@ private:
     void askTerminal(const Account &line, const Reply<QList<CardPayment>> &taken, const Reply<QString> &failed);
     void atTerminal(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<QString> &failed);
 
-    const bool isShared;
+    const bool isShared, isAtCheckIn;
     Use use = Deposit;
     bool givesBack = false;
     bool isFree = false; // all that is sold

@@ -3,6 +3,7 @@
 #include "app/open_stay.h"
 #include "app/rights.h"
 #include "base/date_utils.h"
+#include "base/string_utils.h"
 #include "device/commands.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/guest_service.h"
@@ -40,7 +41,8 @@ constexpr CodeList SuggestReservedRoom{
     .names = true,
     .hidesCode = true};
 
-// All fields stand in the same three columns, as wide together as the list.
+// All fields stand in the same three columns, as wide together as the list. Whatever shows or hides, they stay where
+// they are.
 constexpr double gap = 6, caption = 104, field = 206, listWidth = 3 * (caption + field) + 5 * gap;
 constexpr FormLayout::Measures measures{.paddingLeft = 0,
                                         .paddingTop = 0,
@@ -62,7 +64,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     : AbstractWnd("police_check_in")
     , orgPage(orgPage)
     , rmno(rmno)
-    , pricing([this]() -> FMasterDto & { return *stay; })
+    , pricing([this]() -> FMasterDto & { return *stay; }, Pricing::ForRatecode)
     , filterRmno(new QLineEdit)
     , is_done(box("police_done"))
     , dur(box("police_by_hour"))
@@ -106,8 +108,6 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     auto *idNo = new QLineEdit, *rmnoT = new QLineEdit;
     idNo->setInputMethodHints(Qt::ImhLatinOnly);
     rmnoT->setReadOnly(true);
-    auto *remark = new QLineEdit;
-    remark->setMinimumWidth(Theme::size(2 * field + caption + 2 * gap));
     const auto byHour = [this] { return stay->isDayuse(); };
     const auto byNight = [this] { return !stay->isDayuse(); };
     const auto inOrder = [this] { return stay->masterBase.dep >= stay->masterBase.arr; };
@@ -128,29 +128,47 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
                 new CusNumericStepper(0, 999),
                 {.locks = {"joins", "line"}, .shows = byNight, .header = daysCaption}},
                {"liveHour", "", new CusNumericStepper(1, 23), {.shows = byHour, .beside = true}},
-               {"masterBase.remark", "remark", remark, {.locks = {"joins"}, .wide = true}},
-               {"", "police_companions", liveG, {.wide = true}}});
-    const auto aboutGuest = guestFields->form(3), aboutRate = rateFields->rates->form(2);
+               {"masterBase.remark", "remark", new QLineEdit, {.locks = {"joins"}}},
+               {"", "police_companions", liveG}});
+    const auto aboutGuest = guestFields->form(3), aboutRate = rateFields->rates->form(3);
     aboutGuest->measures = aboutRate->measures = measures;
     aboutRate.attachTo(rates);
+    auto policy = rates->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    rates->setSizePolicy(policy);
+    policy.setHorizontalStretch(1); // the rest of its line
+    liveG->setSizePolicy(policy);
+    payment->setMinimumHeight(
+        Theme::size(2 * (double(Theme::Control) + measures.verticalGap))); // a bank card needs two lines
     const Column details{noMargin, aboutGuest, rates, payment};
     details->setSpacing(0);
     details.attachTo(detailStep);
 
     setPlaceholder(filterRmno, "room_no");
     filterRmno->setFixedWidth(Theme::size(120));
-    records->setFixedSize(Theme::size(listWidth), Theme::size(150));
+    records->setFixedSize(Theme::size(listWidth), Theme::size(174)); // five whole rows
     setLook(okBtn, "primary");
     setDefaultButton(okBtn);
     Column{Row{noMargin, filterRmno, is_done, stretch}, records, detailStep, Row{noMargin, stretch, okBtn, cancel}}
         .attachTo(content());
 
-    connect(filterRmno, &QLineEdit::textEdited, this, &MasterCheckInByPolice::list);
-    connect(is_done, &QCheckBox::clicked, this, &MasterCheckInByPolice::list);
+    // A room shows everybody who is registered there, so that one goes without the other.
+    connect(filterRmno, &QLineEdit::textEdited, this, [this] {
+        is_done->setChecked(false);
+        list();
+    });
+    connect(is_done, &QCheckBox::clicked, this, [this] {
+        filterRmno->clear();
+        list();
+    });
     connect(records, &Grid::rowsSelected, this, [this] { show(selected()); });
     connect(records, &Grid::picked, this,
             [this] { payment->isEnabled() ? payment->focusAmount() : okBtn->setFocus(); });
-    connect(dur, &QCheckBox::clicked, this, &MasterCheckInByPolice::chooseHours);
+    connect(dur, &QCheckBox::clicked, this, [this](bool byHour) {
+        chooseHours(byHour);
+        lock();
+        rateFields->input("ratecode")->setFocus(Qt::TabFocusReason);
+    });
     connect(listResrv, &DropField::changed, this, &MasterCheckInByPolice::lineChosen);
     connect(guestFields, &FieldTable::edited, this, &MasterCheckInByPolice::edited);
     connect(&stay, &ShownStay::replaced, this, [this] {
@@ -247,10 +265,11 @@ void MasterCheckInByPolice::show(const std::optional<PoliceGuestLog> &guest)
     listResrv->setText({});
     listResrv->forgetSuggestDatas();
     dur->setChecked(false);
-    stay.replace(RegisteredGuests::walkIn(guest.value_or(PoliceGuestLog())));
-    const bool hasRoom = guest && !RegisteredGuests::fault(guest, false) && !RegisteredGuests::joins(*guest);
-    if (hasRoom && !guest->cardNo.isEmpty() && guest->rateCode.isEmpty())
-        pricing.chooseCard(guest->cardNo, true); // tells the rate
+    auto walkIn = RegisteredGuests::walkIn(guest.value_or(PoliceGuestLog()));
+    const auto ratecode = std::exchange(walkIn.masterBase.ratecode, QString());
+    stay.replace(walkIn);
+    if (guest && !guest->rmtype.isEmpty() && !RegisteredGuests::joins(*guest))
+        pricing.chooseRatecode(ratecode); // with all that comes with it
     showCompanions(guest ? RegisteredGuests::companions(*guest, records->rows<PoliceGuestLog>())
                          : RegisteredGuests::Guests());
     lock();
@@ -262,8 +281,10 @@ void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guest
     qDeleteAll(liveG->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly));
     boxes.clear();
     Row row{noMargin};
+    const int room = Theme::size((2 * field + caption) / std::max(3., double(guests.size())) - 5 * gap);
     for (const auto &guest : guests) {
-        auto *box = new QCheckBox(guest.name);
+        auto *box = new QCheckBox(fontMetrics().elidedText(guest.name, Qt::ElideRight, room));
+        box->setToolTip(guest.name);
         box->setChecked(true);
         boxes << box;
         row->addWidget(box);
@@ -319,13 +340,14 @@ void MasterCheckInByPolice::edited(const QByteArray &name)
 
 void MasterCheckInByPolice::chooseHours(bool byHour)
 {
+    auto &base = stay->masterBase;
+    if (byHour)
+        nightRatecode = base.ratecode;
     pricing.chooseClass(byHour ? StayClass::DAY_USE : StayClass::ORDINARY);
-    if (byHour) {
-        stay->masterBase.dep = stay->masterBase.arr.addSecs(2 * 3600);
-        edited({});
-    }
-    lock();
-    rateFields->input("ratecode")->setFocus(Qt::TabFocusReason);
+    if (!byHour)
+        return pricing.chooseRatecode(nightRatecode);
+    base.dep = base.arr.addSecs(2 * 3600);
+    edited({});
 }
 
 void MasterCheckInByPolice::lineChosen()
@@ -333,7 +355,7 @@ void MasterCheckInByPolice::lineChosen()
     const auto line = listResrv->selectedItem();
     if (line.isValid()) {
         if (dur->isChecked())
-            pricing.chooseClass(StayClass::ORDINARY);
+            chooseHours(false);
         dur->setChecked(false);
         stay->masterBase.arr.setDate(value(line, "arr").toDateTime().date());
         stay->masterBase.dep.setDate(value(line, "dep").toDateTime().date());
@@ -346,7 +368,7 @@ void MasterCheckInByPolice::lineChosen()
 void MasterCheckInByPolice::checkIdNo()
 {
     guestFields->take(*stay, "masterGuest.idNo");
-    if (!MasterUtil::hasNationalId(stay->masterGuest))
+    if (!StringUtils::isIDCardNO(stay->masterGuest.idNo))
         return;
     GuestInfoFacadeService::validateIdCardNo(
         stay->masterGuest.idNo, {this, latestId([this, asked = *stay](const QVariantMap &holder) {
@@ -424,6 +446,10 @@ void MasterCheckInByPolice::walkIn(const PoliceGuestLog &guest)
         if (!boxes[i]->isChecked())
             chosen.removeAt(i);
     auto typed = *stay;
+    if (pricing.kind().partner != RateKind::Member) {
+        typed.masterBase.memberNo = "";
+        typed.masterBase.innerCardId = Num();
+    }
     RegisteredGuests::bring(typed, guest, chosen);
     MasterUtil::prepareData(typed);
     auto *save = new StaySave(typed, {});

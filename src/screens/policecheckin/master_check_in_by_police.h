@@ -56,6 +56,7 @@ private:
     RegisteredGuests::Guests matched;
     RegisteredGuests::Guests companions;
     QList<QCheckBox *> boxes;
+    QString nightRatecode; // while the stay is by the hour
     Latest latestMatch, latestId;
     bool busy = false;
 

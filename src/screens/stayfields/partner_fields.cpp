@@ -61,8 +61,7 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
             {"", "", vipnoInput, forCard},
             {"", "", promotionInput, forPromotion},
             {"", "vip_name_colon", showInfoBody, {.wide = true, .shows = hasHolder}}};
-    // Where the form asks for the type of guest, the category follows from the rate code.
-    if (!pricing.guestType())
+    if (pricing.asks() == Pricing::ForCategory)
         rows.prepend(category());
 
     connect(companyInput, &DropField::changed, this, [this] {

@@ -25,7 +25,7 @@ QVariant firstOf(const QVariant &night, const char *field, const char *ofRatecod
 }
 
 const QList<GridColumn> nightColumns{
-    {"rsvDate|date", "date", 120},
+    {.title = "date", .width = 120, .text = [](const QVariant &night) { return firstOf(night, "rsvDate", "date"); }},
     {.field = "type",
      .title = "daily_roomrate",
      .width = 110,

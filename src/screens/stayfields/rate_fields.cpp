@@ -93,6 +93,14 @@ void RateFields::makeRates()
         setTextProperty(guestGroup, "accessibleName", "guest_type_colon");
         payer = new FieldTable(this, partners.fields());
         perNights = new FieldTable(this, {tonight, perNight});
+    } else if (pricing.asks() == Pricing::ForRatecode) {
+        // The code and its price, beside them who brings that rate along, and then what comes with it.
+        auto payers = partners.fields();
+        payers.last().rules.wide = false;
+        const auto packages = fields.takeLast();
+        auto reason = fields.takeLast();
+        reason.caption = "reason";
+        fields = fields + payers.first(3) << packages << reason << payers.last() << tonight << perNight;
     } else {
         fields.insert(fields.size() - 1, tonight); // the packages are last
         fields = partners.fields() + fields << perNight;
