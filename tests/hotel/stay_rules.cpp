@@ -4,6 +4,7 @@
 #include "hotel/rate/rate_categories.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/reservation/grouped_reservations.h"
+#include "hotel/reservation/new_reservation.h"
 #include "hotel/room/room_check.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay.h"
@@ -138,6 +139,24 @@ private Q_SLOTS:
         options("walkin/room_long=T");
         setDefaultData(stay);
         QCOMPARE(codes(stay), "RACK LS LONG");
+    }
+
+    // The form on one page knows no long stays, and asks for the name.
+    void reservationsBegin()
+    {
+        options("walkin/room_long=T walkin/default_name=NoName walkin/default_code_rate=RACK "
+                "walkin/default_ratecode_l=MONTH");
+        code(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
+        setTimes("2024-03-10", "2024-03-11 01:00");
+        const auto text = [](const FMasterDto &reservation) {
+            const auto &block = reservation.rsvSrcList[0];
+            return QStringList{reservation.masterGuest.name, block.ratecode, block.ratecodeCategory,
+                               DateUtils::format(block.rsvArrDate, "MM-DD JJ:NN"),
+                               DateUtils::format(block.rsvDepDate, "MM-DD JJ:NN")}
+                .join(' ');
+        };
+        QCOMPARE(text(newReservation(false)), "NoName MONTH LS 03-11 18:00 04-10 14:00");
+        QCOMPARE(text(newReservation(true)), " RACK  03-11 18:00 03-12 12:00");
     }
 
     void categoriesAndMarkets()

@@ -41,14 +41,22 @@ void takePrices(FMasterDto &reservation, const FMasterDto &other)
             reservation.rsvSrcList[i].*rate = other.rsvSrcList[i].*rate;
 }
 
+QDateTime firstArrival(const FMasterDto &reservation)
+{
+    QDateTime arr;
+    for (const auto &block : reservation.rsvSrcList)
+        if (!arr.isValid() || block.rsvArrDate < arr)
+            arr = block.rsvArrDate;
+    return arr;
+}
+
 void sumBlocks(FMasterDto &reservation)
 {
     auto &base = reservation.masterBase;
-    QDateTime arr, dep;
+    const auto arr = firstArrival(reservation);
+    QDateTime dep;
     int rooms = 0;
     for (const auto &block : std::as_const(reservation.rsvSrcList)) {
-        if (!arr.isValid() || block.rsvArrDate < arr)
-            arr = block.rsvArrDate;
         if (!dep.isValid() || block.rsvDepDate > dep)
             dep = block.rsvDepDate;
         rooms += block.rmnum + arrangedRooms(reservation, block);

@@ -17,6 +17,8 @@ RsvSrc nextBlock(const RsvSrc &block);
 // The prices of the blocks as another copy of the reservation has them.
 void takePrices(FMasterDto &reservation, const FMasterDto &other);
 
+// Of the first guests of all.
+QDateTime firstArrival(const FMasterDto &reservation);
 // Arrival, departure and the number of rooms of the whole reservation, as its blocks have them.
 void sumBlocks(FMasterDto &reservation);
 

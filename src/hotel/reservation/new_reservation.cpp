@@ -92,13 +92,13 @@ void reserveFor(FMasterDto &reservation, const VipGuestInfoDto &member)
     guest.birth = member.birth;
 }
 
-void setReservationDefaults(FMasterDto &reservation)
+void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
 {
     if (!reservation.rsvSrcList.isEmpty())
         return;
     auto &base = reservation.masterBase;
     auto &guest = reservation.masterGuest;
-    const bool longStay = isOn("walkin", "room_long");
+    const bool longStay = !onOnePage && isOn("walkin", "room_long");
     const HotelIds hotel;
     base.hotelGroupId = hotel.group;
     base.hotelId = hotel.hotel;
@@ -111,7 +111,6 @@ void setReservationDefaults(FMasterDto &reservation)
 
     const std::tuple<QString &, const char *, const char *> usual[] = {
         {base.rmtype, "walkin", "default_rmtype"},
-        {guest.name, "walkin", "default_name"},
         {guest.idCode, "walkin", "default_card_type"},
         {guest.sex, "walkin", "default_sex"},
         {base.ratecode, "walkin", longStay ? "default_ratecode_l" : "default_code_rate"},
@@ -123,7 +122,8 @@ void setReservationDefaults(FMasterDto &reservation)
     };
     for (const auto &[field, catalog, item] : usual)
         take(field, option(catalog, item));
-    guest.name2 = guest.name;
+    if (!onOnePage)
+        guest.name = guest.name2 = option("walkin", "default_name");
     MivoUtil::setResrvDefaultData(reservation);
     if (base.rsvType.isEmpty())
         take(base.rsvType, option("reserve", "resrv_type"));
@@ -133,7 +133,7 @@ void setReservationDefaults(FMasterDto &reservation)
     const auto today = DateUtils::serverTime().date();
     const auto first = qMax(today, DateUtils::bizDate.value().date());
     base.arr = QDateTime(first, timeOr("default_arr_time", {18, 0}));
-    base.dep = QDateTime(first.addDays(longStay ? 30 : 1), timeOr("default_dep_time", {14, 0}));
+    base.dep = QDateTime(first.addDays(longStay ? 30 : 1), timeOr("default_dep_time", {onOnePage ? 12 : 14, 0}));
     base.cutoffDate = QDateTime(today, timeOr("default_keep_time", {20, 0}));
 
     RsvSrc block;
@@ -151,9 +151,9 @@ void setReservationDefaults(FMasterDto &reservation)
         reservation.rsvSrcList = {block};
 }
 
-FMasterDto newReservation()
+FMasterDto newReservation(bool onOnePage)
 {
     FMasterDto reservation;
-    setReservationDefaults(reservation);
+    setReservationDefaults(reservation, onOnePage);
     return reservation;
 }

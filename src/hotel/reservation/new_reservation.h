@@ -4,9 +4,9 @@ struct FMasterDto;
 struct VipGuestInfoDto;
 
 // What a reservation begins with: the hotel's usual guest, rate and times, and one block; with rooms that were chosen
-// on the room board a block for each of their types.
-void setReservationDefaults(FMasterDto &reservation);
-FMasterDto newReservation();
+// on the room board a block for each of their types. On one page nobody has a name yet, and one night is usual.
+void setReservationDefaults(FMasterDto &reservation, bool onOnePage);
+FMasterDto newReservation(bool onOnePage);
 
 // The holder of a member card books, and comes.
 void reserveFor(FMasterDto &reservation, const VipGuestInfoDto &member);

@@ -256,9 +256,8 @@ void ReservationPage::getPageValues()
     const auto &before = stay.loaded().masterBase;
     auto &base = stay->masterBase;
     // The page asks for one hour of arrival only.
-    const auto arrival = [](const FMasterDto &record) { return record.rsvSrcList.value(0).rsvArrDate; };
-    if (stay->isNew() || arrival(*stay) != arrival(stay.loaded()))
-        base.arr = arrival(*stay);
+    if (const auto arrival = firstArrival(*stay); stay->isNew() || arrival != firstArrival(stay.loaded()))
+        base.arr = arrival;
     // The rooms are kept on the day of arrival.
     if (auto &keep = base.cutoffDate; keep != before.cutoffDate || base.arr.date() != before.arr.date())
         keep.setDate(base.arr.date());

@@ -47,8 +47,8 @@ BlockFields::BlockFields(ShownStay &stay, Pricing &pricing, const QList<FormFiel
                                                           nameRmtype();
                                                       }});
     };
-    rmtypeInput = new SuggestDataInput(SuggestSellable, rmtypes);
-    upRmtypeInput = new SuggestDataInput(SuggestSellable, rmtypes);
+    rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, rmtypes);
+    upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, rmtypes);
     rmtypeInput->holdsKeys = true; // another one would be reserved
     upRmtypeInput->setEditable(false);
     auto *cancelUpgrade = pushButton("cancelLabel", this, [this] {
@@ -70,7 +70,7 @@ BlockFields::BlockFields(ShownStay &stay, Pricing &pricing, const QList<FormFiel
                                {"rsvDepDate",
                                 "leaving_colon",
                                 leaveDate,
-                                {.locks = {"departure", "arranged"}, .edited = [this] { departureChanged(); }}},
+                                {.locks = {"departure"}, .edited = [this] { departureChanged(); }}},
                                {"upRmtype", "house_uptype_colon", upRmtypeInput, {.wide = true, .shows = isUpgrade}},
                                {"", "", cancelUpgrade, {.shows = isUpgrade, .beside = true}},
                                {"rmtype",
@@ -118,6 +118,7 @@ void BlockFields::getPageValues()
 void BlockFields::lock()
 {
     const StayLocks locks(*stay);
+    setLocked(leaveDate->ddf, "arranged", false); // the pair would free it
     for (const auto &[reason, locked] :
          {std::pair("all", locks.all),
           {"arrival", locks.arrival},
@@ -126,6 +127,7 @@ void BlockFields::lock()
           {"market", stay->isTaobaoface()},
           {"board", stay->isNew() && stay->value.isValid()}}) // the rooms of the room board
         rooms->lock(reason, locked);
+    setLocked(leaveDate->ddf, "arranged", pricing.isArranged()); // the hour may still change
     leaveDate->tf->setEnabled(!locks.leaveTime);
 }
 

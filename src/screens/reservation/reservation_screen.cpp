@@ -25,6 +25,7 @@ ReservationScreen::ReservationScreen(QLatin1String key)
     : StayScreen({key, true, StaticVar::resrvDto})
     , detail(new QPushButton)
     , printBtn(new QPushButton)
+    , onOnePage(key == StaticConst::CLIENT_SIMPLE_RESRV)
 {
     setText(detail, "detail");
     setText(printBtn, "print_label");
@@ -39,7 +40,7 @@ void ReservationScreen::dealWithData(const QVariant &data)
         return StayScreen::dealWithData(data);
     auto record = data.value<FMasterDto>();
     if (record.isNew())
-        setReservationDefaults(record);
+        setReservationDefaults(record, onOnePage);
     StayScreen::dealWithData(QVariant::fromValue(record));
 }
 
@@ -58,7 +59,7 @@ void ReservationScreen::keyPressEvent(QKeyEvent *event)
         StayScreen::keyPressEvent(event);
 }
 
-FMasterDto ReservationScreen::newRecord() { return newReservation(); }
+FMasterDto ReservationScreen::newRecord() { return newReservation(onOnePage); }
 
 void ReservationScreen::learnPrices()
 {

@@ -40,5 +40,6 @@ private:
     void print();
     void send(bool goingOn);
 
+    const bool onOnePage;
     Latest confirmed;
 };

@@ -50,15 +50,15 @@ ResrvList::ResrvList(ShownStay &stay)
                     {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 110, .format = "YYYY-MM-DD"},
                     {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 110, .format = "YYYY-MM-DD"},
                     {"realRate", "price", 90}}))
-    , dgDetail(new Grid({{"rmtype", "room_type", 85},
-                         {"rmno", "room_no", 75},
-                         {.field = "name", .title = "name", .width = 92, .editor = nameEditor},
-                         {.field = "sta", .title = "status", .width = 84, .text = state},
+    , dgDetail(new Grid({{"rmtype", "room_type", 86},
+                         {"rmno", "room_no", 74},
+                         {.field = "name", .title = "name", .width = 84, .editor = nameEditor},
+                         {.field = "sta", .title = "status", .width = 78, .text = state},
                          {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 62, .format = "MM-DD"},
-                         {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 87, .format = "MM-DD"},
-                         {"realRate", "price", 70}}))
-    , freeRooms(new Grid({{"code", "room_no", 80},
-                          {.field = "flag", .title = "status", .width = 90, .text = SuggestLists::roomState}}))
+                         {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 78, .format = "MM-DD"},
+                         {"realRate", "price", 72}}))
+    , freeRooms(new Grid({{"code", "room_no", 74},
+                          {.field = "flag", .title = "status", .width = 56, .text = SuggestLists::roomState}}))
     , count(new QLabel)
     , actions(new Actions<ChosenRooms>(this, roomActions(), [this] { return chosen(); }))
     , wholeActions(new Actions<ChosenRooms>(this, reservationActions(stay, [this] { Q_EMIT feeAsked(); }),
@@ -69,7 +69,7 @@ ResrvList::ResrvList(ShownStay &stay)
     for (auto *list : {dgSumery, dgDetail, freeRooms})
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     freeRooms->setIdentity("code");
-    freeRooms->setFixedWidth(Theme::size(190));
+    freeRooms->setFixedWidth(Theme::size(132));
     setLook(count, "muted");
     auto *caption = new QLabel;
     setText(caption, "resrv_free_rooms");

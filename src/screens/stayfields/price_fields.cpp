@@ -137,6 +137,8 @@ void PriceFields::follow(FieldTable *table)
         todayprice->setValue(part.realRate.toDouble());
         if (pricing.shownBlock() >= 0 && !part.realRate.isSet() && todayprice->isVisible())
             remark(todayprice, Language::text("house_price_no_define"));
+        if (todayprice->isDropDownOpen()) // its nights are those of the choice before
+            showNights();
     }
     if (reasonCaption) {
         const bool isReason = pricing.shownBlock() >= 0 || pricing.needsReason();

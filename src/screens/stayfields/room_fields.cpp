@@ -76,8 +76,8 @@ RoomFields::RoomFields(ShownStay &stay, Pricing &pricing)
         query.dateDayCount = time().nights();
         FRoomFacadeService::rateQuery({}, {}, query, answer);
     };
-    rmtypeInput = new SuggestDataInput(SuggestSellable, rmtypes);
-    upRmtypeInput = new SuggestDataInput(SuggestSellable, rmtypes);
+    rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, rmtypes);
+    upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, rmtypes);
     rmnoInput = new SuggestDataInput(SuggestRmno, [this](const SuggestAnswer &answer) {
         RoomQueryDto query;
         query.staOcc = "V";

@@ -24,7 +24,7 @@ inline constexpr CodeList SuggestCodeDescript{}, SuggestCodeBase{}, SuggestRsvTy
     SuggestDescReason{};
 inline constexpr CodeList SuggestMultCodeDescript{.multiple = true}, SuggestMultRoomType{.multiple = true};
 // Room types with the rooms that are free on all nights of a stay
-inline constexpr CodeList SuggestSellable{
+inline constexpr CodeList ResrvSuggestRoomTypeForSimple{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"sellable", "sellable", 80}, {"rate", "price", 80}}}};
 inline constexpr CodeList SuggestCodeLabel{.descript = "label",
                                            .columns = {{SuggestLists::code, {"label", "descript", 230}}}};
