@@ -1,4 +1,5 @@
 #include "base/language.h"
+#include "local/codes/code_rows.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/layout.h"
@@ -224,17 +225,21 @@ private Q_SLOTS:
         screen.field->forgetSuggestDatas();
         screen.field->setFocus(Qt::TabFocusReason);
         press({Qt::Key_Down, Qt::Key_Escape});
-        QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, 'R', Qt::NoModifier);
-        QCOMPARE(screen.field->text(), "R");
 
-        // A guest's name that was typed as a room is refused there, and what follows it goes nowhere else.
+        // A guest's name that was typed as a room is refused there, and what follows it goes nowhere else; also when
+        // the hotel has changed its rooms since they were listed.
         screen.field->holdsKeys = true;
-        press({Qt::Key_Tab, Qt::Key_X});
-        answers.last()(rates);
-        QTRY_COMPARE(screen.field->text(), "AB");
-        QTest::qWait(1);
-        QVERIFY(screen.field->hasFocus());
-        QCOMPARE(screen.after->text(), "Amy");
+        for (int i = 0; i < 2; ++i) {
+            QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, 'R', Qt::NoModifier);
+            QCOMPARE(screen.field->text(), "R");
+            press({Qt::Key_Tab, Qt::Key_X});
+            answers.last()(rates);
+            QTRY_COMPARE(screen.field->text(), "AB");
+            QTest::qWait(1);
+            QVERIFY(screen.field->hasFocus());
+            QCOMPARE(screen.after->text(), "Amy");
+            CodeRows::renew();
+        }
     }
 
     // Enter comes before the names: one is taken, of several the user chooses.

@@ -247,7 +247,9 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     };
     const bool chooses = isDropDownOpen() && is({Qt::Key_Down, Qt::Key_Up, Qt::Key_PageDown});
     const bool leaves = holdsKeys && isTyped && is({Qt::Key_Tab, Qt::Key_Return, Qt::Key_Enter});
-    if ((chooses || leaves) && !hasRows() && (asked || pause.isActive())) {
+    // Those of an older list may do.
+    const bool lacks = !hasRows() || (leaves && !text().isEmpty() && candidates.find(text(), nullptr).isEmpty());
+    if ((chooses || leaves) && lacks && (asked || pause.isActive())) {
         held = TypedAhead::pause(this, *key);
         entered = leaves && key->key() != Qt::Key_Tab;
         return true;
