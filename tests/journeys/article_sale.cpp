@@ -16,8 +16,7 @@ private Q_SLOTS:
     {
         const QString language = QTest::currentDataTag();
         Journey journey("article-sale-" + language, language, Journey::Registered, {"--set", "account/ta_no_mode=F"});
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("zhou"));
         journey.key("F9");
         QVERIFY(journey.shows(journey.text("sale_new")));
 
@@ -90,8 +89,7 @@ private Q_SLOTS:
         const QString language = QTest::currentDataTag();
         Journey journey("bar-" + language, language);
         journey.setOption("member/use_pay_code_validate", byPayCode);
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("zhou"));
         journey.key("F9");
         QVERIFY(journey.shows(journey.text("sale_new")));
         journey.key("Alt+N");

@@ -5,11 +5,6 @@ class CashierDeskJourney : public QObject
 {
     Q_OBJECT
 
-    static bool logIn(Journey &journey)
-    {
-        journey.type("zhou\tmivo\n");
-        return journey.shows("R10108");
-    }
     static bool menu(Journey &journey, const QString &entry)
     {
         return journey.click(journey.text("more")) && journey.click(journey.text(entry));
@@ -87,7 +82,7 @@ private Q_SLOTS:
     void aBillOfTheRestaurantIsInvoicedOnce()
     {
         Journey journey("outlet-invoice", "zh_CN");
-        QVERIFY(logIn(journey));
+        QVERIFY(journey.logIn("zhou"));
         for (const auto &answer : {journey.text("invoice_sent"), QString("该结账单已开票：R0001")}) {
             QVERIFY(menu(journey, "outlet_invoice"));
             QVERIFY(journey.goTo(journey.text("bill_nono_vy_bill_list")));
@@ -106,7 +101,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("front-query-" + language, language);
-        QVERIFY(logIn(journey));
+        QVERIFY(journey.logIn("zhou"));
         QVERIFY(menu(journey, "stage_findacc_model"));
         QVERIFY(journey.shows(journey.text("front_query_open")));
         journey.key("Return");
@@ -146,7 +141,7 @@ private Q_SLOTS:
     void aLostPaymentIsPosted()
     {
         Journey journey("scan-log", "zh_CN");
-        QVERIFY(logIn(journey));
+        QVERIFY(journey.logIn("zhou"));
         QVERIFY(menu(journey, "scan_pay"));
         journey.picture("empty");
         QVERIFY(journey.goTo(journey.text("scan_log_from")));
@@ -185,7 +180,7 @@ private Q_SLOTS:
     void aMarketplaceInvoiceIsIssuedOnce()
     {
         Journey journey("marketplace", "zh_CN");
-        QVERIFY(logIn(journey));
+        QVERIFY(journey.logIn("zhou"));
         QVERIFY(menu(journey, "menu_marketplace"));
         QVERIFY(journey.shows("青禾软件"));
         journey.picture("requests");

@@ -11,8 +11,7 @@ private Q_SLOTS:
     void aRenamedRoomTypeIsOfferedByItsNewName()
     {
         Journey journey("codes");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         QVERIFY(offers(journey, "Standard Twin"));
         journey.key("Esc"); // the list
         journey.key("F12");
@@ -23,8 +22,7 @@ private Q_SLOTS:
         Store books(journey.folder.filePath("hotel.db"));
         books.run("update room_type set descript_en = 'Garden Twin' where code = 'ST'");
 
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         QVERIFY(offers(journey, "Garden Twin"));
         journey.picture("renamed");
     }
@@ -35,8 +33,7 @@ private Q_SLOTS:
         Journey journey("codes-news");
         Store books(journey.folder.filePath("hotel.db"));
         books.run("update sys_option set set_value = '1' where item = 'message_cycle'");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         QVERIFY(offers(journey, "Standard Twin"));
         journey.key("Esc"); // the list
         journey.key("Ctrl+A");

@@ -43,8 +43,7 @@ private Q_SLOTS:
         Journey journey("door-cards-" + language, language);
         journey.setOption("reserve/auto_make_doorcard", "T");
         QVERIFY(journey.tellDevice("206", "card"));
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("zhou"));
         journey.key("Ctrl+W");
         journey.type("2\t\tST\t506\tAda Berg\t\t02\tP1230001\t");
         journey.key("Alt+A");
@@ -161,8 +160,7 @@ private Q_SLOTS:
         QFETCH(QString, isDirect);
         Journey journey("found-card-" + language, language);
         journey.setOption("interface/use_new_doorcard", isDirect);
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("zhou"));
         journey.key("Ctrl+D");
         QVERIFY(journey.shows("Patrick O'Brien"));
         journey.picture("read");
@@ -190,8 +188,7 @@ private Q_SLOTS:
     void cardsOfTheStaff()
     {
         Journey journey("staff-cards");
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("zhou"));
         QVERIFY(journey.click(journey.text("more")));
         QVERIFY(journey.click(journey.text("menu_special_cards")));
         QVERIFY(journey.goTo(journey.text("staff_card_port")));

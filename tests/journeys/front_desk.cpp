@@ -11,8 +11,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("front-desk-" + language, language);
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         journey.key("F2");
         QVERIFY(journey.shows(journey.text("res_person_vy_all_prebook")));
         journey.picture("reservations");

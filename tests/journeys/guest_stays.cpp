@@ -25,8 +25,7 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("stays-" + language, language);
         const auto say = [&](const char *key) { return journey.text(key); };
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.answer(say("yes_deal"))); // of another guest's call
         QVERIFY(find(journey, "Lindq"));
         journey.picture("board");
@@ -75,8 +74,7 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("longer-" + language, language);
         const auto say = [&](const char *key) { return journey.text(key); };
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         QVERIFY(find(journey, "Lindq"));
         for (const bool byCode : {false, true}) {
             journey.key("Alt+1");
@@ -104,8 +102,7 @@ private Q_SLOTS:
     {
         Journey journey("kinds-of-stay");
         const auto say = [&](const char *key) { return journey.text(key); };
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("zhou"));
         QVERIFY(find(journey, "Lindq"));
         Store hotel(journey.folder.filePath("hotel.db"));
         const auto stay = [&](const char *column) {
@@ -147,8 +144,7 @@ private Q_SLOTS:
             return hotel.cell(QStringLiteral("select %1 from %2").arg(QLatin1String(column), QLatin1String(from)))
                 .toString();
         };
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("zhou"));
         QVERIFY(find(journey, "204"));
         journey.key("Alt+Q");
         QVERIFY(journey.click("C8002"));
@@ -183,8 +179,7 @@ private Q_SLOTS:
     {
         Journey journey("party");
         const auto say = [&](const char *key) { return journey.text(key); };
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("zhou"));
         QVERIFY(find(journey, "201"));
         journey.key("Alt+N");
         QVERIFY(journey.goTo(say("market")));
@@ -205,8 +200,7 @@ private Q_SLOTS:
         const auto say = [&](const char *key) { return journey.text(key); };
         Store hotel(journey.folder.filePath("hotel.db"));
         const auto limits = [&] { return hotel.cell("select group_concat(overbook_num) from rsv_limit").toString(); };
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("zhou"));
         journey.key("F4");
         QVERIFY(journey.click(say("availability_limits")));
         QVERIFY(journey.shows(say("list_nothing_found")));
@@ -242,8 +236,7 @@ private Q_SLOTS:
     void anAccountIsOpened()
     {
         Journey journey("house-accounts");
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("zhou"));
         QVERIFY(journey.click(journey.text("more")));
         QVERIFY(journey.click(journey.text("exp_acc_model")));
         QVERIFY(journey.shows("晨光科技"));
@@ -262,8 +255,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("availability-" + language, language);
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         journey.key("F4");
         QVERIFY(journey.shows(journey.text("availability_house")));
         journey.key("Right");
@@ -278,8 +270,7 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("linked-" + language, language);
         const auto say = [&](const char *key) { return journey.text(key); };
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("zhou"));
         QVERIFY(find(journey, "Lindq"));
         journey.key("Alt+L");
         QVERIFY(journey.goTo(say("room_link_with")));

@@ -20,8 +20,7 @@ private Q_SLOTS:
     {
         const QString language = QTest::currentDataTag();
         Journey journey("home-" + language, language);
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         journey.picture("arrivals");
         QFETCH(QStringList, lists);
         const QStringList seen{"204", "201", "206", "R10108"};
@@ -98,8 +97,7 @@ private Q_SLOTS:
     void linksAPhone()
     {
         Journey journey("staff-link");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click(journey.text("wechat_link")));
         journey.picture("choice");
         journey.key("Return"); // the first choice is called as the button that shows them

@@ -108,11 +108,16 @@ public:
     }
     QString address() const { return QStringLiteral("http://127.0.0.1:%1/").arg(port); }
 
-    // A cashier logs in and opens the folio of a guest who arrived today; the one in 807 has paid 1000.00.
+    // With the home screen and its first reservations there.
+    bool logIn(const QString &user)
+    {
+        type(user + "\tmivo\n");
+        return shows("R10108");
+    }
+    // A cashier opens the folio of a guest who arrived today; the one in 807 has paid 1000.00.
     bool openFolio(const QString &room = "807")
     {
-        type("zhou\tmivo\n");
-        if (!shows("R10108") || !click(text("today_arriving")) || !click(room))
+        if (!logIn("zhou") || !click(text("today_arriving")) || !click(room))
             return false;
         key("Return");
         return shows(text("folio_post"));

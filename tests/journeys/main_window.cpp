@@ -8,7 +8,7 @@ private Q_SLOTS:
     void screensOpenByKeyAndMenu()
     {
         Journey journey("main-window");
-        logIn(journey, "lin");
+        QVERIFY(journey.logIn("lin"));
         journey.key("Ctrl+W");
         QVERIFY(journey.shows("1. Stay"));
         journey.key("Esc");
@@ -26,7 +26,7 @@ private Q_SLOTS:
     void aMissingRightIsNamed()
     {
         Journey journey("missing-right");
-        logIn(journey, "chen");
+        QVERIFY(journey.logIn("chen"));
         journey.key("Ctrl+W");
         QVERIFY(journey.shows("You have no right to: Reception - recept!fit!ci Check In"));
         journey.picture("message");
@@ -38,7 +38,7 @@ private Q_SLOTS:
     void workGoesOnWhenTheServerIsBack()
     {
         Journey journey("server-lost");
-        logIn(journey, "lin");
+        QVERIFY(journey.logIn("lin"));
         journey.stopHotel();
         journey.key("F5");
         QVERIFY(journey.shows(
@@ -57,7 +57,7 @@ private Q_SLOTS:
     void aGuestIsReadFromTheScanner()
     {
         Journey journey("scanner");
-        logIn(journey, "lin");
+        QVERIFY(journey.logIn("lin"));
         chooseRoom(journey);
         QVERIFY(journey.tellDevice("101", "fail"));
         QVERIFY(journey.click("Scan ID"));
@@ -72,7 +72,7 @@ private Q_SLOTS:
     void halfTypedWorkOutlivesTheLogout()
     {
         Journey journey("unsaved");
-        logIn(journey, "lin");
+        QVERIFY(journey.logIn("lin"));
         chooseRoom(journey);
         journey.type("李四\n");
         journey.key("F12");
@@ -85,18 +85,13 @@ private Q_SLOTS:
         QVERIFY(journey.shows("There is work that isn't saved. Finish it first?"));
         journey.type("\t\n"); // log out all the same
         QVERIFY(journey.shows("1.0.0"));
-        logIn(journey, "lin");
+        QVERIFY(journey.logIn("lin"));
         journey.key("F8");
         QVERIFY(journey.click("703"));
         QVERIFY(journey.shows("李四"));
     }
 
 private:
-    static void logIn(Journey &journey, const QString &user)
-    {
-        journey.type(user + "\tmivo\n");
-        QVERIFY(journey.shows("R10108")); // the day's first arrival
-    }
     // A new stay, up to the guest.
     static void chooseRoom(Journey &journey)
     {

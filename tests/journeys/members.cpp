@@ -17,8 +17,7 @@ private Q_SLOTS:
     {
         const QString language = QTest::currentDataTag();
         Journey journey("member-" + language, language);
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         journey.key("Ctrl+W");
         QVERIFY(journey.goTo(journey.text("room_type_colon")));
         journey.type("ST");

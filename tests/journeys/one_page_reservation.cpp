@@ -171,8 +171,7 @@ private:
     static void begin(Journey &journey, const QString &user = "lin")
     {
         journey.setOption("reserve/resrveSimple", "T");
-        journey.type(user + "\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn(user));
     }
 };
 

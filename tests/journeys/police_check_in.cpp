@@ -12,8 +12,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("police-" + language, language);
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("zhou"));
         journey.key("F6");
         QVERIFY(journey.shows(journey.text("dirtyName") + " 11"));
         const auto ask = journey.text("police_checked_in");

@@ -196,8 +196,7 @@ private:
     static void choose(Journey &journey, const char *what, const QString &rooms)
     {
         journey.setOption("walkin/auto_check_interface_status", "F"); // documents are read when one asks for it
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("zhou"));
         journey.key("F6");
         QVERIFY(journey.shows(journey.text("dirtyName") + " 11"));
         QVERIFY(journey.click(journey.text(what)));

@@ -9,8 +9,7 @@ class RatesJourney : public QObject
 
     static bool open(Journey &journey)
     {
-        journey.type("zhou\tmivo\n");
-        return journey.shows("R10108") && journey.click(journey.text("more")) &&
+        return journey.logIn("zhou") && journey.click(journey.text("more")) &&
                journey.shows(journey.text("door_card_log")) && journey.click(journey.text("house_price_set_model")) &&
                journey.shows("RACKB");
     }

@@ -101,8 +101,7 @@ private Q_SLOTS:
     void lookingChangesNothing()
     {
         Journey journey("look");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
         QVERIFY(journey.shows("0 of 5 rooms assigned"));
@@ -119,8 +118,7 @@ private Q_SLOTS:
     void theGuestsOfAGroupGetTheirNames()
     {
         Journey journey("names");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
         QVERIFY(journey.shows("0 of 5 rooms assigned"));
@@ -141,8 +139,7 @@ private Q_SLOTS:
     void aColleagueChangesItMeanwhile()
     {
         Journey journey("colleague");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
         QVERIFY(journey.shows("0 of 5 rooms assigned"));

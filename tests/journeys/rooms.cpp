@@ -20,8 +20,7 @@ private Q_SLOTS:
         player.close();
         qputenv("PATH", ears.path().toUtf8() + ":/usr/bin:/bin");
         Journey journey("rooms-" + language, language);
-        journey.type("zhou\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("zhou"));
         journey.key("F6");
         const auto dirty = journey.text("dirtyName") + u' ';
         QVERIFY(journey.shows(dirty + "11"));

@@ -32,8 +32,7 @@ private Q_SLOTS:
     void whileAGuestChecksIn()
     {
         Journey journey("dying-server");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         journey.key("Ctrl+W");
         QVERIFY(journey.goTo("Nights"));
         journey.type("2\t");
@@ -106,8 +105,7 @@ private Q_SLOTS:
     void theProgramDiesWhileAGuestChecksIn()
     {
         Journey journey("dying-program");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         journey.tellHotel("trouble?call=saveWalkIn&kind=stall");
         journey.key("Ctrl+W");
         journey.type("2\t\tST\t506\tAnn Able\t\t02\tP1230001\t" + QString(19, '\t'));
@@ -117,8 +115,7 @@ private Q_SLOTS:
         };
         QTRY_COMPARE(stays(), 1);
         journey.restart();
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         QTRY_COMPARE(hotel
                          .cell("select count(*) from police_report p join master_guest g on g.id = "
                                "p.accnt where g.name = 'Ann Able'")

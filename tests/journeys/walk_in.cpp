@@ -64,8 +64,7 @@ private Q_SLOTS:
     {
         const QString language = QTest::currentDataTag();
         Journey journey("walk-in-" + language, language);
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         QFETCH(QString, listed);
         QVERIFY(room(journey, "ST", listed));
         journey.key("F1");
@@ -96,8 +95,7 @@ private Q_SLOTS:
     void eachRateHasItsPrice()
     {
         Journey journey("rates");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         struct Kind
         {
             QString category, partner, partnerCode, ratecode, rmtype, room, price;
@@ -132,8 +130,7 @@ private Q_SLOTS:
     void whoTypesDoesntWait()
     {
         Journey journey("fast");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         journey.tellHotel("slow?ms=800");
         struct Guest
         {
@@ -171,8 +168,7 @@ private Q_SLOTS:
     void aCodeIsSavedWithItsPrice()
     {
         Journey journey("late-price");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         QVERIFY(room(journey, "ST", "Std Twin"));
         QVERIFY(guest(journey, "Late Price", "P7005555"));
         QVERIFY(journey.goTo(journey.text("room_rate_type")));
@@ -190,8 +186,7 @@ private Q_SLOTS:
     void aNumberIsLookedAtBeforeItIsSaved()
     {
         Journey journey("number");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         QVERIFY(room(journey, "ST", "Std Twin"));
         QVERIFY(guest(journey, "Late Number", "P7006666"));
         QVERIFY(checkedIn(journey));
@@ -210,8 +205,7 @@ private Q_SLOTS:
     void aStayHasItsKind()
     {
         Journey journey("kinds");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         struct Kind
         {
             QString name, ratecode, price;
@@ -240,8 +234,7 @@ private Q_SLOTS:
     void typedChangesWait()
     {
         Journey journey("unsaved");
-        journey.type("lin\tmivo\n");
-        QVERIFY(journey.shows("R10108"));
+        QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("Arrived today"));
         const auto open = [&] {
             if (!journey.click("807"))
