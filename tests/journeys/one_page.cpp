@@ -253,6 +253,24 @@ private Q_SLOTS:
         journey.picture("next");
     }
 
+    // A deposit that was refused stands where it is asked for again.
+    void aDepositComesLater()
+    {
+        Journey journey("one-page-deposit");
+        begin(journey);
+        QVERIFY(journey.shows("R10108"));
+        journey.key("Ctrl+W");
+        QVERIFY(journey.shows(journey.text("simple_m_fit")));
+        journey.type("Ann Able\t02\tP1230001\t\t\t\t\tST\t506\t\t\t\t\t\t500");
+        QVERIFY(journey.shows("388.00"));
+        journey.tellHotel("trouble?call=saveAccount&kind=fail");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("deposit_take")));
+        journey.picture("again");
+        journey.type("\n\n");
+        QVERIFY(journey.shows(journey.text("deposit_taken").replace("{0}", "500.00")));
+    }
+
     // A deposit, or an amount that the card holds.
     void aMemberPaysFromTheirCard()
     {

@@ -36,7 +36,11 @@ private Q_SLOTS:
     {
         Journey journey("quick-family");
         const auto text = [&](const char *key) { return journey.text(key); };
-        choose(journey, "quick_reg_model", "307 308 ");
+        journey.setOption("reserve/allow_dirty_checkin", "F");
+        choose(journey, "quick_reg_model", "307 308 206 ");
+        QVERIFY(journey.shows("206: " + text("dirty_house_ban_inlive")));
+        journey.key("Escape");
+        journey.type("206 \n");
         QVERIFY(journey.shows(text("arriving_colon")));
         for (int i = 0; i < 3; ++i)
             QVERIFY(journey.click(text("scan_document")));
@@ -60,6 +64,14 @@ private Q_SLOTS:
         QVERIFY(journey.click(text("yesLabel")));
         QVERIFY(journey.shows("307 郑伟"));
         QCOMPARE(inHouse(journey), "307 郑伟,307 SMITH JOHN,308 陈晓峰");
+
+        // What was typed by mistake is gone.
+        journey.type("Amy");
+        QVERIFY(journey.click(text("cancelLabel")));
+        QVERIFY(journey.shows(text("deposit_take")));
+        journey.key("Alt+2");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(text("no_find_any_modify")));
     }
 
     // Guests and keys are faster than the program, and not everything goes well.
@@ -203,6 +215,8 @@ private:
         journey.type(rooms);
         QVERIFY(journey.shows(rooms.contains("810") ? "888.00" : "488.00")); // the last one's price
         journey.key("Return");
+        if (what == QLatin1String("quick_reg_model") && rooms.startsWith("206")) // which isn't clean yet
+            QVERIFY(journey.click(journey.text("yesLabel")));
     }
     // A document and Enter for each.
     static void checkIn(Journey &journey, QStringList guests)

@@ -296,9 +296,31 @@ void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
     tell(Language::text("police_deposit_failed"));
 }
 
+QVariantMap PaymentForm::refused() const
+{
+    QVariantMap typed;
+    if (mayArrive)
+        return typed;
+    typed["isHold"] = use == Hold;
+    for (const auto *name : {"way", "amount", "cardNo", "bank", "authNo", "remark"})
+        typed[name] = fields->value(name);
+    return typed;
+}
+
+void PaymentForm::askAgain(const QVariantMap &refused)
+{
+    enter(refused["isHold"].toBool());
+    begin(use, refused["amount"].toDouble(), refused["way"].toString());
+    if (code().code.isEmpty()) // this form has other ways
+        codeTransactionInput->setText({});
+    for (const auto *name : {"cardNo", "bank", "authNo", "remark"})
+        fields->set(name, refused[name]);
+}
+
 bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QString &who)
 {
     const auto payment = this->payment();
+    mayArrive = false;
     if (!fields->check())
         return false;
     begun = lastBegun = payment.begun;
@@ -346,7 +368,8 @@ void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &po
                        const QString &who)
 {
     post({this, [=, this](const Fault &fault) {
-              if (Underway::isOpen(fault)) {
+              mayArrive = Underway::isOpen(fault);
+              if (mayArrive) {
                   tellNotSaved(fault, {this, [=, this] { send(post, refused, who); }}, who);
                   return refused({});
               }

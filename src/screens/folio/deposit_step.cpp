@@ -42,10 +42,16 @@ void AdvanceReceipt::setPageValues()
         begunFor = id;
         clear();
     }
+    if (const auto again = value(stay->value, "deposit").toMap(); !again.isEmpty()) {
+        stay.learn([](FMasterDto &stay) { stay.value = {}; });
+        payment->askAgain(again);
+        refused = payment->amount();
+    }
 }
 
 void AdvanceReceipt::clear()
 {
+    refused = 0;
     payment->begin(PaymentForm::Deposit);
     payment->enter(false);
 }
@@ -53,8 +59,9 @@ void AdvanceReceipt::clear()
 QString AdvanceReceipt::unfinished() const
 {
     const auto amount = payment->amount();
-    return amount == Money(0) ? QString()
-                              : LanguageUtil::getMessage(Language::text("deposit_not_taken"), amount.toString());
+    return amount == Money(0) || amount == refused
+               ? QString()
+               : LanguageUtil::getMessage(Language::text("deposit_not_taken"), amount.toString());
 }
 
 void AdvanceReceipt::opened()

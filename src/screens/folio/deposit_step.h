@@ -29,4 +29,5 @@ private:
     QPushButton *takeBtn;
     QLabel *failure;
     Num begunFor = -1;
+    Money refused; // at the check-in, which has told the user
 };

@@ -188,7 +188,7 @@ int RoomGuests::change(const FMasterDto &asked, const std::function<void(FMaster
     return guest;
 }
 
-bool RoomGuests::add(int like)
+bool RoomGuests::add()
 {
     if (StayLocks(*stay).all)
         return false;
@@ -197,7 +197,7 @@ bool RoomGuests::add(int like)
         return false;
     }
     ways.take();
-    auto sharer = StayDesk::newSharer(at(like));
+    auto sharer = StayDesk::newSharer(at(ways.likeShown ? ways.shown() : 0));
     sharer.masterBase.linkId = stay->masterBase.id;
     stay->masterLiveList.append(sharer);
     stay.edited();

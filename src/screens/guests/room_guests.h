@@ -61,6 +61,7 @@ public:
         bool offersCards = false;    // who has a member's number may use the card, and isn't taken for its holder
         bool welcomesBack = false;   // says who was here before
         bool comeIn = false;         // with the next save, who is still reserved
+        bool likeShown = false;      // who is added takes after whom the user is with, not after the main guest
         // They stand below each other in a line each. What isn't seen, address and birth, goes with another number; and
         // who has no document yet gets the one that is laid down.
         bool inLines = false;
@@ -79,7 +80,7 @@ public:
     void open(QObject *owner);
 
     // Somebody else in the room, with what most who travel together share; says so when it is full.
-    bool add(int like = 0);
+    bool add();
     // At once in the house's books, too. With a question, that is the key of its text.
     void remove(int guest, const char *question = "ok_delete_one_house_msg");
 

@@ -45,12 +45,18 @@ void SimpleFMasterClient::chooseOtherRoom() { page->focusRoom(); }
 // The guest is in, whatever becomes of the deposit; where it wasn't taken, it is asked for again.
 void SimpleFMasterClient::showSaved(const FMasterDto &answer, bool)
 {
-    const auto goOn = [this](const QString &step) { Views::openClient(CLIENT_MASTER, handOver(step)); };
+    const auto goOn = [this](const QString &step, const QVariantMap &refused = {}) {
+        auto record = handOver(step);
+        setValue(record, "value", QVariantMap{{"deposit", refused}});
+        Views::openClient(CLIENT_MASTER, record);
+    };
     const bool wasNew = stay->isNew();
     page->guests->focusFirst(); // the deposit's fields go
     show(answer);
     if (!wasNew)
         return goOn(MASTER_STEP6);
-    page->payment->takeAtCheckIn(answer,
-                                 {whileOpen(), [goOn](bool isTaken) { goOn(isTaken ? MASTER_STEP6 : MASTER_STEP4); }});
+    page->payment->takeAtCheckIn(answer, {whileOpen(), [this, goOn](bool isTaken) {
+                                              isTaken ? goOn(MASTER_STEP6)
+                                                      : goOn(MASTER_STEP4, page->payment->refused());
+                                          }});
 }

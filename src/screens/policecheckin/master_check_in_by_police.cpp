@@ -463,20 +463,25 @@ void MasterCheckInByPolice::begin(StaySave *save)
 {
     save->isRegistered = true;
     connect(save, &StaySave::saved, this, [this](const FMasterDto &answer) {
-        payment->takeAtCheckIn(answer, {this, [this, id = answer.masterBase.id](bool) { finish(id); }});
+        payment->takeAtCheckIn(answer, {this, [this, id = answer.masterBase.id](bool isTaken) {
+                                            finish(id, isTaken ? QVariantMap() : payment->refused());
+                                        }});
     });
     connect(save, &StaySave::failed, this, [this] { setBusy(false); });
     connect(save, &StaySave::declined, this, [this] { setBusy(false); });
     save->begin();
 }
 
-void MasterCheckInByPolice::finish(Num id)
+void MasterCheckInByPolice::finish(Num id, const QVariantMap &refused)
 {
     payment->begin(PaymentForm::Deposit);
     setBusy(false);
-    const auto show = [this, id] {
+    const auto show = [this, id, refused] {
         close();
-        openStay(id, OpenStay::Any, StaticConst::MASTER_STEP5);
+        openStay(id, OpenStay::Any, refused.isEmpty() ? StaticConst::MASTER_STEP5 : StaticConst::MASTER_STEP4,
+                 [refused](FMasterDto &stay) {
+                     stay.value = QVariantMap{{"deposit", refused}};
+                 });
     };
     if (orgPage == u"roomItem")
         return show();

@@ -46,7 +46,7 @@ private:
     void moveIn(const PoliceGuestLog &guest);
     void walkIn(const PoliceGuestLog &guest);
     void begin(StaySave *save);
-    void finish(Num id);
+    void finish(Num id, const QVariantMap &refused);
     void setBusy(bool busy);
 
     const QString orgPage, rmno;

@@ -5,6 +5,7 @@
 #include "hotel/guest/guest_registration.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/system/event_types.h"
 #include "remote/background.h"
 #include "screens/bills/stay_bills.h"
 #include "screens/doorcard/door_card_make.h"
@@ -22,6 +23,7 @@
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
+#include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
 #include <QLabel>
@@ -40,11 +42,33 @@ QList<SummaryLine> guestLines()
             {"vip_no_colon", [](const FMasterDto &stay) { return stay.masterBase.memberNo; }}};
 }
 
-QList<SummaryLine> otherLines()
+// What there is to know besides, in as many lines as it takes.
+class GuestNotes : public StaySummary
 {
-    return QList<SummaryLine>{{"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}} +
-           noticeLines();
-}
+public:
+    explicit GuestNotes(ShownStay &stay)
+        : StaySummary(stay)
+        , notes(new ElidedLabel)
+    {
+        notes->setWordWrap(true);
+        notes->setTextFormat(Qt::PlainText);
+        notes->setAlignment(Qt::AlignTop);
+        notes->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+        Column{{notes, 1}}.attachTo(content());
+    }
+
+    void setPageValues() override
+    {
+        QStringList lines{stay->masterBase.remark};
+        for (const auto &line : noticeLines())
+            if (const auto text = line.text(*stay); !text.isEmpty())
+                lines << Language::text(line.caption) + u' ' + text;
+        notes->setText(lines.join(u'\n').trimmed());
+    }
+
+private:
+    ElidedLabel *const notes;
+};
 
 QPushButton *button(const char *text, const QKeySequence &keys)
 {
@@ -72,6 +96,7 @@ MasterQuickClient::MasterQuickClient()
     , preBtn(button("back_one", Qt::ALT | Qt::Key_PageUp))
     , nextBtn(button("go_one", Qt::ALT | Qt::Key_PageDown))
     , okBtn(button("save", Qt::ALT | Qt::Key_S))
+    , cxlBtn(button("cancelLabel", {}))
     , openMasterBtn(button("front_query_open", Qt::ALT | Qt::Key_O))
     , cardsBtn(button("door_card", Qt::ALT | Qt::Key_F12))
     , printBtn(button("print_label", Qt::ALT | Qt::Key_P))
@@ -91,11 +116,11 @@ MasterQuickClient::MasterQuickClient()
     for (const auto *step : steps->stepContent())
         step->layout()->setContentsMargins(0, Theme::size(Theme::Gap), 0, 0);
     const std::tuple<QLatin1String, const char *, StaySummary *, int> panels[] = {
-        {QLatin1String("ms1"), "live_info_1", roomSummary(guest), 18},
-        {GuestStep, "live_user_info_2", new StayLines(guest, guestLines()), 17},
-        {QLatin1String("ms3"), "market_sale_3", rateSummary(guest), 16},
-        {DepositStep, "advance_info_4", new StepReciveMoney(guest, true), 19},
-        {QLatin1String("ms5"), "other_info_5", new StayLines(guest, otherLines()), 8}};
+        {QLatin1String("ms1"), "live_info_1", roomSummary(guest), 25},
+        {GuestStep, "live_user_info_2", new StayLines(guest, guestLines()), 26},
+        {QLatin1String("ms3"), "market_sale_3", rateSummary(guest), 22},
+        {DepositStep, "advance_info_4", new StepReciveMoney(guest, true), 29},
+        {QLatin1String("ms5"), "other_info_5", new GuestNotes(guest), 19}};
     Row summaries{noMargin};
     for (const auto &[name, caption, panel, share] : panels) {
         panel->stepName = name;
@@ -107,7 +132,7 @@ MasterQuickClient::MasterQuickClient()
     }
 
     // Tab leads from the form to what saves it.
-    Row buttons{noMargin, okBtn, openMasterBtn, cardsBtn, printBtn, closeBtn, stretch};
+    Row buttons{noMargin, okBtn, cxlBtn, openMasterBtn, cardsBtn, printBtn, closeBtn, stretch};
     buttons->setDirection(QBoxLayout::RightToLeft);
     Row moves{noMargin, preBtn, nextBtn, stretch};
     dgDetail->setRowColour([](const QVariant &line, const QColor &plain) {
@@ -133,6 +158,7 @@ MasterQuickClient::MasterQuickClient()
     connect(preBtn, &QPushButton::clicked, this, [this] { goTo(line() - 1); });
     connect(nextBtn, &QPushButton::clicked, this, [this] { goTo(line() + 1); });
     connect(okBtn, &QPushButton::clicked, this, [this] { save([this] { goOn(); }); });
+    connect(cxlBtn, &QPushButton::clicked, this, &MasterQuickClient::cancel);
     connect(openMasterBtn, &QPushButton::clicked, this, &MasterQuickClient::openMaster);
     connect(cardsBtn, &QPushButton::clicked, this, [this] {
         QList<Num> ids;
@@ -145,7 +171,7 @@ MasterQuickClient::MasterQuickClient()
     for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStep}, {Qt::Key_4, DepositStep}})
         shortcut(this, Qt::ALT | key, [this, step = step] { steps->setSelected(step); });
     connect(steps, &StepContainer::stepSelected, this, [this](const QString &name) {
-        for (auto *part : std::initializer_list<QWidget *>{okBtn, guestStep->scanmodeBtnBar})
+        for (auto *part : std::initializer_list<QWidget *>{okBtn, cxlBtn, guestStep->scanmodeBtnBar})
             part->setVisible(name == GuestStep);
         setDefaultButton(name == GuestStep ? okBtn : nullptr);
         if (name == DepositStep)
@@ -160,9 +186,9 @@ MasterQuickClient::MasterQuickClient()
                 line.id = room->masterBase.id;
         guestStep->setPageValues();
         setText(okBtn, room->masterBase.sta == StaySta::RESERVED ? "check_in" : "save");
-        showGuest();
+        showGuest(guestStep->shownGuest());
+        room.askNotes();
     });
-    connect(&room, &ShownStay::changed, this, &MasterQuickClient::showGuest);
     connect(&guest, &ShownStay::replaced, deposit, &AdvanceReceipt::setPageValues);
     connect(&guest, &ShownStay::folioChanged, this, &MasterQuickClient::reload);
     connect(&guest, &ShownStay::told, notice, &QLabel::setText);
@@ -182,6 +208,15 @@ QVariant MasterQuickClient::returnHistroyData() { return QVariant::fromValue(res
 
 void MasterQuickClient::opened()
 {
+    EventLocator::listen(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST, whileOpen(), [this] { reload(); });
+    EventLocator::listen(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, whileOpen(),
+                         [this](const std::optional<FMasterDto> &shown) { showGuest(shown.value_or(FMasterDto())); });
+    EventLocator::listen(EventTypes::MASTER_QUICK_SELECTED_RESRVLISTDTO_CHANGED, whileOpen(),
+                         [this](const ResrvListDto &chosen) {
+                             if (const int line = lineOf(chosen.id); line >= 0)
+                                 goTo(line);
+                         });
+    EventLocator::listen(EventTypes::MASTER_QUICK_CLOSE_CLIENT, whileOpen(), [this] { closeBtn->click(); });
     notice->clear();
     steps->setSelected(GuestStep);
     showLines(resrvDetailList);
@@ -211,7 +246,8 @@ void MasterQuickClient::showLines(const QList<ResrvListDto> &lines)
 {
     resrvDetailList = lines;
     steps->setEnabled(!lines.isEmpty());
-    setLocked(okBtn, "empty", lines.isEmpty());
+    for (auto *button : {okBtn, cxlBtn})
+        setLocked(button, "empty", lines.isEmpty());
     if (lines.isEmpty())
         title->setText(Language::text("choise_house_mark"));
     const QSignalBlocker quiet(dgDetail);
@@ -220,11 +256,10 @@ void MasterQuickClient::showLines(const QList<ResrvListDto> &lines)
     dgDetail->select(shown < 0 ? QVariant() : QVariant::fromValue(lines[shown]));
 }
 
-int MasterQuickClient::line() const
+int MasterQuickClient::lineOf(Num stay) const
 {
-    const auto &id = room.shared()->masterBase.id;
     const auto found = std::find_if(resrvDetailList.begin(), resrvDetailList.end(),
-                                    [&](const ResrvListDto &line) { return line.id == id; });
+                                    [stay](const ResrvListDto &line) { return line.id == stay; });
     return found == resrvDetailList.end() ? -1 : int(found - resrvDetailList.begin());
 }
 
@@ -265,9 +300,8 @@ void MasterQuickClient::show(const FMasterDto &stay)
     nextRoom.reset();
 }
 
-void MasterQuickClient::showGuest()
+void MasterQuickClient::showGuest(const FMasterDto &shown)
 {
-    const auto &shown = guestStep->shownGuest();
     if (guest->serialVersionUID != shown.serialVersionUID)
         guest.replace(shown);
     else
@@ -384,9 +418,11 @@ void MasterQuickClient::send(const std::function<void()> &then)
 void MasterQuickClient::setSaving(bool isOn)
 {
     // Switched off with the focus, it would hand it on to a button that the next Enter presses.
-    if (isOn && okBtn->hasFocus())
-        steps->focusStep(Qt::PopupFocusReason);
-    setLocked(okBtn, "saving", isOn);
+    for (auto *button : {okBtn, cxlBtn}) {
+        if (isOn && button->hasFocus())
+            steps->focusStep(Qt::PopupFocusReason);
+        setLocked(button, "saving", isOn);
+    }
 }
 
 void MasterQuickClient::goOn()
@@ -396,6 +432,14 @@ void MasterQuickClient::goOn()
     if (isLast)
         steps->setSelected(DepositStep);
     load(isLast ? 0 : next);
+    reload();
+}
+
+void MasterQuickClient::cancel()
+{
+    confirmed.forget();
+    room.replace(room.loaded());
+    steps->setSelected(DepositStep);
     reload();
 }
 

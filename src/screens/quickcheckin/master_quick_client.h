@@ -31,13 +31,14 @@ private:
     // As the hotel has the rooms now.
     void reload();
     void showLines(const QList<ResrvListDto> &lines);
-    // The place of the room that is shown; -1 for none.
-    int line() const;
+    // The place of a room; -1 for none.
+    int lineOf(Num stay) const;
+    int line() const { return lineOf(room.shared()->masterBase.id); }
     void goTo(int line);
     void load(int line);
     void show(const FMasterDto &stay);
-    // The guest whose stay the summaries and the deposit are about.
-    void showGuest();
+    // Whose stay the summaries and the deposit are about.
+    void showGuest(const FMasterDto &shown);
     void showTitle();
 
     // Saves first what was typed, or lets it go.
@@ -47,6 +48,8 @@ private:
     void setSaving(bool isOn);
     // Once the guests of a room are saved.
     void goOn();
+    // What was typed isn't wanted.
+    void cancel();
     void offerReserved();
     void openMaster();
 
@@ -61,5 +64,5 @@ private:
     StepContainer *steps;
     MasterQuickClieckStepContainer2 *guestStep;
     AdvanceReceipt *deposit;
-    QPushButton *preBtn, *nextBtn, *okBtn, *openMasterBtn, *cardsBtn, *printBtn, *closeBtn;
+    QPushButton *preBtn, *nextBtn, *okBtn, *cxlBtn, *openMasterBtn, *cardsBtn, *printBtn, *closeBtn;
 };

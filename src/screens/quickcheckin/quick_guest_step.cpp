@@ -2,6 +2,7 @@
 
 #include "hotel/system/common_service.h"
 #include "hotel/system/constants.h"
+#include "hotel/system/event_types.h"
 #include "hotel/system/sql.h"
 #include "screens/guests/document_scanner.h"
 #include "screens/guests/guest_form.h"
@@ -16,16 +17,21 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
                             .asksAuthorities = false,
                             .onlyNational = true,
                             .offersCards = true,
-                            .comeIn = true},
+                            .comeIn = true,
+                            .likeShown = true},
                            new DocumentScanner(20, false))
     , scanmodeBtnBar(new ButtonBar({}, 130))
 {
     memReadCard->hide();
     form->moreBtn->hide();
+    connect(&stay, &ShownStay::changed, this,
+            [this] { EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, guest()); });
     connect(scanmodeBtnBar, &ButtonBar::pressed, this, &MasterQuickClieckStepContainer2::begin);
     connect(warnBtn, &QPushButton::clicked, this, [this] {
         if (scanmodeBtnBar->selectedIndex() == SingleRoom)
             Q_EMIT named();
+        else
+            begin(); // where the documents are offered
     });
     followLanguage(this, [this] {
         const int mode = scanmodeBtnBar->selectedIndex();
@@ -38,6 +44,7 @@ void MasterQuickClieckStepContainer2::opened()
 {
     earlier.reset();
     MasterStepContainer2::opened();
+    EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST);
 }
 
 void MasterQuickClieckStepContainer2::begin() { nameinput->setFocus(Qt::TabFocusReason); }
@@ -97,7 +104,7 @@ void MasterQuickClieckStepContainer2::removeGuest()
     if (guests->count() == 1)
         return;
     const auto &sta = guest().masterBase.sta;
-    if (sta == StaySta::DELETED)
+    if (sta == StaySta::DELETED && !guest().isNew())
         TheAlert::show(Language::text("yet_delete_sta"), {});
     else if (sta == StaySta::IN_HOUSE || sta == StaySta::RESERVED || guest().isNew())
         guests->remove(shown, "u_ok_delete_com_p");

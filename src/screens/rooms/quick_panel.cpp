@@ -24,8 +24,9 @@
 
 #include <QLabel>
 
-QuickPanel::QuickPanel()
-    : terms([this]() -> FMasterDto & { return sale; })
+QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
+    : isDirty(isDirty)
+    , terms([this]() -> FMasterDto & { return sale; })
     , caption(new QLabel)
     , checkInRmnos(new QLineEdit)
     , vipInput(new CardNumberInput)
@@ -294,8 +295,13 @@ void QuickPanel::confirm()
     if (!checkFields({{checkInRmnos, !rooms.isEmpty(), "choise_house_mark"},
                       {ratecode, !ratecode->text().isEmpty(), "room_rate_code_null"}}))
         return;
-    if (use == CheckIn)
-        return confirmRates(0);
+    if (use == CheckIn) {
+        QStringList dirty;
+        for (const auto &room : std::as_const(rooms))
+            if (isDirty(room.rmno))
+                dirty << room.rmno;
+        return confirmDirtyRooms(dirty.join(", "), {this, [this] { confirmRates(0); }});
+    }
     const auto reservation =
         QuickStays::reservation(guestKind(), rooms, liveTime->value(), member.value_or(VipGuestInfoDto()),
                                 companyInput->selectedItem(), ratecode->selectedItem());

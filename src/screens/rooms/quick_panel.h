@@ -24,7 +24,8 @@ class QuickPanel : public OCGroup
 public:
     enum Use { Reserve, CheckIn };
 
-    QuickPanel();
+    // The board knows which rooms aren't clean.
+    explicit QuickPanel(const std::function<bool(const QString &rmno)> &isDirty);
 
     void begin(Use use);
     // What the user has picked; answers what of it can be sold so.
@@ -57,6 +58,7 @@ private:
     void confirmRates(int from);
     void send();
 
+    const std::function<bool(const QString &rmno)> isDirty;
     Use use = Reserve;
     QList<QuickStays::Room> rooms;
     FMasterDto sale;

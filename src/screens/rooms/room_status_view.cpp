@@ -44,7 +44,10 @@ RoomStatusView::RoomStatusView()
     , btnFilter(new QPushButton)
     , actions(new QWidget)
     , changePanel(new ChangePanel)
-    , quickCheckInContainer(new QuickPanel)
+    , quickCheckInContainer(new QuickPanel([this](const QString &rmno) {
+        const auto *room = chart->room(rmno);
+        return room && RoomBoard::stateOf(*room) == RoomBoard::VacantDirty;
+    }))
     , filterPanel(new FilterPanel(itemFilter))
     , chart(new ChartContainer)
     , tip(new RoomToolTip(this))

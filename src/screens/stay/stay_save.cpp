@@ -41,6 +41,21 @@ struct StaySave::Owed
     void forget() const { Kept::forget(owner(), key); }
 };
 
+void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> &declined)
+{
+    if (rooms.isEmpty())
+        return goOn();
+    const TheAlert::Closed answered{UserManager::whileLoggedIn(),
+                                    [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? goOn() : declined(); }};
+    if (option("reserve", "allow_dirty_checkin") == u"F")
+        TheAlert::show(rooms + ": " + Language::text("dirty_house_ban_inlive"), Language::infoAlert(), TheAlert::OK,
+                       nullptr, answered, {.isRisky = true});
+    else
+        TheAlert::show(rooms + Language::text("dirty_room_live"), Language::infoAlert(),
+                       TheAlert::YES | TheAlert::CANCEL, nullptr, answered,
+                       {.defaultButtonFlag = TheAlert::CANCEL, .isRisky = true});
+}
+
 void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who)
 {
     const auto subject = Underway::subjectOf(fault);
@@ -88,18 +103,10 @@ void StaySave::begin()
     if (!stay.isNew())
         return save();
     const auto answered = [this](const QString &dirty) {
-        if (dirty.isEmpty())
-            return save();
-        TheAlert::show(dirty + Language::text("dirty_room_live"), Language::infoAlert(),
-                       TheAlert::YES | TheAlert::CANCEL, nullptr,
-                       {this,
-                        [this](TheAlert::Button pressed) {
-                            if (pressed == TheAlert::YES)
-                                return save();
-                            Q_EMIT declined();
-                            deleteLater();
-                        }},
-                       {.defaultButtonFlag = TheAlert::CANCEL, .isRisky = true});
+        confirmDirtyRooms(dirty, {this, [this] { save(); }}, {this, [this] {
+                                                                  Q_EMIT declined();
+                                                                  deleteLater();
+                                                              }});
     };
     FRoomFacadeService::checkDirtyRooms({}, stay.masterBase.rmno, {this, answered},
                                         {this, [this](const Fault &fault) {

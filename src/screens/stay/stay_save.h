@@ -57,6 +57,10 @@ private:
     FMasterDto stay, loaded;
 };
 
+// Before guests come into rooms that aren't clean: the user decides, unless the hotel has. The rooms are told as they
+// are named.
+void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> &declined = {});
+
 // Tells why something wasn't saved. What may still arrive can be looked for again, and sent again once it can't any
 // more.
 void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who = {});

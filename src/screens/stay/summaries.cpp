@@ -206,17 +206,21 @@ StaySummary *rateSummary(ShownStay &stay)
 
 StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
     : StaySummary(stay)
+    , isFlat(isFlat)
 {
-    auto *preAuth = new QPushButton;
-    setLook(preAuth, "caption");
-    setCaption(preAuth, "pre_auth_colon");
-    preAuth->setFocusPolicy(Qt::NoFocus);
-    connect(preAuth, &QPushButton::clicked, this, [this] {
-        const bool allowed = UserManager::checkAuthAndAlert("act!accredit");
-        Q_EMIT this->stay.depositAsked(allowed);
-        if (allowed)
-            Q_EMIT pressed();
-    });
+    const auto preAuth = [this] {
+        auto *button = new QPushButton;
+        setLook(button, "caption");
+        setCaption(button, "pre_auth_colon");
+        button->setFocusPolicy(Qt::NoFocus);
+        connect(button, &QPushButton::clicked, this, [this] {
+            const bool allowed = UserManager::checkAuthAndAlert("act!accredit");
+            Q_EMIT this->stay.depositAsked(allowed);
+            if (allowed)
+                Q_EMIT pressed();
+        });
+        return button;
+    };
     auto *table = summaryTable(content());
     const char *const captions[Rows] = {"pre_pay_colon", "pre_auth_colon", "balance_colon", "balance_with_credit_auth"};
     const auto add = [&](QWidget *caption, QWidget *figure) {
@@ -227,7 +231,7 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
         return caption;
     };
     for (int row = 0; row < Rows; ++row)
-        add(row == PreAuth ? static_cast<QWidget *>(preAuth) : caption(captions[row]),
+        add(row == PreAuth && !isFlat ? static_cast<QWidget *>(preAuth()) : caption(captions[row]),
             figures[0][row] = new ElidedLabel);
     const auto top = table->rowCount() - Rows;
     table->setColumnStretch(2, isFlat);
@@ -259,7 +263,8 @@ void StepReciveMoney::opened()
 
 void StepReciveMoney::mouseReleaseEvent(QMouseEvent *event)
 {
-    Q_EMIT stay.depositAsked(false);
+    if (!isFlat)
+        Q_EMIT stay.depositAsked(false);
     StaySummary::mouseReleaseEvent(event);
 }
 

@@ -45,7 +45,7 @@ class StepReciveMoney : public StaySummary
     Q_OBJECT
 
 public:
-    // The linked rooms stand below the stay, or beside it.
+    // The linked rooms stand below the stay; or beside it, where a press only leads to the deposits.
     explicit StepReciveMoney(ShownStay &stay, bool isFlat = false);
     void opened() override;
     void setPageValues() override;
@@ -62,6 +62,7 @@ private:
     // Of the stay, and of the linked rooms.
     void show(int block, const FolioSummary &sum);
 
+    const bool isFlat;
     ElidedLabel *figures[2][Rows];
     QList<QWidget *> linked; // hidden for a single room
     Num shownFor = -1;
