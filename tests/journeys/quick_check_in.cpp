@@ -185,7 +185,7 @@ private Q_SLOTS:
         // A document that can't be read brings in nobody under the name of who booked.
         journey.tellDevice("101", "fail");
         QVERIFY(journey.click(text("scan_document")));
-        journey.key("Return");
+        journey.key("Alt+S");
         QVERIFY(journey.shows(text("no_document_check_in").replace("{0}", "208 Lake Tours")));
         journey.picture("nobody");
         journey.key("Escape");
