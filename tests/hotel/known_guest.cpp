@@ -60,8 +60,8 @@ private Q_SLOTS:
         row("number", GuestSource::IdNumber, holder, false, {{"name", "Typed"}, {"sex", "2"}, {"division", ""}});
         row("nobody", GuestSource::IdNumber, QVariantMap(), false, {{"name", "Typed"}, {"sex", "1"}});
         row("chosen", GuestSource::Chosen,
-            QVariantMap{{"id", 31.}, {"name", "郑伟"}, {"sex", "1"}, {"idType", "01"}, {"birth", "19850923"}}, false,
-            {{"name", "郑伟"}, {"idNo", ""}, {"birth", QDate(1985, 9, 23).startOfDay()}});
+            QVariantMap{{"id", 31.}, {"name", "郑伟"}, {"sex", "女"}, {"idType", "01"}, {"birth", "19850923"}}, false,
+            {{"name", "郑伟"}, {"sex", "2"}, {"idNo", ""}, {"birth", QDate(1985, 9, 23).startOfDay()}});
     }
     void takesWhatASourceKnows()
     {

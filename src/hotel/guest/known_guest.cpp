@@ -46,6 +46,9 @@ QVariant knownValue(const QVariant &known, const QByteArray &name)
         if (const auto addresses = value(known, list); name == "address" && addresses.isValid())
             return addressOf(addresses.value<QVariantList>());
     const auto found = value(known, name);
+    // Old records have the word.
+    if (name.endsWith("sex"))
+        return found == "男" ? "1" : found == "女" ? "2" : found;
     if (!name.endsWith("birth") || found.typeId() != QMetaType::QString)
         return found;
     const auto day = QDate::fromString(found.toString(), "yyyyMMdd");

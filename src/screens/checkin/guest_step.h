@@ -51,6 +51,7 @@ protected:
     GuestForm *form;
     DocumentScanner *warnBtn;
     MemberCardReader *memReadCard;
+    ButtonBar *btnbar; // a number for each of several guests
     RoomGuests *guests;
     int shown = 0;
 
@@ -64,7 +65,6 @@ private:
     void applyForCard();
     void openProfile();
 
-    ButtonBar *btnbar;
     QPushButton *addBtn, *subBtn, *btn_addvip, *btn_guest_file;
 
     QString countryLanguage;

@@ -26,7 +26,8 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
     form->moreBtn->hide();
     connect(&stay, &ShownStay::changed, this,
             [this] { EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, guest()); });
-    connect(scanmodeBtnBar, &ButtonBar::pressed, this, &MasterQuickClieckStepContainer2::begin);
+    for (auto *bar : {scanmodeBtnBar, btnbar})
+        connect(bar, &ButtonBar::pressed, this, &MasterQuickClieckStepContainer2::begin);
     connect(warnBtn, &QPushButton::clicked, this, [this] {
         if (scanmodeBtnBar->selectedIndex() == SingleRoom)
             Q_EMIT named();
