@@ -122,3 +122,9 @@ void GuestForm::acceptFields()
     for (auto *fields : {main, other})
         fields->acceptFields();
 }
+
+void GuestForm::setMeasures(const FormLayout::Measures &measures)
+{
+    for (const auto *info : {mainInfo, otherInfo})
+        static_cast<FormLayout *>(info->layout())->measures = measures;
+}

@@ -39,6 +39,8 @@ public:
     void take(FMasterDto &guest);
     void lock(const StayLocks &locks);
     void acceptFields();
+    // For a screen that has less room.
+    void setMeasures(const FormLayout::Measures &measures);
 
 private:
     FieldTable *tableOf(QByteArrayView name) const;

@@ -116,11 +116,11 @@ MasterQuickClient::MasterQuickClient()
     for (const auto *step : steps->stepContent())
         step->layout()->setContentsMargins(0, Theme::size(Theme::Gap), 0, 0);
     const std::tuple<QLatin1String, const char *, StaySummary *, int> panels[] = {
-        {QLatin1String("ms1"), "live_info_1", roomSummary(guest), 25},
-        {GuestStep, "live_user_info_2", new StayLines(guest, guestLines()), 26},
-        {QLatin1String("ms3"), "market_sale_3", rateSummary(guest), 22},
-        {DepositStep, "advance_info_4", new StepReciveMoney(guest, true), 29},
-        {QLatin1String("ms5"), "other_info_5", new GuestNotes(guest), 19}};
+        {QLatin1String("ms1"), "live_info_1", roomSummary(guest, true), 195},
+        {GuestStep, "live_user_info_2", new StayLines(guest, guestLines()), 223},
+        {QLatin1String("ms3"), "market_sale_3", rateSummary(guest, true), 182},
+        {DepositStep, "advance_info_4", new StepReciveMoney(guest, true), 220},
+        {QLatin1String("ms5"), "other_info_5", new GuestNotes(guest), 136}};
     Row summaries{noMargin};
     for (const auto &[name, caption, panel, share] : panels) {
         panel->stepName = name;

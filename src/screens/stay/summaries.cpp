@@ -76,33 +76,36 @@ QString described(const QString &code, const QString &description)
     return description.isEmpty() ? code : description;
 }
 
-QString timeOf(const QDateTime &date) { return DateUtils::format(date, "YYYY-MM-DD JJ:NN"); }
-
 } // namespace
 
-StaySummary *roomSummary(ShownStay &stay)
+StaySummary *roomSummary(ShownStay &stay, bool isBrief)
 {
+    const auto time = [isBrief](QDateTime MasterBase::*date) {
+        return [=](const FMasterDto &stay) {
+            return DateUtils::format(stay.masterBase.*date, isBrief ? "MM-DD JJ:NN" : "YYYY-MM-DD JJ:NN");
+        };
+    };
     return new StayLines(
-        stay, {{"guest_type_colon",
-                [](const FMasterDto &stay) {
-                    return Language::text(stay.isDayuse()                         ? "hourroom"
-                                          : stay.masterBase.grpAccnt.orZero() > 0 ? "group"
-                                                                                  : "trav_guest");
-                }},
-               {"room_type_colon",
-                [](const FMasterDto &stay) {
-                    return described(MivoUtil::translateToLocalLanguage("room_type", stay.masterBase.rmtype),
-                                     stay.rmtypeDes);
-                }},
-               {"room_no_colon", [](const FMasterDto &stay) { return stay.masterBase.rmno; }},
-               {"arriving_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.arr); }},
-               {"leaving_colon", [](const FMasterDto &stay) { return timeOf(stay.masterBase.dep); }},
-               {"inlive_days_colon",
-                [](const FMasterDto &stay) { return stay.isDayuse() ? QString() : QString::number(nightsOf(stay)); }},
-               {"hour_colon", [](const FMasterDto &stay) {
-                    return stay.isDayuse() ? QString::number(StayTime{stay.masterBase.arr, stay.masterBase.dep}.hours())
-                                           : QString();
-                }}});
+        stay,
+        {{"guest_type_colon",
+          [](const FMasterDto &stay) {
+              return Language::text(stay.isDayuse()                         ? "hourroom"
+                                    : stay.masterBase.grpAccnt.orZero() > 0 ? "group"
+                                                                            : "trav_guest");
+          }},
+         {"room_type_colon",
+          [](const FMasterDto &stay) {
+              return described(MivoUtil::translateToLocalLanguage("room_type", stay.masterBase.rmtype), stay.rmtypeDes);
+          }},
+         {"room_no_colon", [isBrief](const FMasterDto &stay) { return isBrief ? QString() : stay.masterBase.rmno; }},
+         {"arriving_colon", time(&MasterBase::arr)},
+         {"leaving_colon", time(&MasterBase::dep)},
+         {"inlive_days_colon",
+          [](const FMasterDto &stay) { return stay.isDayuse() ? QString() : QString::number(nightsOf(stay)); }},
+         {"hour_colon", [](const FMasterDto &stay) {
+              return stay.isDayuse() ? QString::number(StayTime{stay.masterBase.arr, stay.masterBase.dep}.hours())
+                                     : QString();
+          }}});
 }
 
 StaySummary *guestSummary(ShownStay &stay)
@@ -178,12 +181,15 @@ QList<SummaryLine> partnerLines()
              }}};
 }
 
-StaySummary *rateSummary(ShownStay &stay)
+StaySummary *rateSummary(ShownStay &stay, bool isBrief)
 {
     const auto tonight = std::make_shared<Money>();
+    const auto unlessBrief = [isBrief](QString FMasterDto::*text) {
+        return [=](const FMasterDto &stay) { return isBrief ? QString() : stay.*text; };
+    };
     return new RateSummary(
         stay,
-        QList<SummaryLine>{{"room_rate_type", [](const FMasterDto &stay) { return stay.ratecodeCateDes; }},
+        QList<SummaryLine>{{"room_rate_type", unlessBrief(&FMasterDto::ratecodeCateDes)},
                            {"room_rate_code_colon",
                             [](const FMasterDto &stay) {
                                 return described(
@@ -199,8 +205,8 @@ StaySummary *rateSummary(ShownStay &stay)
                 {"market_colon",
                  [](const FMasterDto &stay) { return described(stay.masterBase.market, stay.marketDes); }},
                 {"source_colon", [](const FMasterDto &stay) { return described(stay.masterBase.src, stay.srcDes); }},
-                {"res_type_colon", [](const FMasterDto &stay) { return stay.rsvTypeDes; }},
-                {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }}},
+                {"res_type_colon", unlessBrief(&FMasterDto::rsvTypeDes)},
+                {"salesman_colon", unlessBrief(&FMasterDto::salemanDes)}},
         tonight);
 }
 

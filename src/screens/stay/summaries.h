@@ -28,10 +28,10 @@ private:
     QList<ElidedLabel *> values;
 };
 
-// The step's own lines
-StaySummary *roomSummary(ShownStay &stay);
+// The step's own lines; in brief those that nothing else on the screen tells.
+StaySummary *roomSummary(ShownStay &stay, bool isBrief = false);
 StaySummary *guestSummary(ShownStay &stay);
-StaySummary *rateSummary(ShownStay &stay);
+StaySummary *rateSummary(ShownStay &stay, bool isBrief = false);
 StaySummary *otherSummary(ShownStay &stay);
 // What the desk is to know besides: messages, wake-up calls, rentals, fixed charges, breakfast and coupons.
 QList<SummaryLine> noticeLines();
