@@ -22,7 +22,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("board_police_check_in")));
         QVERIFY(journey.shows("设备故障"));
         journey.key("Return");
-        QVERIFY(journey.hides("设备故障"));
+        QVERIFY(journey.hides(journey.text("okLabel")));
         journey.key("Escape");
         QVERIFY(journey.hides(journey.text("police_confirm")));
         QVERIFY(journey.tellDevice("210", "works"));

@@ -88,6 +88,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     , rateFields(new RateFields(stay, pricing, "recept!chgrate"))
     , payment(new PaymentForm(measures, PaymentForm::Line))
     , daysCaption(new ElidedLabel)
+    , state(new ElidedLabel)
     , detailStep(new QWidget)
     , liveG(new QWidget)
     , rates(new QWidget)
@@ -149,7 +150,8 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     records->setFixedSize(Theme::size(listWidth), Theme::size(174)); // five whole rows
     setLook(okBtn, "primary");
     setDefaultButton(okBtn);
-    Column{Row{noMargin, filterRmno, is_done, stretch}, records, detailStep, Row{noMargin, stretch, okBtn, cancel}}
+    setLook(state, "muted");
+    Column{Row{noMargin, filterRmno, is_done, {state, 1}}, records, detailStep, Row{noMargin, stretch, okBtn, cancel}}
         .attachTo(content());
 
     // A room shows everybody who is registered there, so that one goes without the other.
@@ -199,10 +201,11 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
 void MasterCheckInByPolice::opened()
 {
     payment->begin(PaymentForm::Deposit);
-    show({});
+    whyEmpty = Language::text("police_asking");
+    list();
     auto *police = new DeviceChannel(
         IntSocketUtil::POLICE, whileOpen(), [this](const DeviceReply &reply) { answered(reply); },
-        [](const QString &error) { TheAlert::show(error); });
+        [this](const QString &error) { failed(error); });
     police->send(IntSocketUtil::scanPolice());
     records->setFocus();
 }
@@ -219,13 +222,21 @@ void MasterCheckInByPolice::answered(const DeviceReply &reply)
     // The police also confirm reports that were sent to them.
     if (reply.isSuccess() && !reply.rest().contains(QLatin1String("TEXT:")))
         return;
+    whyEmpty = Language::text("list_nothing_found");
     if (!reply.isSuccess())
-        TheAlert::show(reply.rest());
+        failed(reply.rest());
     QStringList skipped;
     registered = RegisteredGuests::asked(MasterUtil::restrutScanDataByDVRN(reply, skipped));
     if (!skipped.isEmpty())
         TheAlert::show(skipped.join(u'\n'));
     match();
+}
+
+void MasterCheckInByPolice::failed(const QString &reason)
+{
+    whyEmpty = reason;
+    list();
+    TheAlert::show(reason);
 }
 
 void MasterCheckInByPolice::match()
@@ -251,6 +262,7 @@ void MasterCheckInByPolice::list()
     records->setRows(shown);
     if (!shown.isEmpty())
         records->select(QVariant::fromValue(shown.first()));
+    state->setText(shown.isEmpty() ? whyEmpty : QString());
     show(selected());
 }
 
@@ -265,6 +277,7 @@ void MasterCheckInByPolice::show(const std::optional<PoliceGuestLog> &guest)
     listResrv->setText({});
     listResrv->forgetSuggestDatas();
     dur->setChecked(false);
+    payment->setAmount(0); // what was typed was for the guest before
     auto walkIn = RegisteredGuests::walkIn(guest.value_or(PoliceGuestLog()));
     const auto ratecode = std::exchange(walkIn.masterBase.ratecode, QString());
     stay.replace(walkIn);
@@ -305,8 +318,6 @@ void MasterCheckInByPolice::lock()
     rates->setEnabled(!joins);
     rates->setVisible(!reserved); // those of the reservation count
     payment->setEnabled(!joins);
-    if (joins)
-        payment->setAmount(0);
     dur->setEnabled(!joins && !reserved);
     setCaption(daysCaption, stay->isDayuse() ? "hour_colon" : "inlive_days_colon");
     guestFields->lock("joins", joins);

@@ -29,6 +29,7 @@ private:
     void opened() override;
     void closeRequested() override;
     void answered(const DeviceReply &reply);
+    void failed(const QString &reason);
     void match();
     void list();
     std::optional<PoliceGuestLog> selected() const;
@@ -56,6 +57,7 @@ private:
     RegisteredGuests::Guests matched;
     RegisteredGuests::Guests companions;
     QList<QCheckBox *> boxes;
+    QString whyEmpty;      // stands beside the list then
     QString nightRatecode; // while the stay is by the hour
     Latest latestMatch, latestId;
     bool busy = false;
@@ -67,7 +69,7 @@ private:
     FieldTable *guestFields;
     RateFields *rateFields;
     PaymentForm *payment;
-    ElidedLabel *daysCaption;
+    ElidedLabel *daysCaption, *state; // of the list
     QWidget *detailStep, *liveG, *rates;
     QPushButton *okBtn, *cancel;
 };
