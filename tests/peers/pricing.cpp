@@ -187,6 +187,11 @@ private Q_SLOTS:
             QCOMPARE(offered(), all);
         }
         QVERIFY(base.innerCardId > 0);
+        pricing->chooseRatecode("CORP");
+        QVERIFY(known());
+        pricing->chooseCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", ""}});
+        QVERIFY(known());
+        QCOMPARE(base.ratecode + base.companyId.toString(), "CORP2");
     }
 
     void aTypedPriceHasItsLimits()

@@ -302,7 +302,7 @@ void Pricing::chooseCompany(const QVariant &profile)
     setCompany(stay(), guest ? payer().profile : type, value(profile, "id").toDouble());
     if (!profile.isValid()) {
         base.cmscode.clear();
-        return chooseRatecode({});
+        return chooseRatecode(asksFor == ForRatecode ? part().ratecode : QString());
     }
     take(base.salesman, text("saleman"));
     const auto &rate = payer();
@@ -315,7 +315,9 @@ void Pricing::chooseCompany(const QVariant &profile)
     // Another kind of company has no rates of this category; only a reservation by categories takes an agent's for
     // those of companies.
     if (!isArranged() && (type == rate.profile || (block >= 0 && !guest && rate.flag != '2'))) {
-        part().ratecode = text("code1").section(u',', 0, 0);
+        // A code that asked for the company stays unless there is another one.
+        if (const auto code = text("code1").section(u',', 0, 0); !code.isEmpty() || asksFor != ForRatecode)
+            part().ratecode = code;
         take(base.cmscode, text("code3"));
         take(base.market, marketOf(profile));
         chosen();
