@@ -379,6 +379,35 @@ private Q_SLOTS:
         QVERIFY(base.realRate > Money(0));
     }
 
+    // Who is here stays on by the hour, or for a month. Arrows come by the other classes, and change nothing on the
+    // way.
+    void aStayChangesItsClassOnOnePage()
+    {
+        base.id = 1;
+        base.arr = base.arr.addDays(-1);
+        base.ratecode = "CORP";
+        base.ratecodeCategory = "C";
+        base.companyId = 2;
+        base.channel = "PHO";
+        pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ForGuestType);
+        pricing->load(stay);
+        QVERIFY(known());
+        const auto before = base;
+        pricing->chooseClass("D");
+        QVERIFY(known());
+        QCOMPARE(codes().section(' ', 0, 1), "T DAY");
+        QCOMPARE(base.arr.date(), DateUtils::serverTime().date());
+        QCOMPARE(base.channel, "PHO");
+        pricing->chooseClass("L");
+        QVERIFY(known());
+        QCOMPARE(codes().section(' ', 0, 1), "L LONG");
+        QVERIFY(base.arr == before.arr && base.dep == before.dep);
+        pricing->chooseClass("F");
+        QVERIFY(known());
+        QVERIFY(base == before);
+        QCOMPARE(pricing->guestType()->order, GuestKind::Company);
+    }
+
     // On one page each block is priced by itself, and the first tells the codes of the whole reservation.
     void blocksBelowEachOther()
     {

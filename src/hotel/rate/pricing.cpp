@@ -48,6 +48,30 @@ constexpr ClassRates classes[] = {{'F', '1', "rate_code_category", "walkin", "de
                                   {'L', '7', "", "walkin", "default_ratecode_l", 30},
                                   {'G', '2', "", "", "", 1}};
 
+// What another class of a stay changes.
+void takeSale(MasterBase &base, const MasterBase &from)
+{
+    base.arr = from.arr;
+    base.dep = from.dep;
+    using Base = MasterBase;
+    for (const auto code : {&Base::rsvClass, &Base::ratecodeCategory, &Base::ratecode, &Base::packages, &Base::market,
+                            &Base::src, &Base::channel, &Base::salesman, &Base::cmscode, &Base::memberType,
+                            &Base::promotion, &Base::mktactCode, &Base::dscReason})
+        base.*code = from.*code;
+    for (const auto rate : {&Base::rackRate, &Base::negoRate, &Base::realRate})
+        base.*rate = from.*rate;
+    for (const auto company : {&Base::companyId, &Base::agentId, &Base::sourceId})
+        base.*company = from.*company;
+}
+
+// As the buttons of a form call it.
+char classOf(const MasterBase &base)
+{
+    return base.rsvClass == StayClass::DAY_USE                       ? 'D'
+           : RateKind::ofCategory(base.ratecodeCategory).flag == '7' ? 'L'
+                                                                     : 'F';
+}
+
 } // namespace
 
 Pricing::Pricing(std::function<FMasterDto &()> stay, Asks asks)
@@ -115,6 +139,7 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
 
     const auto now = part();
     usualDeparture = isByHour() ? QTime(12, 0) : now.dep.time();
+    own.reset();
     // A price that was typed and parked may not have been allowed yet.
     const auto &before = received.masterBase;
     const auto source = received.rsvSrcList.value(block);
@@ -145,6 +170,8 @@ const RateKind &Pricing::payer() const { return guest ? RateKind::of(QString(QLa
 bool Pricing::hasOwnRates() const { return isByHour() || (block < 0 && kind().flag == '7'); }
 
 bool Pricing::speaksForAll() const { return !guest || block <= 0; }
+
+bool Pricing::isKnownGuest() const { return guest && block < 0 && !stay().isNew(); }
 
 bool Pricing::isNew() const { return block < 0 ? stay().isNew() : stay().rsvSrcList[block].isNew(); }
 
@@ -211,9 +238,11 @@ void Pricing::beginKind()
         if (rate.partner != RateKind::Member && !MasterUtil::isCrsOrder(base))
             base.memberNo = "";
     }
-    const QString letter(QLatin1Char(rate.option));
-    take(base.market, option("reserve", "default_market_" + letter));
-    take(base.channel, option("reserve", "default_channel_" + letter));
+    if (!isKnownGuest()) {
+        const QString letter(QLatin1Char(rate.option));
+        take(base.market, option("reserve", "default_market_" + letter));
+        take(base.channel, option("reserve", "default_channel_" + letter));
+    }
     now.realRate = accepted;
     if (rate.price == RateKind::Free) {
         takePrice(0);
@@ -231,19 +260,40 @@ void Pricing::chooseClass(const QString &rsvClass)
     // A group may turn out to be individual guests; what was reserved for them stays.
     if (block >= 0 && !stay().isNew() && rsvClass != u"G")
         base.rsvClass = StayClass::ORDINARY;
-    if (sold == std::end(classes) || (!stay().isNew() && sold->rsvClass != 'G'))
+    if (sold == std::end(classes) || (!stay().isNew() && sold->rsvClass != 'G' && !isKnownGuest()))
         return;
+    // Arrows come by other classes on their way to one, and back.
+    if (isKnownGuest()) {
+        if (!own)
+            own = {base, stay().companyDes, card, accepted};
+        takeSale(base, own->base);
+        if (sold->rsvClass == classOf(base)) {
+            stay().companyDes = own->companyDes;
+            card = own->card;
+            accepted = own->accepted;
+            company = {};
+            own.reset();
+            ++kinds;
+            guest = &GuestKind::of(stay());
+            flag = kind().flag;
+            asked = question();
+            priceFailed = false;
+            Q_EMIT daysChanged();
+            return void(Q_EMIT changed());
+        }
+    }
     const bool isReservation = block >= 0;
     const auto now = part();
-    if (stay().isNew()) {
+    // Who stays on by the hour does so from now; others stay a night at least.
+    if (stay().isNew() || (isKnownGuest() && (rsvClass == u"D" || now.days().nights() < 1))) {
         auto days = now.days();
-        if (!isReservation)
+        if (!isReservation && (stay().isNew() || rsvClass == u"D"))
             days.arr = DateUtils::serverTime();
         if (rsvClass == u"D") {
             days.setHours(usualHours = 1);
         } else {
             days.dep.setTime(usualDeparture);
-            days.setNights(sold->nights);
+            days.setNights(isKnownGuest() ? 1 : sold->nights);
         }
         now.arr = days.arr;
         now.dep = days.dep;
@@ -266,9 +316,9 @@ void Pricing::chooseClass(const QString &rsvClass)
     if (isReservation && rsvClass == u"G")
         for (auto &other : stay().rsvSrcList)
             other.ratecode.clear();
-    else if (!isReservation)
+    else if (!isReservation && (!isKnownGuest() || rsvClass != u"F"))
         take(now.ratecode, option(sold->catalog, sold->ratecode));
-    if (guest && !isReservation)
+    if (guest && !isReservation && stay().isNew())
         MivoUtil::setClassDefaults(stay());
     chosen();
     Q_EMIT changed();

@@ -61,7 +61,7 @@ public:
 
     // The user's choices. Category, rate code, room type and days stand in the record already.
     void chosen();
-    // "F" by nights, "D" by hours, "L" long, "G" a group; only a new one takes days and rates with it.
+    // "F" by nights, "D" by hours, "L" long, "G" a group. What is stored keeps its class, but for a stay on one page.
     void chooseClass(const QString &rsvClass);
     void chooseGuestType(GuestKind::Order type);
     // A row of the company search; none when the company was taken out.
@@ -135,6 +135,8 @@ private:
     };
 
     bool isNew() const;
+    // A stay on one page that the hotel has already: its codes are no defaults any more.
+    bool isKnownGuest() const;
     // Of several blocks that are priced at once the first tells the codes of the whole reservation.
     bool speaksForAll() const;
     // The categories whose rate codes may be chosen.
@@ -166,6 +168,14 @@ private:
     QString opened;
     int usualHours = 0; // of a new day use: those that nobody typed
     bool priceFailed = false;
+    struct Sale
+    {
+        MasterBase base;
+        QString companyDes;
+        Card card;
+        Money accepted;
+    };
+    std::optional<Sale> own; // of a stay for which another class is looked at
 
     int record = 0; // counts them
     int kinds = 0;  // and the choices of another kind of rates: what was asked for one isn't for the next

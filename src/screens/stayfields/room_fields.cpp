@@ -241,8 +241,6 @@ void RoomFields::opened()
         rbgRsvClass->setSelectedIndex(Long);
         showClass();
     }
-    // Only a new stay takes its class from here.
-    rbgRsvClass->setEnabled(stay->isNew());
     lock();
 }
 
@@ -251,8 +249,10 @@ QWidget *RoomFields::first() const { return byHour() ? dayuseHours : livedayNum;
 void RoomFields::lock()
 {
     const StayLocks locks(*stay);
+    const bool onOnePage = pricing.guestType();
+    rbgRsvClass->setEnabled(stay->isNew() || (onOnePage && !locks.rate && !locks.departure));
     // Rooms by the hour may be taken when they open.
-    const bool arrives = !locks.arrival || (byHour() && stay->isNew());
+    const bool arrives = !locks.arrival || (byHour() && (stay->isNew() || (onOnePage && !locks.all)));
     days->lock("arrival", !arrives);
     days->lock("departure", locks.departure);
     days->lock("today", isToday());
