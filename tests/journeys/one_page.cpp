@@ -21,6 +21,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("one-page-" + language, language);
+        journey.setOption("walkin/default_name", "NoName");
         begin(journey);
         QVERIFY(journey.shows("R10108"));
         int keys = 0;
@@ -35,6 +36,7 @@ private Q_SLOTS:
         key("Ctrl+W");
         QVERIFY(journey.shows(journey.text("simple_m_fit")));
         journey.picture("empty");
+        QVERIFY(!journey.texts().contains("NoName"));
         // From Save on Tab begins anew.
         QVERIFY(journey.goTo(journey.text("remark")));
         QVERIFY(journey.goTo(journey.text("stay_class")));
@@ -189,6 +191,7 @@ private Q_SLOTS:
     void whoTypesDoesntWait()
     {
         Journey journey("one-page-fast");
+        journey.setOption("reserve/auto_make_doorcard", "T"); // the card waits, too
         begin(journey);
         QVERIFY(journey.shows("R10108"));
         journey.tellHotel("slow?ms=500");

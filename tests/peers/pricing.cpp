@@ -200,6 +200,10 @@ private Q_SLOTS:
         QSignalSpy refused(pricing.get(), &Pricing::refused);
         base.realRate = 1;
         QVERIFY(pricing->needsReason());
+        QSignalSpy doubted(pricing.get(), &Pricing::priceDoubted);
+        pricing->confirm({}); // its reason is still to come
+        QTRY_COMPARE(doubted.size(), 1);
+        QCOMPARE(base.realRate, Money(1));
         pricing->confirm({this, [] { QFAIL("allowed"); }});
         QTRY_COMPARE(refused.size(), 1);
         QCOMPARE(base.realRate, usual);

@@ -209,9 +209,11 @@ private Q_SLOTS:
             hotel->store.cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
                               "m.sta = 'I' and g.id_code = '01' and m.member_no = '' order by g.id");
         typeNumber(taken.toString());
-        QVERIFY(press("go_on_do"));
-        QVERIFY(press("okLabel"));
+        // Told in passing, too.
+        QTRY_VERIFY(shows(Language::text("no_one_ucard_to_more_house")));
+        QTest::keyClicks(QApplication::focusWidget(), "13800002222");
         QTRY_VERIFY(!guest(0).name.isEmpty());
+        QCOMPARE(guest(0).mobile, "13800002222");
         QVERIFY(!tiles->validate());
         QVERIFY(shows(Language::text("no_one_ucard_to_more_house")));
 

@@ -662,6 +662,8 @@ void Pricing::confirm(const Reply<> &allowed)
                                                         Q_EMIT changed();
                                                         return allowed();
                                                     }
+                                                    if (!allowed)
+                                                        return void(Q_EMIT priceDoubted());
                                                     part().realRate = accepted;
                                                     Q_EMIT changed();
                                                     Q_EMIT refused("price_not_allow_beyond");

@@ -83,7 +83,7 @@ public:
     void listNights(const Reply<QVariantList> &answer);
 
     // Goes on once everything that was asked is known and the user may give the price; otherwise the price before comes
-    // back. Without a reply it only looks at the price.
+    // back. Without a reply it only looks at the price, which stays until then.
     void confirm(const Reply<> &allowed);
     // The hotel couldn't be asked, so that the price of another choice would stand there.
     bool isPriceMissing() const { return priceFailed; }
@@ -109,6 +109,8 @@ Q_SIGNALS:
     void ratecodesOffered(const QStringList &codes);
     // What the user has to know, as the key of a text.
     void refused(const QString &textKey);
+    // It will be refused.
+    void priceDoubted();
     void failed(const Fault &fault);
 
 private:

@@ -35,9 +35,8 @@ QString arrivalSlip(const QDate &arrival)
                : QString();
 }
 
-QString departureSlip(const StayTime &days)
+QString departureSlip(const StayTime &days, int mostNights)
 {
-    constexpr int mostNights = 999;
     return days.nights() > mostNights
                ? LanguageUtil::getMessage(Language::text("nights_at_most"), QString::number(mostNights))
                : QString();

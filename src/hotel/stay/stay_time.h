@@ -27,7 +27,7 @@ struct StayTime
 
 // What can only be a slip in the year, as a text for the user; empty when it is none.
 QString arrivalSlip(const QDate &arrival);
-QString departureSlip(const StayTime &days);
+QString departureSlip(const StayTime &days, int mostNights = 999);
 // Fewer nights than the hotel wants of a long stay.
 QString longStaySlip(int nights);
 

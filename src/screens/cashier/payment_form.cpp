@@ -126,8 +126,9 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
     setAmount(amount);
     codeTransactionInput->setSuggestDatas(ways());
     codeTransactionInput->setText(!way.isEmpty() && !givesBack ? way
-                                  : use == Hold
-                                      ? LocalDBUtil::getCreditWayItem()
+                                  : use == Hold                ? LocalDBUtil::getCreditWayItem()
+                                  : isPaidFirst()
+                                      ? LocalDBUtil::getRMBWayItem("Pre")
                                       : LocalDBUtil::getRMBWayItem(use == Deposit || use == Sale ? "In" : "Out"));
     showWay();
 }
@@ -182,8 +183,8 @@ bool PaymentForm::check() { return fields->check(); }
 
 CodeTransaction PaymentForm::code() const
 {
-    return toRecord<CodeTransaction>(value(codeTransactionInput->selectedItem(), use == Hold                ? "preTa"
-                                                                                 : givesBack && use != Sale ? "outTa"
+    return toRecord<CodeTransaction>(value(codeTransactionInput->selectedItem(), use == Hold || isPaidFirst() ? "preTa"
+                                                                                 : givesBack && use != Sale   ? "outTa"
                                                                                                             : "inTa"));
 }
 

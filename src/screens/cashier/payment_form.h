@@ -73,6 +73,8 @@ Q_SIGNALS:
 
 private:
     bool isByMember() const;
+    // Before the guest is in.
+    bool isPaidFirst() const { return isShared && use == Deposit; }
     void askHolder(Money amount, const Reply<> &passed);
     void showWay();
     QList<PayWay> ways(const QString &typed = {}) const;

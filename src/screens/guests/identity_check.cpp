@@ -13,7 +13,6 @@
 #include "screens/stay/shown_stay.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/popup.h"
-#include "ui/panels/the_alert.h"
 
 #include <QTimer>
 
@@ -38,7 +37,7 @@ void IdentityCheck::askValidity(const FMasterDto &guest)
                                                   if (!holder.isEmpty())
                                                       return;
                                                   unknown.insert(guest.masterGuest.idNo);
-                                                  Q_EMIT impossible(guest);
+                                                  Q_EMIT refused(guest, Language::text("card_no_exception"));
                                               }});
 }
 
@@ -95,33 +94,30 @@ void IdentityCheck::askOtherStays(const FMasterDto &guest)
     const auto idNo = guest.masterGuest.idNo;
     if (isKnown(guest))
         return;
-    refused.remove(idNo);
-    // The next fields are being typed already.
+    taken.remove(idNo);
     const LookUp background(this);
-    // By the time of a late answer the guest may be checked in, and would be found.
-    const auto isHere = [this, serial = guest.serialVersionUID] {
-        const auto &sharers = stay->masterLiveList;
-        return stay->serialVersionUID == serial ||
-               std::any_of(sharers.begin(), sharers.end(),
-                           [serial](const FMasterDto &sharer) { return sharer.serialVersionUID == serial; });
-    };
-    MasterIdNoLiving::check(guest.isNew() ? Num() : guest.masterBase.id, idNo, isHere,
-                            {this, [this, guest, open = asking()](bool goesOn, const QVariantList &stays) {
-                                 if (!goesOn) {
-                                     save = {};
-                                     Q_EMIT declined(guest);
-                                 }
-                                 const bool inHouse = std::any_of(stays.begin(), stays.end(), [](const QVariant &row) {
-                                     return value(row, "sta").toString() == StaySta::IN_HOUSE;
-                                 });
-                                 if (!inHouse || !isInHouse() || option("walkin", "allow_same_idno_f") != u"F")
-                                     return;
-                                 refused.insert(guest.masterGuest.idNo);
-                                 save = {};
-                                 TheAlert::show(Language::text("system_set_no_one_card_to_more_house"),
-                                                Language::infoAlert(), TheAlert::OK, nullptr,
-                                                {this, [this, guest](TheAlert::Button) { Q_EMIT declined(guest); }});
-                             }});
+    MasterIdNoLiving::find(
+        guest.isNew() ? Num() : guest.masterBase.id, idNo,
+        {this, [this, guest, idNo, open = asking()](const QVariantList &stays) {
+             // By the time of a late answer the guest may be checked in, and is found.
+             const auto isGuest = [&](const FMasterDto &other) {
+                 return other.serialVersionUID == guest.serialVersionUID;
+             };
+             const auto &sharers = stay->masterLiveList;
+             if (stays.isEmpty() || (!isGuest(*stay) && std::none_of(sharers.begin(), sharers.end(), isGuest)))
+                 return;
+             const bool inHouse = std::any_of(stays.begin(), stays.end(), [](const QVariant &row) {
+                 return value(row, "sta").toString() == StaySta::IN_HOUSE;
+             });
+             const bool isTaken = inHouse && isInHouse() && option("walkin", "allow_same_idno_f") == u"F";
+             if (isTaken) {
+                 taken.insert(idNo);
+                 Q_EMIT refused(guest, Language::text("no_one_ucard_to_more_house"));
+             }
+             // The next fields are being typed already.
+             MasterIdNoLiving::tell("note_produce_rema", idNo, stays,
+                                    isTaken ? Language::text("system_set_no_one_card_to_more_house") : QString());
+         }});
 }
 
 std::shared_ptr<void> IdentityCheck::asking()
@@ -155,7 +151,7 @@ void IdentityCheck::goOn()
 
 bool IdentityCheck::isRefused(const FMasterDto &guest) const
 {
-    return refused.contains(guest.masterGuest.idNo) && !isKnown(guest);
+    return taken.contains(guest.masterGuest.idNo) && !isKnown(guest);
 }
 
 bool IdentityCheck::isImpossible(const FMasterDto &guest) const

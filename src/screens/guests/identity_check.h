@@ -23,8 +23,7 @@ public:
     // A document that was read tells more than the hotel's records.
     void ask(const FMasterDto &guest, bool hasDocument);
     void askOtherStays(const FMasterDto &guest);
-    // For a save: goes on once it is known whether the numbers can be, or after some seconds; not when one was
-    // declined.
+    // For a save: goes on once it is known whether the numbers can be, or after some seconds.
     void whenKnown(const Reply<> &goOn);
     // Held by each question that a save waits for.
     std::shared_ptr<void> asking();
@@ -33,12 +32,11 @@ public:
     bool isRefused(const FMasterDto &guest) const;
     // The authorities know no such number.
     bool isImpossible(const FMasterDto &guest) const;
-    void forget(const QString &idNo) { refused.remove(idNo); }
+    void forget(const QString &idNo) { taken.remove(idNo); }
 
 Q_SIGNALS:
-    void impossible(const FMasterDto &asked);
-    // Others have the number, and it can't be theirs too.
-    void declined(const FMasterDto &asked);
+    // The number can't be, or can't be theirs too.
+    void refused(const FMasterDto &asked, const QString &why);
     void memberFound(const FMasterDto &asked, const VipGuestInfoDto &member, bool hasDocument);
     void severalMembersFound(const FMasterDto &asked);
     void found(const FMasterDto &asked, GuestSource source, const QVariant &known, bool hasDocument);
@@ -55,5 +53,5 @@ private:
     const bool comeIn;
     std::weak_ptr<void> asked;
     Reply<> save;
-    QSet<QString> refused, unknown;
+    QSet<QString> taken, unknown;
 };

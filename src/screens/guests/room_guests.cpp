@@ -134,19 +134,11 @@ void RoomGuests::follow(QLineEdit *idNo, CardNumberInput *card, const std::funct
         const int guest = findWithNumber(asked);
         return guest >= 0 && guest == shown();
     };
-    connect(identity, &IdentityCheck::declined, idNo, [=, this](const FMasterDto &asked) {
-        if (!isShown(asked))
-            return;
-        idNo->setFocus();
-        idNo->selectAll();
-        if (identity->isRefused(asked))
-            remark(idNo, Language::text("no_one_ucard_to_more_house"));
-    });
-    connect(identity, &IdentityCheck::impossible, idNo, [=](const FMasterDto &asked) {
-        if (isShown(asked))
-            remark(idNo, Language::text("card_no_exception"));
-    });
     // A message would take the keys of the next field.
+    connect(identity, &IdentityCheck::refused, idNo, [=](const FMasterDto &asked, const QString &why) {
+        if (isShown(asked))
+            remark(idNo, why);
+    });
     if (ways.welcomesBack)
         connect(identity, &IdentityCheck::found, idNo, [=, this](const FMasterDto &asked) {
             if (isShown(asked) && visits.value(asked.masterGuest.idNo).toInt() > 0)
@@ -381,7 +373,7 @@ MasterUtil::GuestFault RoomGuests::faultOf(int guest)
     if (const auto fault = MasterUtil::faultOf(asked, ways.needs); fault.field)
         return fault;
     if (identity->isRefused(asked) && (!ways.onlyNational || MasterUtil::hasNationalId(asked.masterGuest))) {
-        lookedAt.remove(nameOf(asked)); // it may be free by now
+        identity->askOtherStays(asked); // it may be free by now
         return {"idNo", "no_one_ucard_to_more_house"};
     }
     if (identity->isImpossible(asked))

@@ -1,5 +1,6 @@
 #include "screens/stay/same_id_panel.h"
 
+#include "app/window/notice_bar.h"
 #include "base/language.h"
 #include "hotel/stay/stay_parts.h"
 #include "hotel/system/common_service.h"
@@ -20,11 +21,12 @@ QString state(const QVariant &stay)
     return Language::text(sta == StaySta::RESERVED ? "res" : sta == StaySta::IN_HOUSE ? "on_live" : "now_sta_in_S");
 }
 
+// With an answer it asks whether to go on.
 struct SameIdPanel : CalloutPanel
 {
-    SameIdPanel(const char *title, const QVariantList &stays, std::function<void(bool)> answer)
+    SameIdPanel(const char *title, const QVariantList &stays, const Reply<bool> &answer = {})
         : CalloutPanel(title)
-        , answer(std::move(answer))
+        , answer(answer)
     {
         auto *list = new Grid({{"rmno", "room_no", 90},
                                {"rmtype", "room_type", 100},
@@ -35,9 +37,13 @@ struct SameIdPanel : CalloutPanel
                                {"idNo", "id_card_no", 170}});
         list->setRows(stays);
         list->setMinimumSize(Theme::size(850), Theme::size(160));
-        auto *stop = pushButton("cancelLabel", this, [this] { finish(false); });
+        auto *stop = pushButton(answer ? "cancelLabel" : "okLabel", this, [this] { finish(false); });
         setDefaultButton(stop);
-        Column{list, Row{stretch, pushButton("go_on_do", this, [this] { finish(true); }), stop}}.attachTo(content());
+        Row buttons{stretch};
+        if (answer)
+            buttons->addWidget(pushButton("go_on_do", this, [this] { finish(true); }));
+        buttons->addWidget(stop);
+        Column{list, buttons}.attachTo(content());
     }
 
     void closeRequested() override { finish(false); }
@@ -45,11 +51,10 @@ struct SameIdPanel : CalloutPanel
     {
         const auto once = std::exchange(answer, {});
         close(false);
-        if (once)
-            once(goOn);
+        once(goOn);
     }
 
-    std::function<void(bool)> answer;
+    Reply<bool> answer;
 };
 
 QString withNumber(const QString &condition, const QString &idNo)
@@ -61,37 +66,46 @@ QString withNumber(const QString &condition, const QString &idNo)
 
 namespace MasterIdNoLiving {
 
-void check(Num exceptStay, const QString &idNo, const std::function<bool()> &isWanted,
-           const Reply<bool, QVariantList> &answer)
+void find(Num exceptStay, const QString &idNo, const Reply<QVariantList> &found)
 {
     if (idNo.trimmed().isEmpty() || !isOn("walkin", "check_same_idno"))
-        return answer(true, {});
+        return found({});
     auto condition = withNumber("a.sta IN ('R', 'I')", idNo);
     if (exceptStay.isSet())
         condition += sqlText(u" AND a.id <> ?", {exceptStay.toDouble()});
-    FCommonFacadeService::listBySyslistMeta(
-        {}, "list_master_cur_f", condition,
-        {qApp, [answer, isWanted](const QVariantList &stays) {
-             if (answer && !isWanted())
-                 return;
-             if (stays.isEmpty() || !answer)
-                 return answer(true, {});
-             (new SameIdPanel("note_produce_rema", stays, [answer, stays](bool goOn) {
-                 answer(goOn, stays);
-             }))->open(nullptr, true);
-         }});
+    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", condition, found);
+}
+
+void check(Num exceptStay, const QString &idNo, const Reply<bool> &answer)
+{
+    find(exceptStay, idNo, {qApp, [answer](const QVariantList &stays) {
+                                if (stays.isEmpty())
+                                    return answer(true);
+                                (new SameIdPanel("note_produce_rema", stays, answer))->open(nullptr, true);
+                            }});
+}
+
+void tell(const char *title, const QString &idNo, const QVariantList &stays, const QString &consequence)
+{
+    QStringList each;
+    for (const auto &stay : stays)
+        each += QStringList{value(stay, "rmno").toString(), value(stay, "name").toString(), state(stay)}
+                    .join(u' ')
+                    .trimmed();
+    const auto list = [title, stays] { (new SameIdPanel(title, stays))->open(nullptr, true); };
+    NoticeBar::say("sameId" + idNo, Language::text(title) + u' ' + each.join(", ") + u'\n' + consequence,
+                   {{"detail", {qApp, list}}, {"okLabel"}});
 }
 
 void checkStaByIdNo(const QString &idNo)
 {
     if (idNo.trimmed().isEmpty() || !isOn("walkin", "isShowStaInS"))
         return;
-    FCommonFacadeService::listBySyslistMeta(
-        {}, "list_master_cur_f", withNumber("a.sta = 'S'", idNo),
-        {qApp, [](const QVariantList &stays) {
-             if (!stays.isEmpty())
-                 (new SameIdPanel("note_exists_no_rema", stays, {}))->open(nullptr, true);
-         }});
+    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", withNumber("a.sta = 'S'", idNo),
+                                            {qApp, [idNo](const QVariantList &stays) {
+                                                 if (!stays.isEmpty())
+                                                     tell("note_exists_no_rema", idNo, stays);
+                                             }});
 }
 
 } // namespace MasterIdNoLiving

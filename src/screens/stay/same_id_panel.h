@@ -5,14 +5,16 @@
 
 #include <QVariant>
 
-// Tells that other stays carry the identity number of a guest. Each question has its own answer.
+// Tells that other stays carry the identity number of a guest.
 namespace MasterIdNoLiving {
 
-// Stays that are reserved or in house, except one. The answer is their list and whether the user goes on with the
-// number, unless nobody wants to know any more; without such stays, or where the hotel doesn't ask, that comes at once.
-void check(Num exceptStay, const QString &idNo, const std::function<bool()> &isWanted,
-           const Reply<bool, QVariantList> &answer);
-// Stays that were left unpaid; only shown.
+// Stays that are reserved or in house, except one; none where the hotel doesn't ask.
+void find(Num exceptStay, const QString &idNo, const Reply<QVariantList> &found);
+// Whether the user goes on with the number although there are some.
+void check(Num exceptStay, const QString &idNo, const Reply<bool> &answer);
+// Says so in passing, with what follows from it, and lists them for who wants to know.
+void tell(const char *title, const QString &idNo, const QVariantList &stays, const QString &consequence = {});
+// Stays that were left unpaid.
 void checkStaByIdNo(const QString &idNo);
 
 } // namespace MasterIdNoLiving

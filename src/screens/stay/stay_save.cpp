@@ -22,7 +22,10 @@
 #include "screens/bills/stay_bills.h"
 #include "screens/doorcard/door_card_make.h"
 #include "screens/stay/same_id_panel.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/fault_message.h"
+
+#include <QTimer>
 
 // What follows a change of stays that the hotel knows, above all the reports to the police: it is still to be done when
 // the answer gets lost or the program ends.
@@ -205,19 +208,29 @@ void StaySave::follow(const FMasterDto &answer)
     }
 }
 
+// Not before the keys that were pressed meanwhile have gone on.
 void StaySave::offerDoorCard(const FMasterDto &answer)
 {
-    // With one key to the card. What was typed before the question showed answers nothing.
-    if (isOn("reserve", "auto_make_doorcard"))
-        TheAlert::show(answer.masterBase.rmno + u' ' + answer.masterGuest.name + u'\n' +
-                           Language::text("make_door_card_tip"),
-                       Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-                       {UserManager::whileLoggedIn(),
-                        [answer](TheAlert::Button pressed) {
+    if (!isOn("reserve", "auto_make_doorcard"))
+        return;
+    auto *login = UserManager::whileLoggedIn();
+    QTimer::singleShot(500, login, [answer, login] {
+        const auto who = answer.masterBase.rmno + u' ' + answer.masterGuest.name;
+        const auto question = who + u'\n' + Language::text("make_door_card_tip");
+        const auto make = [answer] { DoorCardMake::make(answer, true); };
+        // Whoever types the next guest by now isn't stopped.
+        const auto isBegun = [](const auto &shown) { return shown && shown->isNew(); };
+        if (TypedAhead::waits() || isBegun(StaticVar::masterClientData) || isBegun(StaticVar::resrvDto))
+            return NoticeBar::say("doorCard" + who, question, {{"yesLabel", {login, make}}, {"noLabel"}});
+        // With one key to the card. What was typed before the question showed answers nothing.
+        TheAlert::show(question, Language::text("vuz_operation_tips"), TheAlert::YES | TheAlert::NO, nullptr,
+                       {login,
+                        [make](TheAlert::Button pressed) {
                             if (pressed == TheAlert::YES)
-                                DoorCardMake::make(answer, true);
+                                make();
                         }},
                        {.defaultButtonFlag = TheAlert::YES, .isRisky = true});
+    });
 }
 
 // With the photo of the guest's document where there is one; without it the report leaves all the same.

@@ -218,8 +218,8 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
              },
          .first =
              [](const Stay &at, const Done &goOn) {
-                 MasterIdNoLiving::check(at.stay.masterBase.id, at.stay.masterGuest.idNo, [] { return true; },
-                                         {login(), [goOn](bool goesOn, const QVariantList &) {
+                 MasterIdNoLiving::check(at.stay.masterBase.id, at.stay.masterGuest.idNo,
+                                         {login(), [goOn](bool goesOn) {
                                               if (goesOn)
                                                   goOn();
                                           }});

@@ -104,7 +104,13 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     });
     connect(todayprice, &DropField::committed, this, [this] { this->pricing.confirm({}); });
     connect(todayprice, &DropField::dropDownOpened, this, &PriceFields::showNights);
+    // The next fields are being typed already.
+    connect(&pricing, &Pricing::priceDoubted, this,
+            [this] { remark(todayprice, Language::text("price_not_allow_beyond")); });
     connect(&pricing, &Pricing::refused, this, [this](const QString &text) {
+        // On one page nothing is saved without a price.
+        if (text == u"house_price_no_define" && this->pricing.guestType())
+            return remark(todayprice, Language::text(text));
         // Its reason went with the refused price, and the focus to the next field.
         if (text == u"price_not_allow_beyond") {
             const bool opens = std::exchange(todayprice->showWhenFocusIn, false);

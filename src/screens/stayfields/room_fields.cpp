@@ -442,7 +442,7 @@ void RoomFields::explainRoom(const QString &rmno, bool isChosen, bool isTold)
 
 QList<FieldCheck> RoomFields::checks(const StayTime &days) const
 {
-    const auto early = arrivalSlip(days.arr.date()), late = departureSlip(days);
+    const auto early = arrivalSlip(days.arr.date()), late = departureSlip(days, livedayNum->maximum());
     return {{arrDf, days.arr.isValid(), "choise_inlive_time"},
             {depDf, days.dep.isValid(), "choise_outhotel_time"},
             {arrDf, early.isEmpty(), early},

@@ -5,6 +5,7 @@
 #include "hotel/staff/session.h"
 
 #include <QAbstractSpinBox>
+#include <QApplication>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMetaProperty>
@@ -192,8 +193,13 @@ void FieldTable::write(Row &row, const QVariant &value)
     QVariant wanted(property.metaType());
     convertTo(property.metaType(), wanted.data(), value);
     const QScopedValueRollback whileWriting(writing, true);
-    if (typed(row.control) != wanted)
+    if (typed(row.control) != wanted) {
         property.write(row.control, wanted);
+        // Who is there already types in place of it, as after Tab.
+        if (auto *line = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+            line && (line == row.control || row.control->isAncestorOf(line)))
+            line->selectAll();
+    }
     row.reported = typed(row.control);
 }
 
