@@ -26,7 +26,7 @@ protected:
         initStyleOption(&option);
         if (width() < sizeHint().width())
             option.text = fontMetrics().elidedText(
-                text(), Qt::ElideRight, width() - (icon().isNull() ? 0 : iconSize().width()) - Theme::size(30));
+                text(), Qt::ElideRight, width() - (sizeHint().width() - fontMetrics().horizontalAdvance(text())));
         painter.drawControl(QStyle::CE_PushButton, option);
     }
 };
@@ -54,6 +54,8 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
                 QStringList{button->text(), keys.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
         });
         connect(button, &QPushButton::clicked, actions, [actions, i] { actions->press(i); });
+        if (columns)
+            setLook(button, "narrow");
         if (columns)
             button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
         button->setParent(this);

@@ -96,12 +96,28 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
 
     setFixedHeight(Theme::size(57));
     const int gap = Theme::size(Theme::Gap);
-    Column day{noMargin, stretch, clock, cashier, stretch};
-    day->setSpacing(0);
+    Column place{noMargin, stretch, hotel, Row{noMargin, clock, cashier, stretch}, stretch};
+    place->setSpacing(0);
     auto *help = menu<HelpPanel>("help", "help");
-    Row bar{back,  forward,          refresh, home, {hotel, 1}, training,  search, spacing(gap / 2),
-            day,   spacing(gap / 2), mail,    tray, dayUse,     staffLink, user,   help,
-            about, resetCache,       smaller, leave};
+    Row bar{back,
+            forward,
+            refresh,
+            home,
+            spacing(gap / 2),
+            {place, 1},
+            training,
+            search,
+            spacing(gap / 2),
+            mail,
+            tray,
+            dayUse,
+            staffLink,
+            user,
+            help,
+            about,
+            resetCache,
+            smaller,
+            leave};
     bar->setContentsMargins(gap, 0, gap, 0);
     bar->setSpacing(gap / 4);
     bar.attachTo(this);

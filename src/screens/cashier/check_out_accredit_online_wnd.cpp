@@ -93,7 +93,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Rep
     setDefaultButton(oneKeyBtn);
     quitBtn = oneKeyBtn;
     Column{Form{"settle_owed", unDealAmount, br, "card_held", authAmountLB}, dg, useCreditFinishFirst, dg1,
-           Row{offBtn, stretch, pushButton("cancelLabel", this, [this] { closeRequested(); }), oneKeyBtn}}
+           Row{offBtn, stretch, oneKeyBtn, pushButton("cancelLabel", this, [this] { closeRequested(); })}}
         .attachTo(content());
     showHeld({});
     showDue();

@@ -58,7 +58,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
     connect(okBtn, &QPushButton::clicked, this, &SettlementPanel::press);
     // Enter goes from the payment to the button.
     Column{rooms, Row{Form{"charge_label", charge, "pay_label", pay, "settle_owed", owed}, stretch, printsBill},
-           payment, note, Row{stretch, pushButton("cancelLabel", this, [this] { closeRequested(); }), okBtn}}
+           payment, note, Row{stretch, okBtn, pushButton("cancelLabel", this, [this] { closeRequested(); })}}
         .attachTo(content());
     printsBill->setVisible(UserManager::checkAuth("act!bill") == u"1");
     quitBtn = okBtn;

@@ -55,10 +55,11 @@ StayLiveView::StayLiveView(const FMasterDto &before, const FMasterDto &now)
     sharers->setHidden(before.masterLiveList.isEmpty());
     setLook(sum, "title");
 
+    const auto minute = DateUtils::dateformat + ' ' + DateUtils::hmformat;
     Column{Form{"rmno_colon", label(base.rmno), "house_price_colon", label(base.realRate.toString()), br,
-                "arriving_colon", label(DateUtils::format(base.arr)), "leaving_colon",
-                label(DateUtils::format(base.dep)), br, "name_colon", label(guestsOf(now)), br, "stay_longer_until",
-                newDep, "stay_longer_rate", rate},
+                "arriving_colon", label(DateUtils::format(base.arr, minute)), "leaving_colon",
+                label(DateUtils::format(base.dep, minute)), br, "name_colon", label(guestsOf(now)), br,
+                "stay_longer_until", newDep, "stay_longer_rate", rate},
            Row{rule, pushButton("daily_roomrate", this, [this] { showNights(); }), stretch}, sharers, sum,
            okCancel([this] { confirm(); })}
         .attachTo(content());

@@ -142,7 +142,7 @@ HMasterClient::HMasterClient()
           .shows = when(false),
           .call = [](const Desk &, const Done &) { Views::openClient(StaticConst::CLIENT_HOME); }}},
         [this] { return Desk{editing}; });
-    Column{tabs, Row{{list, 2}, {Column{noMargin, fields->form(2), stretch, new ActionBar(actions)}, 3}}}.attachTo(
+    Column{tabs, Row{{list, 1}, {Column{noMargin, fields->form(2), stretch, new ActionBar(actions)}, 2}}}.attachTo(
         this);
 
     connect(tabs, &ButtonBar::changed, list, &ListView::refill);

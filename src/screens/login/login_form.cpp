@@ -114,17 +114,13 @@ LoginForm::LoginForm()
     Column{noMargin, field("basic:username", userCode), field("basic:password", password),
            field("basic:cashier", cashier)}
         .attachTo(fields);
-    Column{noMargin,
-           Row{{hotelName, 1}, languagePicker(), tabBtn},
-           spacing(Theme::size(Theme::Gap)),
-           fields,
-           Row{noMargin, stretch, qrCode, stretch},
-           scanHint,
-           message,
-           Row{{loginButton, 2}, {trainingButton, 1}},
-           stretch,
-           Row{noMargin, switchHotel, registerHotel, switchLine, stretch},
-           Row{noMargin, emergency, stretch}}
+    Column links{noMargin, Row{noMargin, switchHotel, registerHotel, switchLine, stretch},
+                 Row{noMargin, emergency, stretch}};
+    links->setSpacing(0);
+    Column{noMargin, Row{{hotelName, 1}, languagePicker(), tabBtn}, spacing(Theme::size(Theme::Gap)),
+           fields,   Row{noMargin, stretch, qrCode, stretch},       scanHint,
+           message,  Row{{loginButton, 2}, {trainingButton, 1}},    stretch,
+           links}
         .attachTo(this);
     followLanguage(this, [this] {
         showHotel();

@@ -113,7 +113,7 @@ LoginView::LoginView()
     setLook(card, "sheet");
     card->setFixedSize(cardSize * Theme::scale());
     const int margin = Theme::size(3 * Theme::Gap);
-    pages->setContentsMargins(margin, margin, margin, Theme::size(Theme::Gap));
+    pages->setContentsMargins(margin, margin, margin, Theme::size(2 * Theme::Gap));
     Row content{noMargin, new Picture, {pages, 1}};
     content->setSpacing(0);
     content.attachTo(card);

@@ -19,6 +19,8 @@
 
 namespace {
 
+constexpr int cardsARow = 3;
+
 QString shown(const QString &code, const QString &description) { return description.isEmpty() ? code : description; }
 
 auto code(const char *parent, QString MasterBase::*field)
@@ -100,7 +102,7 @@ struct MasterDetailClient::Guest
 
 MasterDetailClient::MasterDetailClient()
     : title(new QLabel)
-    , guestRow(new QHBoxLayout)
+    , guestRow(new QGridLayout)
     , btnClose(pushButton("close_label", this, [this] { container()->pop(); }))
 {
     setLook(title, "title");
@@ -129,8 +131,9 @@ MasterDetailClient::MasterDetailClient()
     }
 
     auto *people = new QWidget;
-    guestRow->setAlignment(Qt::AlignLeft);
     guestRow->setContentsMargins(0, 0, 0, 0);
+    for (int column = 0; column < cardsARow; ++column)
+        guestRow->setColumnStretch(column, 1);
     people->setLayout(guestRow);
     Column{title,
            Row{noMargin,
@@ -183,8 +186,8 @@ void MasterDetailClient::showGuests()
         guests.push_back(std::make_shared<Guest>());
         auto &lines = guests.back()->lines;
         lines.setTitle("cms_guest_label");
-        lines.setFixedWidth(Theme::size(300));
-        guestRow->addWidget(&lines, 0, Qt::AlignTop);
+        const int place = int(guests.size()) - 1;
+        guestRow->addWidget(&lines, place / cardsARow, place % cardsARow, Qt::AlignTop);
     }
     for (size_t i = 0; i < guests.size(); ++i) {
         guests[i]->lines.setVisible(i < count);

@@ -40,7 +40,7 @@ private:
     QLabel *title;
     QList<StayLines *> parts;
     QLabel *figures[2][5], *linkedCaption;
-    QHBoxLayout *guestRow;
+    QGridLayout *guestRow;
     std::vector<std::shared_ptr<Guest>> guests; // used again for the next stay
     QPushButton *btnClose;
     Latest latest[2];

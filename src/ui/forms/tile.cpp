@@ -15,7 +15,7 @@
 
 namespace {
 
-// Icon and text stand together in the middle, however large the tile is.
+// Icon and text stand together in the middle, however large the tile is; a long text has two lines.
 struct TileFace : QToolButton
 {
     void paintEvent(QPaintEvent *) override
@@ -27,11 +27,17 @@ struct TileFace : QToolButton
         frame.text.clear();
         frame.icon = {};
         painter.drawComplexControl(QStyle::CC_ToolButton, frame);
-        if (option.toolButtonStyle == Qt::ToolButtonTextUnderIcon) {
-            const int height = option.iconSize.height() + 2 * fontMetrics().lineSpacing();
-            option.rect.adjust(0, (option.rect.height() - height) / 2, 0, -(option.rect.height() - height) / 2);
+        if (option.toolButtonStyle != Qt::ToolButtonTextUnderIcon) {
+            painter.drawControl(QStyle::CE_ToolButtonLabel, option);
+            return;
         }
-        painter.drawControl(QStyle::CE_ToolButtonLabel, option);
+        const int edge = Theme::size(3), picture = option.iconSize.height() + edge;
+        const int height = picture + 2 * fontMetrics().lineSpacing();
+        const QRect room = rect().adjusted(edge, (rect().height() - height) / 2, -edge, 0);
+        option.icon.paint(&painter, {room.topLeft(), QSize(room.width(), option.iconSize.height())}, Qt::AlignCenter,
+                          isEnabled() ? QIcon::Normal : QIcon::Disabled);
+        style()->drawItemText(&painter, room.adjusted(0, picture, 0, 0), Qt::AlignHCenter | Qt::TextWordWrap,
+                              option.palette, isEnabled(), option.text, QPalette::ButtonText);
     }
 };
 

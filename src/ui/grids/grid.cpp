@@ -304,12 +304,12 @@ void Grid::fitColumns()
         spare -= width;
         (lacks[i] > 0 ? lacking : loose) += std::abs(lacks[i]);
     }
-    const int given = std::clamp(lacking - spare, 0, loose / 2);
-    int room = std::max(0, spare + given);
-    if (spare + given >= 0)
-        for (int i = 0; i < count; ++i)
-            if (lacks[i] < 0)
-                widths[i] += int(std::floor(lacks[i] * (given / double(loose))));
+    // A list that is too wide all the same gets no wider for the texts that are cut off.
+    const int given = std::clamp(lacking - spare, 0, loose);
+    int room = spare + given < 0 ? given : spare + given;
+    for (int i = 0; i < count; ++i)
+        if (lacks[i] < 0)
+            widths[i] += int(std::floor(lacks[i] * (given / double(loose))));
     // Those that lack least first, so that few texts stay cut off.
     QList<int> order(count);
     std::iota(order.begin(), order.end(), 0);

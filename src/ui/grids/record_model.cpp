@@ -4,6 +4,7 @@
 #include "base/language.h"
 #include "base/record.h"
 #include "local/language_util.h"
+#include "ui/theme/texts.h"
 
 #include <QCollator>
 
@@ -57,7 +58,8 @@ void RecordModel::setRows(const QVariantList &rows)
 {
     beginResetModel();
     top = makeNodes(rows, nullptr);
-    numbers.clear();
+    if (!rows.isEmpty()) // else the captions stay where they are
+        numbers.clear();
     sortNodes(top);
     shown.clear();
     shown.reserve(top.size());
@@ -355,7 +357,7 @@ QVariant RecordModel::headerData(int section, Qt::Orientation orientation, int r
     if (orientation != Qt::Horizontal || section >= columns.size())
         return {};
     if (role == Qt::DisplayRole)
-        return Language::text(columns[section].title);
+        return captionText(columns[section].title);
     return role == Qt::TextAlignmentRole
                ? QVariant(int((isNumberColumn(section) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter))
                : QVariant();

@@ -25,16 +25,19 @@ void setText(QObject *widget, const QString &key)
     setTextProperty(widget, widget->metaObject()->indexOfProperty("title") < 0 ? "text" : "title", key);
 }
 
+QString captionText(const QString &key)
+{
+    auto text = Language::text(key).trimmed();
+    while (text.endsWith(u':') || text.endsWith(u'：'))
+        text.chop(1);
+    return text;
+}
+
 void setCaption(QObject *label, const QString &key)
 {
     const bool follows = label->property("key_caption").isValid();
     label->setProperty("key_caption", key);
-    const auto show = [=] {
-        auto text = Language::text(label->property("key_caption").toString()).trimmed();
-        while (text.endsWith(u':') || text.endsWith(u'：'))
-            text.chop(1);
-        label->setProperty("text", text);
-    };
+    const auto show = [=] { label->setProperty("text", captionText(label->property("key_caption").toString())); };
     follows ? show() : followLanguage(label, show);
 }
 

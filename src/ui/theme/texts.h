@@ -11,7 +11,8 @@ class QTabWidget;
 //     setText(button, "basic:login");     // a start-up text
 // The text goes where the widget shows one: the caption of a button, label or action, the title of a group or menu.
 void setText(QObject *widget, const QString &key);
-// Beside a field: some texts end with a colon, some don't.
+// Beside a field or above a column: some texts end with a colon, some don't.
+QString captionText(const QString &key);
 void setCaption(QObject *label, const QString &key);
 void setPlaceholder(QObject *field, const QString &key);
 void setTip(QObject *widget, const QString &key);
