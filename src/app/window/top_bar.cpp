@@ -96,7 +96,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
 
     setFixedHeight(Theme::size(57));
     const int gap = Theme::size(Theme::Gap);
-    Column place{noMargin, stretch, hotel, Row{noMargin, clock, cashier, stretch}, stretch};
+    Column place{noMargin, stretch, hotel, Row{noMargin, clock, spacing(gap / 2), cashier, stretch}, stretch};
     place->setSpacing(0);
     auto *help = menu<HelpPanel>("help", "help");
     Row bar{back,

@@ -5,6 +5,7 @@
 #include "base/language.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/shared_state.h"
+#include "local/language_util.h"
 #include "ui/theme/theme.h"
 #include "ui/theme/web_page.h"
 
@@ -64,6 +65,8 @@ AboutPanel::AboutPanel(QWidget *button)
 void AboutPanel::opened()
 {
     place->setText(
-        QStringList{StaticVar::currentVersionLabel, UserManager::getHotelDescript(), UserManager::getWorkStationCode()}
+        QStringList{StaticVar::currentVersionLabel,
+                    LanguageUtil::localName(UserManager::getHotelDescript(), UserManager::getHotelDescriptEn()),
+                    UserManager::getWorkStationCode()}
             .join('\n'));
 }

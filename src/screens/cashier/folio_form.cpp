@@ -180,7 +180,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     auto *failure = new QLabel;
     failure->setWordWrap(true);
     failure->hide();
-    Column{what, fields->form(), failure, okCancel([=, this] {
+    Column{what, fields->dialogForm(), failure, okCancel([=, this] {
                if (!fields->check())
                    return;
                Entry entry{entryCode(),

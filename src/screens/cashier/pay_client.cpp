@@ -70,7 +70,7 @@ QList<GridColumn> articleColumns()
 
 // All captions of the sale stand in line.
 const FormLayout::Measures inLine{
-    .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 8, .verticalGap = 8, .headerWidth = 88};
+    .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 6, .verticalGap = 8, .headerWidth = 88};
 
 Form lined(LayoutItems items)
 {

@@ -34,8 +34,8 @@ RateCodeExpireWnd::RateCodeExpireWnd()
                    {"rmtype", "rmtype_gridColumn_vy_" + title, 110},
                    {"date", "lose_efficacy_time1_headerText_vy_" + title, 130, GridColumn::Text, "YYYY-MM-DD"}}))
 {
-    content()->setFixedSize(Theme::size(380), Theme::size(220));
-    Column{noMargin, dg}.attachTo(content());
+    content()->setFixedSize(Theme::size(380), Theme::size(240));
+    Column{dg}.attachTo(content());
     dg->setFocusPolicy(Qt::ClickFocus); // whoever types on already only closes it
     showCloseButton(true);
     for (auto *part : {dg->viewport(), dg->horizontalHeader()->viewport()})

@@ -66,7 +66,7 @@ RoomPriceClient::RoomPriceClient()
     setText(haltChk, "include_halt");
     setLook(title, "title");
     setLook(ratecodePanel, "card");
-    headerDataGrid->setFixedWidth(Theme::size(152));
+    headerDataGrid->setFixedWidth(Theme::size(168));
     headerDataGrid->scrollWith(dataGrid);
     zoom->setCheckable(true);
 
@@ -153,7 +153,7 @@ RoomPriceClient::RoomPriceClient()
     Column{Row{noMargin, {title, 1}, zoom}, {views, 1}}.attachTo(rightPanel);
     for (auto *part : std::initializer_list<QWidget *>{ratecodePanel, rightPanel, views})
         part->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // no view moves the prices
-    Row{{ratecodePanel, 2}, {rightPanel, 3}}.attachTo(this);
+    Row{{ratecodePanel, 3}, {rightPanel, 4}}.attachTo(this);
 
     dataGrid->viewport()->installEventFilter(this);
     ratecodePanel->installEventFilter(this);

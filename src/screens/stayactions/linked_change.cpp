@@ -42,7 +42,7 @@ BatchModifyMasterView::BatchModifyMasterView(const QList<BatchModifyDto> &stays)
     list->setRows(stays);
     list->selectAll();
     list->setMinimumSize(Theme::size(705), Theme::size(220));
-    Column{{list, 1}, fields->form(2), okCancel([this] { change(); })}.attachTo(content());
+    Column{{list, 1}, fields->dialogForm(2), okCancel([this] { change(); })}.attachTo(content());
 }
 
 void BatchModifyMasterView::change()

@@ -38,7 +38,6 @@ ButtonBar::ButtonBar(const QStringList &textKeys, int widest, QWidget *parent)
     : QFrame(parent)
     , widest(widest)
 {
-    setLook(this, "segments");
     setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
     Row row{};
     row->setContentsMargins({});
@@ -58,6 +57,7 @@ void ButtonBar::setTexts(const QStringList &textKeys)
     for (int i = 0; i < buttons.size(); ++i)
         ::setText(buttons[i], textKeys[i]);
     setSelectedIndex(0);
+    setLook(this, buttons.isEmpty() ? "" : "segments");
 }
 
 void ButtonBar::addButton()

@@ -3,6 +3,7 @@
 #include "base/record.h"
 #include "base/reply.h"
 #include "hotel/staff/session.h"
+#include "ui/theme/theme.h"
 
 #include <QAbstractSpinBox>
 #include <QApplication>
@@ -135,6 +136,13 @@ WideForm FieldTable::form(int pairsALine) const
 {
     WideForm form{};
     addTo(form.operator->(), pairsALine);
+    return form;
+}
+
+WideForm FieldTable::dialogForm(int pairsALine) const
+{
+    auto form = this->form(pairsALine);
+    form->measures.paddingTop = Theme::Gap;
     return form;
 }
 

@@ -65,6 +65,8 @@ public:
 
     // To be put into a layout once, alone or below what a form has already.
     WideForm form(int pairsALine = 1) const;
+    // For a dialog, whose title has room of its own.
+    WideForm dialogForm(int pairsALine = 1) const;
     void addTo(FormLayout *form, int pairsALine = 1, bool endsLine = true) const;
 
     // A field that has the value already keeps its cursor.

@@ -11,7 +11,7 @@ void FormDialog::layOut(int pairsALine)
             ok();
     });
     buttons = static_cast<QBoxLayout *>(last.layout);
-    Column{fields->form(pairsALine), last}.attachTo(content());
+    Column{fields->dialogForm(pairsALine), last}.attachTo(content());
 }
 
 void FormDialog::addLink(const QString &textKey, std::function<void()> function)

@@ -36,8 +36,10 @@ struct TileFace : QToolButton
         const QRect room = rect().adjusted(edge, (rect().height() - height) / 2, -edge, 0);
         option.icon.paint(&painter, {room.topLeft(), QSize(room.width(), option.iconSize.height())}, Qt::AlignCenter,
                           isEnabled() ? QIcon::Normal : QIcon::Disabled);
-        style()->drawItemText(&painter, room.adjusted(0, picture, 0, 0), Qt::AlignHCenter | Qt::TextWordWrap,
-                              option.palette, isEnabled(), option.text, QPalette::ButtonText);
+        // A line ends between words, not within "check-in".
+        style()->drawItemText(&painter, {room.x(), room.y() + picture, room.width(), 2 * fontMetrics().lineSpacing()},
+                              Qt::AlignCenter | Qt::TextWordWrap, option.palette, isEnabled(),
+                              option.text.replace(u'-', QChar(0x2011)), QPalette::ButtonText);
     }
 };
 

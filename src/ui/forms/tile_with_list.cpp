@@ -34,10 +34,11 @@ public:
         const auto *window = parentWidget();
         const QRect beside(step->mapTo(window, QPoint()), step->size());
         const int whole = sizeHint().width(), left = beside.left() - whole;
-        const int room = window->width() - beside.right() - 1;
+        const int gap = Theme::size(Theme::Gap), edge = window->width() - 2 * gap;
+        const int room = edge - beside.right() - 1 - gap;
         // Rather a little narrower than over the form.
         resize(left >= 0 ? whole : std::clamp(room, whole * 3 / 4, whole), height());
-        move(left >= 0 ? left : std::min(beside.right() + 1, window->width() - width()),
+        move(left >= 0 ? left : std::min(beside.right() + 1 + gap, edge - width()),
              std::clamp(beside.top(), 0, std::max(0, window->height() - height())));
     }
 

@@ -59,8 +59,7 @@ QRect GridCells::arrow(const QRect &cell, const QModelIndex &index) const
 
 bool GridCells::isArrow(const QRect &cell, const QModelIndex &index, QPoint point) const
 {
-    return records->tree && index.column() == 0 && records->isBranch(index.row()) &&
-           arrow(cell, index).contains(point);
+    return records->tree && index.column() == 0 && records->isBranch(index.row()) && arrow(cell, index).contains(point);
 }
 
 void GridCells::initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const
@@ -85,6 +84,12 @@ void GridCells::initStyleOption(QStyleOptionViewItem *option, const QModelIndex 
     default:
         break;
     }
+}
+
+QSize GridCells::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const
+{
+    const auto text = GridDelegate::sizeHint(option, index);
+    return records->tree && index.column() == 0 ? text + QSize(arrow({}, index).right(), 0) : text;
 }
 
 void GridCells::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const

@@ -8,6 +8,7 @@
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 
+#include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
 
@@ -106,9 +107,15 @@ QWidget *ListView::makeSearchBar()
             row->addWidget(line, 1);
             isFull = true;
         } else {
-            QLayout *field = Form{search.caption, search.field};
-            row->addLayout(field);
-            row->setAlignment(field, Qt::AlignVCenter);
+            auto *caption = LayoutItem(search.caption).widget;
+            caption->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
+            row->addWidget(caption);
+            row->addWidget(search.field);
+            // Where the bar lacks room, the choices give way: of a date everything counts.
+            if (auto *choice = qobject_cast<QComboBox *>(search.field))
+                choice->setMinimumContentsLength(4);
+            else
+                search.field->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
         }
     }
     row->addWidget(button);

@@ -52,7 +52,8 @@ void CalloutPanel::showTopCloseButton(bool show) { topCloseButton->setVisible(sh
 void CalloutPanel::showCloseButton(bool show)
 {
     closeButton->parentWidget()->setVisible(show);
-    setDefaultButton(show ? closeButton : nullptr);
+    if (show || defaultButton() == closeButton)
+        setDefaultButton(show ? closeButton : nullptr);
 }
 
 void CalloutPanel::setTitleText(const QString &text) { titleDisplay->setText(text); }
