@@ -43,6 +43,8 @@ private Q_SLOTS:
         journey.type("SU\t");
         QVERIFY(journey.shows("755.00"));
         journey.picture("blocks");
+        journey.key("Alt+A");
+        journey.key("Alt+Delete"); // the caller thinks better of it
         QVERIFY(journey.goTo(journey.text("remark")));
         journey.type("Quiet rooms\t\n");
         QVERIFY(journey.shows(journey.text("resrv_arrange")));

@@ -56,6 +56,8 @@ class TypedFieldsTest : public QObject
     }
 
 private Q_SLOTS:
+    void initTestCase() { DateUtils::setLastTimestamp(QDateTime({2024, 5, 6}, QTime(10, 0)).toMSecsSinceEpoch()); }
+
     void keys_data()
     {
         QTest::addColumn<std::function<QWidget *()>>("make");
@@ -178,6 +180,8 @@ private Q_SLOTS:
             },
             may);
         stay("20240510T", "2024-05-10 14:30", "2024-05-10 14:30", "c");
+        stay("0507T", "2024-05-07 14:30", "2024-05-07 14:30", "c");
+        stay("0505T", "2024-05-06 14:30", "2024-05-06 14:30", "r");
         stay("20240511T", "2024-05-06 14:30", "2024-05-06 14:30", "r");
 
         const auto option = add(

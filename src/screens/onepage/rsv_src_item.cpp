@@ -4,6 +4,7 @@
 #include "hotel/stay/stay_locks.h"
 #include "screens/reservation/block_fields.h"
 #include "ui/fields/amount_inputs.h"
+#include "ui/forms/shortcut.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
@@ -25,6 +26,7 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     setLook(this, "card");
     setLook(closeButton, "link");
     setTip(closeButton, "delete_label");
+    showKey(closeButton, Qt::ALT | Qt::Key_Delete);
     closeButton->setFocusPolicy(Qt::ClickFocus);
     auto inPlace = closeButton->sizePolicy();
     inPlace.setRetainSizeWhenHidden(true); // the rows stand in line
@@ -81,6 +83,12 @@ bool RsvSrcItem::validtePageValue()
     if (auto *input = fault.field ? room->input(fault.field) : nullptr)
         return refuseField(input, fault.text);
     return pricing.isArranged() || (room->rooms->check() && rates->check());
+}
+
+void RsvSrcItem::remove()
+{
+    if (closeButton->isVisible())
+        closeButton->click();
 }
 
 void RsvSrcItem::focusRmtype() { room->input("rmtype")->setFocus(Qt::TabFocusReason); }

@@ -34,6 +34,7 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     setText(addResrvBtn, "resrv_add_block");
     setTip(delResrvBtn, "delete_label");
     shortcut(addResrvBtn, Qt::ALT | Qt::Key_A);
+    shortcut(delResrvBtn, Qt::ALT | Qt::Key_Delete);
     for (auto *button : {addResrvBtn, delResrvBtn})
         button->setFocusPolicy(Qt::ClickFocus);
 

@@ -50,13 +50,13 @@ ResrvList::ResrvList(ShownStay &stay)
                     {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 110, .format = "YYYY-MM-DD"},
                     {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 110, .format = "YYYY-MM-DD"},
                     {"realRate", "price", 90}}))
-    , dgDetail(new Grid({{"rmtype", "room_type", 86},
-                         {"rmno", "room_no", 74},
-                         {.field = "name", .title = "name", .width = 84, .editor = nameEditor},
-                         {.field = "sta", .title = "status", .width = 78, .text = state},
-                         {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 62, .format = "MM-DD"},
-                         {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 78, .format = "MM-DD"},
-                         {"realRate", "price", 72}}))
+    , dgDetail(new Grid({{"rmtype", "room_type", 82},
+                         {"rmno", "room_no", 73},
+                         {.field = "name", .title = "name", .width = 76, .editor = nameEditor},
+                         {.field = "sta", .title = "status", .width = 76, .text = state},
+                         {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 58, .format = "MM-DD"},
+                         {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 80, .format = "MM-DD"},
+                         {"realRate", "price", 70}}))
     , freeRooms(new Grid({{"code", "room_no", 74},
                           {.field = "flag", .title = "status", .width = 56, .text = SuggestLists::roomState}}))
     , count(new QLabel)
@@ -69,7 +69,7 @@ ResrvList::ResrvList(ShownStay &stay)
     for (auto *list : {dgSumery, dgDetail, freeRooms})
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     freeRooms->setIdentity("code");
-    freeRooms->setFixedWidth(Theme::size(132));
+    freeRooms->setFixedWidth(Theme::size(142));
     setLook(count, "muted");
     auto *caption = new QLabel;
     setText(caption, "resrv_free_rooms");

@@ -136,8 +136,8 @@ void PriceFields::follow(FieldTable *table)
     }
     if (std::exchange(shownPrice, part.realRate) != part.realRate) {
         const QScopedValueRollback showing(isShowing, true);
-        // The hotel limits what is typed; what is agreed already stays as it is.
-        if (pricing.shownBlock() >= 0)
+        // In steps the hotel limits what is typed; what is agreed already stays as it is.
+        if (pricing.shownBlock() >= 0 && !pricing.guestType())
             todayprice->setForm(
                 {.floatFigure = part.realRate.cents() % 100 ? 2 : option("walkin", "allow_price_float").toInt()});
         todayprice->setValue(part.realRate.toDouble());

@@ -65,12 +65,23 @@ bool LightDateInput::keyPress(QKeyEvent *event)
     return true;
 }
 
+// Who types 1228 where the year stands means the next 28th of December.
+static QDateTime nextDay(int monthAndDay, QTime time)
+{
+    const auto today = DateUtils::serverTime().date();
+    const auto in = [=](int year) { return QDate(year, monthAndDay / 100, monthAndDay % 100); };
+    const auto day = in(today.year()) < today ? in(today.year() + 1) : in(today.year());
+    return day.isValid() ? QDateTime(day, time) : QDateTime();
+}
+
 DoubleDateField::DoubleDateField(QWidget *parent)
     : DateField(parent)
 {
     showWhenFocusIn = autoSetFocus = false;
     parseFunction = [this](const QDateTime &base, const QString &text, const QString &format) {
-        const auto date = stringToDate(base, text, format);
+        auto date = stringToDate(base, text, format);
+        if (date.isValid() && date.date().year() < 1900)
+            date = nextDay(date.date().year(), date.time());
         return selectableRange.contains(date.date()) ? date : QDateTime();
     };
 }
