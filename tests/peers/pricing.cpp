@@ -455,6 +455,11 @@ private Q_SLOTS:
         stay.masterLinkList.clear();
         rows[0]->chooseRatecode("RACK");
         QCOMPARE(blocks[0].ratecode, "RACK");
+        rows[0]->chooseGuestType(GuestKind::Member);
+        rows[0]->chooseCard("V80002", true);
+        QVERIFY(known(*rows[0]));
+        QCOMPARE(blocks[0].packages, "BF2,PKG");
+        QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
         base.rsvClass = StayClass::GROUP; // whatever its rates are
         QCOMPARE(GuestKind::of(stay).order, GuestKind::Group);
     }

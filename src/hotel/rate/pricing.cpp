@@ -709,7 +709,7 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
                           if (asked != kinds)
                               return;
                           const Background quiet(unanswered());
-                          CardGrants::ask(base.innerCardId, isSelf, stay().isNew(),
+                          CardGrants::ask(base.innerCardId, isSelf, takesAllGrants(),
                                           {this, awaited([=, this, own = found.ratecode](CardGrants grants) {
                                                if (asked != kinds || stay().masterBase.memberNo != cardNo)
                                                    return;
@@ -726,6 +726,8 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
                       })});
 }
 
+bool Pricing::takesAllGrants() const { return stay().isNew() || (guest && block >= 0); }
+
 static bool isOnlyRatecode(const QStringList &ratecodes)
 {
     return ratecodes.size() == 1 && isOn("reserve", "vip_rateCode_f");
@@ -736,7 +738,7 @@ void Pricing::takeGrants(const CardGrants &grants)
     auto &base = stay().masterBase;
     if (stay().isNew() || (block >= 0 && !isArranged()))
         grantDeparture(grants.checkOutTime);
-    if (stay().isNew()) {
+    if (takesAllGrants() && !isArranged()) {
         if (grants.keepReserveTime.isValid())
             base.cutoffDate = QDateTime(DateUtils::serverTime().date(), grants.keepReserveTime);
         card.packages = grants.packages.join(u',');
@@ -749,7 +751,7 @@ void Pricing::takeGrants(const CardGrants &grants)
     if (grants.ratecodes.size() > 1)
         return void(Q_EMIT ratecodesOffered(grants.ratecodes));
     const auto code = grants.ratecodes.value(0, block < 0 ? option("ratecode", "MVC") : QString());
-    if (!code.isEmpty() || block >= 0)
+    if (!code.isEmpty() || (block >= 0 && !guest))
         chooseRatecode(code);
 }
 

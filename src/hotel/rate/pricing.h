@@ -139,6 +139,8 @@ private:
     bool isNew() const;
     // A stay on one page that the hotel has already: its codes are no defaults any more.
     bool isKnownGuest() const;
+    // A reservation on one page is changed as it is made.
+    bool takesAllGrants() const;
     // Of several blocks that are priced at once the first tells the codes of the whole reservation.
     bool speaksForAll() const;
     // The categories whose rate codes may be chosen.
