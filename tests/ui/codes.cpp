@@ -6,6 +6,8 @@
 #include "ui/forms/shortcut.h"
 
 #include <QCheckBox>
+#include <QLabel>
+#include <QPointer>
 #include <QPushButton>
 #include <QShortcut>
 #include <QTableView>
@@ -474,6 +476,15 @@ private Q_SLOTS:
         QVERIFY(screen.field->textInput->hasFocus() && screen.field->property("error").toBool());
         screen.press("a");
         QVERIFY(!screen.field->property("error").toBool());
+
+        // What is said in passing goes with the next key, too.
+        remark(screen.field, "No such rate");
+        const QPointer<QLabel> told = screen.findChildren<QLabel *>().last();
+        QVERIFY(told && told->text().contains("No such rate"));
+        QTest::qWait(50);
+        screen.press("b");
+        QTest::qWait(50);
+        QVERIFY(!told);
     }
 
     void inputMethodsWorkForNames()

@@ -323,7 +323,12 @@ public:
     Remark(QWidget *field, QWidget *tip)
         : QObject(tip)
     {
-        field->installEventFilter(this);
+        // Other filters would hear twice of the key that is on its way.
+        const auto watch = [this, field = QPointer(field)] {
+            for (QWidget *typed = field; typed; typed = typed->focusProxy())
+                typed->installEventFilter(this);
+        };
+        QMetaObject::invokeMethod(this, watch, Qt::QueuedConnection);
     }
 
 protected:
