@@ -25,14 +25,10 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("invoice_new")));
         for (const auto &[number, amount] : {std::pair("10070001", "700"), std::pair("10070002", "500")}) {
             journey.key("Alt+N");
-            QVERIFY(journey.goTo(journey.text("invoice_no")));
-            journey.type(number);
-            QVERIFY(journey.goTo(journey.text("amount")));
-            journey.type(amount);
-            journey.picture("entry");
-            QVERIFY(journey.click(journey.text("okLabel")));
-            QVERIFY(journey.hides(journey.text("invoice_rest")));
+            // Faster than the program, to the button after the remark.
+            journey.type(QStringLiteral("\n%1\nsum\n%2\n\n\n\t\n").arg(number, amount));
             QVERIFY(journey.shows(number));
+            QVERIFY(journey.hides(journey.text("invoice_rest")));
         }
         journey.picture("register");
         journey.type("10070002\n");

@@ -1,7 +1,9 @@
 #include "ui/forms/typed_ahead.h"
 
+#include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
+#include "ui/panels/the_alert.h"
 
 #include <QLineEdit>
 #include <QTest>
@@ -74,6 +76,38 @@ private Q_SLOTS:
         underWay.reset();
         QTest::keyClick(window.windowHandle(), Qt::Key_X, Qt::AltModifier);
         QCOMPARE(name.text(), "ab");
+    }
+
+    // A question is no form: nobody has read it yet.
+    void whatFollowsAnOrderIsForTheFormThatItOpens()
+    {
+        TypedAhead::start();
+        QWidget window;
+        QLineEdit below;
+        Column{&below}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        below.setFocus();
+        QPointer<QLineEdit> name = new QLineEdit;
+        QPointer<FormDialog> form;
+        bool isAnswered = false;
+        shortcut(&window, Qt::ALT | Qt::Key_N, [&] {
+            form = new FormDialog("name", QVariantMap(), {{"name", "name", name}},
+                                  [](const QVariantMap &, const FormDialog::Done &) {});
+            form->open();
+        });
+        shortcut(&window, Qt::ALT | Qt::Key_Q, [&] { TheAlert::ask("Sure?", {&window, [&] { isAnswered = true; }}); });
+        const auto press = [&](Qt::Key order, Qt::Key next) {
+            const auto underWay = TypedAhead::pause();
+            QTest::keyClick(window.windowHandle(), order, Qt::AltModifier);
+            QTest::keyClick(window.windowHandle(), next);
+        };
+        press(Qt::Key_N, Qt::Key_A);
+        QTRY_VERIFY(name && name->text() == "a");
+        form->close(false);
+        press(Qt::Key_Q, Qt::Key_Return);
+        QTest::qWait(50);
+        QVERIFY(!isAnswered);
     }
 };
 

@@ -178,7 +178,8 @@ QWidget *PayClient::makeEntry()
     setTip(remove, "delete_label");
     remove->setFocusPolicy(Qt::ClickFocus);
     entry = line;
-    article->holdsKeys = true; // the quantity of what isn't there is no use
+    businessPro->holdsKeys = true; // another outlet has other articles
+    article->holdsKeys = true;     // the quantity of what isn't there is no use
     connect(add, &QPushButton::clicked, this, &PayClient::addArticle);
     connect(remove, &QPushButton::clicked, this, [this] {
         if (const int row = dg->currentIndex().row(); row >= 0 && sale.payments.isEmpty()) {

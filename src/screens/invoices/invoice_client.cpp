@@ -173,6 +173,7 @@ void InvoiceClient::edit(const QVariant &row, const Reply<> &saved)
         entry = {{"receipt_type", "1"}, {"company_name", stay.masterGuest.name}, {"amount", 0}, {"org_amount", 0}};
     entry["rest"] = invoices.rest().toDouble();
     auto *settlement = new SuggestDataInput(SuggestSettlement, settlements(stay.masterBase.id));
+    settlement->holdsKeys = true; // the amounts follow from it
     auto *buyer = new QLineEdit;
     auto *amount = new NumericTextinput, *base = new NumericTextinput, *rest = new NumericTextinput;
     for (auto *sum : {amount, base, rest})

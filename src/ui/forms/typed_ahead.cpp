@@ -2,6 +2,7 @@
 
 #include "ui/panels/popup.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QKeyEvent>
@@ -186,6 +187,11 @@ private:
         for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease})
             qt_handleKeyEvent(window, type, key.key, key.modifiers, key.text, false, 1);
         isPressing = false;
+        // What follows an order is typed for the form that it has opened.
+        auto *now = QApplication::focusWidget();
+        if (key.modifiers & (Qt::ALT | Qt::CTRL) && focus && Popup::covers(focus) &&
+            !qobject_cast<QAbstractButton *>(now))
+            focus = now;
         release();
     }
 
