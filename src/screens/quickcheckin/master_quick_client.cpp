@@ -116,11 +116,11 @@ MasterQuickClient::MasterQuickClient()
     for (const auto *step : steps->stepContent())
         step->layout()->setContentsMargins(0, Theme::size(Theme::Gap), 0, 0);
     const std::tuple<QLatin1String, const char *, StaySummary *, int> panels[] = {
-        {QLatin1String("ms1"), "live_info_1", roomSummary(guest, true), 195},
+        {QLatin1String("ms1"), "live_info_1", roomSummary(guest, true), 205},
         {GuestStep, "live_user_info_2", new StayLines(guest, guestLines()), 223},
-        {QLatin1String("ms3"), "market_sale_3", rateSummary(guest, true), 182},
+        {QLatin1String("ms3"), "market_sale_3", rateSummary(guest, true), 175},
         {DepositStep, "advance_info_4", new StepReciveMoney(guest, true), 220},
-        {QLatin1String("ms5"), "other_info_5", new GuestNotes(guest), 136}};
+        {QLatin1String("ms5"), "other_info_5", new GuestNotes(guest), 133}};
     Row summaries{noMargin};
     for (const auto &[name, caption, panel, share] : panels) {
         panel->stepName = name;
@@ -170,6 +170,10 @@ MasterQuickClient::MasterQuickClient()
     connect(closeBtn, &QPushButton::clicked, this, [this] { leaving({whileOpen(), [this] { container()->pop(); }}); });
     for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStep}, {Qt::Key_4, DepositStep}})
         shortcut(this, Qt::ALT | key, [this, step = step] { steps->setSelected(step); });
+    shortcut(this, Qt::ALT | Qt::Key_A, [this] {
+        steps->setSelected(GuestStep);
+        guestStep->addGuest();
+    });
     connect(steps, &StepContainer::stepSelected, this, [this](const QString &name) {
         for (auto *part : std::initializer_list<QWidget *>{okBtn, cxlBtn, guestStep->scanmodeBtnBar})
             part->setVisible(name == GuestStep);

@@ -236,15 +236,19 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
             table->addWidget(figure, row, 1);
         return caption;
     };
+    for (auto &column : figures)
+        for (auto *&figure : column) {
+            figure = new ElidedLabel;
+            figure->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // it is the caption that gives way
+        }
     for (int row = 0; row < Rows; ++row)
-        add(row == PreAuth && !isFlat ? static_cast<QWidget *>(preAuth()) : caption(captions[row]),
-            figures[0][row] = new ElidedLabel);
+        add(row == PreAuth && !isFlat ? static_cast<QWidget *>(preAuth()) : caption(captions[row]), figures[0][row]);
     const auto top = table->rowCount() - Rows;
     table->setColumnStretch(2, isFlat);
     linked << caption("ar_link_colon");
     isFlat ? table->addWidget(linked[0], top - 1, 1, 1, 2, Qt::AlignRight) : void(add(linked[0], nullptr));
     for (int row = 0; row < Rows; ++row) {
-        auto *figure = figures[1][row] = new ElidedLabel;
+        auto *figure = figures[1][row];
         linked << figure;
         isFlat ? table->addWidget(figure, top + row, 2) : void(linked << add(caption(captions[row]), figure));
     }
