@@ -3,6 +3,7 @@
 #include "app/open_stay.h"
 #include "base/date_utils.h"
 #include "hotel/guest/guest_registration.h"
+#include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/event_types.h"
@@ -90,6 +91,7 @@ MasterQuickClient::MasterQuickClient()
                          {"pay", "simple_m_prePay", 63}}))
     , title(new QLabel)
     , notice(new QLabel)
+    , summaries(new QWidget)
     , steps(new StepContainer(nullptr, false))
     , guestStep(new MasterQuickClieckStepContainer2(room))
     , deposit(new AdvanceReceipt(guest))
@@ -121,15 +123,17 @@ MasterQuickClient::MasterQuickClient()
         {QLatin1String("ms3"), "market_sale_3", rateSummary(guest, true), 175},
         {DepositStep, "advance_info_4", new StepReciveMoney(guest, true), 220},
         {QLatin1String("ms5"), "other_info_5", new GuestNotes(guest), 133}};
-    Row summaries{noMargin};
+    Row overview{noMargin};
     for (const auto &[name, caption, panel, share] : panels) {
         panel->stepName = name;
         panel->setTitle(caption);
         steps->addPanel(panel);
-        summaries->addWidget(panel, share);
+        overview->addWidget(panel, share);
         for (const auto signal : {&ShownStay::replaced, &ShownStay::changed})
             connect(&guest, signal, panel, &StaySummary::setPageValues);
     }
+
+    overview.attachTo(summaries);
 
     // Tab leads from the form to what saves it.
     Row buttons{noMargin, okBtn, cxlBtn, openMasterBtn, cardsBtn, printBtn, closeBtn, stretch};
@@ -166,13 +170,18 @@ MasterQuickClient::MasterQuickClient()
             ids << line.id;
         DoorCardMake::makeAll(ids);
     });
-    connect(printBtn, &QPushButton::clicked, this, [this] { printRegistration(*guest); });
+    connect(printBtn, &QPushButton::clicked, this, [this] {
+        // Who may not print hears of that also where there is nobody yet.
+        if (line() >= 0 || UserManager::checkAuth("bill!fo") != u"1")
+            printRegistration(*guest);
+    });
     connect(closeBtn, &QPushButton::clicked, this, [this] { leaving({whileOpen(), [this] { container()->pop(); }}); });
     for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStep}, {Qt::Key_4, DepositStep}})
         shortcut(this, Qt::ALT | key, [this, step = step] { steps->setSelected(step); });
     shortcut(this, Qt::ALT | Qt::Key_A, [this] {
         steps->setSelected(GuestStep);
-        guestStep->addGuest();
+        if (guestStep->isEnabled())
+            guestStep->addGuest();
     });
     connect(steps, &StepContainer::stepSelected, this, [this](const QString &name) {
         for (auto *part : std::initializer_list<QWidget *>{okBtn, cxlBtn, guestStep->scanmodeBtnBar})
@@ -197,6 +206,7 @@ MasterQuickClient::MasterQuickClient()
     connect(&guest, &ShownStay::folioChanged, this, &MasterQuickClient::reload);
     connect(&guest, &ShownStay::told, notice, &QLabel::setText);
     steps->setSelected(GuestStep);
+    room.replace({});
 }
 
 void MasterQuickClient::dealWithData(const QVariant &data)
@@ -249,11 +259,12 @@ void MasterQuickClient::reload()
 void MasterQuickClient::showLines(const QList<ResrvListDto> &lines)
 {
     resrvDetailList = lines;
+    summaries->setHidden(lines.isEmpty());
     steps->setEnabled(!lines.isEmpty());
-    for (auto *button : {okBtn, cxlBtn})
+    for (auto *button : {preBtn, nextBtn, okBtn, cxlBtn, openMasterBtn, cardsBtn})
         setLocked(button, "empty", lines.isEmpty());
     if (lines.isEmpty())
-        title->setText(Language::text("choise_house_mark"));
+        title->setText(Language::text("quick_pick_rooms"));
     const QSignalBlocker quiet(dgDetail);
     dgDetail->setRows(lines);
     const int shown = line();

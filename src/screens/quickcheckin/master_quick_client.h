@@ -61,6 +61,7 @@ private:
 
     Grid *dgDetail;
     QLabel *title, *notice;
+    QWidget *summaries;
     StepContainer *steps;
     MasterQuickClieckStepContainer2 *guestStep;
     AdvanceReceipt *deposit;
