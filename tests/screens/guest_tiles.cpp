@@ -238,7 +238,10 @@ private Q_SLOTS:
         QCOMPARE((*stay)->masterLiveList.size(), 3);
         // Who was only typed goes without a question.
         const auto lines = tiles->findChildren<MasterLiveItem *>();
-        Q_EMIT lines[2]->deleted();
+        for (const int line : {0, 2}) { // the main guest stays
+            lines[line]->focusName();
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete, Qt::AltModifier);
+        }
         QCOMPARE(guest(1).name + guest(2).name, "AC");
         QVERIFY(lines[0]->isAncestorOf(QApplication::focusWidget()));
         QVERIFY(lines[2]->isVisible() && !lines[3]->isVisible());

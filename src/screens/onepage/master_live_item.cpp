@@ -5,6 +5,7 @@
 #include "screens/guests/room_guests.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -74,6 +75,7 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
     setLook(this, "card");
     setTip(closeButton, "delete_label");
     closeButton->setFocusPolicy(Qt::NoFocus);
+    shortcut(this, closeButton, Qt::ALT | Qt::Key_Delete);
 
     connect(closeButton, &QPushButton::clicked, this, &MasterLiveItem::deleted);
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *, const QWidget *now) {
@@ -105,7 +107,11 @@ void MasterLiveItem::setDelVisable(bool isOn)
     closeButton->setVisible(isOn);
 }
 
-void MasterLiveItem::setEditable(bool isOn) { fields->lock("stay", !isOn); }
+void MasterLiveItem::setEditable(bool isOn)
+{
+    fields->lock("stay", !isOn);
+    closeButton->setEnabled(isOn);
+}
 
 bool MasterLiveItem::validateDto()
 {

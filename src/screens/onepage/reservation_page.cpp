@@ -76,11 +76,6 @@ ReservationPage::ReservationPage(ShownStay &stay)
     setText(addRsvSrc, "simple_r_addRsvSrc");
     showKey(addRsvSrc, Qt::ALT | Qt::Key_A);
     shortcut(this, Qt::ALT | Qt::Key_A, [this] { addBlock(); });
-    shortcut(this, Qt::ALT | Qt::Key_Delete, [this] {
-        for (auto *block : std::as_const(blocks))
-            if (block->isAncestorOf(window()->focusWidget()))
-                return block->remove();
-    });
     setLook(rsvNo, "muted");
 
     const auto measured = [](const WideForm &form) {

@@ -26,8 +26,8 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     setLook(this, "card");
     setLook(closeButton, "link");
     setTip(closeButton, "delete_label");
-    showKey(closeButton, Qt::ALT | Qt::Key_Delete);
     closeButton->setFocusPolicy(Qt::ClickFocus);
+    shortcut(this, closeButton, Qt::ALT | Qt::Key_Delete);
     auto inPlace = closeButton->sizePolicy();
     inPlace.setRetainSizeWhenHidden(true); // the rows stand in line
     closeButton->setSizePolicy(inPlace);
@@ -83,12 +83,6 @@ bool RsvSrcItem::validtePageValue()
     if (auto *input = fault.field ? room->input(fault.field) : nullptr)
         return refuseField(input, fault.text);
     return pricing.isArranged() || (room->rooms->check() && rates->check());
-}
-
-void RsvSrcItem::remove()
-{
-    if (closeButton->isVisible())
-        closeButton->click();
 }
 
 void RsvSrcItem::focusRmtype() { room->input("rmtype")->setFocus(Qt::TabFocusReason); }

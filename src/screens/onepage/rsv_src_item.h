@@ -21,8 +21,6 @@ public:
     void getPageValue();
     // Refuses the first field that isn't right.
     bool validtePageValue();
-    // As its button does, where it has one.
-    void remove();
     // The days of one more block are mostly those of the one before.
     void focusRmtype();
 

@@ -8,14 +8,21 @@
 #include <QShortcut>
 #include <QToolTip>
 
-void shortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler)
+static void addShortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler,
+                        Qt::ShortcutContext context)
 {
     auto *key = new QShortcut(keys, where);
+    key->setContext(context);
     key->setAutoRepeat(false);
     QObject::connect(key, &QShortcut::activated, where, [handler = std::move(handler)] { guarded(handler); });
     const auto update = [key, where] { key->setEnabled(!Popup::covers(where)); };
     Popup::onChange(key, update);
     update();
+}
+
+void shortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler)
+{
+    addShortcut(where, keys, std::move(handler), Qt::WindowShortcut);
 }
 
 namespace {
@@ -53,6 +60,16 @@ private:
 void shortcut(QAbstractButton *button, const QKeySequence &keys)
 {
     shortcut(button, keys, [button] { button->click(); });
+    showKey(button, keys);
+}
+
+void shortcut(QWidget *row, QAbstractButton *button, const QKeySequence &keys)
+{
+    const auto press = [button] {
+        if (button->isVisible())
+            button->click();
+    };
+    addShortcut(row, keys, press, Qt::WidgetWithChildrenShortcut);
     showKey(button, keys);
 }
 

@@ -10,6 +10,8 @@ class QWidget;
 // it.
 void shortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler);
 void shortcut(QAbstractButton *button, const QKeySequence &keys);
+// The same for a button that every row of a form has: it is meant for the one that is typed in.
+void shortcut(QWidget *row, QAbstractButton *button, const QKeySequence &keys);
 // Names a key in the button's tip, as the line above does by itself.
 void showKey(QAbstractButton *button, const QKeySequence &keys);
 // Short keys are written as a letter where Alt goes with it.
