@@ -117,7 +117,7 @@ void PartnerFields::follow()
     if (std::exchange(shownCompany, company) != company) {
         companyInput->forgetSuggestDatas();
         companyInput->setText(company > 0 ? Num(company).toString() : QString());
-        companyInput->textInput->setTranslate(stay->companyDes);
+        companyInput->textInput->setTranslate(company > 0 ? stay->companyDes : QString());
     }
     if (std::exchange(shownCard, base.memberNo) != base.memberNo)
         vipnoInput->setText(base.memberNo);
