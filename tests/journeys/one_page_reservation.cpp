@@ -159,8 +159,13 @@ private Q_SLOTS:
         journey.type("SK\t");
         QVERIFY(journey.shows("272.00"));
         journey.picture("changed");
+        // Somebody else comes, whose name the hotel spells in Latin letters before it is saved.
+        QVERIFY(journey.goTo(journey.text("cms_guest_label"), "Backtab"));
+        journey.type("杨小雨");
         journey.key("Alt+S");
         QVERIFY(journey.shows("0 of 6 rooms assigned"));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QCOMPARE(hotel.cell("select name2 from master_guest where name = '杨小雨'").toString(), "Yang Xiaoyu");
 
         // Looking at it changes nothing, and the room board comes next.
         QVERIFY(journey.click(journey.text("detail")));

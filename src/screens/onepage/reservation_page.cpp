@@ -21,9 +21,9 @@
 #include <QScrollArea>
 #include <QScrollBar>
 
-ReservationPage::ReservationPage(ShownStay &stay)
+ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     : StayStep(stay)
-    , names(new BookerNames(stay))
+    , names(booker)
     , guestGroup(new ButtonBar(GuestKind::captions() << GuestKind::of(GuestKind::Group).caption))
     , scanner(new DocumentScanner(10, false))
     , addRsvSrc(new QPushButton(icon("add"), {}))

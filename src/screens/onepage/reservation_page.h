@@ -19,7 +19,7 @@ class ReservationPage : public StayStep
     Q_OBJECT
 
 public:
-    explicit ReservationPage(ShownStay &stay);
+    ReservationPage(ShownStay &stay, BookerNames *booker);
 
     void opened() override;
     void setPageValues() override;

@@ -2,7 +2,6 @@
 
 #include "hotel/system/constants.h"
 #include "screens/onepage/reservation_page.h"
-#include "screens/reservation/booker_names.h"
 #include "screens/stayfields/partner_fields.h"
 
 #include <QPushButton>
@@ -11,14 +10,12 @@ using namespace StaticConst;
 
 SimpleResrvClient::SimpleResrvClient()
     : ReservationScreen(CLIENT_SIMPLE_RESRV)
-    , page(new ReservationPage(stay))
+    , page(new ReservationPage(stay, names))
 {
     // What was typed goes along.
     connect(detail, &QPushButton::clicked, this, [this] { Views::openClient(CLIENT_RESRV, returnHistroyData()); });
     connect(page, &ReservationPage::priced, this, &SimpleResrvClient::learnPrices);
-    connect(page->partners, &PartnerFields::holderChosen, this, [this](const QVariant &card) {
-        takeHolder(card, {this, [this] { page->names->splitName(); }});
-    });
+    connect(page->partners, &PartnerFields::holderChosen, this, &SimpleResrvClient::takeHolder);
     setPages({{CLIENT_SIMPLE_RESRV, "simple_r_resrvInfo", '1', page}}, {detail, printBtn, closeBtn, saveBtn});
     // After the last field comes Save.
     for (auto *button : {detail, printBtn, closeBtn})

@@ -62,22 +62,20 @@ BlockFields::BlockFields(ShownStay &stay, Pricing &pricing, const QList<FormFiel
     setLook(cancelUpgrade, "link");
 
     const auto isUpgrade = [this] { return !block().upRmtype.isEmpty(); };
-    const QList<FormField> own{{"rsvArrDate",
-                                "arriving_colon",
-                                arrDF,
-                                {.locks = {"arrival", "arranged", "market"}, .edited = [this] { arrivalChanged(); }}},
-                               {"", "inlive_days_colon", livedayNum, {.locks = {"departure", "arranged"}}},
-                               {"rsvDepDate",
-                                "leaving_colon",
-                                leaveDate,
-                                {.locks = {"departure"}, .edited = [this] { departureChanged(); }}},
-                               {"upRmtype", "house_uptype_colon", upRmtypeInput, {.wide = true, .shows = isUpgrade}},
-                               {"", "", cancelUpgrade, {.shows = isUpgrade, .beside = true}},
-                               {"rmtype",
-                                "room_type_colon",
-                                rmtypeInput,
-                                {.locks = {"all", "arranged", "board"}, .edited = [this] { rmtypeChanged(); }}},
-                               {"", "resrv_rooms_colon", rmnumNs, {.locks = {"all", "market", "board"}}}};
+    const QList<FormField> own{
+        {"rsvArrDate",
+         "arriving_colon",
+         arrDF,
+         {.locks = {"arrival", "arranged", "market"}, .edited = [this] { arrivalChanged(); }}},
+        {"", "inlive_days_colon", livedayNum, {.locks = {"departure", "arranged"}}},
+        {"rsvDepDate", "leaving_colon", leaveDate, {.locks = {"departure"}, .edited = [this] { departureChanged(); }}},
+        {"upRmtype", "house_uptype_colon", upRmtypeInput, {.wide = true, .shows = isUpgrade}},
+        {"", "", cancelUpgrade, {.shows = isUpgrade, .beside = true}},
+        {"rmtype",
+         "room_type_colon",
+         rmtypeInput,
+         {.locks = {"all", "arranged", "board"}, .edited = [this] { rmtypeChanged(); }}},
+        {"", "resrv_rooms_colon", rmnumNs, {.locks = {"all", "market", "board"}}}};
     rooms = new FieldTable(this, own + others);
 
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {

@@ -11,7 +11,11 @@ BookerNames::BookerNames(ShownStay &stay)
     , stay(stay)
 {
     // An answer for the record before
-    connect(&stay, &ShownStay::replaced, this, [this] { latest.forget(); });
+    connect(&stay, &ShownStay::replaced, this, [this] {
+        latest.forget();
+        isSplitting = false;
+        waiting = {};
+    });
 }
 
 void BookerNames::bookerLeft()
@@ -25,12 +29,25 @@ void BookerNames::bookerLeft()
 void BookerNames::splitName()
 {
     const auto name = guestName->text();
-    latest.forget();
+    const auto take = latest([this](const QString &latin) {
+        this->stay->masterGuest.name2 = latin;
+        isSplitting = false;
+        std::exchange(waiting, {})();
+    });
     const auto &loaded = stay.loaded().masterGuest;
     if (name == loaded.name)
-        stay->masterGuest.name2 = loaded.name2;
-    else if (!name.isEmpty())
-        NameSplitUtil::splitName(name, {this, latest([this](const TextInputEvent &split) {
-                                            this->stay->masterGuest.name2 = split.name2().left(60);
-                                        })});
+        return take(loaded.name2);
+    if (name.isEmpty())
+        return take(QString());
+    isSplitting = true;
+    NameSplitUtil::splitName(name,
+                             {this, [take](const TextInputEvent &split) { take(split.name2().trimmed().left(60)); }});
+}
+
+void BookerNames::whenSplit(const Reply<> &next)
+{
+    if (isSplitting)
+        waiting = next;
+    else
+        next();
 }

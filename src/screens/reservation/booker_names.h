@@ -16,10 +16,14 @@ public:
     void bookerLeft();
     // The guest has another name, and needs its Latin form.
     void splitName();
+    // For a save: goes on once the Latin form is there.
+    void whenSplit(const Reply<> &next);
 
     QLineEdit *const resrvName, *const guestName;
 
 private:
     ShownStay &stay;
     Latest latest;
+    bool isSplitting = false;
+    Reply<> waiting;
 };

@@ -13,9 +13,9 @@
 #include <QLabel>
 #include <QLineEdit>
 
-ResrvStep2::ResrvStep2(ShownStay &stay)
+ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
     : StayStep(stay)
-    , names(new BookerNames(stay))
+    , names(booker)
     , arrTime(new TimeField)
     , keepTime(new TimeField)
     , keepTimeDay(new QLabel)

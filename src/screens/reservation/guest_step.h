@@ -13,7 +13,7 @@ class ResrvStep2 : public StayStep
     Q_OBJECT
 
 public:
-    explicit ResrvStep2(ShownStay &stay);
+    ResrvStep2(ShownStay &stay, BookerNames *booker);
 
     void opened() override;
     void setPageValues() override;

@@ -13,6 +13,7 @@
 #include "hotel/system/shared_state.h"
 #include "remote/background.h"
 #include "screens/bills/print_bills.h"
+#include "screens/reservation/booker_names.h"
 #include "screens/stay/stay_save.h"
 #include "ui/forms/shortcut.h"
 #include "ui/forms/typed_ahead.h"
@@ -23,6 +24,7 @@
 
 ReservationScreen::ReservationScreen(QLatin1String key)
     : StayScreen({key, true, StaticVar::resrvDto})
+    , names(new BookerNames(stay))
     , detail(new QPushButton)
     , printBtn(new QPushButton)
     , onOnePage(key == StaticConst::CLIENT_SIMPLE_RESRV)
@@ -69,14 +71,14 @@ void ReservationScreen::learnPrices()
         stay.learn([now = *stay](FMasterDto &reservation) { takePrices(reservation, now); });
 }
 
-void ReservationScreen::takeHolder(const QVariant &card, const Reply<> &taken)
+void ReservationScreen::takeHolder(const QVariant &card)
 {
-    const auto take = [this, taken, serial = stay->serialVersionUID](const VipGuestInfoDto &holder) {
+    const auto take = [this, serial = stay->serialVersionUID](const VipGuestInfoDto &holder) {
         if (stay->serialVersionUID != serial)
             return;
         reserveFor(*stay, holder);
         stay.edited();
-        taken();
+        names->splitName();
     };
     const LookUp background(this);
     FMemberFacadeService::findHolder(value(card, "card_no").toString(), {whileOpen(), take});
@@ -106,7 +108,9 @@ void ReservationScreen::save(bool goingOn)
     if (!steps->validateAll())
         return;
     // Whoever asks again while the prices are being looked at saves once.
-    confirmPrices({whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] { send(goingOn); })});
+    const Reply<> allowed{whileOpen(),
+                          confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] { send(goingOn); })};
+    names->whenSplit({whileOpen(), [this, allowed] { confirmPrices(allowed); }});
 }
 
 void ReservationScreen::send(bool goingOn)

@@ -2,6 +2,8 @@
 
 #include "screens/stay/stay_screen.h"
 
+class BookerNames;
+
 // A screen that takes reservations, and shows and changes those that are there: how they are saved and confirmed in
 // writing, whatever its form looks like.
 class ReservationScreen : public StayScreen
@@ -32,8 +34,9 @@ protected:
     // The price that a new reservation begins with is nobody's change.
     void learnPrices();
     // The holder of the card books, and comes.
-    void takeHolder(const QVariant &card, const Reply<> &taken);
+    void takeHolder(const QVariant &card);
 
+    BookerNames *const names;
     QPushButton *detail, *printBtn;
 
 private:

@@ -16,7 +16,6 @@
 #include "screens/folio/deposit_step.h"
 #include "screens/folio/folio_step.h"
 #include "screens/reservation/blocks_step.h"
-#include "screens/reservation/booker_names.h"
 #include "screens/reservation/guest_step.h"
 #include "screens/reservation/rooms_step.h"
 #include "screens/reservation/sales_step.h"
@@ -56,7 +55,7 @@ ResrvClient::ResrvClient()
     });
     auto *rooms = new ResrvList(stay);
     auto *folio = new CheckinInfo(stay);
-    auto *guestStep = new ResrvStep2(stay);
+    auto *guestStep = new ResrvStep2(stay, names);
     shortcut(this, Qt::ALT | Qt::Key_F2, [this, rooms] {
         if (stay->isNew())
             return;
@@ -89,9 +88,7 @@ ResrvClient::ResrvClient()
             stay->masterGuest.name2 = contact;
         stay.edited();
     });
-    connect(fields, &RateFields::holderChosen, this, [this, guestStep](const QVariant &card) {
-        takeHolder(card, {this, [guestStep] { guestStep->names->splitName(); }});
-    });
+    connect(fields, &RateFields::holderChosen, this, &ResrvClient::takeHolder);
     connect(rooms, &ResrvList::arranged, this, &ResrvClient::refresh);
     connect(rooms, &ResrvList::feeAsked, this, [folio] {
         StepManager::setSelected(RESRV_STEP7);
