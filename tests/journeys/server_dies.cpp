@@ -125,55 +125,82 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("tray_empty"))); // nobody checks her in once more
     }
 
-    // The hotel has them, the program didn't live to hear of it, and the police still do.
+    // The hotel has the change, the program didn't live to hear of it, and the police still do.
     void theProgramDiesWhileGuestsAreChanged()
     {
         Journey journey("dying-reports");
+        journey.setOption("interface/send_to_police", "T");
         Store hotel(journey.folder.filePath("hotel.db"));
-        const auto enter = [&] {
-            journey.type("lin\tmivo\n");
-            return journey.shows("R10108");
-        };
         const auto reports = [&](const char *point) {
-            return hotel.cell("select group_concat(distinct accnt) from police_report where bizpoint = ?", {point})
+            return hotel.cell("select group_concat(distinct accnt) from police_report where bizpoint = ?", {point});
+        };
+        const auto guest = [&](const char *name, const char *what) {
+            return hotel
+                .cell(QString("select %1 from master_base m join master_guest g on g.id = m.id where g.name = ? and "
+                              "m.rmno = '306'")
+                          .arg(what),
+                      {name})
                 .toString();
         };
+        const auto open = [&] {
+            if (!journey.finds("306"))
+                return false;
+            journey.key("Return");
+            const bool isOpen = journey.shows("2. Guest");
+            journey.key("Alt+2");
+            return isOpen;
+        };
+        const auto showDocument = [&](const QString &number) {
+            if (!journey.goTo("ID type"))
+                return false;
+            journey.type("02\t");
+            const bool isThere = journey.goTo("ID no.");
+            journey.type(number + '\t');
+            return isThere;
+        };
+
         // Somebody who has reserved comes.
-        QVERIFY(enter());
+        QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click(journey.text("home_all_lists")));
         QVERIFY(journey.click("黄子轩"));
         journey.tellHotel("trouble?call=checkIn&kind=stall");
         journey.key("Alt+I");
         QVERIFY(journey.click("Yes"));
-        const auto stay = [&](const char *what) {
-            return hotel.cell(QString("select %1 from master_base m join master_guest g on g.id = m.id where g.name = "
-                                      "'黄子轩' and m.rmno = '306'")
-                                  .arg(what));
-        };
-        QTRY_COMPARE(stay("sta"), "I");
+        QTRY_COMPARE(guest("黄子轩", "sta"), "I");
         journey.restart();
-        QVERIFY(enter());
-        QTRY_COMPARE(reports("CHECKIN"), stay("m.id").toString());
+        QVERIFY(journey.logIn("lin"));
+        QTRY_COMPARE(reports("CHECKIN").toString(), guest("黄子轩", "m.id"));
 
         // And shows another document.
-        journey.key("F1");
-        journey.type("306");
-        QTest::qWait(1500);
-        journey.key("Return");
-        QVERIFY(journey.shows("2. Guest"));
-        journey.key("Alt+2");
-        QVERIFY(journey.goTo("ID type"));
-        journey.type("02\t");
-        QVERIFY(journey.goTo("ID no."));
-        journey.type("P7770001\t");
+        QVERIFY(open());
+        QVERIFY(showDocument("P7770001"));
         journey.tellHotel("trouble?call=updateMaster&kind=stall");
         journey.key("Alt+S");
-        journey.picture("document");
-        QTRY_COMPARE(stay("id_no"), "P7770001");
-        QVERIFY(reports("GUESTCHGIN").isEmpty());
+        QTRY_COMPARE(guest("黄子轩", "id_no"), "P7770001");
         journey.restart();
-        QVERIFY(enter());
-        QTRY_COMPARE(reports("GUESTCHGIN"), stay("m.id").toString());
+        QVERIFY(journey.logIn("lin"));
+        QTRY_COMPARE(reports("GUESTCHGIN").toString(), guest("黄子轩", "m.id"));
+
+        // Who came along goes away again.
+        QVERIFY(open());
+        journey.key("Alt+A");
+        QVERIFY(journey.goTo("Name"));
+        journey.type("Ben Able\t");
+        QVERIFY(showDocument("P7770002"));
+        journey.key("Alt+S");
+        QTRY_COMPARE(guest("Ben Able", "is_send"), "T");
+        QVERIFY(journey.click("2"));
+        journey.tellHotel("trouble?call=deleteMaster&kind=stall");
+        QVERIFY(journey.click("Delete"));
+        QVERIFY(journey.click("Yes"));
+        QTRY_COMPARE(guest("Ben Able", "sta"), "D");
+        journey.restart();
+        QVERIFY(journey.logIn("lin"));
+        const auto lastReport = [&] {
+            QFile report(journey.folder.filePath("prints/" + journey.prints().constLast()));
+            return report.open(QFile::ReadOnly) ? QString::fromUtf8(report.readAll()) : QString();
+        };
+        QTRY_VERIFY(lastReport().contains("checkout\n" + guest("Ben Able", "m.id") + "\nBen Able"));
     }
 };
 

@@ -3,13 +3,11 @@
 #include "base/language.h"
 #include "hotel/guest/guest_profile.h"
 #include "hotel/guest/name_split.h"
-#include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_locks.h"
-#include "hotel/stay/stay_service.h"
-#include "local/options.h"
 #include "screens/guests/document_scanner.h"
 #include "screens/guests/identity_check.h"
+#include "screens/stay/stay_save.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form.h"
 #include "ui/forms/typed_ahead.h"
@@ -223,14 +221,7 @@ void RoomGuests::takeOut(const FMasterDto &asked)
         // As the police know the guest, whatever was typed since.
         if (known)
             gone = *known;
-        FMasterFacadeService::deleteMaster(
-            {}, gone.masterBase.id,
-            {UserManager::whileLoggedIn(), [self = QPointer(this), gone](const FMasterDto &left) {
-                 if (gone.masterBase.sta != StaySta::RESERVED && isOn("interface", "send_to_police"))
-                     MasterUtil::sendDataToPolice(gone, MasterUtil::CHECK_OUT, false);
-                 if (self)
-                     self->tookOut(gone, left);
-             }});
+        StaySave::takeOut(gone, {this, [this, gone](const FMasterDto &left) { tookOut(gone, left); }});
         return;
     }
     scanner->forget(gone.masterGuest.idNo);

@@ -32,11 +32,12 @@
 struct StaySave::Owed
 {
     QStringList stays;
-    FMasterDto before; // new where nobody was in the house
+    FMasterDto before;      // new where nobody was in the house
+    bool isLeaving = false; // who is taken out of the room
     bool isOneOfMany = true;
     bool hasArrived = false; // as the hotel said
     QDateTime sentAt = QDateTime::currentDateTime();
-    QString key = (before.isNew() ? "in " : "") + stays.value(0);
+    QString key = (isLeaving ? "out " : before.isNew() ? "in " : "") + stays.value(0);
 
     static QString owner() { return keptHere("owed"); }
     // It wasn't sent again meanwhile, and heard of.
@@ -57,6 +58,13 @@ void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> 
         TheAlert::show(rooms + Language::text("dirty_room_live"), Language::infoAlert(),
                        TheAlert::YES | TheAlert::CANCEL, nullptr, answered,
                        {.defaultButtonFlag = TheAlert::CANCEL, .isRisky = true});
+}
+
+// Who was reserved only, the police never heard of.
+static void tellLeft(const FMasterDto &guest)
+{
+    if (guest.masterBase.sta != StaySta::RESERVED && isOn("interface", "send_to_police"))
+        MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
 }
 
 void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who)
@@ -289,9 +297,11 @@ void StaySave::keepDocument(const FMasterDto &answer)
 
 std::shared_ptr<StaySave::Owed> StaySave::owe(const Owed &owed)
 {
-    Kept::keep(
-        Owed::owner(), owed.key,
-        QVariantMap{{"stays", owed.stays}, {"before", QVariant::fromValue(owed.before)}, {"sentAt", owed.sentAt}});
+    Kept::keep(Owed::owner(), owed.key,
+               QVariantMap{{"stays", owed.stays},
+                           {"before", QVariant::fromValue(owed.before)},
+                           {"isLeaving", owed.isLeaving},
+                           {"sentAt", owed.sentAt}});
     return std::make_shared<Owed>(owed);
 }
 
@@ -316,11 +326,15 @@ void StaySave::look(const std::shared_ptr<Owed> &owed, const QString &id)
     auto *login = UserManager::whileLoggedIn();
     const auto follow = [=](const std::optional<FMasterDto> &now) {
         const bool isInHouse = now && now->masterBase.sta == StaySta::IN_HOUSE;
+        const bool isGone = !now || now->masterBase.sta == StaySta::DELETED;
         auto before = owed->before;
         // The deposit is asked for where the stay is opened.
         if (now && before.isNew())
             before.masterBase.extraFlag = now->masterBase.extraFlag;
-        if (isInHouse && (owed->hasArrived || !StayDesk::followUps(before, *now, {}, {}).police.isEmpty())) {
+        if (owed->isLeaving && isGone) {
+            tellLeft(before);
+        } else if (!owed->isLeaving && isInHouse &&
+                   (owed->hasArrived || !StayDesk::followUps(before, *now, {}, {}).police.isEmpty())) {
             auto *save = new StaySave(*now, before);
             save->isOneOfMany = save->goesOn = owed->isOneOfMany;
             save->follow(*now);
@@ -334,6 +348,23 @@ void StaySave::look(const std::shared_ptr<Owed> &owed, const QString &id)
     };
     const LookUp background(login);
     StayDesk::load(id.toDouble(), false, {login, follow}, {login, [=](const Fault &) { lookLater(owed, id); }});
+}
+
+void StaySave::takeOut(const FMasterDto &guest, const Reply<FMasterDto> &done)
+{
+    const auto id = guest.masterBase.id;
+    const auto owed = owe({.stays = {id.toString()}, .before = guest, .isLeaving = true});
+    FMasterFacadeService::deleteMaster({}, id,
+                                       {UserManager::whileLoggedIn(),
+                                        [=](const FMasterDto &left) {
+                                            tellLeft(guest);
+                                            owed->forget();
+                                            done(left);
+                                        }},
+                                       {UserManager::whileLoggedIn(), [=](const Fault &fault) {
+                                            unheard(owed, fault);
+                                            MivoUtil::showFaultMessage(fault);
+                                        }});
 }
 
 void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done)
@@ -370,6 +401,7 @@ void StaySave::resume()
     for (const auto &kept : Kept::all(Owed::owner())) {
         const auto owed = std::make_shared<Owed>(Owed{.stays = value(kept, "stays").toStringList(),
                                                       .before = toRecord<FMasterDto>(value(kept, "before")),
+                                                      .isLeaving = value(kept, "isLeaving").toBool(),
                                                       .sentAt = value(kept, "sentAt").toDateTime()});
         // What this login owes it looks after itself.
         if (owed->sentAt < UserManager::getLoginTimeClient())

@@ -29,6 +29,8 @@ public:
     static void checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done);
     // What follows for stays that were checked in otherwise.
     static void checkedIn(const QStringList &stays);
+    // Takes somebody out of the room and answers its stay.
+    static void takeOut(const FMasterDto &guest, const Reply<FMasterDto> &done);
     // After a login: check-ins that arrived although the program didn't live to hear of it.
     static void resume();
 
