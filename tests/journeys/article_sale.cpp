@@ -58,7 +58,7 @@ private Q_SLOTS:
         journey.key("Return");
         QVERIFY(journey.shows(journey.text("revoCheck_info1").replace("{0}", "1")));
         journey.key("Return");
-        QVERIFY(journey.shows(journey.text("card_as_usual")));
+        QVERIFY(journey.shows(journey.text("card_back_now")));
         journey.key("Return");
         QVERIFY(journey.hides("45.00"));
         journey.picture("undone");

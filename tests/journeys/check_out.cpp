@@ -148,7 +148,7 @@ private Q_SLOTS:
             QVERIFY(journey.shows(journey.text("yesLabel")));
             journey.picture("release");
             journey.key("Return");
-            QVERIFY(journey.shows(journey.text("card_as_usual")));
+            QVERIFY(journey.shows(journey.text("card_back_now")));
             journey.key("Return");
             QVERIFY(journey.shows(journey.text("card_released")));
             journey.key("Return");

@@ -282,12 +282,13 @@ void release(QList<Accredit> held, const Done &done)
     }
     auto hold = held.takeFirst();
     const Done next(login(), [=] { release(held, done); });
-    if (PosUtil::posCodeTransaction(hold.taCode))
-        return CardEntry::ask({login(),
-                               [=](const CardEntered &entry) {
-                                   CardPayments::desk()->take(CardPayment::releasing(hold), next, cardFailed(), entry);
-                               }},
-                              {});
+    if (PosUtil::posCodeTransaction(hold.taCode)) {
+        const auto payment = CardPayment::releasing(hold);
+        const auto chosen = [=](const CardEntered &entry) {
+            CardPayments::desk()->take(payment, next, cardFailed(), entry);
+        };
+        return CardEntry::ask(payment, {login(), chosen}, {});
+    }
     hold.tag = "X";
     AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), hold.accnt, next);
 }

@@ -28,9 +28,10 @@ static void enter(Way way, const Reply<CardEntered> &chosen, const Reply<> &give
     dialog->open();
 }
 
-void CardEntry::ask(const Reply<CardEntered> &chosen, const Reply<> &givenUp)
+void CardEntry::ask(const CardPayment &payment, const Reply<CardEntered> &chosen, const Reply<> &givenUp)
 {
-    TheAlert::show(Language::text("card_how"), Language::text("card_how_title"),
+    const bool givesBack = payment.operation.endsWith(u"Cancel");
+    TheAlert::show(Language::text(givesBack ? "card_back" : "card_how"), Language::text("card_how_title"),
                    TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
                    {CardPayments::desk(),
                     [=](TheAlert::Button pressed) {
@@ -42,16 +43,16 @@ void CardEntry::ask(const Reply<CardEntered> &chosen, const Reply<> &givenUp)
                             enter(pressed == TheAlert::YES ? Way::AskAgain : Way::ByHand, chosen, givenUp);
                     }},
                    {.defaultButtonFlag = TheAlert::OK,
-                    .okLabel = Language::text("card_as_usual"),
+                    .okLabel = Language::text(givesBack ? "card_back_now" : "card_as_usual"),
                     .cancelLabel = Language::text("quit"),
-                    .yesLabel = Language::text("card_find"),
+                    .yesLabel = Language::text(givesBack ? "card_back_done" : "card_find"),
                     .noLabel = Language::text("card_by_hand")});
 }
 
 void CardEntry::take(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<CardFault> &failed)
 {
     auto *desk = CardPayments::desk();
-    ask({desk, [=](const CardEntered &entry) { desk->take(payment, done, failed, entry); }},
+    ask(payment, {desk, [=](const CardEntered &entry) { desk->take(payment, done, failed, entry); }},
         {desk, [=] {
              failed({Language::text("card_given_up"), "XX"});
          }});

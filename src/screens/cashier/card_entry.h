@@ -5,7 +5,7 @@
 // How a payment gets to the card terminal: as usual, or the terminal has done it already and it is found by its number,
 // or it is entered by hand.
 namespace CardEntry {
-void ask(const Reply<CardEntered> &chosen, const Reply<> &givenUp);
+void ask(const CardPayment &payment, const Reply<CardEntered> &chosen, const Reply<> &givenUp);
 // The same, and has it done.
 void take(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<CardFault> &failed);
 } // namespace CardEntry
