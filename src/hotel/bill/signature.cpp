@@ -34,9 +34,7 @@ const PageItem *find(const ReportPages &report)
 // As a signed bill of its kind, where the hotel keeps the signatures of forms and folios apart.
 void saveAsBill(Num picture, const SignAnchor &anchor, const Stored &stored)
 {
-    MasterBill bill;
-    bill.hotelGroupId = UserManager::getHotelGroupId();
-    bill.hotelId = UserManager::getHotelId();
+    auto bill = ofThisHotel<MasterBill>();
     bill.accnt = anchor["serviceId"];
     bill.billType = anchor.extraFlagIndex() == 20   ? "register_bill"
                     : anchor.extraFlagIndex() == 21 ? "account_bill"

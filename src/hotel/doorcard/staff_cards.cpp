@@ -30,9 +30,7 @@ void bookStaffCard(const StaffCard &card, const DoorcardConfig &rules, const Car
         return booked();
     const bool isMade = reply.operation == CardReply::Write;
     if (isMade) {
-        DoorcardManagerLog entry;
-        entry.hotelGroupId = UserManager::getHotelGroupId();
-        entry.hotelId = UserManager::getHotelId();
+        auto entry = ofThisHotel<DoorcardManagerLog>();
         entry.createUser = entry.modifyUser = UserManager::getUserCode();
         entry.createDatetime = entry.modifyDatetime = DateUtils::serverTime();
         entry.cardType = card.letter;

@@ -119,9 +119,7 @@ bool Deposits::isUnusual(const FMasterDto &stay, Money amount)
 Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
 {
     const auto &[code, amount, cardNo, authNo, bank, remark, taNo, begun, memberCard, memberCardId] = payment;
-    Account line;
-    line.hotelGroupId = UserManager::getHotelGroupId();
-    line.hotelId = UserManager::getHotelId();
+    auto line = ofThisHotel<Account>();
     line.accnt = stay.masterBase.id;
     line.subaccnt = 0;
     line.rmno = stay.masterBase.rmno;
@@ -151,9 +149,7 @@ Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
 
 Accredit Deposits::holdOf(const FMasterDto &stay, const Payment &payment)
 {
-    Accredit held;
-    held.hotelGroupId = UserManager::getHotelGroupId();
-    held.hotelId = UserManager::getHotelId();
+    auto held = ofThisHotel<Accredit>();
     held.accnt = stay.masterBase.id;
     held.accntType = "F";
     held.taCode = payment.code.code;

@@ -8,9 +8,7 @@ RECORDS(CodeRentalSort, CodeRentalPlu, Rental, RentalInfoDto)
 
 Rental Rental::outWith(Num stay)
 {
-    Rental rental;
-    rental.hotelGroupId = UserManager::getHotelGroupId();
-    rental.hotelId = UserManager::getHotelId();
+    auto rental = ofThisHotel<Rental>();
     rental.accnt = stay;
     rental.sta = "I";
     return rental;

@@ -8,17 +8,9 @@
 
 RECORDS(RoomCheck, RoomCheckReportInfoDto, HouseKeepingLog, HouseKeepingScores, HouseKeepingSearchDto)
 
-static RoomCheck ofThisHotel()
-{
-    RoomCheck check;
-    check.hotelGroupId = UserManager::getHotelGroupId();
-    check.hotelId = UserManager::getHotelId();
-    return check;
-}
-
 RoomCheck RoomCheck::atDeparture(const QString &rmno, Num stay)
 {
-    auto check = ofThisHotel();
+    auto check = ofThisHotel<RoomCheck>();
     check.checkType = "CO";
     check.sta = "0";
     check.remarkAsk = QStringLiteral("主动查房");
@@ -31,7 +23,7 @@ RoomCheck RoomCheck::atDeparture(const QString &rmno, Num stay)
 
 RoomCheck RoomCheckReportInfoDto::answered() const
 {
-    auto check = ofThisHotel();
+    auto check = ofThisHotel<RoomCheck>();
     copyFields(*this, check);
     check.sta = "1";
     check.answerUser = UserManager::getUserCode();
@@ -41,7 +33,7 @@ RoomCheck RoomCheckReportInfoDto::answered() const
 
 RoomCheck RoomCheckReportInfoDto::done() const
 {
-    auto check = ofThisHotel();
+    auto check = ofThisHotel<RoomCheck>();
     copyFields(*this, check);
     check.sta = "9";
     check.doneUser = UserManager::getUserCode();

@@ -10,7 +10,7 @@
 
 namespace {
 
-const QString ofThisHotel = QStringLiteral("hotelGroupId = ? AND hotelId = ?");
+const QString whereHere = QStringLiteral("hotelGroupId = ? AND hotelId = ?");
 
 QVariantList here()
 {
@@ -63,7 +63,7 @@ void MessageCentre::refresh()
     };
     const auto lists = std::make_shared<Lists>();
     for (const auto &message : Database::getInstance().select<AsyncMessage>(
-             "WHERE " + ofThisHotel + " AND header NOT LIKE 'MARQUEE%' ORDER BY timestamp DESC", here()))
+             "WHERE " + whereHere + " AND header NOT LIKE 'MARQUEE%' ORDER BY timestamp DESC", here()))
         (message.timeToLive == 0 ? lists->done : lists->pending) << QVariant::fromValue(message);
 
     const auto show = latest([this, lists] {
@@ -122,7 +122,7 @@ void MessageCentre::handle(const QVariantList &rows)
 
 void MessageCentre::clear()
 {
-    Database::getInstance().execute("DELETE FROM AsyncMessage WHERE timeToLive = 0 AND " + ofThisHotel, here());
+    Database::getInstance().execute("DELETE FROM AsyncMessage WHERE timeToLive = 0 AND " + whereHere, here());
     const auto deleteGuests = [this] {
         MessageLocatorFacadeService::deleteConverMessage({}, {this, [this] { refresh(); }});
     };

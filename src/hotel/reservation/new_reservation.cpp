@@ -13,8 +13,6 @@
 
 namespace {
 
-QTime timeOr(const char *item, QTime usual) { return checkOutTime(option("reserve", item).trimmed(), usual); }
-
 QString categoryOf(const QString &flag)
 {
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(flag);
@@ -132,9 +130,9 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
 
     const auto today = DateUtils::serverTime().date();
     const auto first = qMax(today, DateUtils::bizDate.value().date());
-    base.arr = QDateTime(first, timeOr("default_arr_time", {18, 0}));
-    base.dep = QDateTime(first.addDays(longStay ? 30 : 1), timeOr("default_dep_time", {onOnePage ? 12 : 14, 0}));
-    base.cutoffDate = QDateTime(today, timeOr("default_keep_time", {20, 0}));
+    base.arr = QDateTime(first, MivoUtil::timeOption("reserve", "default_arr_time", {18, 0}));
+    base.dep = QDateTime(first.addDays(longStay ? 30 : 1), MivoUtil::departureTime({onOnePage ? 12 : 14, 0}));
+    base.cutoffDate = QDateTime(today, MivoUtil::timeOption("reserve", "default_keep_time", {20, 0}));
 
     RsvSrc block;
     block.hotelGroupId = hotel.group;

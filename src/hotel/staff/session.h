@@ -96,3 +96,13 @@ QDateTime getLoginTimeClient();
 QDateTime getLoginTimeAppServer();
 
 } // namespace UserManager
+
+// A new record of the hotel where the user is logged in.
+template <class T>
+T ofThisHotel()
+{
+    T record;
+    record.hotelGroupId = UserManager::getHotelGroupId();
+    record.hotelId = UserManager::getHotelId();
+    return record;
+}

@@ -8,9 +8,7 @@
 static SessionDto heldSession()
 {
     const auto &held = UserManager::instance();
-    SessionDto session;
-    session.hotelGroupId = UserManager::getHotelGroupId();
-    session.hotelId = UserManager::getHotelId();
+    auto session = ofThisHotel<SessionDto>();
     session.loginTimeAppserver = UserManager::getLoginTimeAppServer();
     session.loginTimeClient = UserManager::getLoginTimeClient();
     session.loginType = UserManager::getLoginType();

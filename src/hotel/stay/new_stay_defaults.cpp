@@ -31,19 +31,10 @@ void takeCategory(FMasterDto &stay, const QString &flag)
         stay.masterBase.ratecodeCategory = category->code;
 }
 
-QTime timeOfDay(const char *catalog, QLatin1String item, QTime fallback = {})
-{
-    const auto text = option(QLatin1String(catalog), item).trimmed();
-    for (const char *format : {"H:m", "H:m:s"})
-        if (const auto time = QTime::fromString(text, QLatin1String(format)); time.isValid())
-            return time;
-    return fallback;
-}
-
 // A guest who arrives before this hour has in truth come for the night that is ending.
 bool isEarlyMorning(const QDateTime &now)
 {
-    return now.time() < timeOfDay("ratemode", QLatin1String("morning_time_half_rmrate"), {0, 0});
+    return now.time() < timeOption("ratemode", QLatin1String("morning_time_half_rmrate"), {0, 0});
 }
 
 // Without a time of day the guest leaves whole days after the arrival.
@@ -56,7 +47,16 @@ void setDeparture(FMasterDto &stay, int nights, QTime time)
 
 } // namespace
 
-QTime departureTime(QTime fallback) { return timeOfDay("reserve", StaticConst::DEFAULT_DEP_TIME, fallback); }
+QTime timeOption(const QString &catalog, const QString &item, QTime fallback)
+{
+    const auto text = option(catalog, item).trimmed();
+    for (const char *format : {"H:m", "H:m:s"})
+        if (const auto time = QTime::fromString(text, QLatin1String(format)); time.isValid())
+            return time;
+    return fallback;
+}
+
+QTime departureTime(QTime fallback) { return timeOption("reserve", StaticConst::DEFAULT_DEP_TIME, fallback); }
 
 bool leavesToday(const QDateTime &arrival)
 {
@@ -156,7 +156,7 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
     guest.nation = guest.country = QStringLiteral("CN");
     guest.profileType = QStringLiteral("GUEST");
     base.cutoffDate = QDateTime(QDate::fromString(StaticConst::DEFAULT_DATE_STRING, Qt::ISODate),
-                                timeOfDay("reserve", StaticConst::DEFAULT_KEEP_TIME, {20, 0}));
+                                timeOption("reserve", StaticConst::DEFAULT_KEEP_TIME, {20, 0}));
 
     base.arr = DateUtils::serverTime();
     const auto time = departureTime();

@@ -8,6 +8,8 @@ struct FMasterDto;
 // doesn't have keeps its value.
 namespace MivoUtil {
 
+// A time of day among the hotel's options.
+QTime timeOption(const QString &catalog, const QString &item, QTime fallback = {});
 // When guests leave, unless the hotel doesn't say.
 QTime departureTime(QTime fallback = {});
 // Whoever comes before the morning leaves on the same day, not the next.

@@ -66,8 +66,7 @@ bool isOpenAt(const QString &windows, const QTime &time)
     return open;
 }
 
-QTime checkOutTime(const QString &text, QTime usual)
+QTime checkOutTime(const QString &text)
 {
-    const auto time = text.size() >= 5 && text[2] == u':' ? QTime::fromString(text.first(5), "hh:mm") : QTime();
-    return time.isValid() ? time : usual;
+    return text.size() >= 5 && text[2] == u':' ? QTime::fromString(text.first(5), "hh:mm") : QTime();
 }

@@ -35,5 +35,5 @@ QString longStaySlip(int nights);
 // closes nothing.
 bool isOpenAt(const QString &windows, const QTime &time);
 
-// "13:30" of a member's card or an option, whatever follows; the usual time for other texts.
-QTime checkOutTime(const QString &text, QTime usual = {});
+// "13:30" of a member's card, whatever follows; none for other texts.
+QTime checkOutTime(const QString &text);

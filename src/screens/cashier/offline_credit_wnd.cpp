@@ -32,9 +32,7 @@ void send(const char *title, const Request &request, const QList<FormField> &fie
 template <class Request>
 Request about(const FMasterDto &stay, const OfflineCreditMainDto &order)
 {
-    Request request;
-    request.hotelGroupId = UserManager::getHotelGroupId();
-    request.hotelId = UserManager::getHotelId();
+    auto request = ofThisHotel<Request>();
     request.masterId = stay.masterBase.id;
     request.mainId = order.mainId;
     request.tid = order.tid;

@@ -6,9 +6,7 @@
 #include "hotel/message/message_service.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_desk.h"
-#include "hotel/stay/stay_time.h"
 #include "hotel/system/event_types.h"
-#include "local/options.h"
 #include "screens/bills/stay_bills.h"
 #include "screens/checkin/stay_live_view.h"
 #include "screens/guests/room_guests.h"
@@ -55,8 +53,7 @@ void CheckInScreen::opened()
     EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, whileOpen(), [this](const QString &late) {
         if (stay->isDayuse() || !stay->masterBase.dep.isValid())
             return;
-        pricing.grantDeparture(late == u"T" ? QTime(14, 0)
-                                            : checkOutTime(option("reserve", "default_dep_time"), {12, 0}));
+        pricing.grantDeparture(late == u"T" ? QTime(14, 0) : MivoUtil::departureTime({12, 0}));
     });
     savesByItself = true;
     StayScreen::opened();

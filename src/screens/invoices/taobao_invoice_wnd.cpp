@@ -76,9 +76,7 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     , notInvoicedCB(box("invoice_open", this))
     , list(new ListView({.source =
                              [this](const ListQuery &, const ListAnswer &show) {
-                                 TaobaoInvoice example;
-                                 example.hotelGroupId = UserManager::getHotelGroupId();
-                                 example.hotelId = UserManager::getHotelId();
+                                 auto example = ofThisHotel<TaobaoInvoice>();
                                  if (invoicedCB->isChecked() != notInvoicedCB->isChecked())
                                      example.status = invoicedCB->isChecked() ? "1" : "0";
                                  TaobaoInvoiceFacade::list(example, show);

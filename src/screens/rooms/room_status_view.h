@@ -46,7 +46,6 @@ private:
     bool isPicking() const;
     void send(const QStringList &rooms, const RoomChangeDetails &details);
     void endMode();
-    void showStates();
 
     void pressed(const QString &rmno);
     void showTip(const QString &rmno);

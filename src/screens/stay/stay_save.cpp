@@ -280,9 +280,7 @@ void StaySave::keepDocument(const FMasterDto &answer)
     const auto document = documents.value(answer.masterGuest.idNo);
     if (document.pic.isEmpty())
         return;
-    InterfacePicture picture;
-    picture.hotelGroupId = UserManager::getHotelGroupId();
-    picture.hotelId = UserManager::getHotelId();
+    auto picture = ofThisHotel<InterfacePicture>();
     picture.picType = "ID";
     picture.name = document.name;
     picture.remark = 'M' + answer.masterBase.id.toString();

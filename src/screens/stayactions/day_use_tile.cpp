@@ -4,8 +4,8 @@
 #include "base/language.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/room/room_service.h"
+#include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/stay/stay_time.h"
 #include "local/options.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
@@ -23,7 +23,7 @@ QDateTime usualDeparture(bool byHour)
     const auto now = DateUtils::serverTime();
     if (byHour)
         return now.addSecs(3600 * std::max(1, option("walkin", "hourRoom_basehour").toInt()));
-    return QDateTime(now.date().addDays(1), checkOutTime(option("reserve", "default_dep_time"), {12, 0}));
+    return QDateTime(now.date().addDays(1), MivoUtil::departureTime({12, 0}));
 }
 
 } // namespace

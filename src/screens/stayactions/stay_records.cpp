@@ -29,9 +29,7 @@ constexpr auto dayAndTime = "MM-DD JJ:NN";
 template <class T>
 T made()
 {
-    T row;
-    row.hotelGroupId = UserManager::getHotelGroupId();
-    row.hotelId = UserManager::getHotelId();
+    auto row = ofThisHotel<T>();
     row.createUser = UserManager::getUserCode();
     row.createDatetime = DateUtils::serverTime();
     return row;
@@ -65,9 +63,7 @@ StayList guestMessages()
                         {"createUser", "user", 60}},
             .load =
                 [](const FMasterDto &stay, const SuggestAnswer &rows) {
-                    MessageLocator example;
-                    example.hotelGroupId = UserManager::getHotelGroupId();
-                    example.hotelId = UserManager::getHotelId();
+                    auto example = ofThisHotel<MessageLocator>();
                     example.accnt = stay.masterBase.id;
                     example.msgType = "GST_MSG";
                     example.accntType = "MASTER";

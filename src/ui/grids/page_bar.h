@@ -22,6 +22,7 @@ class PageBar : public QFrame
     Q_OBJECT
 
 public:
+    // All rows are one page, with a size of 0.
     explicit PageBar(Grid *grid, int pageSize = 20, QWidget *parent = nullptr);
 
     std::function<void(int page, int pageSize, Reply<Container> show)> fetch;
@@ -38,8 +39,6 @@ public:
 
     int getCurrentPage() const { return currentPage; }
     int getTotalPage() const { return totalPage; }
-    // All rows are one page, without a size.
-    void setPageSize(int size) { pageSize = size; }
     void showTotalRecords(bool show);
 
 private:

@@ -99,12 +99,6 @@ int RecordModel::find(const QVariant &row) const
     return key.isEmpty() || found == shown.end() ? -1 : int(found - shown.begin());
 }
 
-void RecordModel::replaceRow(int row, const QVariant &value)
-{
-    shown[row]->row = value;
-    Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
-}
-
 void RecordModel::addRow(const QVariant &value, int before)
 {
     auto *next = before < 0 ? nullptr : shown[before];

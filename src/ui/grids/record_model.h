@@ -62,7 +62,6 @@ public:
     QString key(int row) const { return keyOf(shown[row]->row); }
     QString keyOf(const QVariant &row) const;
     int find(const QVariant &row) const;
-    void replaceRow(int row, const QVariant &value);
     // Before this row, beside it; at the end of the list without one.
     void addRow(const QVariant &value, int before = -1);
     void removeRow(int row);

@@ -3,7 +3,6 @@
 #include "base/language.h"
 
 #include <QStandardItemModel>
-#include <QTabWidget>
 
 void followLanguage(QObject *owner, std::function<void()> show)
 {
@@ -44,14 +43,6 @@ void setCaption(QObject *label, const QString &key)
 void setPlaceholder(QObject *field, const QString &key) { setTextProperty(field, "placeholderText", key); }
 void setTip(QObject *widget, const QString &key) { setTextProperty(widget, "toolTip", key); }
 void setTitle(QObject *window, const QString &key) { setTextProperty(window, "windowTitle", key); }
-
-void setTabTexts(QTabWidget *tabs, const QStringList &keys)
-{
-    followLanguage(tabs, [=] {
-        for (int i = 0; i < keys.size(); ++i)
-            tabs->setTabText(i, Language::text(keys[i]));
-    });
-}
 
 void setHeads(QStandardItemModel *table, const QStringList &keys)
 {

@@ -4,7 +4,6 @@
 #include <functional>
 
 class QStandardItemModel;
-class QTabWidget;
 
 // Widgets keep the key of their text and follow a change of language at once:
 //     setText(button, "save");
@@ -20,7 +19,6 @@ void setTitle(QObject *window, const QString &key);
 // Any other property of the widget that is a text.
 void setTextProperty(QObject *widget, const char *property, const QString &key);
 
-void setTabTexts(QTabWidget *tabs, const QStringList &keys);
 // The column heads of a table, from the first column on.
 void setHeads(QStandardItemModel *table, const QStringList &keys);
 
