@@ -140,10 +140,19 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("okLabel")));
         QVERIFY(journey.shows(journey.text("folio_post")));
         journey.picture("saved");
+        // Somebody else has come, and has their own name in Latin letters, too.
+        QVERIFY(journey.click(journey.text("detail")));
+        QVERIFY(journey.shows(journey.text("order_center_colon")));
+        journey.type("杨小雨");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("folio_post")));
 
         Store hotel(journey.folder.filePath("hotel.db"));
-        const auto stay =
-            hotel.rows("select arr, dep, remark from master_base where rmno = '807' and sta = 'I'").value(0);
+        const auto stay = hotel
+                              .rows("select b.arr, b.dep, b.remark, g.name2 from master_base b join master_guest g on "
+                                    "g.id = b.id where b.rmno = '807' and b.sta = 'I'")
+                              .value(0);
+        QCOMPARE(value(stay, "name2").toString(), "Yang Xiaoyu");
         QCOMPARE(value(stay, "arr").toDate().daysTo(value(stay, "dep").toDate()), 5);
         QCOMPARE(value(stay, "remark").toString(), "High floor");
     }

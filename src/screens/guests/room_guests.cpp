@@ -292,8 +292,9 @@ void RoomGuests::nameLeft(int guest)
     const auto name = at(guest).masterGuest.name;
     if (name.isEmpty())
         return take({});
-    NameSplitUtil::splitName(name,
-                             {this, [take](const TextInputEvent &name) { take(name.name2().trimmed().left(60)); }});
+    NameSplitUtil::splitName(name, {this, [take, open = identity->asking()](const TextInputEvent &name) {
+                                        take(name.name2().trimmed().left(60));
+                                    }});
 }
 
 void RoomGuests::idNoLeft(int guest)

@@ -3,6 +3,7 @@
 #include "hotel/guest/name_split.h"
 
 #include <QLineEdit>
+#include <QTimer>
 
 BookerNames::BookerNames(ShownStay &stay)
     : QObject(&stay)
@@ -39,6 +40,7 @@ void BookerNames::splitName()
         return take(loaded.name2);
     if (name.isEmpty())
         return take(QString());
+    stay->masterGuest.name2 = ""; // that of somebody else
     isSplitting = true;
     NameSplitUtil::splitName(name,
                              {this, [take](const TextInputEvent &split) { take(split.name2().trimmed().left(60)); }});
@@ -46,8 +48,8 @@ void BookerNames::splitName()
 
 void BookerNames::whenSplit(const Reply<> &next)
 {
-    if (isSplitting)
-        waiting = next;
-    else
-        next();
+    if (!isSplitting)
+        return next();
+    waiting = next;
+    QTimer::singleShot(10000, this, [this] { std::exchange(waiting, {})(); });
 }

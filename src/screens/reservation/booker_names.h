@@ -16,7 +16,7 @@ public:
     void bookerLeft();
     // The guest has another name, and needs its Latin form.
     void splitName();
-    // For a save: goes on once the Latin form is there.
+    // For a save: goes on once the Latin form is there, or after some seconds.
     void whenSplit(const Reply<> &next);
 
     QLineEdit *const resrvName, *const guestName;
