@@ -161,6 +161,10 @@ PayClient::PayClient()
     connect(closedSales->grid, &Grid::rowsSelected, this, &PayClient::showChosen);
     connect(closedSales, &ListView::filled, this, &PayClient::showChosen);
     connect(closedSales->grid, &Grid::picked, this, [this] { actions->run("sale_undo"); });
+    // What is printed and undone together stands out together.
+    closedSales->grid->setRowColour([this](const QVariant &row, const QColor &plain) {
+        return !sale.closeId.isEmpty() && value(row, "closeId") == sale.closeId ? Theme::colour(Theme::Hover) : plain;
+    });
     auto *sales = new OCContainer;
     bar = new ActionBar(actions);
     bar->setMinimumHeight(bar->sizeHint().height()); // the list stays where it is
@@ -407,6 +411,7 @@ void PayClient::showSale()
     dg->setFocusPolicy(sale.articles.isEmpty() ? Qt::ClickFocus : Qt::StrongFocus);
     if (dg->rows<SoldArticle>() != sale.articles) // a line that is being typed in stays
         dg->setRows(sale.articles);
+    closedSales->grid->viewport()->update();
     entry->setEnabled(!isPaid);
     outlet->setEnabled(!isPaid);
     sumEditDg->setText(sale.articles.isEmpty()
