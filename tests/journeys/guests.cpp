@@ -36,10 +36,11 @@ private Q_SLOTS:
         journey.key("Down"); // another guest of this name
         journey.key("Down");
         journey.type("\n");
+        QVERIFY(journey.shows("13900010123"));
+        QVERIFY(journey.answer(text("is_show"))); // other stays with this number
         QVERIFY(journey.shows(text("note_produce_rema")));
         journey.picture("same-number");
         journey.type("\n");
-        QVERIFY(journey.shows("13900010123"));
 
         // The next document means another person.
         QVERIFY(journey.click(text("scan_document")));

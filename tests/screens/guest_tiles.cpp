@@ -1,6 +1,7 @@
 #include "screens/onepage/guest_tiles.h"
 
 #include "../peers/open_hotel.h"
+#include "app/window/notice_bar.h"
 #include "base/language.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "local/store/key_value_store.h"
@@ -175,6 +176,20 @@ private Q_SLOTS:
         QCOMPARE(guest(0).birth.date(), QDate(1988, 3, 12));
         QCOMPARE(guest(1).name, "");
         QVERIFY(shows("金卡"));
+    }
+
+    // Which of them is asked beside the form.
+    void severalMembersHaveANumber()
+    {
+        hotel->store.run("insert into member(id, name, id_no) values (90, 'Twin', 'P7007'), (91, 'Twin', 'P7007')");
+        hotel->store.run(
+            "insert into member_card(card_no, inner_card_no, member_id) values ('V90', 90, 90), ('V91', 91, 91)");
+        NoticeBar bar(&window);
+        typeNumber("P7007");
+        auto *next = QApplication::focusWidget();
+        QTRY_VERIFY(shows(Language::text("members_with_id_no")));
+        QVERIFY(next->hasFocus());
+        QVERIFY((*stay)->masterBase.memberNo.isEmpty());
     }
 
     // Told in passing: the mobile number is being typed already.

@@ -1,5 +1,6 @@
 #include "screens/guests/room_guests.h"
 
+#include "app/window/notice_bar.h"
 #include "base/language.h"
 #include "hotel/guest/guest_profile.h"
 #include "hotel/guest/name_split.h"
@@ -49,8 +50,13 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
                     takeMember(asked, member, true, hasDocument);
             });
     connect(identity, &IdentityCheck::severalMembersFound, this, [this](const FMasterDto &asked) {
-        if (findWithNumber(asked) >= 0)
-            findCard(asked, asked.masterGuest.idNo);
+        if (findWithNumber(asked) < 0)
+            return;
+        // The next fields are being typed already.
+        const auto idNo = asked.masterGuest.idNo;
+        NoticeBar::say("members" + idNo,
+                       asked.masterGuest.name + ' ' + idNo + '\n' + Language::text("members_with_id_no"),
+                       {{"dax_use_thistime", {this, [=, this] { findCard(asked, idNo); }}}, {"close_label"}});
     });
     connect(identity, &IdentityCheck::found, this, &RoomGuests::take);
     connect(scanner, &QPushButton::clicked, this, [this] {

@@ -92,9 +92,11 @@ void tell(const char *title, const QString &idNo, const QVariantList &stays, con
         each += QStringList{value(stay, "rmno").toString(), value(stay, "name").toString(), state(stay)}
                     .join(u' ')
                     .trimmed();
+    auto text = Language::text(title) + u' ' + each.join(", ");
+    if (!consequence.isEmpty())
+        text += u'\n' + consequence;
     const auto list = [title, stays] { (new SameIdPanel(title, stays))->open(nullptr, true); };
-    NoticeBar::say("sameId" + idNo, Language::text(title) + u' ' + each.join(", ") + u'\n' + consequence,
-                   {{"detail", {qApp, list}}, {"okLabel"}});
+    NoticeBar::say("sameId" + idNo, text, {{"is_show", {qApp, list}}, {"okLabel"}});
 }
 
 void checkStaByIdNo(const QString &idNo)
