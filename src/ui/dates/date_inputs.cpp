@@ -65,13 +65,16 @@ bool LightDateInput::keyPress(QKeyEvent *event)
     return true;
 }
 
-// Who types 1228 where the year stands means the next 28th of December.
-static QDateTime nextDay(int monthAndDay, QTime time)
+// Where days to come are typed, 1228 in place of the year is the next 28th of December.
+static QDateTime readComing(const QDateTime &base, const QString &text, const QString &format)
 {
+    const auto date = DateField::stringToDate(base, text, format);
+    if (!date.isValid() || date.date().year() >= 1900)
+        return date;
     const auto today = DateUtils::serverTime().date();
-    const auto in = [=](int year) { return QDate(year, monthAndDay / 100, monthAndDay % 100); };
+    const auto in = [typed = date.date().year()](int year) { return QDate(year, typed / 100, typed % 100); };
     const auto day = in(today.year()) < today ? in(today.year() + 1) : in(today.year());
-    return day.isValid() ? QDateTime(day, time) : QDateTime();
+    return day.isValid() ? QDateTime(day, date.time()) : QDateTime();
 }
 
 DoubleDateField::DoubleDateField(QWidget *parent)
@@ -79,9 +82,7 @@ DoubleDateField::DoubleDateField(QWidget *parent)
 {
     showWhenFocusIn = autoSetFocus = false;
     parseFunction = [this](const QDateTime &base, const QString &text, const QString &format) {
-        auto date = stringToDate(base, text, format);
-        if (date.isValid() && date.date().year() < 1900)
-            date = nextDay(date.date().year(), date.time());
+        const auto date = readComing(base, text, format);
         return selectableRange.contains(date.date()) ? date : QDateTime();
     };
 }
@@ -155,6 +156,8 @@ CDateInput::CDateInput(bool fullDate, QWidget *parent)
         connect(field, &DropField::committed, this, &CDateInput::committed);
     };
     full ? hold(full) : hold(light);
+    if (full)
+        full->parseFunction = readComing;
 }
 
 CDateInput::~CDateInput()
