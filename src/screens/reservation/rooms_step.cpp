@@ -50,9 +50,9 @@ ResrvList::ResrvList(ShownStay &stay)
                     {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 110, .format = "YYYY-MM-DD"},
                     {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 110, .format = "YYYY-MM-DD"},
                     {"realRate", "price", 90}}))
-    , dgDetail(new Grid({{"rmtype", "room_type", 82},
+    , dgDetail(new Grid({{"rmtype", "resrv_line_rmtype", 56},
                          {"rmno", "room_no", 73},
-                         {.field = "name", .title = "name", .width = 76, .editor = nameEditor},
+                         {.field = "name", .title = "name", .width = 102, .editor = nameEditor},
                          {.field = "sta", .title = "status", .width = 76, .text = state},
                          {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 58, .format = "MM-DD"},
                          {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 80, .format = "MM-DD"},
