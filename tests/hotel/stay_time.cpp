@@ -46,6 +46,10 @@ private Q_SLOTS:
         QCOMPARE(stay.hours(), 4);
         stay.setHours(3);
         QCOMPARE(stay.dep, at("05-01 13:00"));
+        stay.leaveNextAt({15, 0});
+        QCOMPARE(stay.dep, at("05-01 15:00"));
+        stay.leaveNextAt({1, 0}); // after midnight
+        QCOMPARE(stay.dep, at("05-02 01:00"));
     }
 
     void hourRoomsHaveOpenTimes()

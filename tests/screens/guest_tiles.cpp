@@ -32,15 +32,16 @@ class GuestTilesTest : public QObject
         tiles->getPageValues();
         return index == 0 ? (*stay)->masterGuest : (*stay)->masterLiveList[index - 1].masterGuest;
     }
-    // The number of their document, below the caption.
-    void typeNumber(const QString &idNo)
+    void typeNumber(const QString &idNo) { typeInto("id_card_no", idNo); }
+    // Below the caption.
+    void typeInto(const char *caption, const QString &text)
     {
         for (auto *line : tiles->findChildren<QLineEdit *>())
-            if (line->accessibleName() == Language::text("id_card_no") &&
+            if (line->accessibleName() == Language::text(caption) &&
                 line->parentWidget()->isAncestorOf(QApplication::focusWidget())) {
                 line->setFocus();
                 line->selectAll();
-                QTest::keyClicks(line, idNo);
+                QTest::keyClicks(line, text);
                 return QTest::keyClick(line, Qt::Key_Tab);
             }
         QFAIL("nobody is typed in");
@@ -205,6 +206,22 @@ private Q_SLOTS:
         for (const auto *label : tiles->findChildren<QLabel *>())
             if (label->accessibleName() == Language::text("check_in_times") && label->isVisible())
                 QCOMPARE(label->text(), "1");
+    }
+
+    // It is newer than that of the stay before.
+    void aTypedTelephoneStays()
+    {
+        typeNumber(returning());
+        QTRY_VERIFY(!guest(0).mobile.isEmpty());
+        const auto before = guest(0).mobile;
+        typeNumber("990101198803121226"); // of somebody else
+        QTRY_COMPARE(guest(0).name, "沈若兰");
+        QVERIFY(guest(0).mobile != before);
+        typeInto("cellphone", "13800002222");
+        const auto name = guest(0).name;
+        typeNumber(returning());
+        QTRY_VERIFY(guest(0).name != name);
+        QCOMPARE(guest(0).mobile, "13800002222");
     }
 
     // Nor does an answer take away the card that is being typed.

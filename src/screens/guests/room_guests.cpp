@@ -36,8 +36,10 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     identity->setParent(form);
     const auto noteNumbers = [this] {
         lookedAt.clear();
-        for (int i = 0; i < count(); ++i)
+        for (int i = 0; i < count(); ++i) {
             lookedAt.insert(nameOf(at(i)), at(i).masterGuest.idNo);
+            told << at(i).masterGuest.mobile << at(i).masterGuest.email;
+        }
     };
     connect(&stay, &ShownStay::replaced, this, noteNumbers);
     connect(identity, &IdentityCheck::memberFound, this,
@@ -172,12 +174,20 @@ int RoomGuests::change(const FMasterDto &asked, const std::function<void(FMaster
     const int guest = find(asked);
     if (guest < 0)
         return guest;
-    const auto idNo = at(guest).masterGuest.idNo;
+    const auto before = at(guest).masterGuest;
     change(at(guest));
+    // How to reach the guest is newer as it was typed.
+    for (const auto field : {&MasterGuest::mobile, &MasterGuest::email}) {
+        auto &now = at(guest).masterGuest.*field;
+        if (const auto &was = before.*field; was.isEmpty() || told.contains(was))
+            told.insert(now);
+        else
+            now = was;
+    }
     Q_EMIT changed(guest);
     stay.edited();
     // A number that came with a member is looked at like one that was typed.
-    if (const auto now = at(guest); now.masterGuest.idNo != idNo) {
+    if (const auto now = at(guest); now.masterGuest.idNo != before.idNo) {
         lookedAt[nameOf(now)] = now.masterGuest.idNo;
         identity->askOtherStays(now);
     }

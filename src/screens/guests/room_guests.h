@@ -138,4 +138,5 @@ private:
     QHash<QString, QString> lookedAt; // the number of each guest that was asked about last
     QHash<QString, QString> visits;   // by number
     QSet<QString> regions;            // that numbers told, in place of an address
+    QSet<QString> told;               // by the hotel: telephones and mail addresses that nobody typed
 };

@@ -319,8 +319,8 @@ void RoomFields::departureChanged()
         return;
     if (livedayNum->value() == 0 && days.nights() > 0)
         leaveAt(days, stay.loaded());
-    if (isToday()) // or after midnight
-        days.dep.setDate(days.arr.date().addDays(days.dep.time() <= days.arr.time()));
+    if (isToday())
+        days.leaveNextAt(days.dep.time());
     else if (days.dep.date() != stay->masterBase.dep.date())
         days.keepOrder();
     if (!checkFields(checks(days)))
