@@ -9,6 +9,7 @@
 #include "ui/fields/check_box.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/fault_message.h"
+#include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
 #include <QCheckBox>
@@ -23,9 +24,9 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
     , settled(settled)
     , paid(paid)
     , lines(bill.lines)
-    , charge(new QLabel)
-    , pay(new QLabel)
-    , owed(new QLabel)
+    , charge(new TextLabel("charge_label"))
+    , pay(new TextLabel("pay_label"))
+    , owed(new TextLabel("settle_owed"))
     , note(new QLabel)
     , payment(new PaymentForm)
     , printsBill(new QCheckBox)
@@ -45,7 +46,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
         column->addWidget(box);
         boxes.append(box);
     }
-    setLook(owed, "title");
+    setLook(owed->value, "title");
     setLook(note, "muted");
     note->setWordWrap(true);
     payment->setMinimumWidth(Theme::size(480));
@@ -56,9 +57,13 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
     okBtn->setDefault(true);
     setDefaultButton(okBtn);
     connect(okBtn, &QPushButton::clicked, this, &SettlementPanel::press);
+    Row sums{charge, pay, owed, stretch, printsBill};
+    sums->setSpacing(Theme::size(2 * Theme::Gap));
+    for (auto *sum : {charge, pay, owed})
+        sum->caption->setMinimumWidth(0);
     // Enter goes from the payment to the button.
-    Column{rooms, Row{Form{"charge_label", charge, "pay_label", pay, "settle_owed", owed}, stretch, printsBill},
-           payment, note, Row{stretch, okBtn, pushButton("cancelLabel", this, [this] { closeRequested(); })}}
+    Column{rooms, sums, payment, note,
+           Row{stretch, okBtn, pushButton("cancelLabel", this, [this] { closeRequested(); })}}
         .attachTo(content());
     printsBill->setVisible(UserManager::checkAuth("act!bill") == u"1");
     quitBtn = okBtn;

@@ -6,6 +6,7 @@
 
 class PaymentForm;
 class QLabel;
+class TextLabel;
 class QCheckBox;
 
 // One bill: of a room, of all that are linked, of some of them, or of chosen lines. It is paid in as many ways as it
@@ -45,7 +46,8 @@ private:
     const Reply<QList<Num>> paid;
     QList<Num> lines;
     QList<QCheckBox *> boxes;
-    QLabel *charge, *pay, *owed, *note;
+    TextLabel *charge, *pay, *owed;
+    QLabel *note;
     PaymentForm *payment;
     QCheckBox *printsBill;
     QPushButton *okBtn;

@@ -115,7 +115,7 @@ CashInfo::CashInfo()
            Row{noMargin, btnSwitch, stretch, messages},
            stretch}
         .attachTo(body);
-    body->setFixedWidth(Theme::size(200));
+    body->setFixedWidth(Theme::size(224));
     Column{noMargin, body}.attachTo(this);
     body->hide();
 

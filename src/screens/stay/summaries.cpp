@@ -54,6 +54,8 @@ StayLines::StayLines(ShownStay &stay, const QList<SummaryLine> &lines)
         const int row = table->rowCount();
         table->addWidget(captions.last(), row, 0);
         table->addWidget(values.last(), row, 1);
+        for (auto *part : std::initializer_list<QWidget *>{captions.last(), values.last()})
+            part->hide(); // until it has something to say
     }
 }
 
@@ -252,6 +254,8 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
         linked << figure;
         isFlat ? table->addWidget(figure, top + row, 2) : void(linked << add(caption(captions[row]), figure));
     }
+    for (auto *part : std::as_const(linked))
+        part->hide();
     const auto reload = [this] {
         if (shownFor.isSet() && shownFor == this->stay->masterBase.id)
             ask();

@@ -45,7 +45,7 @@ TextLabel::TextLabel(const QString &captionKey, QWidget *parent)
     , value(new ElidedLabel)
 {
     if (!captionKey.isEmpty())
-        ::setText(caption, captionKey);
+        setCaption(caption, captionKey);
     setLook(caption, "muted");
     caption->setMinimumWidth(Theme::size(60));
     value->setTextFormat(Qt::PlainText);
