@@ -144,7 +144,7 @@ private Q_SLOTS:
 
         pricing->chooseGuestType(GuestKind::Agent);
         QCOMPARE(offered(), "A");
-        QVERIFY(base.ratecode.isEmpty());
+        QVERIFY(base.ratecode.isEmpty() && base.realRate == Money(0));
         // An agency that was searched as well.
         pricing->chooseCompany(QVariantMap{{"id", 5}, {"sys_cat", "A"}, {"code1", "AGENT"}});
         QCOMPARE(base.sourceId, Num(5));

@@ -558,8 +558,8 @@ void Pricing::askPrice()
     const auto wanted = asked = question();
     priceFailed = false;
     if (wanted.ratecode.isEmpty() || wanted.rmtype.isEmpty()) {
-        // What cost something else is not told to the caller.
-        if (guest && block >= 0)
+        // What cost something else is not told to the guest.
+        if (guest && (block >= 0 || isNew()))
             takePrice(0);
         return;
     }
