@@ -54,10 +54,10 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
                 QStringList{button->text(), keys.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
         });
         connect(button, &QPushButton::clicked, actions, [actions, i] { actions->press(i); });
-        if (columns)
+        if (columns) {
             setLook(button, "narrow");
-        if (columns)
             button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+        }
         button->setParent(this);
         buttons << button;
     }

@@ -2,7 +2,7 @@
 
 #include "base/config.h"
 #include "base/date_utils.h"
-#include "hotel/folio/deposits.h"
+#include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/room/room_service.h"

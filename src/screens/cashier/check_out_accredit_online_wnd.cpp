@@ -1,6 +1,6 @@
 #include "screens/cashier/check_out_accredit_online_wnd.h"
 
-#include "hotel/folio/deposits.h"
+#include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/shared_state.h"

@@ -1,8 +1,8 @@
 #include "screens/cashier/folio_form.h"
 
 #include "base/date_utils.h"
+#include "hotel/cashier/deposits.h"
 #include "hotel/cashier/folio_request.h"
-#include "hotel/folio/deposits.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/staff/session.h"

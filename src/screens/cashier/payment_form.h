@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/folio/deposits.h"
+#include "hotel/cashier/deposits.h"
 #include "ui/forms/form.h"
 
 #include <QWidget>

@@ -51,12 +51,10 @@ ListView *makeLog(const QString &stay)
                       }});
     };
     const QString time = "YY/MM/DD JJ:NN";
-    GridColumn what{{}, "door_card_log_what", 80};
-    what.text = [](const QVariant &row) {
+    const auto what = [](const QVariant &row) {
         return Language::text(value(row, "num").toInt() < 0 ? "door_card_log_back" : "door_card_made");
     };
-    GridColumn kind{{}, "write_card_type_gridColumn", 80};
-    kind.text = [](const QVariant &row) {
+    const auto kind = [](const QVariant &row) {
         const auto text = value(row, "cardTypeDescript").toString();
         const int type = value(row, "cardType").toInt();
         return !text.isEmpty() ? text
@@ -67,10 +65,10 @@ ListView *makeLog(const QString &stay)
     return new ListView(
         {.source = ask,
          .columns = {{"createDatetime", "door_card_log_time", 122, GridColumn::Text, time},
-                     what,
+                     {.title = "door_card_log_what", .width = 80, .text = what},
                      {"rmno", "room_no", 80},
                      {"guestName", "guest_name", 120},
-                     kind,
+                     {.title = "write_card_type_gridColumn", .width = 80, .text = kind},
                      {"arr", "door_card_begin_date", 122, GridColumn::Text, time},
                      {"dep", "door_card_end_date", 122, GridColumn::Text, time},
                      {"cardNo", "card_no", 70},

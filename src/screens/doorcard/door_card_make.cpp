@@ -37,11 +37,9 @@ GridColumn moment(const char *field, const char *title, bool isEnd = false)
 
 GridColumn nights()
 {
-    GridColumn column{{}, "check_in_nights", 65};
-    column.text = [](const QVariant &row) {
-        return DateUtils::dayDifference(value(row, "arr").toDateTime(), value(row, "dep").toDateTime());
-    };
-    return column;
+    return {.title = "check_in_nights", .width = 65, .text = [](const QVariant &row) {
+                return DateUtils::dayDifference(value(row, "arr").toDateTime(), value(row, "dep").toDateTime());
+            }};
 }
 
 GridColumn people(int limit)

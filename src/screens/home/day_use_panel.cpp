@@ -20,14 +20,12 @@ QString timeLeft(const QVariant &row)
 DayUsePanel::DayUsePanel(QWidget *owner)
     : CalloutPanel("note_hourroom_coming", owner)
 {
-    GridColumn left{{}, "time_remaining_vy_note_hourroom_coming", 110};
-    left.text = timeLeft;
     list = new Grid({{"rmno", "rmno_gridColumn_vy_note_hourroom_coming", 70},
                      {"name", "name_gridColumn_vy_note_hourroom_coming", 130},
                      {"arr", "arriving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
                      {"dep", "leaving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
                      {"balance", "leav_money_vy_note_hourroom_coming", 90},
-                     left});
+                     {.title = "time_remaining_vy_note_hourroom_coming", .width = 110, .text = timeLeft}});
     arrowStyle = "top";
     showTopCloseButton(true);
     list->setIdentity("masterId");

@@ -27,22 +27,15 @@ QString stateOf(const QVariant &row)
     return Language::text(left == -1 ? "cover_not_label" : left == 0 ? "readed" : "un_readed");
 }
 
-GridColumn computed(const char *title, int width, QString (*text)(const QVariant &row))
-{
-    GridColumn column{{}, title, width};
-    column.text = text;
-    return column;
-}
-
 } // namespace
 
 MessagesClient::MessagesClient()
     : pages(new ButtonBar({"no_deal", "yes_deal"}))
-    , messages(new Grid({computed("datetime", 150, timeOf),
+    , messages(new Grid({{.title = "datetime", .width = 150, .text = timeOf},
                          {"header", "title", 130},
                          {"body", "message_body", 480, GridColumn::Message},
                          {"createUser", "message_from", 90},
-                         computed("status", 80, stateOf)}))
+                         {.title = "status", .width = 80, .text = stateOf}}))
     , doMessageBtn(pushButton("message_mark_done", this,
                               [this] { MessageCentre::getInstance().handle(messages->selectedItems()); }))
     , btnclear(pushButton("clear", this, [] { MessageCentre::getInstance().clear(); }))

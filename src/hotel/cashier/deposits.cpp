@@ -1,4 +1,4 @@
-#include "hotel/folio/deposits.h"
+#include "hotel/cashier/deposits.h"
 
 #include "base/date_utils.h"
 #include "base/language.h"
