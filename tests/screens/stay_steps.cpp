@@ -6,6 +6,7 @@
 #include "local/store/storage.h"
 #include "screens/checkin/rate_step.h"
 #include "screens/checkin/room_step.h"
+#include "screens/onepage/walk_in_page.h"
 #include "screens/reservation/blocks_step.h"
 #include "screens/reservation/sales_step.h"
 #include "screens/stayfields/rate_fields.h"
@@ -74,6 +75,27 @@ private Q_SLOTS:
             const MasterStepContainer1 step(stay, *pricing);
             QCOMPARE(!step.findChildren<DateField *>().isEmpty(), *option == 'Y');
         }
+    }
+
+    // Most nights that the page offers are fewer than some guest stays already.
+    void theNextGuestHasTheirOwnRoom()
+    {
+        ShownStay shown;
+        Pricing prices([&]() -> FMasterDto & { return *shown; }, Pricing::ForGuestType);
+        WalkInPage page(shown, prices);
+        connect(&shown, &ShownStay::replaced, &page, [&] {
+            prices.load(shown.loaded());
+            page.setPageValues();
+        });
+        auto guest = DataUtil::generateInitFMasterDto();
+        guest.masterBase.id = 7;
+        guest.masterBase.rmno = "506";
+        guest.masterBase.dep = guest.masterBase.arr.addDays(200);
+        shown.replace(guest);
+        shown.replace(DataUtil::generateInitFMasterDto());
+        page.getPageValues();
+        QCOMPARE(shown->masterBase.rmno, "");
+        QCOMPARE(shown->masterBase.arr.daysTo(shown->masterBase.dep), 1);
     }
 
     // A slip in the hour or in the year.

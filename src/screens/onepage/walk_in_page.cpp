@@ -125,9 +125,12 @@ void WalkInPage::opened()
 
 void WalkInPage::setPageValues()
 {
-    const auto most = LocalDBUtil::getSysOption("walkin", "allow_live_maxday");
-    room->livedayNum->setMaximum(std::max(most ? most->setValue.toInt() : usualMostNights,
-                                          int(stay->masterBase.arr.date().daysTo(stay->masterBase.dep.date()))));
+    const int most = option("walkin", "allow_live_maxday").toInt();
+    const int nights = int(stay->masterBase.arr.date().daysTo(stay->masterBase.dep.date()));
+    {
+        const QSignalBlocker quiet(room->livedayNum); // it still has the nights of the guest before
+        room->livedayNum->setMaximum(std::max(most > 0 ? most : usualMostNights, nights));
+    }
     guests->setPageValues();
     guests->setEditable(!StayLocks(*stay).all);
     room->setPageValues();
