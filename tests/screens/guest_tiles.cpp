@@ -191,6 +191,8 @@ private Q_SLOTS:
         QTRY_VERIFY(shows(Language::text("members_with_id_no")));
         QVERIFY(next->hasFocus());
         QVERIFY((*stay)->masterBase.memberNo.isEmpty());
+        typeNumber("P7008"); // it was a slip
+        QVERIFY(!shows(Language::text("members_with_id_no")));
     }
 
     // Told in passing: the mobile number is being typed already.

@@ -56,6 +56,12 @@ bool NoticeBar::says(const QString &name)
                               [&](const Notice &notice) { return notice.name == name; });
 }
 
+void NoticeBar::takeBack(const QString &name)
+{
+    if (bar && bar->notices.removeIf([&](const Notice &notice) { return notice.name == name; }) > 0)
+        bar->show();
+}
+
 void NoticeBar::clear()
 {
     notices.clear();

@@ -27,6 +27,8 @@ public:
     // In place of an earlier notice with this name; without answers it has an OK.
     static void say(const QString &name, const QString &text, QList<Answer> answers = {});
     static bool says(const QString &name);
+    // It isn't so any more.
+    static void takeBack(const QString &name);
     // With the login that they were for.
     void clear();
 

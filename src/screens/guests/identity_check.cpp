@@ -149,6 +149,12 @@ void IdentityCheck::goOn()
         std::exchange(save, {})();
 }
 
+void IdentityCheck::forget(const QString &idNo)
+{
+    taken.remove(idNo);
+    MasterIdNoLiving::takeBack(idNo);
+}
+
 bool IdentityCheck::isRefused(const FMasterDto &guest) const
 {
     return taken.contains(guest.masterGuest.idNo) && !isKnown(guest);

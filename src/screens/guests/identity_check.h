@@ -32,7 +32,7 @@ public:
     bool isRefused(const FMasterDto &guest) const;
     // The authorities know no such number.
     bool isImpossible(const FMasterDto &guest) const;
-    void forget(const QString &idNo) { taken.remove(idNo); }
+    void forget(const QString &idNo);
 
 Q_SIGNALS:
     // The number can't be, or can't be theirs too.

@@ -324,7 +324,7 @@ void RoomGuests::idNoLeft(int guest)
     auto &last = lookedAt[nameOf(at(guest))];
     if (person.idNo == last)
         return;
-    last = person.idNo;
+    forget(std::exchange(last, person.idNo));
     person.division = QString(); // follows from the number
     if (ways.inLines) {
         person.street = "";
@@ -391,10 +391,17 @@ MasterUtil::GuestFault RoomGuests::faultOf(int guest)
 
 void RoomGuests::confirm(const Reply<> &allowed) { identity->whenKnown(allowed); }
 
+// What was told of the number isn't of interest any more.
+void RoomGuests::forget(const QString &idNo)
+{
+    identity->forget(idNo);
+    NoticeBar::takeBack("members" + idNo);
+}
+
 void RoomGuests::saved(const FMasterDto &answer)
 {
     for (const auto &guest : QList<FMasterDto>{answer} + answer.masterLiveList) {
         scanner->forget(guest.masterGuest.idNo);
-        identity->forget(guest.masterGuest.idNo);
+        forget(guest.masterGuest.idNo);
     }
 }

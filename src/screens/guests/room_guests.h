@@ -118,6 +118,7 @@ private:
     bool has(int guest) const { return guest >= 0 && guest < count(); }
     void complete(int guest);
     void idNoLeft(int guest);
+    void forget(const QString &idNo);
     void cardLeft(int guest, const QString &typed);
     void take(const FMasterDto &asked, GuestSource source, QVariant known, bool hasDocument);
     void findCard(const FMasterDto &asked, const QString &typed);

@@ -99,6 +99,8 @@ void tell(const char *title, const QString &idNo, const QVariantList &stays, con
     NoticeBar::say("sameId" + idNo, text, {{"is_show", {qApp, list}}, {"okLabel"}});
 }
 
+void takeBack(const QString &idNo) { NoticeBar::takeBack("sameId" + idNo); }
+
 void checkStaByIdNo(const QString &idNo)
 {
     if (idNo.trimmed().isEmpty() || !isOn("walkin", "isShowStaInS"))

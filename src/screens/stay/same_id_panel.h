@@ -14,6 +14,8 @@ void find(Num exceptStay, const QString &idNo, const Reply<QVariantList> &found)
 void check(Num exceptStay, const QString &idNo, const Reply<bool> &answer);
 // Says so in passing, with what follows from it, and lists them for who wants to know.
 void tell(const char *title, const QString &idNo, const QVariantList &stays, const QString &consequence = {});
+// The number was corrected, or its guest is in.
+void takeBack(const QString &idNo);
 // Stays that were left unpaid.
 void checkStaByIdNo(const QString &idNo);
 
