@@ -257,8 +257,9 @@ private Q_SLOTS:
         auto *first = new QLineEdit, *last = new QLineEdit;
         auto *day = new DateTimeField;
         auto *nights = new CusNumericStepper;
-        Column{first, day, nights, last}.attachTo(&window);
-        for (auto *control : {static_cast<QWidget *>(day), static_cast<QWidget *>(nights)})
+        auto *remark = new TextAreaCanEnter;
+        Column{first, day, nights, remark, last}.attachTo(&window);
+        for (auto *control : std::initializer_list<QWidget *>{day, nights, remark})
             setLocked(control, "arrived");
         tabInLayoutOrder(&window); // as after a field that came later
         window.show();

@@ -3,6 +3,7 @@
 #include "ui/panels/opened.h"
 #include "ui/panels/the_alert.h"
 
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
@@ -67,6 +68,19 @@ private Q_SLOTS:
         press(Qt::Key_Return);
         QTest::keyClicks(QApplication::focusWidget(), "2");
         QCOMPARE(field->text(), "2");
+    }
+
+    // A look-up that fails late.
+    void aRemarkLeavesTheBoxReadable()
+    {
+        field->move(window->rect().center());
+        auto *box = TheAlert::show("text");
+        remark(field, QString(80, 'x'));
+        const auto *note = window->findChild<QLabel *>({}, Qt::FindDirectChildrenOnly);
+        const auto common = note->geometry() & box->geometry();
+        QVERIFY(!common.isEmpty());
+        QVERIFY(window->childAt(common.center()) != note);
+        press(Qt::Key_Return);
     }
 
     void longWordsAreReadable()

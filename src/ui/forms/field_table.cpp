@@ -76,11 +76,13 @@ QString faultOf(const FormField &field)
 // Tab passes a line that can't be changed; a click still gets into it, to copy its text.
 void setTabStop(QWidget *control, bool isStop)
 {
-    auto lines = control->findChildren<QLineEdit *>();
-    if (auto *line = qobject_cast<QLineEdit *>(control))
-        lines << line;
-    for (auto *line : lines)
-        line->setFocusPolicy(isStop ? Qt::StrongFocus : Qt::ClickFocus);
+    QWidgetList texts;
+    for (auto *line : control->findChildren<QLineEdit *>())
+        texts << line;
+    if (qobject_cast<QLineEdit *>(control) || qobject_cast<QPlainTextEdit *>(control))
+        texts << control;
+    for (auto *text : std::as_const(texts))
+        text->setFocusPolicy(isStop ? Qt::StrongFocus : Qt::ClickFocus);
 }
 
 } // namespace

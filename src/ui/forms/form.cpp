@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QMetaProperty>
 #include <QScrollArea>
+#include <QStyle>
 #include <QTimer>
 #include <QWidget>
 #include <climits>
@@ -220,6 +221,16 @@ TextAreaCanEnter::TextAreaCanEnter(QWidget *parent)
 
 QSize TextAreaCanEnter::sizeHint() const { return {Theme::size(200), 4 * fontMetrics().lineSpacing()}; }
 
+// The sheet looks at this once.
+void TextAreaCanEnter::changeEvent(QEvent *event)
+{
+    QPlainTextEdit::changeEvent(event);
+    if (event->type() == QEvent::ReadOnlyChange) {
+        style()->unpolish(this);
+        style()->polish(this);
+    }
+}
+
 namespace {
 
 QLabel *makeTip(const QWidget *field, const QString &text)
@@ -264,7 +275,7 @@ void showTip(QWidget *tip, const QWidget *field)
     else
         tip->move(best);
     tip->show();
-    tip->raise();
+    Popup::raiseNote(tip, field);
 }
 
 // Lives as long as the field's value stands refused.

@@ -74,6 +74,9 @@ class TextAreaCanEnter : public QPlainTextEdit
 public:
     explicit TextAreaCanEnter(QWidget *parent = nullptr);
     QSize sizeHint() const override;
+
+protected:
+    void changeEvent(QEvent *event) override;
 };
 
 // Gives the field the focus and shows why its value is refused, until the value changes. The reason is a text or the

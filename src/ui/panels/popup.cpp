@@ -179,6 +179,13 @@ Popup::~Popup()
 
 bool Popup::covers(const QWidget *widget) { return PopupStack::get().above(widget); }
 
+void Popup::raiseNote(QWidget *note, const QWidget *about)
+{
+    note->raise();
+    if (const auto *panel = PopupStack::get().above(about); panel && panel->shade)
+        note->stackUnder(panel->shade);
+}
+
 void Popup::onChange(QObject *owner, std::function<void()> function)
 {
     connect(&PopupStack::get(), &PopupStack::changed, owner, std::move(function));

@@ -18,6 +18,8 @@ public:
     bool isOpen() const { return shown; }
     // Whether a modal panel lies over this widget, which then takes neither mouse nor keys.
     static bool covers(const QWidget *widget);
+    // Puts a note about this widget above everything but such a panel.
+    static void raiseNote(QWidget *note, const QWidget *about);
     // Runs the function each time a panel opened or closed.
     static void onChange(QObject *owner, std::function<void()> function);
     // Takes all of them away without an answer.
