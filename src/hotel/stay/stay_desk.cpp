@@ -111,19 +111,22 @@ bool isSamePerson(const FMasterDto &a, const FMasterDto &b)
     return a.masterGuest.name == b.masterGuest.name && sameDocument(a, b);
 }
 
+// A record that was typed is one that the hotel has, with who made it and when.
+void isNow(OperationInfo &typed, const OperationInfo &there) { typed = there; }
+
 // The hotel has these guests already: what was typed goes into their stays, and makes no others.
 void saveOnto(FMasterDto there, FMasterDto stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
 {
     const auto meet = [](FMasterDto &guest, const FMasterDto &known) {
         auto &base = guest.masterBase;
         const auto &kept = known.masterBase;
-        base.id = kept.id;
+        isNow(base, kept);
         base.masterId = kept.masterId;
         base.rsvSrcId = kept.rsvSrcId;
         base.bizDate = kept.bizDate;
         base.extraFlag = kept.extraFlag;
-        guest.masterGuest.id = known.masterGuest.id;
-        guest.masterSub.id = known.masterSub.id;
+        isNow(guest.masterGuest, known.masterGuest);
+        isNow(guest.masterSub, known.masterSub);
         guest.masterStalog = known.masterStalog;
     };
     if (stay.isNew())
@@ -291,14 +294,14 @@ void findReserved(const Underway &sent, const Found &found, const Reply<Fault> &
 // What was typed since a new reservation arrived goes into that one.
 FMasterDto onto(const FMasterDto &there, FMasterDto stay)
 {
-    stay.masterBase.id = there.masterBase.id;
+    isNow(stay.masterBase, there.masterBase);
+    isNow(stay.masterGuest, there.masterGuest);
+    isNow(stay.masterSub, there.masterSub);
     stay.masterBase.rsvId = there.masterBase.rsvId;
     stay.masterBase.rsvNo = there.masterBase.rsvNo;
-    stay.masterGuest.id = there.masterGuest.id;
-    stay.masterSub.id = there.masterSub.id;
     stay.masterStalog = there.masterStalog;
     for (qsizetype i = 0; i < std::min(stay.rsvSrcList.size(), there.rsvSrcList.size()); ++i) {
-        stay.rsvSrcList[i].id = there.rsvSrcList[i].id;
+        isNow(stay.rsvSrcList[i], there.rsvSrcList[i]);
         stay.rsvSrcList[i].accnt = there.rsvSrcList[i].accnt;
     }
     return stay;
@@ -349,7 +352,7 @@ FMasterDto ontoBlocks(FMasterDto reservation, QList<RsvSrc> arrived)
             });
             if (!block.isNew() || same == arrived.end())
                 continue;
-            block.id = same->id;
+            isNow(block, *same);
             block.accnt = same->accnt;
             arrived.erase(same);
         }

@@ -60,8 +60,12 @@ private:
                          }
                          // Where the server itself failed nothing is on its way any more.
                          const bool hasEnded = fault.kind == Fault::Server;
+                         // The hotel couldn't be asked: who comes back to it looks first.
+                         auto unknown = fault;
+                         unknown.faultString = sent.text + ": " + fault.faultString;
+                         unknown.extendedData = sent.fault().extendedData;
                          look(sent, saved, hasEnded ? fault : sent.fault(), failed,
-                              {owner(), [=](const Fault &) { failed(fault); }});
+                              {owner(), [=](const Fault &) { failed(unknown); }});
                      }});
     }
 
