@@ -205,7 +205,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                               if (Underway::isOpen(fault))
                                   return tellNotSaved(fault, {this, [this] { defaultButton()->click(); }});
                               failure->setText(faultText(fault));
-                              failure->show();
+                              failure->setHidden(fault.isSessionLost()); // the lock window says it already
                           }});
            })}
         .attachTo(content());

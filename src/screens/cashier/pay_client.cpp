@@ -20,7 +20,7 @@
 #include "ui/forms/field_table.h"
 #include "ui/forms/shortcut.h"
 #include "ui/lists/list_view.h"
-#include "ui/panels/the_alert.h"
+#include "ui/panels/fault_message.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
@@ -581,15 +581,21 @@ void PayClient::print(const QString &closeId)
 void PayClient::undo(const ArticleSale &chosen, const Reply<> &done)
 {
     const auto number = numberOf(chosen);
-    undoCards(number, {this, [=, this] {
+    const Reply<> undone{this, [=, this] {
+                             sale = {};
+                             showSale();
+                             setEntering(false);
+                             showClosed();
+                             done();
+                         }};
+    // It may have been undone all the same: the list tells.
+    const Reply<Fault> failed{this, [this](const Fault &fault) {
+                                  MivoUtil::showFaultMessage(fault);
+                                  closedSales->reload();
+                              }};
+    undoCards(number, {this, [=] {
                            AccountDto request;
                            request.accnt = number;
-                           AccountSubFacadeService::revocationCheckOutPayClient(request, {this, [=, this] {
-                                                                                              sale = {};
-                                                                                              showSale();
-                                                                                              setEntering(false);
-                                                                                              showClosed();
-                                                                                              done();
-                                                                                          }});
+                           AccountSubFacadeService::revocationCheckOutPayClient(request, undone, failed);
                        }});
 }

@@ -103,9 +103,14 @@ InvoiceClient::InvoiceClient()
                                                                                value(at.row, "receipt_no").toString());
                                            },
                                        .call =
-                                           [](const Chosen &at, const Done &done) {
+                                           [this](const Chosen &at, const Done &done) {
+                                               // It may be gone all the same: the list tells.
+                                               const Reply<Fault> failed{this, [this](const Fault &fault) {
+                                                                             MivoUtil::showFaultMessage(fault);
+                                                                             refresh();
+                                                                         }};
                                                FAccountSubFacadeService::deleteReceiptById(
-                                                   Num(value(at.row, "recepitId").toDouble()).toString(), done);
+                                                   Num(value(at.row, "recepitId").toDouble()).toString(), done, failed);
                                            }},
                                       {.caption = "quit", .icon = "back", .call = [](const Chosen &, const Done &) {
                                            Views::openClient(StaticConst::CLIENT_HOME);
@@ -217,7 +222,7 @@ void InvoiceClient::save(const QVariantMap &entry, const QDateTime &begun, const
     const auto failed = [=, this](const Fault &fault) {
         if (Underway::isOpen(fault))
             tellNotSaved(fault, {this, [=, this] { save(entry, begun, saved, refused); }});
-        else
+        else if (!fault.isSessionLost()) // the lock window says it already
             refused(faultText(fault));
     };
     InvoiceRegister::save(stay, entry, begun, saved, {this, failed});

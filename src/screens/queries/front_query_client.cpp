@@ -209,9 +209,11 @@ void FrontQueryClient::query(const QVariantMap &asked)
 {
     ListQuery lines;
     lines.fields = asked;
+    // What stands there answers another question, also when this one gets no answer.
+    dg->clear();
+    showSums({});
     dg->search(lines);
     dg->setFocus();
-    showSums({}); // they were of other lines
     AccountDto statement;
     statement.accnt = FolioQuery::sums(asked);
     AccountSubFacadeService::listByCode(statement, {}, {whileOpen(), latestSum([this](const QVariantList &rows) {
@@ -260,6 +262,7 @@ void FrontQueryClient::queryPos()
     if (!chk->isChecked())
         bills.fields["day"] = bills.fields.take("dateBegin");
     posDetailDg->clear();
+    posDg->clear();
     posDg->setFocus();
     posDg->search(bills);
 }
