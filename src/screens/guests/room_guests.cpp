@@ -42,23 +42,21 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         }
     };
     connect(&stay, &ShownStay::replaced, this, noteNumbers);
-    connect(identity, &IdentityCheck::memberFound, this,
-            [this](const FMasterDto &asked, const VipGuestInfoDto &member, bool hasDocument) {
-                if (findWithNumber(asked) < 0)
-                    return;
-                if (this->ways.offersCards)
-                    findCard(asked, asked.masterGuest.idNo);
-                else
-                    takeMember(asked, member, true, hasDocument);
-            });
-    connect(identity, &IdentityCheck::severalMembersFound, this, [this](const FMasterDto &asked) {
-        if (findWithNumber(asked) < 0)
-            return;
-        // The next fields are being typed already.
+    // The next fields are being typed already, or the next guest.
+    const auto offerCards = [this](const FMasterDto &asked) {
         const auto idNo = asked.masterGuest.idNo;
         NoticeBar::say("members" + idNo,
                        asked.masterGuest.name + ' ' + idNo + '\n' + Language::text("members_with_id_no"),
                        {{"dax_use_thistime", {this, [=, this] { findCard(asked, idNo); }}}, {"close_label"}});
+    };
+    connect(identity, &IdentityCheck::memberFound, this,
+            [=, this](const FMasterDto &asked, const VipGuestInfoDto &member, bool hasDocument) {
+                if (findWithNumber(asked) >= 0)
+                    this->ways.offersCards ? offerCards(asked) : takeMember(asked, member, true, hasDocument);
+            });
+    connect(identity, &IdentityCheck::severalMembersFound, this, [=, this](const FMasterDto &asked) {
+        if (findWithNumber(asked) >= 0)
+            offerCards(asked);
     });
     connect(identity, &IdentityCheck::found, this, &RoomGuests::take);
     connect(scanner, &QPushButton::clicked, this, [this] {
