@@ -79,7 +79,7 @@ private Q_SLOTS:
         journey.key("Alt+A");
         journey.tellHotel("trouble?call=findRateCodeDetailByCodeRmtypeDate&kind=fail");
         journey.type("SU\t");
-        QVERIFY(journey.click(journey.text("okLabel")));
+        QVERIFY(journey.shows("Trouble, as ordered"));
         journey.key("Alt+S");
         QVERIFY(journey.shows("0 of 2 rooms assigned"));
         QVERIFY(journey.shows("888.00"));

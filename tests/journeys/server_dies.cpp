@@ -9,12 +9,6 @@ class ServerDiesJourney : public QObject
 
     const QString unreachable = "The hotel's server can't be reached. Check the network and try again.";
 
-    // Reads the notices, one for each question that failed.
-    static void readOn(Journey &journey)
-    {
-        for (journey.shows("OK"); journey.texts().contains("OK"); QTest::qWait(300))
-            journey.type("\n");
-    }
     // The hotel's computer is back, and knows nobody any more: the next question asks for the password.
     bool returns(Journey &journey, const QString &asking, const QString &trouble = {})
     {
@@ -44,7 +38,6 @@ private Q_SLOTS:
         journey.type("ST\t");
         QVERIFY(journey.shows(unreachable));
         journey.picture("room");
-        readOn(journey);
         // It doesn't get to say what the night costs.
         const QString noPrice = "trouble?call=findRateCodeDetailByCodeRmtypeDate&kind=stall&times=9";
         QVERIFY(returns(journey, "F1", noPrice));
@@ -60,15 +53,16 @@ private Q_SLOTS:
         journey.type("Nora O'Neil\t");
         QVERIFY(journey.goTo("ID type"));
         journey.type("02\tP7001234\t");
-        readOn(journey);
         QVERIFY(journey.shows("P7001234"));
         journey.picture("guest");
 
         // What the night costs isn't known, and nobody stays for nothing.
         QVERIFY(journey.click("3. Market and sales"));
-        readOn(journey);
-        journey.key("Alt+S");
-        QVERIFY(journey.shows("Enter a valid rate."));
+        const auto isRefused = [&] {
+            journey.key("Alt+S"); // which waits while the price is asked for
+            return journey.texts().contains("Enter a valid rate.");
+        };
+        QVERIFY(QTest::qWaitFor(isRefused, 60000));
         journey.picture("rate");
         journey.key("Alt+2");
         QVERIFY(returns(journey, "Alt+3"));
@@ -86,15 +80,15 @@ private Q_SLOTS:
 
         journey.stopHotel();
         journey.type("500\n\n");
-        readOn(journey);
+        QVERIFY(journey.shows("OK"));
         journey.picture("deposit");
+        journey.key("Return");
         QVERIFY(returns(journey, "Return"));
         QVERIFY(journey.click("Take deposit"));
         QVERIFY(journey.shows("Deposit of 500.00 taken"));
 
         journey.stopHotel();
         journey.key("Alt+6");
-        readOn(journey);
         QVERIFY(returns(journey, "F5"));
         journey.key("F5");
         QVERIFY(journey.shows("500.00 (1)"));

@@ -32,6 +32,7 @@ void IdentityCheck::askValidity(const FMasterDto &guest)
     if (!isInHouse() || guest.masterGuest.idNo.isEmpty() || !MasterUtil::hasNationalId(guest.masterGuest) ||
         !isOn("system", "cn_id_check"))
         return;
+    const LookUp background(this);
     GuestInfoFacadeService::validateIdCardNo(guest.masterGuest.idNo,
                                              {this, [this, guest, open = asking()](const QVariantMap &holder) {
                                                   if (!holder.isEmpty())
@@ -45,6 +46,7 @@ void IdentityCheck::ask(const FMasterDto &guest, bool hasDocument)
 {
     if (guest.masterGuest.idNo.isEmpty())
         return;
+    const LookUp background(this);
     askMembers(guest, hasDocument);
     askProfile(guest, hasDocument);
     askOtherStays(guest);
@@ -70,6 +72,7 @@ void IdentityCheck::askProfile(const FMasterDto &guest, bool hasDocument)
         idNo, {this, [=, this](const QVariantMap &answer) {
                    const auto profile = answer.value("gstDto");
                    if (profile.isNull()) {
+                       const LookUp background(this);
                        if (!hasDocument)
                            GuestInfoFacadeService::validateIdCardNo(
                                idNo, {this, [=, this](const QVariantMap &holder) {

@@ -102,7 +102,7 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
     connect(&terms, &Pricing::changed, this, &QuickPanel::showSale);
     connect(&terms, &Pricing::ratecodesOffered, this,
             [this](const QStringList &codes) { terms.chooseRatecode(codes.first()); });
-    connect(&terms, &Pricing::failed, this, tellFault(this));
+    connect(&terms, &Pricing::failed, this, mentionFault(this));
 }
 
 void QuickPanel::opened()

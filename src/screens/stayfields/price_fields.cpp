@@ -119,7 +119,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         }
         TheAlert::show(Language::text(text));
     });
-    connect(&pricing, &Pricing::failed, this, tellFault(this));
+    connect(&pricing, &Pricing::failed, this, mentionFault(this));
 }
 
 void PriceFields::follow(FieldTable *table)

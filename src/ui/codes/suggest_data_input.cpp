@@ -172,7 +172,8 @@ void SuggestDataInput::ask()
                                      // An empty list would say that there is nothing; the next opening asks again.
                                      if (isDropDownOpen() && !list.free && fault.kind != Fault::Refused) {
                                          closeDropDown();
-                                         remark(this, fault.faultString);
+                                         if (!fault.isSessionLost()) // the lock window says it already
+                                             remark(this, fault.faultString);
                                      }
                                      answer(std::nullopt);
                                  }});

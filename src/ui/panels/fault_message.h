@@ -1,6 +1,7 @@
 #pragma once
 
 #include "remote/background.h"
+#include "ui/panels/passing_note.h"
 #include "ui/panels/the_alert.h"
 
 namespace MivoUtil {
@@ -22,12 +23,21 @@ inline Reply<Fault> tellFault(const QObject *owner)
     return {owner, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }};
 }
 
+// For what is asked while somebody types on: a message would take their keys.
+inline Reply<Fault> mentionFault(const QObject *owner)
+{
+    return {owner, [](const Fault &fault) {
+                if (!fault.isSessionLost() && fault.kind != Fault::Refused)
+                    sayInPassing(fault.faultString.isEmpty() ? faultText(fault) : fault.faultString, true);
+            }};
+}
+
 // Calls that are sent while one of these lives are look-ups that nobody waits for: keys that are typed meanwhile count,
-// and what fails is told.
+// and what fails is told in passing.
 //     const LookUp background(this);
 struct LookUp : Background
 {
     explicit LookUp(const QObject *owner)
-        : Background(tellFault(owner))
+        : Background(mentionFault(owner))
     {}
 };

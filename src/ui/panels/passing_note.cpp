@@ -7,7 +7,7 @@
 #include <QPointer>
 #include <QTimer>
 
-void sayInPassing(const QString &text)
+void sayInPassing(const QString &text, bool isFault)
 {
     static QPointer<QLabel> last;
     delete last;
@@ -15,11 +15,12 @@ void sayInPassing(const QString &text)
     if (!window)
         return;
     last = new QLabel(text, window);
-    setLook(last, "passing");
+    setLook(last, isFault ? "passingFault" : "passing");
+    last->setWordWrap(last->sizeHint().width() > window->width() / 2);
     last->setAttribute(Qt::WA_TransparentForMouseEvents);
     last->adjustSize();
     // Beside the buttons of most screens, above what has to be answered.
     last->move(Theme::size(16), window->height() - last->height() - Theme::size(64));
     last->show();
-    QTimer::singleShot(4000, last, &QObject::deleteLater);
+    QTimer::singleShot(isFault ? 8000 : 4000, last, &QObject::deleteLater);
 }

@@ -2,6 +2,6 @@
 
 #include <QString>
 
-// What went well, said in passing: it stands in the window for some seconds, and takes neither the focus nor a key from
-// whoever types on. Another one takes its place.
-void sayInPassing(const QString &text);
+// What went well, or what nobody waits for and didn't: said in passing, it stands in the window for some seconds, and
+// takes neither the focus nor a key from whoever types on. Another one takes its place.
+void sayInPassing(const QString &text, bool isFault = false);
