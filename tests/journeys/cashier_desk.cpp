@@ -102,7 +102,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("front_query_open")));
         journey.key("Return");
         QVERIFY(journey.goTo(journey.text("front_query_from")));
-        journey.key("Up"); // a week earlier
+        journey.type(QDate::currentDate().addDays(-7).toString("yyyyMMdd"));
         QVERIFY(journey.goTo(journey.text("front_query_pay_from")));
         journey.type("500\t500");
         journey.picture("conditions");
