@@ -49,8 +49,7 @@ void send(const QString &point, Num stay)
                  return tell("refused " + point + stay.toString(), faultText(fault));
              }
              // While the program is locked it waits for who unlocks it.
-             const bool isLocked = fault.kind == Fault::Refused || fault.isSessionLost();
-             if (!isLocked && !std::exchange(isTold, true))
+             if (fault.kind != Fault::Refused && !std::exchange(isTold, true))
                  tell("waiting", faultText(fault) + waitingNote(Kept::all(owner).size()));
              QTimer::singleShot(PoliceReports::retryAfter, login, [=] { send(point, stay); });
          }});

@@ -6,7 +6,7 @@
 struct Fault
 {
     enum Kind {
-        Refused,   // not sent: there is no valid session
+        Refused,   // nothing was done: there is no valid session
         TimedOut,  // sent, but no answer came in time
         Transport, // the server was not reached, or its answer was cut off or unreadable
         Server,    // the server's messaging or program failed

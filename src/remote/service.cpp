@@ -85,11 +85,11 @@ Fault transportFault(const Http::Answer &answer)
 Fault serverFault(const ErrorMessage &error)
 {
     Fault fault;
-    fault.kind =
-        error.extendedData.value(QStringLiteral("from")) == QLatin1String("VY") ? Fault::Business : Fault::Server;
     fault.faultCode = error.faultCode;
     fault.faultString = error.faultString;
     fault.faultDetail = error.faultDetail;
+    const bool isOfHotel = error.extendedData.value(QStringLiteral("from")) == QLatin1String("VY");
+    fault.kind = fault.isSessionLost() ? Fault::Refused : isOfHotel ? Fault::Business : Fault::Server;
     fault.extendedData = error.extendedData;
     return fault;
 }
@@ -138,8 +138,7 @@ void lookAfter(const std::shared_ptr<Waiting> &asked, int looks = 1)
     };
     QTimer::singleShot(silence, Service::dispatcher(), [goOn, heard] {
         if (const auto asked = goOn())
-            Http::get(QUrl(asked->endpoint), {Service::dispatcher(), heard},
-                      {.timeout = silence, .apart = true});
+            Http::get(QUrl(asked->endpoint), {Service::dispatcher(), heard}, {.timeout = silence, .apart = true});
     });
 }
 

@@ -116,10 +116,11 @@ private Q_SLOTS:
         QTRY_VERIFY(isTold());
         QCOMPARE(waiting(), 1);
 
-        // A locked program sends nothing, and forgets nothing.
-        Service::session_invalid = true;
+        // Who has to give the password again has forgotten nothing.
+        hotel.sessions.clear();
+        QSignalSpy lost(Service::dispatcher(), &Service::serviceError);
         PoliceDesk::report("GUESTCHGIN", 1001)();
-        QTest::qWait(50);
+        QTRY_VERIFY(!lost.isEmpty());
         QCOMPARE(waiting(), 2);
 
         UserManager::clearUserManager();

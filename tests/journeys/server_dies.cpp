@@ -95,6 +95,32 @@ private Q_SLOTS:
         journey.picture("folio");
     }
 
+    // Neither the answers arrive, nor those to the question whether it was done.
+    void nobodyKnowsWhetherAGuestHasPaid()
+    {
+        Journey journey("unheard");
+        journey.setOption("reserve/resrveSimple", "T");
+        QVERIFY(journey.logIn("lin"));
+        journey.key("Ctrl+W");
+        journey.type("Ann Able\t02\tP1230001\t\t\t\t\tST\t506\t\t\t\t\t\t500");
+        QVERIFY(journey.shows("388.00"));
+        for (const auto *trouble : {"saveWalkIn&kind=cut", "findMasterBaseInHotel&kind=cut&times=2",
+                                    "saveAccount&kind=cut", "listAccountByAccnt&kind=fail"})
+            journey.tellHotel(QStringLiteral("trouble?call=") + trouble);
+        journey.key("Alt+S");
+        QVERIFY(journey.answer("Look again"));
+        // The guest is in, and the next one isn't kept waiting by the deposit.
+        QVERIFY(journey.shows("506 Ann Able: 500.00: The connection broke off. It may have been done all the same: "
+                              "look before you try again."));
+        journey.picture("deposit");
+        QVERIFY(journey.answer("Look again"));
+        QVERIFY(journey.hides("Look again"));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QCOMPARE(hotel.cell("select group_concat(m.create_user || ' ' || a.pay) from master_base m join account a on "
+                            "a.accnt = m.id where m.rmno = '506' and m.sta = 'I'"),
+                 "LIN 500");
+    }
+
     // The check-in arrived, and the program didn't live to hear of it.
     void theProgramDiesWhileAGuestChecksIn()
     {

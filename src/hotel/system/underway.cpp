@@ -42,7 +42,7 @@ void Underway::close() const
 
 bool Underway::isRefused(const Fault &fault)
 {
-    return fault.kind == Fault::Refused || fault.kind == Fault::Business || fault.isSessionLost() ||
+    return fault.kind == Fault::Refused || fault.kind == Fault::Business ||
            fault.faultCode == LoginConstant::CLIENT_ERROR_MESSAGESEND;
 }
 

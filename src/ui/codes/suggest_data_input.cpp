@@ -170,9 +170,9 @@ void SuggestDataInput::ask()
     });
     const Background background({this, [this, answer](const Fault &fault) {
                                      // An empty list would say that there is nothing; the next opening asks again.
-                                     if (isDropDownOpen() && !list.free && fault.kind != Fault::Refused) {
+                                     if (isDropDownOpen() && !list.free) {
                                          closeDropDown();
-                                         if (!fault.isSessionLost()) // the lock window says it already
+                                         if (fault.kind != Fault::Refused) // the lock window says it already
                                              remark(this, fault.faultString);
                                      }
                                      answer(std::nullopt);

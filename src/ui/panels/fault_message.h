@@ -27,7 +27,7 @@ inline Reply<Fault> tellFault(const QObject *owner)
 inline Reply<Fault> mentionFault(const QObject *owner)
 {
     return {owner, [](const Fault &fault) {
-                if (!fault.isSessionLost() && fault.kind != Fault::Refused)
+                if (fault.kind != Fault::Refused)
                     sayInPassing(fault.faultString.isEmpty() ? faultText(fault) : fault.faultString, true);
             }};
 }
