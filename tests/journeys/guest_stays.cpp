@@ -67,6 +67,35 @@ private Q_SLOTS:
         QVERIFY(journey.shows(rings));
     }
 
+    // A charge in one go, and then a reminder and a save in the middle of an address.
+    void whoTypesOnStaysAtIt()
+    {
+        Journey journey("typed-on");
+        QVERIFY(journey.logIn("zhou"));
+        journey.tellHotel("slow?ms=300");
+        journey.key("F1");
+        journey.type("205\n");
+        journey.key("Alt+E");
+        journey.type("2020\t85\n\n");
+        QVERIFY(journey.shows("85.00 (1)"));
+        journey.key("Alt+A");
+        journey.type("Bo Baker\t\t02\tP7001235\t");
+        QVERIFY(journey.goTo(journey.text("address_colon")));
+        journey.type("Low");
+        QVERIFY(journey.shows(journey.text("yes_deal")));
+        journey.type(" Ro");
+        journey.key("F10");
+        journey.key("Return");
+        QVERIFY(journey.hides(journey.text("yes_deal")));
+        journey.type("ad");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("comm_save_success")));
+        journey.type(" 3");
+        journey.key("Alt+S");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QTRY_COMPARE(hotel.cell("select street from master_guest where name = 'Bo Baker'").toString(), "Low Road 3");
+    }
+
     // Two nights more at the price of before, then two more at those of the rate code.
     void aGuestStaysLonger_data() { inTwoLanguages(); }
     void aGuestStaysLonger()

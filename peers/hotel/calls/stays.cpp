@@ -395,11 +395,11 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
     return {
         {"lm", call.store.objects(
                    "select accnt as id, accnt as master_id, rmno, username as name, arr, dep, "
-                   "iif(sta = 'I', '在住', '预订') as type, "
+                   "iif(sta = 'I', ?2, ?3) as type, "
                    "'MASTER' as clas, iif(is_secret = '0', 'F', 'T') as is_secret from front_desk "
                    "where sta in ('I', 'R') and (rmno = ?1 or username like '%' || ?1 || '%' or "
                    "mobile like ?1 || '%' or id_no = ?1 or upper(?1) in (rsv_no, crs_no)) order by sta, rmno limit 20",
-                   {text.trimmed()})}};
+                   {text.trimmed(), call.say("在住", "In house"), call.say("预订", "Reserved")})}};
 }
 
 } // namespace

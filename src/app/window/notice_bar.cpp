@@ -2,9 +2,12 @@
 
 #include "base/language.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/shortcut.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/texts.h"
 
+#include <QApplication>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
 
@@ -23,7 +26,9 @@ NoticeBar::NoticeBar(QWidget *parent)
     text->setWordWrap(true);
     auto *bell = new QLabel;
     bell->setPixmap(icon("bell", Theme::Warning).pixmap(Theme::size(Theme::Icon + 4)));
-    Row row{bell, {text, 1}, more};
+    auto *key = new QLabel(QKeySequence(Qt::Key_F10).toString(QKeySequence::NativeText));
+    setLook(key, "muted");
+    Row row{bell, {text, 1}, more, key};
     for (int i = 0; i < 2; ++i) {
         auto *button = new QPushButton;
         button->setFocusPolicy(Qt::TabFocus); // a click leaves the focus where somebody types
@@ -32,6 +37,12 @@ NoticeBar::NoticeBar(QWidget *parent)
         row->addWidget(button);
     }
     row.attachTo(this);
+    shortcut(this, Qt::Key_F10, [this] {
+        if (isAncestorOf(QApplication::focusWidget()))
+            return goBack();
+        cameFrom = QApplication::focusWidget();
+        buttons[0]->setFocus(Qt::PopupFocusReason); // the field keeps its place
+    });
     followLanguage(this, [this] { show(); });
 }
 
@@ -85,11 +96,28 @@ void NoticeBar::show()
     setVisible(true);
 }
 
+// To where somebody typed.
+void NoticeBar::goBack()
+{
+    if (cameFrom)
+        cameFrom->setFocus(Qt::PopupFocusReason);
+}
+
+void NoticeBar::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape && cameFrom)
+        goBack();
+    else
+        QFrame::keyPressEvent(event);
+}
+
 void NoticeBar::answer(int index)
 {
     // Whoever reached for the one before hasn't read this one.
     if (shownSince.isValid() && shownSince.elapsed() < 400)
         return;
+    if (isAncestorOf(QApplication::focusWidget()))
+        goBack();
     const auto notice = notices.takeFirst();
     show();
     notice.answers[index].chosen();

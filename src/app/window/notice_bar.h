@@ -4,13 +4,14 @@
 
 #include <QElapsedTimer>
 #include <QFrame>
+#include <QPointer>
 
 class QLabel;
 class QPushButton;
 
 // What the program has to say by itself: a wake-up call, an overdue night audit, a setting that another workstation
 // offers. It stands below the open screen until it is answered, the newest first, and takes neither the focus nor a key
-// from whoever types.
+// from whoever types. F10 goes there and back.
 class NoticeBar : public QFrame
 {
     Q_OBJECT
@@ -32,6 +33,9 @@ public:
     // With the login that they were for.
     void clear();
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     struct Notice
     {
@@ -40,9 +44,11 @@ private:
     };
     void show();
     void answer(int index);
+    void goBack();
 
     QList<Notice> notices;
     QElapsedTimer shownSince;
+    QPointer<QWidget> cameFrom;
     QLabel *text, *more;
     QList<QPushButton *> buttons;
 };

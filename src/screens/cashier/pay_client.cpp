@@ -499,7 +499,7 @@ void PayClient::pay()
         return;
     }
     if (payment->amount() > Money::ofCents(std::abs(due.cents())))
-        return void(TheAlert::show(LanguageUtil::getMessage(Language::text("sale_too_much"), due.toString())));
+        return payment->refuseAmount(LanguageUtil::getMessage(Language::text("sale_too_much"), due.toString()));
     const Reply<QString> failed{this, [this](const QString &why) {
                                     isPosting = false;
                                     if (!why.isEmpty())

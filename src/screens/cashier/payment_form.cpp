@@ -170,6 +170,8 @@ void PaymentForm::payWith(const QVariant &card)
 
 Money PaymentForm::amount() const { return monTI->value(); }
 
+void PaymentForm::refuseAmount(const QString &reason) { refuseField(monTI, reason); }
+
 void PaymentForm::focusAmount()
 {
     QLineEdit *field = monTI;

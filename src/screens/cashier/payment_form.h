@@ -47,6 +47,7 @@ public:
     // From a member's card that was found, where that is the way.
     void payWith(const QVariant &card);
     void focusAmount();
+    void refuseAmount(const QString &reason);
     // Answers whether the fields are right; one of the answers follows then. While somebody may go on with the next
     // guest, what is asked about this one names them, and takes no keys.
     bool take(const FMasterDto &stay, const Answers &answers, const QString &who = {});

@@ -91,7 +91,7 @@ void CheckInScreen::saveKnown(bool goingOn)
     if (!steps->validateAll())
         return;
     if (!goingOn && !stay.isChanged() && !stay->isTray) {
-        TheAlert::show(Language::text("not_find_modify"));
+        tell(Language::text("not_find_modify"));
         return;
     }
     const Reply<> sure{whileOpen(), confirmed([this, goingOn, keysWait = TypedAhead::pause(this)] {

@@ -99,8 +99,13 @@ void MasterStepContainer2::setPageValues()
     sexinput->setCode(stay->masterGuest.sex);
     if (stay->isNew() && stay->masterGuest.sex.isEmpty())
         stay.learn([sexinput](FMasterDto &stay) { stay.masterGuest.sex = sexinput->code(); });
+    // Who saves goes on with the guest they are with.
+    const auto id = stay->masterBase.id;
+    const bool goesOn = openFlag() && !stay->isNew() && id == shownStay;
+    shownStay = id;
+    shown = goesOn ? std::min(shown, guests->count() - 1) : 0;
     showGuests();
-    show(0);
+    show(shown);
     lock();
 }
 

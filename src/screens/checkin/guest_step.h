@@ -67,6 +67,7 @@ private:
 
     QPushButton *addBtn, *subBtn, *btn_addvip, *btn_guest_file;
 
+    Num shownStay;
     QString countryLanguage;
     FMasterDto cardOf;      // whose card is being read
     QVariantList onScanner; // offered as long as no name is typed

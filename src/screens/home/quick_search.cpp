@@ -6,6 +6,7 @@
 #include "local/options.h"
 #include "remote/background.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/popup.h"
 #include "ui/theme/icon.h"
@@ -31,10 +32,10 @@ std::optional<QColor> secretColour()
 
 QuickSearch::QuickSearch()
     : down(new DropDown(this))
-    , list(new Grid({{"rmno", "room_no", 64},
+    , list(new Grid({{"rmno", "room_no", 78},
                      {"name", "guest_name", 150, GridColumn::Names},
                      {"arr", "arr", 60, GridColumn::Text, "MM-DD"},
-                     {"dep", "dep", 60, GridColumn::Text, "MM-DD"},
+                     {"dep", "dep", 84, GridColumn::Text, "MM-DD"},
                      {"type", "status", 70}}))
 {
     setPlaceholder(this, "quick_search");
@@ -43,7 +44,7 @@ QuickSearch::QuickSearch()
     setFixedWidth(Theme::size(150));
     list->setFocusPolicy(Qt::NoFocus);
     list->setContextMenuPolicy(Qt::NoContextMenu);
-    list->setFixedWidth(Theme::size(430));
+    list->setFixedWidth(Theme::size(468));
     connect(list, &Grid::clicked, this, [this] { choose(list->selectedItem()); });
     Column{noMargin, list}.attachTo(down);
 
@@ -60,11 +61,22 @@ void QuickSearch::search()
 {
     isDue = false;
     pause.stop();
-    const Unheard background;
-    SystemFacadeService::findSearchCondition(text(), {this, latest([this](const std::optional<SmartDto> &answer) {
-                                                          if (answer)
-                                                              show(FrontDesk::foundRows(answer->lm));
-                                                      })});
+    const Background background(Reply<Fault>(this, [this](const Fault &) { release(false); }));
+    SystemFacadeService::findSearchCondition(
+        text(), {this, latest([this, typed = text()](const std::optional<SmartDto> &answer) {
+                     if (answer)
+                         show(FrontDesk::foundRows(answer->lm));
+                     answered = typed;
+                     release(down->isOpen() && list->model()->rowCount() == 1);
+                 })});
+}
+
+// Whoever pressed Enter before the answer goes on with the one guest who was found, and chooses among several.
+void QuickSearch::release(bool isFound)
+{
+    if (keysWait && !isFound)
+        TypedAhead::forget();
+    keysWait.reset();
 }
 
 void QuickSearch::show(const QVariantList &found)
@@ -111,11 +123,13 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
         return;
     case Qt::Key_Return:
     case Qt::Key_Enter:
+        if (down->isOpen() && answered == text())
+            return choose(list->selectedItem());
         // What was just typed isn't found yet, and the list still shows the answer to less.
-        if (isDue)
+        if (!text().isEmpty()) {
+            keysWait = TypedAhead::pause(this, *event);
             search();
-        else if (down->isOpen())
-            choose(list->selectedItem());
+        }
         return;
     case Qt::Key_Escape:
         if (text().isEmpty() && !down->isOpen())

@@ -25,6 +25,7 @@ protected:
 
 private:
     void search();
+    void release(bool isFound);
     void show(const QVariantList &found);
     void choose(const QVariant &row);
     void step(int rows);
@@ -32,6 +33,8 @@ private:
     QTimer pause; // in the typing
     bool isDue = false;
     Latest latest;
+    QString answered; // what the list was found for
+    std::shared_ptr<void> keysWait;
     DropDown *down;
     Grid *list;
 };

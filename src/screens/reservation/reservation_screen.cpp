@@ -102,7 +102,7 @@ void ReservationScreen::save(bool goingOn)
         return;
     getStepValues();
     if (!stay->isNew() && !stay.isChanged()) {
-        TheAlert::show(Language::text("no_find_any_modify"));
+        tell(Language::text("no_find_any_modify"));
         return;
     }
     if (!steps->validateAll())

@@ -11,9 +11,13 @@ ThemeStyle::ThemeStyle()
     : QProxyStyle("Fusion")
 {}
 
+// Where somebody typed who was called away, such as by a question.
+constexpr auto placeProperty = "place";
+
 // A text that is longer than its field and can't be changed shows its start.
 static void showStart(QLineEdit *field)
 {
+    field->setProperty(placeProperty, {}); // that of another text
     if (field->isReadOnly() || !field->isEnabled())
         field->setCursorPosition(0);
 }
@@ -43,6 +47,11 @@ bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
     auto *field = static_cast<QLineEdit *>(object);
     if (event->type() == QEvent::ReadOnlyChange || event->type() == QEvent::EnabledChange)
         showStart(field);
+    if (event->type() == QEvent::FocusOut)
+        field->setProperty(placeProperty, field->cursorPosition());
+    if (const auto place = field->property(placeProperty);
+        event->type() == QEvent::FocusIn && place.isValid() && !field->hasSelectedText())
+        field->setCursorPosition(place.toInt());
     // Qt would let an input method write into a text that can't be changed, and make Chinese of a passport's number.
     if (event->type() == QEvent::InputMethod || event->type() == QEvent::InputMethodQuery)
         return !field->testAttribute(Qt::WA_InputMethodEnabled) || (field->inputMethodHints() & Qt::ImhLatinOnly);
