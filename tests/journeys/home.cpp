@@ -134,7 +134,7 @@ private Q_SLOTS:
         // Nor does a session that is lost meanwhile keep the day's work away.
         journey.tellHotel("lose-sessions");
         QVERIFY(journey.click("Try again"));
-        QVERIFY(journey.shows("Enter your password to unlock."));
+        QVERIFY(journey.locks());
         journey.type("mivo\n");
         QVERIFY(journey.shows("R10108"));
     }

@@ -47,7 +47,7 @@ private Q_SLOTS:
         journey.type("\n");
         journey.startHotel();
         journey.key("F5");
-        QVERIFY(journey.shows("Enter your password to unlock."));
+        QVERIFY(journey.locks());
         journey.type("mivo\n");
         QVERIFY(journey.hides("Enter your password to unlock."));
         journey.key("Ctrl+W");

@@ -16,7 +16,7 @@ class ServerDiesJourney : public QObject
         if (!trouble.isEmpty())
             journey.tellHotel(trouble);
         journey.key(asking);
-        if (!journey.shows("Enter your password to unlock."))
+        if (!journey.locks())
             return false;
         journey.type("mivo\n");
         return journey.hides("Enter your password to unlock.");

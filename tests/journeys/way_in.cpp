@@ -102,6 +102,8 @@ private Q_SLOTS:
         journey.tellHotel("lose-sessions");
         journey.type("\t"); // the field asks the hotel
         QVERIFY(journey.shows("Enter your password to unlock."));
+        journey.type("P7001234\t\n"); // without a look at the screen
+        QVERIFY(journey.locks());
         journey.type("mivo\n");
         QVERIFY(journey.hides("Screen lock"));
         journey.picture("unlocked");
@@ -147,6 +149,7 @@ private:
         journey.tellHotel("lose-sessions");
         const QString question = "Enter your password to unlock.";
         QVERIFY(QTest::qWaitFor([&] { return journey.key("F5"), journey.texts().contains(question); }, 15000));
+        QVERIFY(journey.locks());
     }
 };
 

@@ -30,6 +30,17 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     connect(password, &QLineEdit::returnPressed, this, &TimeOutWnd::unlock);
     Column{user, message, password, Row{stretch, okButton, pushButton("exit_program", this, closeProgram)}}.attachTo(
         content());
+    for (auto *field : findChildren<QWidget *>())
+        field->installEventFilter(this);
+}
+
+// Whoever still types for the form below takes no try, and doesn't end the program, until they look up.
+bool TimeOutWnd::eventFilter(QObject *object, QEvent *event)
+{
+    const bool isTyped = event->type() == QEvent::KeyPress && typedSince.isValid() && typedSince.elapsed() < 400;
+    if (isTyped)
+        typedSince.start();
+    return isTyped || CalloutPanel::eventFilter(object, event);
 }
 
 void TimeOutWnd::lock()
@@ -61,6 +72,7 @@ void TimeOutWnd::closed() { delete curtain; }
 void TimeOutWnd::opened()
 {
     session.reset();
+    typedSince.start();
     user->setText(LanguageUtil::localName(UserManager::getUserName(), UserManager::getUserNameEn()));
     setLook(message, "");
     message->setText(Language::text("input_open_password"));

@@ -3,6 +3,8 @@
 #include "hotel/staff/session_lock.h"
 #include "ui/panels/callout_panel.h"
 
+#include <QElapsedTimer>
+
 class QLabel;
 class QLineEdit;
 
@@ -22,6 +24,7 @@ public:
     void closed() override;
 
 protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
     void place() override;
     // Esc opens no lock.
     void closeRequested() override {}
@@ -31,6 +34,7 @@ private:
     void answered(SessionLock::Result result);
 
     SessionLock session;
+    QElapsedTimer typedSince;
     QPointer<QFrame> curtain;
     QLabel *user, *message;
     QLineEdit *password;
