@@ -113,9 +113,9 @@ private Q_SLOTS:
         QVERIFY(journey.shows("506 Ann Able: 500.00: The connection broke off. It may have been done all the same: "
                               "look before you try again."));
         journey.picture("deposit");
+        Store hotel(journey.folder.filePath("hotel.db"));
         QVERIFY(journey.answer("Look again"));
         QVERIFY(journey.hides("Look again"));
-        Store hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select group_concat(m.create_user || ' ' || a.pay) from master_base m join account a on "
                             "a.accnt = m.id where m.rmno = '506' and m.sta = 'I'"),
                  "LIN 500");

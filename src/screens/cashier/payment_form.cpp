@@ -286,6 +286,8 @@ void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
                            [=](const QList<Num> &lines) {
                                if (!lines.isEmpty())
                                    printDepositReceipt(id, lines.last(), copies);
+                               // It may have been looked for beside what is shown by now.
+                               EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
                                done(true);
                            }},
                           {this, [=](const QString &why) {

@@ -112,5 +112,4 @@ void AdvanceReceipt::taken(const QList<Num> &lines)
     clear();
     Q_EMIT stay.told(text);
     EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
-    Q_EMIT stay.folioChanged();
 }

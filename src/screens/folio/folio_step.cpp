@@ -190,7 +190,6 @@ void CheckinInfo::opened()
     EventLocator::listen(EventTypes::DATAGRID_REFRESH, whileOpen(), [this](const QList<Num> &ids) {
         reselected = ids;
         pages->reload();
-        Q_EMIT this->stay.folioChanged();
     });
     EventLocator::listen(EventTypes::AC_CUR_ROOM_SELECTED_ACK, whileOpen(), [this] { tellView(); });
     EventLocator::listen(EventTypes::OPEN_ME, whileOpen(), [this](Num accnt) { openOther(accnt); });

@@ -266,6 +266,8 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
 
 void StepReciveMoney::opened()
 {
+    EventLocator::listen(EventTypes::DATAGRID_REFRESH, whileOpen(),
+                         [this](const QList<Num> &) { Q_EMIT stay.folioChanged(); });
     EventLocator::listen(EventTypes::ASK_MONEY, whileOpen(), [this] {
         const auto text = [this](int column, Row row) {
             return figures[column][row]->isHidden() ? QString("") : figures[column][row]->text();
