@@ -241,16 +241,22 @@ void MasterCheckInByPolice::failed(const QString &reason)
 
 void MasterCheckInByPolice::match()
 {
-    FMasterFacadeService::listMasterGuestByPolice({}, registered,
-                                                  {whileOpen(), latestMatch([this](const QVariantList &rows) {
-                                                       matched.clear();
-                                                       for (const auto &row : rows)
-                                                           matched << toRecord<PoliceGuestLog>(row);
-                                                       is_done->setChecked(false);
-                                                       list();
-                                                       if (!filterRmno->hasFocus())
-                                                           records->setFocus();
-                                                   })});
+    // Whoever is in the house by now isn't offered again, also when the hotel doesn't say.
+    matched.clear();
+    const auto take = [this](const QVariantList &rows) {
+        for (const auto &row : rows)
+            matched << toRecord<PoliceGuestLog>(row);
+        is_done->setChecked(false);
+        list();
+        if (!filterRmno->hasFocus())
+            records->setFocus();
+    };
+    const Reply<Fault> unknown{whileOpen(), [this](const Fault &fault) {
+                                   whyEmpty = fault.faultString;
+                                   list();
+                                   MivoUtil::showFaultMessage(fault);
+                               }};
+    FMasterFacadeService::listMasterGuestByPolice({}, registered, {whileOpen(), latestMatch(take)}, unknown);
 }
 
 void MasterCheckInByPolice::list()
