@@ -6,6 +6,7 @@
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/staff/session.h"
+#include "hotel/system/event_types.h"
 #include "hotel/system/system_service.h"
 #include "hotel/system/underway.h"
 #include "local/codes/code_lists.h"
@@ -202,6 +203,9 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                           }},
                          {this, [=, this](const Fault &fault) {
                               defaultButton()->setEnabled(true);
+                              // It may have been done all the same: the lines behind tell.
+                              if (!Underway::isRefused(fault))
+                                  EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
                               if (Underway::isOpen(fault))
                                   return tellNotSaved(fault, {this, [this] { defaultButton()->click(); }});
                               failure->setText(faultText(fault));

@@ -61,7 +61,8 @@ QString AdvanceReceipt::unfinished() const
     const auto amount = payment->amount();
     return amount == Money(0) || amount == refused
                ? QString()
-               : LanguageUtil::getMessage(Language::text("deposit_not_taken"), amount.toString());
+               : LanguageUtil::getMessage(
+                     Language::text(payment->isUnknown() ? "deposit_unknown" : "deposit_not_taken"), amount.toString());
 }
 
 void AdvanceReceipt::opened()
