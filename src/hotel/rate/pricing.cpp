@@ -475,7 +475,7 @@ QStringList Pricing::offeredCategories() const
     return categories;
 }
 
-void Pricing::listRatecodes(const Reply<QVariantList> &answer)
+void Pricing::listRatecodes(const Reply<QVariantList> &answer, const Reply<Fault> &unknown)
 {
     const auto now = part();
     const auto &rate = hasOwnRates() ? kind() : payer();
@@ -486,20 +486,20 @@ void Pricing::listRatecodes(const Reply<QVariantList> &answer)
     const auto list = ratecodes;
     if (list->rows)
         return answer(*list->rows);
-    list->waiting.append(answer);
+    list->waiting.append({answer, unknown});
     if (list->waiting.size() > 1)
         return;
     const auto take = [list](const QVariantList &rows) {
         list->rows = rows;
-        for (const auto &each : std::exchange(list->waiting, {}))
-            each(rows);
+        for (const auto &[answer, unknown] : std::exchange(list->waiting, {}))
+            answer(rows);
     };
     const Reply<Fault> failure{this, [this, list](const Fault &fault) {
                                    whenKnown = {};
                                    const auto waiting = std::exchange(list->waiting, {});
                                    list->key.clear();
-                                   for (const auto &each : waiting)
-                                       each({});
+                                   for (const auto &[answer, unknown] : waiting)
+                                       unknown ? unknown(fault) : answer({});
                                    Q_EMIT failed(fault);
                                }};
     if (isByHour()) {

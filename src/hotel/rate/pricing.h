@@ -78,7 +78,7 @@ public:
     void grantDeparture(QTime at);
 
     // What the user may choose of, and what each night costs.
-    void listRatecodes(const Reply<QVariantList> &answer);
+    void listRatecodes(const Reply<QVariantList> &answer, const Reply<Fault> &unknown = {});
     QStringList ratecodeKey() const; // another one, another list
     void listNights(const Reply<QVariantList> &answer);
 
@@ -133,7 +133,7 @@ private:
     {
         QStringList key; // for whom and when
         std::optional<QVariantList> rows;
-        QList<Reply<QVariantList>> waiting;
+        QList<std::pair<Reply<QVariantList>, Reply<Fault>>> waiting;
     };
 
     bool isNew() const;

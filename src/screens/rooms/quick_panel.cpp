@@ -40,7 +40,9 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
         return RateKind::of(guestType->selectedIndex() == Source ? StaticConst::CODE_ZJJ : StaticConst::CODE_XYJ);
     }))
 {
-    const auto ratecodes = [this](const SuggestAnswer &answer) { terms.listRatecodes(answer); };
+    const auto ratecodes = [this](const SuggestAnswer &answer) {
+        terms.listRatecodes(answer, Background::current()->failure);
+    };
     rateCodeInput = new SuggestDataInput(SuggestRateCode, ratecodes);
     coderateHour = new SuggestDataInput(SuggestHourRateCode, ratecodes);
 

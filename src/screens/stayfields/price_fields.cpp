@@ -53,7 +53,9 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     , pricing(pricing)
     , right(right)
 {
-    const auto ratecodes = [this](const SuggestAnswer &answer) { this->pricing.listRatecodes(answer); };
+    const auto ratecodes = [this](const SuggestAnswer &answer) {
+        this->pricing.listRatecodes(answer, Background::current()->failure); // the field's own
+    };
     ratecode = new SuggestDataInput(SuggestRateCode, ratecodes);
     hourRatecode = new SuggestDataInput(SuggestHourRateCode, ratecodes);
     auto *reason = new SuggestDataInput(SuggestDescReason, serverList("descReason"));
