@@ -54,6 +54,11 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("folio_post")));
         QVERIFY(journey.shows("-500.00"));
         journey.picture("in");
+        journey.key("Alt+1"); // the folio has a button of that name, too
+        QVERIFY(journey.shows(journey.text("arriving_colon")));
+        QVERIFY(journey.click(journey.text("detail")));
+        QVERIFY(journey.shows(journey.text("simple_m_agent")));
+        QVERIFY(journey.shows("-500.00"));
         // Three a second are no hurry.
         QVERIFY2(keys < 40 * 3, qPrintable(QString::number(keys)));
         Store hotel(journey.folder.filePath("hotel.db"));

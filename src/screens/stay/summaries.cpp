@@ -317,6 +317,11 @@ void StepReciveMoney::ask()
                                                             singleAccount = FolioSummary::of(packed);
                                                             show(0, *singleAccount);
                                                             Q_EMIT stay.balanceKnown(singleAccount->balance);
+                                                            // The stay goes on to other screens as it is here.
+                                                            stay.learn([sum = *singleAccount](FMasterDto &stay) {
+                                                                stay.masterBase.charge = sum.consumption;
+                                                                stay.masterBase.pay = sum.consumption - sum.balance;
+                                                            });
                                                         })},
                                              unknown(0));
     if (!stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0)
