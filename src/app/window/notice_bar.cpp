@@ -3,6 +3,7 @@
 #include "base/language.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
+#include "ui/panels/passing_note.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/texts.h"
 
@@ -21,6 +22,7 @@ NoticeBar::NoticeBar(QWidget *parent)
     , more(new QLabel)
 {
     bar = this;
+    keepClear(this);
     setLook(this, "notice");
     setLook(more, "muted");
     text->setWordWrap(true);

@@ -7,6 +7,10 @@
 #include <QPointer>
 #include <QTimer>
 
+static QPointer<QWidget> below;
+
+void keepClear(QWidget *widget) { below = widget; }
+
 void sayInPassing(const QString &text, bool isFault)
 {
     static QPointer<QLabel> last;
@@ -20,7 +24,8 @@ void sayInPassing(const QString &text, bool isFault)
     last->setAttribute(Qt::WA_TransparentForMouseEvents);
     last->adjustSize();
     // Beside the buttons of most screens, above what has to be answered.
-    last->move(Theme::size(16), window->height() - last->height() - Theme::size(64));
+    const int taken = below && below->isVisible() ? below->height() : 0;
+    last->move(Theme::size(16), window->height() - taken - last->height() - Theme::size(16));
     last->show();
     QTimer::singleShot(isFault ? 8000 : 4000, last, &QObject::deleteLater);
 }
