@@ -170,11 +170,12 @@ private Q_SLOTS:
         struct Kind
         {
             const char *type;
-            QString company, room, stay;
+            QString company, roomType, room, stay;
         };
-        for (const auto &[type, company, room, stay] : {Kind{"simple_m_cor", "2", "506", "F CORP 330.00 2 0"},
-                                                        Kind{"simple_m_agent", "5", "605", "F AGENT 349.00 0 5"},
-                                                        Kind{"hourroom", "", "505", "D DAY 136.00 0 0"}}) {
+        for (const auto &[type, company, roomType, room, stay] :
+             {Kind{"simple_m_cor", "2", "ST", "506", "F CORP 330.00 2 0"},
+              Kind{"simple_m_agent", "5", "ST", "605", "F AGENT 349.00 0 5"},
+              Kind{"hourroom", "", "DK", "208", "D DAY 171.00 0 0"}}) {
             journey.key("Ctrl+W");
             QVERIFY(journey.shows(journey.text("simple_m_fit")));
             if (company.isEmpty()) {
@@ -187,7 +188,7 @@ private Q_SLOTS:
             QVERIFY(journey.goTo(journey.text("name")));
             journey.type("Guest " + room + "\t02\tP9" + room + '\t');
             QVERIFY(journey.goTo(journey.text("room_type_colon")));
-            journey.type("ST\t" + room + '\t');
+            journey.type(roomType + '\t' + room + '\t');
             journey.picture(type);
             journey.key("Alt+S");
             QVERIFY(journey.shows(journey.text("folio_post")));
