@@ -79,6 +79,9 @@ private Q_SLOTS:
         QSignalSpy refused(queue, &PoliceReports::refused);
         logIn(9);
         QTRY_COMPARE(refused.size(), 2);
+        auto earlier = refused.first().first().value<PoliceReport>();
+        earlier.name = "周民"; // corrected since
+        MasterUtil::forgetReport(earlier);
 
         devices.tell(IntSocketUtil::POLICE, "works");
         devices.received.clear();

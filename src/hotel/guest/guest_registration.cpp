@@ -42,6 +42,15 @@ QHash<QString, PoliceReport> waitingReport;
 
 QString keyOf(const PoliceReport &report) { return report.flag + report.masterId + u' ' + report.rmno; }
 
+void forgetWaiting(const QString &owner, const PoliceReport &report)
+{
+    const auto key = keyOf(report);
+    if (waitingReport.value(owner + key) != report)
+        return;
+    waitingReport.remove(owner + key);
+    Kept::forget(owner, key);
+}
+
 } // namespace
 
 namespace MasterUtil {
@@ -97,10 +106,7 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
     const auto done = [=, id = stay.id](bool hasLeft) {
         if (!hasLeft)
             return; // it stays until the user has decided
-        if (waitingReport.value(owner + key) == report) {
-            waitingReport.remove(owner + key);
-            Kept::forget(owner, key);
-        }
+        forgetWaiting(owner, report);
         if (updateServer)
             FMasterFacadeService::updatePoliceSendFlag(id, flag == CHECK_OUT ? "F" : "T");
         sent();
@@ -116,7 +122,7 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, bool updateSe
 
 QString waitingReports(const char *way) { return keptHere(QByteArray("police/") + way); }
 
-void forgetReport(const PoliceReport &report) { Kept::forget(waitingReports("machine"), keyOf(report)); }
+void forgetReport(const PoliceReport &report) { forgetWaiting(waitingReports("machine"), report); }
 
 void resumeReports()
 {
