@@ -157,6 +157,10 @@ private Q_SLOTS:
         };
         QCOMPARE(text(newReservation(false)), "NoName MONTH LS 03-11 18:00 04-10 14:00");
         QCOMPARE(text(newReservation(true)), " RACK  03-11 18:00 03-12 12:00");
+        FMasterDto fromBoard;
+        MivoUtil::resetDefaultReserveValues(fromBoard);
+        setReservationDefaults(fromBoard, true);
+        QCOMPARE(fromBoard.masterGuest.name, "");
     }
 
     void categoriesAndMarkets()

@@ -120,8 +120,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
     };
     for (const auto &[field, catalog, item] : usual)
         take(field, option(catalog, item));
-    if (!onOnePage)
-        guest.name = guest.name2 = option("walkin", "default_name");
+    guest.name = guest.name2 = onOnePage ? QString() : option("walkin", "default_name");
     MivoUtil::setResrvDefaultData(reservation);
     if (base.rsvType.isEmpty())
         take(base.rsvType, option("reserve", "resrv_type"));
