@@ -33,7 +33,7 @@ void openStay(Num id, OpenStay as, const QString &step, const std::function<void
                             TheAlert::show(Language::text("home_no_reservations"));
                     }},
                    {owner, [](const Fault &fault) {
-                        if (!fault.isSessionLost()) // the lock window says that
+                        if (fault.kind != Fault::Refused) // the lock window says that
                             TheAlert::show(Language::text("query_error"));
                     }});
 }

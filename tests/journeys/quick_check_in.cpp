@@ -148,9 +148,9 @@ private Q_SLOTS:
         journey.startHotel();
         journey.key("Return");
         journey.key("Alt+S");
-        QVERIFY(journey.shows(text("lock_screen_window")));
+        QVERIFY(journey.locks());
         journey.type("mivo\n");
-        QVERIFY(journey.shows(text("lock_screen_window"), false));
+        QVERIFY(journey.hides(text("lock_screen_window")));
         journey.key("Alt+S");
         QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "206 Amy")));
     }

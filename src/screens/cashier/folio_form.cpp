@@ -209,7 +209,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                               if (Underway::isOpen(fault))
                                   return tellNotSaved(fault, {this, [this] { defaultButton()->click(); }});
                               failure->setText(faultText(fault));
-                              failure->setHidden(fault.isSessionLost()); // the lock window says it already
+                              failure->setHidden(fault.kind == Fault::Refused); // the lock window says it already
                           }});
            })}
         .attachTo(content());

@@ -222,7 +222,7 @@ void InvoiceClient::save(const QVariantMap &entry, const QDateTime &begun, const
     const auto failed = [=, this](const Fault &fault) {
         if (Underway::isOpen(fault))
             tellNotSaved(fault, {this, [=, this] { save(entry, begun, saved, refused); }});
-        else if (!fault.isSessionLost()) // the lock window says it already
+        else if (fault.kind != Fault::Refused) // the lock window says it already
             refused(faultText(fault));
     };
     InvoiceRegister::save(stay, entry, begun, saved, {this, failed});

@@ -10,7 +10,7 @@ namespace MivoUtil {
 inline void showFaultMessage(const Fault &fault, QWidget *parent = nullptr, const TheAlert::Closed &closeHandler = {})
 {
     // The lock window says it already, and wants the next keys.
-    if (fault.isSessionLost())
+    if (fault.kind == Fault::Refused)
         return closeHandler ? closeHandler(TheAlert::OK) : void();
     TheAlert::show(faultText(fault), Language::infoAlert(), TheAlert::OK, parent, closeHandler);
 }
