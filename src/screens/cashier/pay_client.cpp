@@ -34,8 +34,11 @@ struct Chosen
     ArticleSale sale; // of the list
 };
 
-QString option(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("account", QLatin1String(item)); }
-bool isNumbered() { return option("ta_no_mode") == u"T"; }
+QString saleSetting(const char *item)
+{
+    return SysOptionUtil::getSysOptionByCatalogItem("account", QLatin1String(item));
+}
+bool isNumbered() { return saleSetting("ta_no_mode") == u"T"; }
 
 // The list puts a letter before the number.
 QString numberOf(const ArticleSale &sale) { return sale.closeId.mid(1); }
@@ -54,7 +57,7 @@ QWidget *countEditor(QWidget *parent, const QVariant &) { return new NumericText
 QList<GridColumn> articleColumns()
 {
     GridColumn price{"price", "price", 60};
-    if (option("article_amount_mode_f") == u"T")
+    if (saleSetting("article_amount_mode_f") == u"T")
         price.editor = NumericTextinputEditor;
     return {{"code", "code", 60},
             {"descript|descriptEn", "goods", 150},
@@ -263,7 +266,7 @@ void PayClient::opened()
 {
     dg->setColumns(articleColumns());
     bool isNumber = false;
-    const auto copies = option("payclient_print_num");
+    const auto copies = saleSetting("payclient_print_num");
     if (const int count = copies.toInt(&isNumber); isNumber || (copies.isEmpty() && !copies.isNull()))
         fields->set("copies", count);
     if (!ArticleSale::businessAccount().isSet())

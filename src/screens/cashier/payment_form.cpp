@@ -301,15 +301,14 @@ void PaymentForm::takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done)
     tell(Language::text("police_deposit_failed"));
 }
 
-QVariantMap PaymentForm::refused() const
+QVariant PaymentForm::refused() const
 {
-    QVariantMap typed;
     if (mayArrive)
-        return typed;
-    typed["isHold"] = use == Hold;
+        return {};
+    QVariantMap typed{{"isHold", use == Hold}};
     for (const auto *name : {"way", "amount", "cardNo", "bank", "authNo", "remark"})
         typed[name] = fields->value(name);
-    return typed;
+    return QVariantMap{{"deposit", typed}};
 }
 
 void PaymentForm::askAgain(const QVariantMap &refused)
@@ -381,7 +380,7 @@ void PaymentForm::send(const std::function<void(const Reply<Fault> &failed)> &po
               if (fault.kind == Fault::Business)
                   begun = {}; // what is sent next is another payment
               // The lock window says it already.
-              refused(fault.isSessionLost() ? QString() : faultText(fault));
+              refused(fault.kind == Fault::Refused ? QString() : faultText(fault));
           }});
 }
 

@@ -56,8 +56,9 @@ public:
     void confirm(const FMasterDto &stay, const Reply<> &sure);
     // With a check-in, which stands whatever becomes of the money. The receipt prints, and what wasn't taken is told.
     void takeAtCheckIn(const FMasterDto &stay, const Reply<bool> &done);
-    // What was refused then, for the form that asks for it again; nothing while the money may still arrive.
-    QVariantMap refused() const;
+    // What was refused then, as `value` of the stay for the form that asks for it again; nothing while the money may
+    // still arrive.
+    QVariant refused() const;
     void askAgain(const QVariantMap &refused);
     // What is sold is posted with its payments. Only a card is charged here, and answers whether a terminal is at work;
     // a member first shows that theirs is the card.

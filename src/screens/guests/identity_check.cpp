@@ -12,7 +12,6 @@
 #include "screens/stay/same_id_panel.h"
 #include "screens/stay/shown_stay.h"
 #include "ui/panels/fault_message.h"
-#include "ui/panels/popup.h"
 
 #include <QTimer>
 
@@ -140,10 +139,7 @@ void IdentityCheck::whenKnown(const Reply<> &goOn)
     if (asked.expired())
         return goOn();
     save = goOn;
-    QTimer::singleShot(10000, this, [this] {
-        if (!Popup::covers(static_cast<QWidget *>(parent()))) // the user's answer counts
-            std::exchange(save, {})();
-    });
+    QTimer::singleShot(10000, this, latestSave([this] { std::exchange(save, {})(); }));
 }
 
 void IdentityCheck::goOn()

@@ -53,5 +53,6 @@ private:
     const bool comeIn;
     std::weak_ptr<void> asked;
     Reply<> save;
+    Latest latestSave;
     QSet<QString> taken, unknown;
 };

@@ -45,9 +45,9 @@ void SimpleFMasterClient::chooseOtherRoom() { page->focusRoom(); }
 // The guest is in, whatever becomes of the deposit; where it wasn't taken, it is asked for again.
 void SimpleFMasterClient::showSaved(const FMasterDto &answer, bool)
 {
-    const auto goOn = [this](const QString &step, const QVariantMap &refused = {}) {
+    const auto goOn = [this](const QString &step, const QVariant &refused = {}) {
         auto record = handOver(step);
-        setValue(record, "value", QVariantMap{{"deposit", refused}});
+        setValue(record, "value", refused);
         Views::openClient(CLIENT_MASTER, record);
     };
     const bool wasNew = stay->isNew();

@@ -481,7 +481,7 @@ void MasterCheckInByPolice::begin(StaySave *save)
     save->isRegistered = true;
     connect(save, &StaySave::saved, this, [this](const FMasterDto &answer) {
         payment->takeAtCheckIn(answer, {this, [this, id = answer.masterBase.id](bool isTaken) {
-                                            finish(id, isTaken ? QVariantMap() : payment->refused());
+                                            finish(id, isTaken ? QVariant() : payment->refused());
                                         }});
     });
     connect(save, &StaySave::failed, this, [this] { setBusy(false); });
@@ -489,16 +489,14 @@ void MasterCheckInByPolice::begin(StaySave *save)
     save->begin();
 }
 
-void MasterCheckInByPolice::finish(Num id, const QVariantMap &refused)
+void MasterCheckInByPolice::finish(Num id, const QVariant &refused)
 {
     payment->begin(PaymentForm::Deposit);
     setBusy(false);
     const auto show = [this, id, refused] {
         close();
-        openStay(id, OpenStay::Any, refused.isEmpty() ? StaticConst::MASTER_STEP5 : StaticConst::MASTER_STEP4,
-                 [refused](FMasterDto &stay) {
-                     stay.value = QVariantMap{{"deposit", refused}};
-                 });
+        openStay(id, OpenStay::Any, refused.isValid() ? StaticConst::MASTER_STEP4 : StaticConst::MASTER_STEP5,
+                 [refused](FMasterDto &stay) { stay.value = refused; });
     };
     if (orgPage == u"roomItem")
         return show();

@@ -47,7 +47,7 @@ private:
     void moveIn(const PoliceGuestLog &guest);
     void walkIn(const PoliceGuestLog &guest);
     void begin(StaySave *save);
-    void finish(Num id, const QVariantMap &refused);
+    void finish(Num id, const QVariant &refused);
     void setBusy(bool busy);
 
     const QString orgPage, rmno;

@@ -51,5 +51,5 @@ void BookerNames::whenSplit(const Reply<> &next)
     if (!isSplitting)
         return next();
     waiting = next;
-    QTimer::singleShot(10000, this, [this] { std::exchange(waiting, {})(); });
+    QTimer::singleShot(10000, this, latestSave([this] { std::exchange(waiting, {})(); }));
 }

@@ -23,7 +23,7 @@ public:
 
 private:
     ShownStay &stay;
-    Latest latest;
+    Latest latest, latestSave;
     bool isSplitting = false;
     Reply<> waiting;
 };
