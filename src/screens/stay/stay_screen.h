@@ -24,8 +24,8 @@ public:
     void refresh() override;
     void park() override;
     void leaving(const Reply<> &go) override;
-    // Its short key goes on to the next one.
-    bool beginsAnew() const override { return !stay.shared()->isNew(); }
+    // Its short key goes on to the next one; what isn't saved yet waits in the tray.
+    bool beginsAnew() const override { return true; }
 
 protected:
     struct Page
