@@ -74,6 +74,10 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("zhou"));
         journey.tellHotel("slow?ms=300");
         journey.key("F1");
+        journey.type("Bo Nobody");
+        QVERIFY(journey.shows(journey.text("list_nothing_found")));
+        journey.picture("nobody");
+        journey.key("Escape");
         journey.type("205\n");
         journey.key("Alt+E");
         journey.type("2020\t85\n\n");

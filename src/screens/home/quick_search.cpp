@@ -1,10 +1,12 @@
 #include "screens/home/quick_search.h"
 
 #include "app/open_stay.h"
+#include "base/language.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/system/system_service.h"
 #include "local/options.h"
 #include "remote/background.h"
+#include "ui/forms/form.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/grids/grid.h"
@@ -64,9 +66,9 @@ void QuickSearch::search()
     const Background background(Reply<Fault>(this, [this](const Fault &) { release(false); }));
     SystemFacadeService::findSearchCondition(
         text(), {this, latest([this, typed = text()](const std::optional<SmartDto> &answer) {
+                     answered = typed;
                      if (answer)
                          show(FrontDesk::foundRows(answer->lm));
-                     answered = typed;
                      release(down->isOpen() && list->model()->rowCount() == 1);
                  })});
 }
@@ -82,6 +84,9 @@ void QuickSearch::release(bool isFound)
 void QuickSearch::show(const QVariantList &found)
 {
     down->close();
+    // Who types on hears of what they find with more.
+    if (found.isEmpty() && !text().isEmpty() && answered == text() && hasFocus())
+        remark(this, Language::text("list_nothing_found"));
     if (found.isEmpty() || !hasFocus())
         return;
     list->setRowColour([secret = secretColour()](const QVariant &row, const QColor &plain) {
