@@ -364,7 +364,7 @@ void MasterQuickClient::save(const std::function<void()> &then)
                             guestStep->getPageValues();
                             if (!room.isChanged() && room->masterBase.sta != StaySta::RESERVED) {
                                 guestStep->begin();
-                                return void(TheAlert::show(Language::text("no_find_any_modify")));
+                                return sayInPassing(Language::text("no_find_any_modify"));
                             }
                             if (!guestStep->validate())
                                 return;

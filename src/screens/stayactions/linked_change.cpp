@@ -1,5 +1,6 @@
 #include "screens/stayactions/linked_change.h"
 
+#include "base/language.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "local/codes/code_lists.h"
@@ -10,7 +11,7 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_table.h"
 #include "ui/grids/grid.h"
-#include "ui/panels/the_alert.h"
+#include "ui/panels/passing_note.h"
 #include "ui/theme/theme.h"
 
 void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Reply<> &closed)
@@ -57,10 +58,8 @@ void BatchModifyMasterView::change()
     const auto isFilled = [](const QVariant &value) {
         return value.typeId() == QMetaType::Double ? value.toDouble() > 0 : !value.toString().isEmpty();
     };
-    if (ids.isEmpty() || std::none_of(filled.begin(), filled.end(), isFilled)) {
-        TheAlert::show(Language::text("not_find_modify"));
-        return;
-    }
+    if (ids.isEmpty() || std::none_of(filled.begin(), filled.end(), isFilled))
+        return sayInPassing(Language::text("not_find_modify"));
     forEachStay(ids,
                 [=](Num id, const Done &done, const Reply<Fault> &failed) {
                     StayDesk::load(id, false,
