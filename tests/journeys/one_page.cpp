@@ -202,6 +202,32 @@ private Q_SLOTS:
         }
     }
 
+    // The hotel doesn't say who has a number: it counts as it was typed.
+    void aCompanyCantBeLookedUp()
+    {
+        Journey journey("one-page-company");
+        begin(journey);
+        QVERIFY(journey.shows("R10108"));
+        journey.key("Ctrl+W");
+        QVERIFY(journey.shows(journey.text("simple_m_fit")));
+        journey.tellHotel("trouble?call=listBySyslistMeta&kind=fail&times=9");
+        QVERIFY(journey.click(journey.text("simple_m_cor")));
+        journey.type("2\t");
+        QVERIFY(journey.goTo(journey.text("name")));
+        journey.picture("unknown");
+        journey.type("Ann Able\t02\tP1230001\t");
+        QVERIFY(journey.goTo(journey.text("room_type_colon")));
+        journey.type("ST\t506\t");
+        QVERIFY(journey.goTo(journey.text("room_rate_code_colon")));
+        journey.type("CORP\t");
+        QVERIFY(journey.shows("330.00"));
+        journey.picture("typed");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("folio_post")));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QCOMPARE(hotel.cell("select company_id from master_base where rmno = '506' and sta = 'I'").toInt(), 2);
+    }
+
     // Six in the evening: three guests in a row, without a look at the screen, on a hotel that takes its time.
     void whoTypesDoesntWait()
     {

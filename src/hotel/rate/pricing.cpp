@@ -349,7 +349,7 @@ void Pricing::chooseCompany(const QVariant &profile)
     const auto text = [&](const char *name) { return value(profile, name).toString(); };
     company = profile;
     const char type = text("sys_cat").isEmpty() ? 0 : text("sys_cat")[0].toLatin1();
-    setCompany(stay(), guest ? payer().profile : type, value(profile, "id").toDouble());
+    setCompany(stay(), guest || !type ? payer().profile : type, value(profile, "id").toDouble());
     if (!profile.isValid()) {
         base.cmscode.clear();
         return chooseRatecode(asksFor == ForRatecode ? part().ratecode : QString());

@@ -123,7 +123,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     // All blocks are for the same company or card.
     connect(partners->companyInput, &DropField::changed, this, [this] {
         for (auto *block : blocks.mid(1))
-            block->pricing.chooseCompany(partners->companyInput->selectedItem());
+            block->pricing.chooseCompany(partners->companyInput->company());
     });
     connect(&blocks.first()->pricing, &Pricing::granted, this, [this](const CardGrants &grants) {
         for (auto *block : blocks.mid(1))

@@ -80,6 +80,12 @@ char CompanyInput::profile() const
     return profile.isEmpty() ? 0 : profile[0].toLatin1();
 }
 
+QVariant CompanyInput::company() const
+{
+    const auto found = selectedItem();
+    return found.isValid() || !(value() > 0) ? found : QVariantMap{{"id", value()}};
+}
+
 bool CompanyInput::isGroupCompany() const { return ::value(selectedItem(), "isGroupCompany").toBool(); }
 
 QWidget *CompanyInput::makeBoxes()

@@ -65,8 +65,9 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
         rows.prepend(category());
 
     connect(companyInput, &DropField::changed, this, [this] {
-        shownCompany = companyInput->value();
-        this->pricing.chooseCompany(companyInput->selectedItem());
+        const auto company = companyInput->company();
+        std::get<double>(shownCompany) = value(company, "id").toDouble();
+        this->pricing.chooseCompany(company);
     });
     connect(promotionInput, &DropField::changed, this, [this] {
         this->stay->masterBase.promotion = shownPromotion = promotionInput->text();
@@ -114,7 +115,9 @@ void PartnerFields::follow()
     const auto &base = stay->masterBase;
     const auto &payer = pricing.payer();
     const auto company = payer.partner == RateKind::Company ? companyOf(*stay, payer) : 0;
-    if (std::exchange(shownCompany, company) != company) {
+    // What can't be looked up stays for this stay and kind of company.
+    const std::tuple wanted(company, &payer, stay->isNew() ? stay->serialVersionUID : base.id);
+    if (std::exchange(shownCompany, wanted) != wanted) {
         companyInput->forgetSuggestDatas();
         companyInput->setText(company > 0 ? Num(company).toString() : QString());
         companyInput->textInput->setTranslate(company > 0 ? stay->companyDes : QString());

@@ -44,6 +44,6 @@ private:
     ElidedLabel *partnerCaption, *showInfoBody;
     SuggestDataInput *promotionInput;
     QList<FormField> rows;
-    double shownCompany = 0;
+    std::tuple<double, const RateKind *, Num> shownCompany{};
     QString shownCard, shownPromotion;
 };
