@@ -147,6 +147,7 @@ private Q_SLOTS:
             journey.type(guest.deposit + "\n\n");
         }
         QVERIFY(journey.shows(journey.text("deposit_taken").replace("{0}", "1200.00")));
+        QVERIFY(journey.texts().contains("1200.00 (1)")); // before the hotel tells the new sums
         journey.picture("end");
         Store hotel(journey.folder.filePath("hotel.db"));
         for (const auto &guest : guests) {
@@ -229,6 +230,23 @@ private Q_SLOTS:
             journey.key("Escape");
             QVERIFY(journey.shows("R10108"));
         }
+    }
+
+    // Somebody else is quicker than the guest whose stay is being typed.
+    void theNextGuestHasAnEmptyForm()
+    {
+        Journey journey("next-guest");
+        QVERIFY(journey.logIn("lin"));
+        journey.key("Ctrl+W");
+        journey.type("2\t\tST\t506\tAnn Able\t");
+        journey.key("Ctrl+W");
+        journey.type("3\t\tSK\t703\tBo Baker\t");
+        QVERIFY(journey.shows("703 Bo Baker"));
+        journey.picture("next");
+        journey.key("F8");
+        QVERIFY(journey.click("506"));
+        QVERIFY(journey.shows("506 Ann Able"));
+        journey.picture("back");
     }
 
     void typedChangesWait()

@@ -12,6 +12,14 @@ struct FolioSummary
 
     static FolioSummary of(const QString &packed);
     Money balanceLessPreAuth() const { return balance - preAuth; }
+    // Another deposit, or an amount that a card holds.
+    void add(Money amount, bool isHeld)
+    {
+        (isHeld ? preAuth : deposit) += amount;
+        ++(isHeld ? preAuths : deposits);
+        if (!isHeld)
+            balance -= amount;
+    }
 };
 
 // Large amounts lose their cents so that they fit.

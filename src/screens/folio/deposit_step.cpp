@@ -106,11 +106,12 @@ void AdvanceReceipt::send()
 
 void AdvanceReceipt::taken(const QList<Num> &lines)
 {
-    const auto text = LanguageUtil::getMessage(Language::text(payment->inAuth() ? "preauth_taken" : "deposit_taken"),
-                                               payment->taken().toString());
-    if (!payment->inAuth() && !lines.isEmpty())
+    const bool isHeld = payment->inAuth();
+    if (!isHeld && !lines.isEmpty())
         printDepositReceipt(stay->masterBase.id, lines.last());
     clear();
-    Q_EMIT stay.told(text);
+    Q_EMIT stay.told(LanguageUtil::getMessage(Language::text(isHeld ? "preauth_taken" : "deposit_taken"),
+                                              payment->taken().toString()));
+    Q_EMIT stay.paid(payment->taken(), isHeld);
     EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
 }

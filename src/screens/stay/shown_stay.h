@@ -42,6 +42,8 @@ Q_SIGNALS:
     void changed();
     // A payment or charge was posted.
     void folioChanged();
+    // The same of a deposit, or of an amount that a card holds, before the hotel tells the new sums.
+    void paid(Money amount, bool isHeld);
     void balanceKnown(Money balance);
     // For the user, where one looks
     void told(const QString &text);

@@ -261,6 +261,12 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
             ask();
     };
     connect(&stay, &ShownStay::folioChanged, this, reload);
+    connect(&stay, &ShownStay::paid, this, [this](Money amount, bool isHeld) {
+        if (!singleAccount)
+            return;
+        singleAccount->add(amount, isHeld);
+        tell();
+    });
     connect(&stay, &ShownStay::replaced, this, reload);
 }
 
@@ -315,13 +321,7 @@ void StepReciveMoney::ask()
     };
     AccountFacadeService::findPreAccountInfo(shownFor, {this, latest([this](const QString &packed) {
                                                             singleAccount = FolioSummary::of(packed);
-                                                            show(0, *singleAccount);
-                                                            Q_EMIT stay.balanceKnown(singleAccount->balance);
-                                                            // The stay goes on to other screens as it is here.
-                                                            stay.learn([sum = *singleAccount](FMasterDto &stay) {
-                                                                stay.masterBase.charge = sum.consumption;
-                                                                stay.masterBase.pay = sum.consumption - sum.balance;
-                                                            });
+                                                            tell();
                                                         })},
                                              unknown(0));
     if (!stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0)
@@ -332,6 +332,17 @@ void StepReciveMoney::ask()
                                                                         part->show();
                                                                 })},
                                                      unknown(1));
+}
+
+void StepReciveMoney::tell()
+{
+    show(0, *singleAccount);
+    Q_EMIT stay.balanceKnown(singleAccount->balance);
+    // The stay goes on to other screens as it is here.
+    stay.learn([sum = *singleAccount](FMasterDto &stay) {
+        stay.masterBase.charge = sum.consumption;
+        stay.masterBase.pay = sum.consumption - sum.balance;
+    });
 }
 
 void StepReciveMoney::show(int block, const FolioSummary &sum)

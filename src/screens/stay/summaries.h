@@ -59,6 +59,7 @@ protected:
 private:
     enum Row { Deposit, PreAuth, Balance, LessPreAuth, Rows };
     void ask();
+    void tell();
     // Of the stay, and of the linked rooms.
     void show(int block, const FolioSummary &sum);
 
