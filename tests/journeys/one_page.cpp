@@ -271,9 +271,10 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("simple_m_fit")));
         journey.type("Ann Able\t02\tP1230001\t\t\t\t\tST\t506\t\t\t\t\t\t500");
         QVERIFY(journey.shows("388.00"));
+        QVERIFY(journey.shows("500"));
         hotel.run("update master_base set rmno = '506' where rmno = '807' and sta = 'I'");
         journey.key("Alt+S");
-        QVERIFY(journey.shows(journey.text("okLabel")));
+        QVERIFY(journey.shows(language == "en_US" ? "506 is taken by another guest - 1" : "506 房已有客人入住 - 1"));
         journey.picture("taken");
         journey.key("Return");
         QVERIFY(journey.shows("605")); // the rooms that are left

@@ -44,6 +44,27 @@ private Q_SLOTS:
         QCOMPARE(number.text(), "P55");
     }
 
+    // Letters of some keyboards come without a name for their key.
+    void lettersWithoutAKeyWaitToo()
+    {
+        TypedAhead::start();
+        QWidget window;
+        QLineEdit name;
+        Column{&name}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        name.setFocus();
+        const auto type = [&](const QString &text) {
+            for (const QChar letter : text)
+                QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
+        };
+        type("Bo");
+        auto underWay = TypedAhead::pause();
+        type(" Baker");
+        underWay.reset();
+        QTRY_COMPARE(name.text(), "Bo Baker");
+    }
+
     // Impatience: the order is under way, and the next screen gives the key another meaning.
     void aShortKeyPressedAgainMeanwhileCountsOnce()
     {

@@ -128,7 +128,7 @@ private:
     // Whoever presses a short key again while the program is at work on it doesn't mean the next screen.
     bool isAgain(const QKeyEvent &key) const
     {
-        return key.keyCombination() == order &&
+        return order != QKeyCombination() && key.keyCombination() == order &&
                std::all_of(waiting.begin(), waiting.end(), [](const Key &other) { return isModifier(other.key); });
     }
 
