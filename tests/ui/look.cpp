@@ -1,4 +1,5 @@
 #include "base/record.h"
+#include "ui/forms/layout.h"
 #include "ui/grids/grid_delegate.h"
 #include "ui/panels/callout_frame.h"
 #include "ui/theme/badge.h"
@@ -24,6 +25,32 @@ class LookTest : public QObject
 
 private Q_SLOTS:
     void initTestCase() { Theme::apply(*qApp); }
+
+    // Who is called away from a text comes back to their place; a list of suggestions calls nobody away.
+    void aTextKeepsItsPlace()
+    {
+        QWidget window;
+        QLineEdit name, other;
+        Column{&name, &other}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        name.setFocus();
+        QTest::keyClicks(&name, "A");
+        const auto list = [&](QEvent::Type type) {
+            QFocusEvent event(type, Qt::PopupFocusReason);
+            QCoreApplication::sendEvent(&name, &event);
+        };
+        list(QEvent::FocusOut);
+        connect(&name, &QLineEdit::textEdited, this, [&] { list(QEvent::FocusIn); }); // nothing fits any more
+        QTest::keyClicks(&name, "m");
+        QTest::keyClicks(&name, "y");
+        QCOMPARE(name.text(), "Amy");
+        name.setCursorPosition(2);
+        other.setFocus();
+        name.setCursorPosition(0);
+        name.setFocus();
+        QCOMPARE(name.cursorPosition(), 2);
+    }
     void colours_data();
     void colours();
     void textOnDataColours();
