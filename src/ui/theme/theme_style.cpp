@@ -3,7 +3,6 @@
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
-#include <QFocusEvent>
 #include <QLineEdit>
 #include <QPainter>
 #include <QStyleOption>
@@ -48,14 +47,12 @@ bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
     auto *field = static_cast<QLineEdit *>(object);
     if (event->type() == QEvent::ReadOnlyChange || event->type() == QEvent::EnabledChange)
         showStart(field);
-    // A list of suggestions has the focus while the typing goes on.
-    const bool isAway = event->type() == QEvent::FocusOut, isBack = event->type() == QEvent::FocusIn;
-    if ((isAway || isBack) && static_cast<QFocusEvent *>(event)->reason() != Qt::PopupFocusReason) {
-        if (isAway)
-            field->setProperty(placeProperty, field->cursorPosition());
-        else if (const auto place = field->property(placeProperty); place.isValid() && !field->hasSelectedText())
-            field->setCursorPosition(place.toInt());
-    }
+    // A list of suggestions takes the focus in name only, and the typing goes on.
+    if (event->type() == QEvent::FocusOut)
+        field->setProperty(placeProperty, field->hasFocus() ? QVariant() : field->cursorPosition());
+    if (const auto place = field->property(placeProperty);
+        event->type() == QEvent::FocusIn && place.isValid() && !field->hasSelectedText())
+        field->setCursorPosition(place.toInt());
     // Qt would let an input method write into a text that can't be changed, and make Chinese of a passport's number.
     if (event->type() == QEvent::InputMethod || event->type() == QEvent::InputMethodQuery)
         return !field->testAttribute(Qt::WA_InputMethodEnabled) || (field->inputMethodHints() & Qt::ImhLatinOnly);
