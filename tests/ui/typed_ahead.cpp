@@ -12,6 +12,15 @@ class TypedAheadTest : public QObject
 {
     Q_OBJECT
 
+    static bool opens(QWidget &window, QLineEdit &field)
+    {
+        TypedAhead::start();
+        Column{&field}.attachTo(&window);
+        window.show();
+        field.setFocus();
+        return QTest::qWaitForWindowActive(&window);
+    }
+
 private Q_SLOTS:
     // The program goes on to an amount while a guest's number is still being typed.
     void aTextDoesNotGoOnInAnAmount_data()
@@ -47,13 +56,9 @@ private Q_SLOTS:
     // Letters of some keyboards come without a name for their key.
     void lettersWithoutAKeyWaitToo()
     {
-        TypedAhead::start();
         QWidget window;
         QLineEdit name;
-        Column{&name}.attachTo(&window);
-        window.show();
-        QVERIFY(QTest::qWaitForWindowActive(&window));
-        name.setFocus();
+        QVERIFY(opens(window, name));
         const auto type = [&](const QString &text) {
             for (const QChar letter : text)
                 QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
@@ -68,13 +73,9 @@ private Q_SLOTS:
     // Impatience: the order is under way, and the next screen gives the key another meaning.
     void aShortKeyPressedAgainMeanwhileCountsOnce()
     {
-        TypedAhead::start();
         QWidget window;
         QLineEdit name;
-        Column{&name}.attachTo(&window);
-        window.show();
-        QVERIFY(QTest::qWaitForWindowActive(&window));
-        name.setFocus();
+        QVERIFY(opens(window, name));
         int orders = 0;
         std::shared_ptr<void> underWay;
         shortcut(&window, Qt::ALT | Qt::Key_S, [&] {
@@ -102,13 +103,9 @@ private Q_SLOTS:
     // A question is no form: nobody has read it yet.
     void whatFollowsAnOrderIsForTheFormThatItOpens()
     {
-        TypedAhead::start();
         QWidget window;
         QLineEdit below;
-        Column{&below}.attachTo(&window);
-        window.show();
-        QVERIFY(QTest::qWaitForWindowActive(&window));
-        below.setFocus();
+        QVERIFY(opens(window, below));
         QPointer<QLineEdit> name = new QLineEdit;
         QPointer<FormDialog> form;
         bool isAnswered = false;
