@@ -74,19 +74,11 @@ CompanyInput::CompanyInput(std::function<const RateKind &()> kind)
 
 CompanyInput::~CompanyInput() { delete detail; }
 
-char CompanyInput::profile() const
-{
-    const auto profile = ::value(selectedItem(), "sys_cat").toString();
-    return profile.isEmpty() ? 0 : profile[0].toLatin1();
-}
-
 QVariant CompanyInput::company() const
 {
     const auto found = selectedItem();
     return found.isValid() || !(value() > 0) ? found : QVariantMap{{"id", value()}};
 }
-
-bool CompanyInput::isGroupCompany() const { return ::value(selectedItem(), "isGroupCompany").toBool(); }
 
 QWidget *CompanyInput::makeBoxes()
 {

@@ -16,11 +16,8 @@ public:
     explicit CompanyInput(std::function<const RateKind &()> kind);
     ~CompanyInput() override;
 
-    char profile() const;
     // The chosen one; of one that can't be looked up only the number, as typed.
     QVariant company() const;
-    // Whether the chosen one was found among those of the group.
-    bool isGroupCompany() const;
 
 private:
     static const CodeList &list();
