@@ -78,7 +78,7 @@ ResrvList::ResrvList(ShownStay &stay)
            {Row{noMargin, {dgSumery, 1}, {dgDetail, 1}, Column{noMargin, caption, {freeRooms, 1}}}, 1},
            new ActionBar(actions, 4)}
         .attachTo(lists);
-    Column{Row{allBtnBar, stretch, count}, {lists, 1}, {scrolling(board), 1}}.attachTo(this);
+    Column{Row{allBtnBar, stretch, count}, {lists, 1}, {scrolling(board, this), 1}}.attachTo(this);
 
     followLanguage(this, [this] {
         const int view = allBtnBar->selectedIndex();

@@ -46,7 +46,7 @@ QString StayScreen::nameOf(const FMasterDto &stay)
 Num StayScreen::trayId(const FMasterDto &stay) { return stay.isNew() ? stay.serialVersionUID : stay.masterBase.id; }
 
 StayScreen::StayScreen(const Kind &kind)
-    : steps(new StepContainer)
+    : steps(new StepContainer(this))
     , saveBtn(pushButton("save", this, [this] { save(); }))
     , closeBtn(pushButton("close_label", this, [this] { close(); }))
     , kind(kind)
@@ -96,7 +96,7 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
     bar->addStretch();
     for (auto *button : buttons)
         bar->addWidget(button);
-    auto *side = scrolling(summaries);
+    auto *side = scrolling(summaries, this);
     side->setFixedWidth(Theme::size(270));
     if (column->count() == 1) // nothing beside the form
         side->hide();

@@ -12,7 +12,7 @@ MasterStepContainer5::MasterStepContainer5(ShownStay &stay)
     , actions(new Actions<StayAtHand>(this, stayActions(stay), [&stay] { return StayAtHand::of(*stay); }))
     , board(new ActionBoard(actions, 6))
 {
-    Column{{scrolling(board), 1}}.attachTo(this);
+    Column{{scrolling(board, this), 1}}.attachTo(this);
 }
 
 void MasterStepContainer5::opened()

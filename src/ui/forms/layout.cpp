@@ -110,9 +110,9 @@ QPushButton *pushButton(const QString &textKey, const QObject *owner, std::funct
     return button;
 }
 
-QScrollArea *scrolling(QWidget *content)
+QScrollArea *scrolling(QWidget *content, QWidget *parent)
 {
-    auto *area = new QScrollArea;
+    auto *area = new QScrollArea(parent);
     area->setWidgetResizable(true);
     area->setFocusPolicy(Qt::NoFocus);
     area->setWidget(content);

@@ -98,8 +98,9 @@ struct WideForm : Form
 // A button with the key of its text: Row{stretch, pushButton("save", this, [this] { save(); })}
 QPushButton *pushButton(const QString &textKey, const QObject *owner, std::function<void()> press);
 
-// Lets the widget scroll where it lacks room, as in Column{{scrolling(form), 1}}.
-QScrollArea *scrolling(QWidget *content);
+// Lets the widget scroll where it lacks room, as in Column{{scrolling(form), 1}}. Qt styles all fields anew for each
+// widget that they are put into; a large form is put straight into its place: scrolling(form, this).
+QScrollArea *scrolling(QWidget *content, QWidget *parent = nullptr);
 
 // Makes Tab walk the fields inside the widget in the order of its layouts.
 void tabInLayoutOrder(QWidget *widget);

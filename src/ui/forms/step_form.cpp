@@ -61,7 +61,7 @@ StepContainer::StepContainer(QWidget *parent, bool hasTitles)
     , previousButton(new QPushButton)
     , currentButton(new QPushButton)
     , nextButton(new QPushButton)
-    , pages(new QStackedWidget)
+    , pages(new QStackedWidget(this))
 {
     for (auto *button : {previousButton, currentButton, nextButton}) {
         setLook(button, "side");
@@ -95,7 +95,7 @@ void StepContainer::setStepContent(const QList<Step *> &newSteps)
 {
     steps = newSteps;
     for (auto *step : newSteps) {
-        pages->addWidget(scrolling(step));
+        pages->addWidget(scrolling(step, pages));
         connect(step, &Step::titleChanged, this, &StepContainer::showTitles);
     }
 }
