@@ -22,7 +22,7 @@ struct FMasterDto : Record
     FIELD(QString, discountNo, QStringLiteral(""))
     FIELD(QString, msType) // "history" for a closed stay, which is only shown
     FIELD(QString, fromCrs)
-    FIELD(QVariant, value) // what the room board chose for a new reservation
+    FIELD(QVariant, value) // handed on to its form: the room board's choice, a member, a refused deposit
     FIELD(QString, selectedStepName)
     FIELD(bool, isTray) // was parked
     FIELDS(QString, , rmtypeDes, idtypeDes, sexDes, ratecodeCateDes, ratecodeDes, companyDes, marketDes, srcDes,
