@@ -1,4 +1,4 @@
-#include "app/action_views.h"
+#include "app/list_actions.h"
 
 #include "hotel/staff/session.h"
 #include "ui/forms/layout.h"
@@ -149,6 +149,28 @@ private Q_SLOTS:
         actions->refresh();
         QVERIFY(!remark->appOpened() && !remark->isEnabled());
         QVERIFY(board->tile("Print")->isHidden());
+    }
+
+    void theNextRowFollowsOneThatIsGone()
+    {
+        QVariantList rooms;
+        for (const auto *number : {"703", "805", "901"})
+            rooms << QVariantMap{{"id", number}};
+        ListView list({.source = [&](const ListQuery &, const ListAnswer &show) { show(rooms); },
+                       .columns = {{"id", "room_no"}}});
+        new ListActions(&list,
+                        {{.caption = "Remove",
+                          .works = &QVariant::isValid,
+                          .call =
+                              [&](const QVariant &room, const Done &done) {
+                                  rooms.removeOne(room);
+                                  done();
+                              }}},
+                        "Remove");
+        list.search();
+        list.grid->selectRow(1);
+        QTest::keyClick(list.grid, Qt::Key_Return);
+        QCOMPARE(list.selected(), QVariantList{rooms[1]});
     }
 };
 

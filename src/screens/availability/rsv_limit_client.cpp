@@ -1,28 +1,21 @@
 #include "screens/availability/rsv_limit_client.h"
 
-#include "app/action_views.h"
+#include "app/list_actions.h"
 #include "base/date_utils.h"
 #include "hotel/rate/rate.h"
 #include "hotel/room/room_inventory_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/code_service.h"
-#include "hotel/system/constants.h"
 #include "screens/availability/edit_room_over_quan_wnd.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/dates/weekday_boxes.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/lists/list_view.h"
 
 #include <QLabel>
 
 namespace {
-
-struct Chosen
-{
-    QVariant row;
-};
 
 RsvLimitQueryDto limitOf(const QVariant &row)
 {
@@ -65,15 +58,14 @@ RsvLimitClient::RsvLimitClient()
     : place(new QWidget)
 {
     setRefreshEnable(true);
-    const ActionText<Chosen> oneNeeded(
-        [](const Chosen &chosen) { return QString(chosen.row.isValid() ? "" : "comm_select_one_recond"); });
-    actions = new Actions<Chosen>(
+    const auto oneNeeded = [](const QVariant &limit) { return limit.isValid() ? "" : "comm_select_one_recond"; };
+    actions = new Actions<QVariant>(
         this,
         {{.caption = "add_label",
           .icon = "add",
           .right = "rsv!setob",
           .call =
-              [this](const Chosen &, const Done &done) {
+              [this](const QVariant &, const Done &done) {
                   RsvLimitQueryDto limit;
                   limit.startDate = limit.endDate = DateUtils::bizDate;
                   limit.day = WeekdayBoxes::everyDay;
@@ -83,20 +75,18 @@ RsvLimitClient::RsvLimitClient()
           .icon = "edit",
           .right = "rsv!setob",
           .refusal = oneNeeded,
-          .call = [this](const Chosen &chosen, const Done &done) { edit(limitOf(chosen.row), done); }},
+          .call = [this](const QVariant &row, const Done &done) { edit(limitOf(row), done); }},
          {.caption = "delete_label",
           .icon = "delete",
           .right = "rsv!setob",
           .refusal = oneNeeded,
-          .call = [this](const Chosen &chosen, const Done &done) { remove(limitOf(chosen.row), done); }},
+          .call = [this](const QVariant &row, const Done &done) { remove(limitOf(row), done); }},
          {.caption = "super_res_set",
           .icon = "settings",
           .right = "rsv!setob!comset",
-          .call = [](const Chosen &, const Done &done) { (new EditRoomOverQuanWnd)->open(done); }},
-         {.caption = "quit",
-          .icon = "back",
-          .call = [](const Chosen &, const Done &) { Views::openClient(StaticConst::CLIENT_HOME); }}},
-        [this] { return Chosen{limits ? limits->grid->selectedItem() : QVariant()}; });
+          .call = [](const QVariant &, const Done &done) { (new EditRoomOverQuanWnd)->open(done); }},
+         quitAction()},
+        [this] { return limits ? limits->grid->selectedItem() : QVariant(); });
     connect(actions, &ActionList::done, this, &RsvLimitClient::refresh);
     Column{noMargin}.attachTo(place);
     Column{new ActionBar(actions), {place, 1}}.attachTo(this);

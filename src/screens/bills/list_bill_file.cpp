@@ -1,7 +1,7 @@
 #include "screens/bills/list_bill_file.h"
 
-#include "app/action_views.h"
 #include "app/desk_devices.h"
+#include "app/list_actions.h"
 #include "base/language.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"
@@ -9,7 +9,6 @@
 #include "local/store/storage.h"
 #include "ui/fields/file_choice.h"
 #include "ui/forms/layout.h"
-#include "ui/lists/list_view.h"
 #include "ui/panels/the_alert.h"
 
 #include <QDateTime>
@@ -20,11 +19,6 @@
 #include <QUrl>
 
 namespace {
-
-struct Chosen
-{
-    QVariant file;
-};
 
 constexpr auto files =
     "SELECT a.`id` AS fileId, a.`service_id` AS masterId, g.`name` AS guestName, a.`real_name` AS fileName, a.`size` "
@@ -82,37 +76,31 @@ ListBillFile::ListBillFile()
                          .identity = "fileId"});
     progress->hide();
 
-    const auto isChosen = [](const Chosen &at) { return at.file.isValid(); };
-    auto *actions =
-        new Actions<Chosen>(this,
-                            {{.caption = "download",
-                              .icon = "download",
-                              .works = isChosen,
-                              .call = [this](const Chosen &at, const Done &) { download(at.file); }},
-                             {.caption = "preview",
-                              .icon = "picture",
-                              .works = isChosen,
-                              .call = [this](const Chosen &at, const Done &) { load(at.file, openPreview); }},
-                             {.caption = "print",
-                              .icon = "print",
-                              .works = isChosen,
-                              .call =
-                                  [this](const Chosen &at, const Done &) {
-                                      load(at.file, [](const QByteArray &content) {
-                                          DeskDevices::print(IntSocketUtil::printFile(content));
-                                      });
-                                  }},
-                             {.caption = "delete_label",
-                              .icon = "delete",
-                              .works = isChosen,
-                              .question = "signed_bill_delete",
-                              .call = [this](const Chosen &at, const Done &done) { remove(at.file, done); }},
-                             {.caption = "close_label",
-                              .icon = "back",
-                              .call = [this](const Chosen &, const Done &) { container()->unloadClient(); }}},
-                            [this] { return Chosen{list->grid->selectedItem()}; });
-    connect(list->grid, &Grid::rowsSelected, actions, &ActionList::refresh);
-    connect(actions, &ActionList::done, this, &ListBillFile::refresh);
+    auto *actions = new ListActions(
+        list, {{.caption = "download",
+                .icon = "download",
+                .works = &QVariant::isValid,
+                .call = [this](const QVariant &file, const Done &) { download(file); }},
+               {.caption = "preview",
+                .icon = "picture",
+                .works = &QVariant::isValid,
+                .call = [this](const QVariant &file, const Done &) { load(file, openPreview); }},
+               {.caption = "print",
+                .icon = "print",
+                .works = &QVariant::isValid,
+                .call =
+                    [this](const QVariant &file, const Done &) {
+                        load(file,
+                             [](const QByteArray &content) { DeskDevices::print(IntSocketUtil::printFile(content)); });
+                    }},
+               {.caption = "delete_label",
+                .icon = "delete",
+                .works = &QVariant::isValid,
+                .question = "signed_bill_delete",
+                .call = [this](const QVariant &file, const Done &done) { remove(file, done); }},
+               {.caption = "close_label", .icon = "back", .call = [this](const QVariant &, const Done &) {
+                    container()->unloadClient();
+                }}});
     Column{Row{noMargin, {new ActionBar(actions), 1}, progress}, {list, 1}}.attachTo(this);
     connect(UserManager::whileLoggedIn(), &QObject::destroyed,
             [] { deletePreviews(previewFolder(), std::numeric_limits<qint64>::max()); });

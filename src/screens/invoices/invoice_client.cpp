@@ -1,11 +1,10 @@
 #include "screens/invoices/invoice_client.h"
 
-#include "app/action_views.h"
+#include "app/list_actions.h"
 #include "base/language.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"
-#include "hotel/system/constants.h"
 #include "hotel/system/sql.h"
 #include "hotel/system/underway.h"
 #include "local/options.h"
@@ -14,7 +13,6 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/lists/list_view.h"
 #include "ui/panels/fault_message.h"
 
 #include <QLabel>
@@ -52,11 +50,6 @@ QVariant typeOf(const QVariant &row)
                           : QString();
 }
 
-struct Chosen
-{
-    QVariant row;
-};
-
 } // namespace
 
 InvoiceClient::InvoiceClient()
@@ -80,52 +73,42 @@ InvoiceClient::InvoiceClient()
 {
     setRefreshEnable(true);
     setLook(guest, "title");
-    const auto none = [](const Chosen &at) { return at.row.isValid() ? "" : "choise_a_note_goto_do"; };
+    const auto none = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_goto_do"; };
     // Some hotels write their invoices elsewhere.
-    const auto isOurs = [](const Chosen &) { return option("member", "receipt_type") != u'1'; };
-    const QList<Action<Chosen>> table{{.caption = "invoice_new",
-                                       .icon = "add",
-                                       .keys = Qt::ALT | Qt::Key_N,
-                                       .call = [this](const Chosen &, const Done &done) { edit({}, done); }},
-                                      {.caption = "modify_label",
-                                       .icon = "edit",
-                                       .works = isOurs,
-                                       .refusal = none,
-                                       .call = [this](const Chosen &at, const Done &done) { edit(at.row, done); }},
-                                      {.caption = "delete_label",
-                                       .icon = "delete",
-                                       .works = isOurs,
-                                       .right = "act!cancelaccount",
-                                       .refusal = none,
-                                       .question =
-                                           [](const Chosen &at) {
-                                               return LanguageUtil::getMessage(Language::text("invoice_delete"),
-                                                                               value(at.row, "receipt_no").toString());
-                                           },
-                                       .call =
-                                           [this](const Chosen &at, const Done &done) {
-                                               // It may be gone all the same: the list tells.
-                                               const Reply<Fault> failed{this, [this](const Fault &fault) {
-                                                                             MivoUtil::showFaultMessage(fault);
-                                                                             refresh();
-                                                                         }};
-                                               FAccountSubFacadeService::deleteReceiptById(
-                                                   Num(value(at.row, "recepitId").toDouble()).toString(), done, failed);
-                                           }},
-                                      {.caption = "quit", .icon = "back", .call = [](const Chosen &, const Done &) {
-                                           Views::openClient(StaticConst::CLIENT_HOME);
-                                       }}};
-    actions = new Actions<Chosen>(this, table, [this] { return Chosen{list->selected().value(0)}; });
-    connect(actions, &ActionList::done, this, [this] {
-        refresh();
-        list->setFocus();
-    });
-    connect(list->grid, &Grid::picked, this, [this] { actions->run("modify_label"); });
-    // The next one follows one that was deleted.
-    connect(list, &ListView::filled, this, [this] {
-        if (const auto here = list->grid->currentIndex(); here.isValid() && list->selected().isEmpty())
-            list->grid->selectRow(here.row());
-    });
+    const auto isOurs = [](const QVariant &) { return option("member", "receipt_type") != u'1'; };
+    actions = new ListActions(list,
+                              {{.caption = "invoice_new",
+                                .icon = "add",
+                                .keys = Qt::ALT | Qt::Key_N,
+                                .call = [this](const QVariant &, const Done &done) { edit({}, done); }},
+                               {.caption = "modify_label",
+                                .icon = "edit",
+                                .works = isOurs,
+                                .refusal = none,
+                                .call = [this](const QVariant &row, const Done &done) { edit(row, done); }},
+                               {.caption = "delete_label",
+                                .icon = "delete",
+                                .works = isOurs,
+                                .right = "act!cancelaccount",
+                                .refusal = none,
+                                .question =
+                                    [](const QVariant &row) {
+                                        return LanguageUtil::getMessage(Language::text("invoice_delete"),
+                                                                        value(row, "receipt_no").toString());
+                                    },
+                                .call =
+                                    [this](const QVariant &row, const Done &done) {
+                                        // It may be gone all the same: the list tells.
+                                        const Reply<Fault> failed{this, [this](const Fault &fault) {
+                                                                      MivoUtil::showFaultMessage(fault);
+                                                                      refresh();
+                                                                  }};
+                                        FAccountSubFacadeService::deleteReceiptById(
+                                            Num(value(row, "recepitId").toDouble()).toString(), done, failed);
+                                    }},
+                               quitAction()},
+                              "modify_label");
+    connect(actions, &ActionList::done, list, qOverload<>(&QWidget::setFocus));
     Column{Row{noMargin, guest, stretch, sums}, new ActionBar(actions), {list, 1}}.attachTo(this);
 }
 

@@ -1,14 +1,11 @@
 #include "screens/invoices/taobao_facescan_wnd.h"
 
-#include "app/action_views.h"
-#include "app/window/module_area.h"
+#include "app/list_actions.h"
 #include "base/language.h"
 #include "hotel/guest/face_match.h"
 #include "hotel/guest/face_scan_service.h"
-#include "hotel/system/constants.h"
 #include "screens/invoices/edit_taobao_match_master_wnd.h"
 #include "ui/fields/check_box.h"
-#include "ui/lists/list_view.h"
 
 #include <QCheckBox>
 
@@ -30,11 +27,6 @@ QVariant maskedDocument(const QVariant &row)
     const auto number = value(row, "certificateNum").toString();
     return number.isEmpty() ? number : "****" + number.right(4);
 }
-
-struct ChosenScan
-{
-    QVariant scan;
-};
 
 } // namespace
 
@@ -67,19 +59,15 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
         states.append(box);
     }
     states.first()->setChecked(true);
-    const QList<Action<ChosenScan>> table{
-        {.caption = "face_scan_match",
-         .icon = "identity",
-         .works = [](const ChosenScan &at) { return at.scan.isValid(); },
-         .call = [this](const ChosenScan &at, const Done &) { matchWnd->match(toRecord<TaobaoFacescan>(at.scan)); }},
-        {.caption = "refurbish", .icon = "refresh", .call = [this](const ChosenScan &, const Done &) { refresh(); }},
-        {.caption = "quit", .icon = "back", .call = [](const ChosenScan &, const Done &) {
-             Views::openClient(StaticConst::CLIENT_HOME);
-         }}};
-    auto *actions = new Actions<ChosenScan>(this, table, [this] { return ChosenScan{list->selected().value(0)}; });
-    connect(list->grid, &Grid::rowsSelected, actions, &ActionList::refresh);
-    connect(list, &ListView::filled, actions, &ActionList::refresh);
-    connect(list->grid, &Grid::picked, actions, [actions] { actions->run("face_scan_match"); });
+    auto *actions = new ListActions(
+        list,
+        {{.caption = "face_scan_match",
+          .icon = "identity",
+          .works = &QVariant::isValid,
+          .call = [this](const QVariant &scan, const Done &) { matchWnd->match(toRecord<TaobaoFacescan>(scan)); }},
+         {.caption = "refurbish", .icon = "refresh", .call = [this](const QVariant &, const Done &) { refresh(); }},
+         quitAction()},
+        "face_scan_match");
     Column{noMargin, Row{noMargin, boxes, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(this);
 }
 

@@ -1,18 +1,15 @@
 #include "screens/invoices/taobao_invoice_wnd.h"
 
-#include "app/action_views.h"
+#include "app/list_actions.h"
 #include "app/open_stay.h"
-#include "app/window/module_area.h"
 #include "base/language.h"
 #include "hotel/invoice/invoice.h"
 #include "hotel/invoice/invoice_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/system/constants.h"
 #include "ui/fields/check_box.h"
 #include "ui/forms/field_table.h"
-#include "ui/lists/list_view.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
@@ -64,11 +61,6 @@ QCheckBox *box(const char *caption, TaobaoInvoiceWnd *owner)
     return box;
 }
 
-struct ChosenOrder
-{
-    QVariant row;
-};
-
 } // namespace
 
 TaobaoInvoiceWnd::TaobaoInvoiceWnd()
@@ -86,23 +78,20 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     , detail(new CalloutPanel("invoice_detail", this))
 {
     notInvoicedCB->setChecked(true);
-    const auto none = [](const ChosenOrder &at) { return at.row.isValid() ? "" : "invoice_choose"; };
-    const QList<Action<ChosenOrder>> table{
-        {.caption = "make_invoice",
-         .icon = "bill",
-         .refusal =
-             [none](const ChosenOrder &at) {
-                 return value(at.row, "status").toString() == u"1" ? "invoice_never_twice" : none(at);
-             },
-         .call = [this](const ChosenOrder &at, const Done &) { issue(at.row); }},
-        {.caption = "front_query_open",
-         .icon = "guest",
-         .refusal = none,
-         .call = [](const ChosenOrder &at, const Done &) { openStay(value(at.row, "accnt").toDouble()); }},
-        {.caption = "quit", .icon = "back", .call = [](const ChosenOrder &, const Done &) {
-             Views::openClient(StaticConst::CLIENT_HOME);
-         }}};
-    actions = new Actions<ChosenOrder>(this, table, [this] { return ChosenOrder{list->selected().value(0)}; });
+    const auto none = [](const QVariant &row) { return row.isValid() ? "" : "invoice_choose"; };
+    actions = new ListActions(
+        list, {{.caption = "make_invoice",
+                .icon = "bill",
+                .refusal =
+                    [none](const QVariant &row) {
+                        return value(row, "status").toString() == u"1" ? "invoice_never_twice" : none(row);
+                    },
+                .call = [this](const QVariant &row, const Done &done) { issue(row, done); }},
+               {.caption = "front_query_open",
+                .icon = "guest",
+                .refusal = none,
+                .call = [](const QVariant &row, const Done &) { openStay(value(row, "accnt").toDouble()); }},
+               quitAction()});
     connect(list->grid, &Grid::picked, this, &TaobaoInvoiceWnd::showDetail);
 
     QList<FormField> shown{{"guest", "guest_name", new QLineEdit}};
@@ -134,14 +123,14 @@ void TaobaoInvoiceWnd::opened()
 
 void TaobaoInvoiceWnd::refresh() { list->search(); }
 
-void TaobaoInvoiceWnd::issue(const QVariant &row)
+void TaobaoInvoiceWnd::issue(const QVariant &row, const Done &done)
 {
     const Reply<TaobaoInvoice> answered{
-        this, [this](const TaobaoInvoice &answer) {
+        this, [this, done](const TaobaoInvoice &answer) {
             if (!answer.success)
                 return void(TheAlert::show(answer.getErrorMsg(), Language::text("invoice_failed")));
             detail->close(false);
-            refresh();
+            done();
         }};
     // It may have been issued all the same: the list tells.
     const Reply<Fault> failed{this, [this](const Fault &fault) {

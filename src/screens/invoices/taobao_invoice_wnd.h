@@ -5,6 +5,7 @@
 
 class ActionList;
 class CalloutPanel;
+class Done;
 class FieldTable;
 class ListView;
 class QCheckBox;
@@ -20,7 +21,7 @@ public:
     void refresh();
 
 private:
-    void issue(const QVariant &row);
+    void issue(const QVariant &row, const Done &done);
     void showDetail(const QVariant &row);
 
     QCheckBox *invoicedCB, *notInvoicedCB;

@@ -1,21 +1,15 @@
 #include "screens/prices/adjust_audit.h"
 
-#include "app/action_views.h"
+#include "app/list_actions.h"
 #include "base/date_utils.h"
 #include "hotel/rate/rate_service.h"
 #include "hotel/staff/session.h"
 #include "screens/prices/sync_light.h"
 #include "ui/dates/date_pads.h"
 #include "ui/forms/button_bar.h"
-#include "ui/lists/list_view.h"
 #include "ui/panels/the_alert.h"
 
 namespace {
-
-struct Chosen
-{
-    QVariant row;
-};
 
 constexpr const char *states[] = {"", "F", "T", "X"}; // of the buttons
 
@@ -60,15 +54,14 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
                        .columns = columns()}))
 {
     const auto row = [this](const char *caption, const char *state) {
-        return Action<Chosen>{
+        return Action<QVariant>{
             .caption = caption,
-            .works = [](const Chosen &at) { return !at.row.isValid() || value(at.row, "isAudit").toString() == u"F"; },
+            .works = [](const QVariant &row) { return !row.isValid() || value(row, "isAudit").toString() == u"F"; },
             .right = "ratecode!detail!adjust",
-            .refusal = [](const Chosen &at) { return at.row.isValid() ? "" : "choise_need_do_note"; },
-            .call = [this, state](const Chosen &at, const Done &) { update(at.row, state); }};
+            .refusal = [](const QVariant &row) { return row.isValid() ? "" : "choise_need_do_note"; },
+            .call = [this, state](const QVariant &row, const Done &) { update(row, state); }};
     };
-    auto *actions = new Actions<Chosen>(this, {row("rates_pass", "T"), row("rates_refuse", "X")},
-                                        [this] { return Chosen{dg->grid->selectedItem()}; });
+    auto *actions = new ListActions(dg, {row("rates_pass", "T"), row("rates_refuse", "X")});
     followLanguage(this, [this] { dg->grid->setColumns(columns()); });
     Column{noMargin,
            Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("price", "ratedetail")},
@@ -76,7 +69,6 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
            Row{noMargin, pushButton("cancelLabel", this, [this] { Q_EMIT left(); }), {new ActionBar(actions), 1}}}
         .attachTo(this);
     connect(statusRadioBtnGroup, &ButtonBar::changed, dg, &ListView::reload);
-    connect(dg->grid, &Grid::rowsSelected, actions, &ActionList::refresh);
 }
 
 void ListRatecodeAdjustAudit::opened() { dg->reload(); }

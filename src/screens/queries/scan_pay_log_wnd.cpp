@@ -1,6 +1,6 @@
 #include "screens/queries/scan_pay_log_wnd.h"
 
-#include "app/action_views.h"
+#include "app/list_actions.h"
 #include "app/open_stay.h"
 #include "app/windows.h"
 #include "base/language.h"
@@ -14,7 +14,6 @@
 #include "hotel/system/constants.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/choice_box.h"
-#include "ui/lists/list_view.h"
 #include "ui/panels/fault_message.h"
 
 namespace {
@@ -34,11 +33,6 @@ void findStay(const QVariant &row, const Reply<std::optional<MasterBase>> &found
 {
     MasterFacadeService::findMasterBaseByMasterBaseId(Num(value(row, "masterId").toDouble()).toString(), found);
 }
-
-struct Chosen
-{
-    QVariant row;
-};
 
 } // namespace
 
@@ -71,16 +65,13 @@ ScanPayLogWnd::ScanPayLogWnd()
 {
     dateStart->followBizDate();
     dateEnd->followBizDate();
-    const QList<Action<Chosen>> table{
-        {.caption = "scan_log_mend",
-         .icon = "repair",
-         .right = [](const Chosen &at) { return ScanLog::rightFor(at.row); },
-         .refusal = [](const Chosen &at) { return at.row.isValid() ? "" : "scan_log_choose"; },
-         .call = [this](const Chosen &at, const Done &) { mend(at.row); }},
-        {.caption = "close_label", .icon = "back", .call = [](const Chosen &, const Done &) {
-             Views::openClient(StaticConst::CLIENT_HOME);
-         }}};
-    actions = new Actions<Chosen>(this, table, [this] { return Chosen{list->selected().value(0)}; });
+    auto *actions =
+        new ListActions(list, {{.caption = "scan_log_mend",
+                                .icon = "repair",
+                                .right = ScanLog::rightFor,
+                                .refusal = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
+                                .call = [this](const QVariant &row, const Done &) { mend(row); }},
+                               quitAction("close_label")});
     connect(list->grid, &Grid::picked, this, &ScanPayLogWnd::open);
     Column{noMargin, new ActionBar(actions), {list, 1}}.attachTo(this);
 }

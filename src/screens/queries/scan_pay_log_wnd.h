@@ -4,7 +4,6 @@
 #include "base/entity.h"
 #include "ui/forms/layout.h"
 
-class ActionList;
 class ChoiceBox;
 class DateField;
 class ListAnswer;
@@ -32,7 +31,6 @@ private:
     ChoiceBox *scanStatus, *scanChannel, *accntType;
     DateField *dateStart, *dateEnd;
     ListView *list;
-    ActionList *actions;
 };
 
 class ScanPayLogClient : public HistroyClient

@@ -32,7 +32,8 @@ GridColumn amountColumn(const char *field, const char *title, int width);
 //     guests->search();                                   // loads it for the first time
 //
 // The search that was made stays in force while pages are turned and when the list is loaded again. What was selected
-// stays selected by its identity, and answers to earlier questions are dropped. The export fetches all pages.
+// stays selected by its identity, and answers to earlier questions are dropped. The export fetches all pages. What can
+// be done with a row is a table as well: app/list_actions.h.
 class ListView : public OCContainer
 {
     Q_OBJECT

@@ -1,0 +1,27 @@
+#include "app/list_actions.h"
+
+#include "app/window/module_area.h"
+#include "hotel/system/constants.h"
+
+ListActions::ListActions(ListView *list, const QList<Action<QVariant>> &actions, const char *picked)
+    : Actions(list, actions, [list] { return list->grid->selectedItem(); })
+{
+    connect(list->grid, &Grid::rowsSelected, this, &ActionList::refresh);
+    if (picked)
+        connect(list->grid, &Grid::picked, this, [this, picked] { run(picked); });
+    connect(this, &ActionList::done, list, [list] {
+        const auto follow = [grid = list->grid] {
+            if (const auto here = grid->currentIndex(); here.isValid() && !grid->selectedItem().isValid())
+                grid->selectRow(here.row());
+        };
+        connect(list, &ListView::filled, list, follow, Qt::SingleShotConnection);
+        list->reload();
+    });
+}
+
+Action<QVariant> quitAction(const char *caption)
+{
+    return {.caption = caption, .icon = "back", .call = [](const QVariant &, const Done &) {
+                Views::openClient(StaticConst::CLIENT_HOME);
+            }};
+}
