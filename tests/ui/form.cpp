@@ -226,6 +226,10 @@ private Q_SLOTS:
         QCOMPARE(stay.masterBase.remark, "by hand");
         QCOMPARE(stay.masterGuest, before.masterGuest);
         QCOMPARE(edited.size(), 1);
+        // The hotel has refused it, and the user tries again.
+        auto again = before;
+        fields->take(again);
+        QCOMPARE(again, stay);
 
         QVERIFY(fields->check());
         name->clear();

@@ -251,6 +251,7 @@ void FieldTable::showRow(const QVariant &record, bool onlyChanges)
         row.stored = stored;
         write(row, stored);
         row.shown = row.reported;
+        row.isEdited = false;
     }
 }
 
@@ -260,10 +261,11 @@ bool FieldTable::takeRow(QVariant &record)
     for (auto &row : rows) {
         if (row.name.isEmpty() || row.rules.isConfirmed || isOut(row))
             continue;
-        if (const auto now = typed(row.control); now != row.shown) {
+        // What was refused is taken again, into a record that hasn't got it yet.
+        const auto now = typed(row.control);
+        row.isEdited |= now != row.shown;
+        if (row.isEdited)
             changed |= setValue(record, row.name, now);
-            row.shown = now;
-        }
     }
     return changed;
 }

@@ -125,6 +125,7 @@ private:
         QVariant stored{};   // what the record has
         QVariant shown{};    // the same as the control tells it
         QVariant reported{}; // what the rules know
+        bool isEdited = false;
     };
     void showRow(const QVariant &record, bool onlyChanges = false);
     bool takeRow(QVariant &record);
