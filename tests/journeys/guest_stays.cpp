@@ -277,10 +277,18 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("add_label")));
         journey.type("Lakeside Golf Club\t9000\t");
         journey.picture("new");
+        // The answer gets lost, and the hotel can't be asked at once; one more press makes no second account.
+        journey.tellHotel("trouble?call=saveHMaster&kind=cut");
+        journey.tellHotel("trouble?call=listBySyslistMeta&kind=fail");
         journey.key("Alt+S");
+        QVERIFY(journey.shows(journey.text("underway_look")));
+        journey.picture("unknown");
+        journey.key("Return");
         QVERIFY(journey.shows(journey.text("modify_label")));
         QVERIFY(journey.shows("Lakeside Golf Club"));
         journey.picture("saved");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QCOMPARE(hotel.cell("select count(*) from master_guest where name = 'Lakeside Golf Club'"), 1);
     }
 
     void roomsAreCounted_data() { inTwoLanguages(); }

@@ -132,8 +132,12 @@ Popup *MainView::findMember()
 {
     const bool hasMembers = SysOptionUtil::getSysOptionByCatalogItem("system", "vip_system_isAvailable") != "F";
     const auto *client = middleContent->currentClient();
-    if (!hasMembers || !windows.findMember || !client)
+    if (!hasMembers || !client)
         return nullptr;
+    if (!windows.findMember) {
+        sayMissing("vip_no");
+        return nullptr;
+    }
     const auto use = client->memberUse();
     return windows.findMember(use, {this, [use](const QString &action, const QVariant &card) {
                                         if (action == "close")

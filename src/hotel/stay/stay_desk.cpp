@@ -4,6 +4,7 @@
 #include "base/language.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/system/common_service.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/send_once.h"
 
@@ -255,12 +256,26 @@ void changeKnown(const FMasterDto &stay, const FMasterDto &loaded, const Change 
                    failed);
 }
 
+// By the hotel's clock, which may go differently.
+QDateTime timeOf(const Underway &sent)
+{
+    const auto clocksApart = QDateTime::currentDateTime().secsTo(DateUtils::serverTime());
+    return sent.sentAt.addSecs(clocksApart - 10);
+}
+
+void loadOrNot(Num id, const Found &found, const Reply<Fault> &failed)
+{
+    if (id > 0)
+        FMasterFacadeService::findByMasterId({}, id, found, failed);
+    else
+        found(std::nullopt);
+}
+
 // The latest reservation of that name and day, unless it was there before this one was sent.
 void findReserved(const Underway &sent, const Found &found, const Reply<Fault> &failed)
 {
     const auto stay = toRecord<FMasterDto>(sent.what);
-    const auto clocksApart = QDateTime::currentDateTime().secsTo(DateUtils::serverTime());
-    const auto since = sent.sentAt.addSecs(clocksApart - 10);
+    const auto since = timeOf(sent);
     MasterQueryDto query;
     query.sta = StaySta::RESERVED;
     query.gname = stay.masterGuest.name;
@@ -274,21 +289,17 @@ void findReserved(const Underway &sent, const Found &found, const Reply<Fault> &
         found(isIt ? there : std::nullopt);
     };
     const int reservations = 11;
-    FMasterFacadeService::listReserve1(
-        {}, query, 1, 0, reservations, {},
-        {login,
-         [=](const Container &answer) {
-             Num latest = 0;
-             for (const auto &row : answer.results)
-                 if (const Num id = value(row, "accnt").toDouble();
-                     id == Num(value(row, "rsvId").toDouble()) && id > latest)
-                     latest = id;
-             if (latest > 0)
-                 FMasterFacadeService::findByMasterId({}, latest, {login, compare}, failed);
-             else
-                 found(std::nullopt);
-         }},
-        failed);
+    FMasterFacadeService::listReserve1({}, query, 1, 0, reservations, {},
+                                       {login,
+                                        [=](const Container &answer) {
+                                            Num latest = 0;
+                                            for (const auto &row : answer.results)
+                                                if (const Num id = value(row, "accnt").toDouble();
+                                                    id == Num(value(row, "rsvId").toDouble()) && id > latest)
+                                                    latest = id;
+                                            loadOrNot(latest, {login, compare}, failed);
+                                        }},
+                                       failed);
 }
 
 // What was typed since a new reservation arrived goes into that one.
@@ -305,6 +316,41 @@ FMasterDto onto(const FMasterDto &there, FMasterDto stay)
         stay.rsvSrcList[i].accnt = there.rsvSrcList[i].accnt;
     }
     return stay;
+}
+
+// The latest house account of that name, unless it was there before this one was sent.
+void findHouseAccount(const Underway &sent, const Found &found, const Reply<Fault> &failed)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto name = toRecord<FMasterDto>(sent.what).masterGuest.name;
+    const auto compare = [=, since = timeOf(sent)](const std::optional<FMasterDto> &there) {
+        found(there && there->masterBase.createDatetime >= since ? there : std::nullopt);
+    };
+    FCommonFacadeService::listBySyslistMeta({}, "list_hmaster_f", {},
+                                            {login,
+                                             [=](const QVariantList &accounts) {
+                                                 Num latest = 0;
+                                                 for (const auto &row : accounts)
+                                                     if (value(row, "name").toString() == name)
+                                                         latest = std::max(latest, Num(value(row, "id").toDouble()));
+                                                 loadOrNot(latest, {login, compare}, failed);
+                                             }},
+                                            failed);
+}
+
+void updateHouseAccount(const FMasterDto &account, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    FMasterFacadeService::updateHMaster({}, account, saved, failed);
+}
+
+SendOnce<FMasterDto> newHouseAccount(const FMasterDto &account)
+{
+    return {.request = sent("house account " + account.serialVersionUID.toString(), account, called(account)),
+            .send = [=](const Reply<FMasterDto> &done,
+                        const Reply<Fault> &failed) { FMasterFacadeService::saveHMaster({}, account, done, failed); },
+            .find = findHouseAccount,
+            .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
+                          const Reply<Fault> &failed) { updateHouseAccount(onto(there, account), done, failed); }};
 }
 
 QList<RsvSrc> newBlocks(const FMasterDto &reservation)
@@ -575,8 +621,7 @@ void StayDesk::save(const FMasterDto &typed, const FMasterDto &loaded, const Rep
     const auto stay = withSharers(typed);
     const auto &base = stay.masterBase;
     if (base.rsvClass == StayClass::HOUSE_ACCOUNT)
-        (stay.isNew() ? FMasterFacadeService::saveHMaster : FMasterFacadeService::updateHMaster)({}, stay, saved,
-                                                                                                 failed);
+        stay.isNew() ? newHouseAccount(stay)(saved, failed) : updateHouseAccount(stay, saved, failed);
     else if (stay.isNew() && base.sta == StaySta::RESERVED)
         saveReservation(stay, saved, failed);
     else if (stay.isNew())

@@ -9,6 +9,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/system/constants.h"
 #include "local/codes/pay_ways.h"
+#include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
@@ -240,7 +241,9 @@ void HMasterClient::save()
                         edit(false);
                         refresh();
                     }},
-                   tellFault(whileOpen()));
+                   {whileOpen(), [this](const Fault &fault) {
+                        tellNotSaved(fault, {whileOpen(), [this] { save(); }});
+                    }});
 }
 
 void HMasterClient::cancel()
