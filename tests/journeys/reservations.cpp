@@ -188,6 +188,34 @@ private Q_SLOTS:
         QVERIFY(!journey.texts().contains("R10126"));
     }
 
+    // The folio and what the reservation owes follow whatever is done there.
+    void aReservationPays()
+    {
+        Journey journey("reservation-pays");
+        QVERIFY(journey.logIn("zhou"));
+        QVERIFY(journey.click("郭小雨"));
+        journey.type("\n");
+        QVERIFY(journey.shows("0 of 5 rooms assigned"));
+        journey.key("Alt+6");
+        QVERIFY(journey.shows("0/0"));
+        journey.picture("folio");
+        QVERIFY(journey.click(journey.text("folio_post")));
+        QVERIFY(journey.goTo(journey.text("charge_code_colon")));
+        journey.type("2020\t85\n\n");
+        QVERIFY(journey.shows("85.00 (1)"));
+        journey.key("Alt+O");
+        QVERIFY(journey.shows(journey.text("settle_owed")));
+        journey.picture("bill");
+        journey.type("\n\n");
+        QVERIFY(journey.hides(journey.text("settle_owed")));
+        QVERIFY(journey.hides("2020"));
+        journey.picture("paid");
+        journey.key("Alt+V");
+        QVERIFY(journey.click(journey.text("yesLabel")));
+        QVERIFY(journey.shows("2020"));
+        journey.picture("taken-back");
+    }
+
     // Twenty rooms get their numbers, ten guests come, one room is cancelled and taken back.
     void aGroupComes()
     {

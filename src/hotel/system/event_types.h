@@ -61,7 +61,7 @@ inline constexpr CommonEvent<> INCLUDE_AGENT{"INCLUDE_AGENT"};
 inline constexpr CommonEvent<QVariantList> DATAGRID_CHANGE{"dgDataChange"};            // selected lines
 inline constexpr CommonEvent<bool, bool> AC_CUR_ROOM_SELECTED{"AC_CUR_ROOM_SELECTED"}; // this room only, valid only
 inline constexpr CommonEvent<> AC_CUR_ROOM_SELECTED_ACK{"AC_CUR_ROOM_SELECTED_ACK"};   // asks for the one above
-inline constexpr CommonEvent<QList<Num>> DATAGRID_REFRESH{"dgDataRefresh"};            // lines to select again
+inline constexpr CommonEvent<QList<Num>> DATAGRID_REFRESH{"dgDataRefresh", true};      // lines to select again
 inline constexpr CommonEvent<Num> OPEN_ME{"openMe"}; // the other account of a transfer
 // What the shown stay owes: balance, the same less pre-authorisations, and both for the linked rooms. Asked and
 // answered.

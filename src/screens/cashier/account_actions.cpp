@@ -12,7 +12,6 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
 #include "local/options.h"
 #include "screens/bills/stay_bills.h"
@@ -43,8 +42,12 @@ QObject *login() { return UserManager::whileLoggedIn(); }
 
 void showLines(const QList<Num> &lines) { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines); }
 
-// The stay is another one now: left, or back in the house.
-void showStay() { EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, QString(StaticConst::MASTER_STEP6)); }
+// The stay or reservation is another one now: left, or back in the house.
+void showStay()
+{
+    for (const auto &event : {EventTypes::MASTER_REFRESH, EventTypes::RESRV_REFRESH_RESRV})
+        EventLocator::dispatchEvent(event, {});
+}
 
 // What the guests have borrowed; nothing keeps them from leaving.
 void askForRentals(const View &view, bool linked, const Done &goOn)

@@ -41,10 +41,6 @@ void CheckInScreen::setPageStatus()
 
 void CheckInScreen::opened()
 {
-    EventLocator::listen(EventTypes::MASTER_REFRESH, whileOpen(), [this](const QString &step) {
-        steps->setSelected(step);
-        refresh();
-    });
     EventLocator::listen(EventTypes::VIP_WALKIN, whileOpen(), [this](const VipGuestInfoDto &member, bool isSelf) {
         getStepValues();
         pricing.memberCame(member, isSelf);

@@ -9,7 +9,6 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/constants.h"
-#include "hotel/system/event_types.h"
 #include "hotel/system/sql.h"
 #include "local/options.h"
 #include "remote/background.h"
@@ -94,15 +93,6 @@ ResrvClient::ResrvClient()
         StepManager::setSelected(RESRV_STEP7);
         folio->actions->run("folio_post");
     });
-}
-
-void ResrvClient::opened()
-{
-    EventLocator::listen(EventTypes::RESRV_REFRESH_RESRV, whileOpen(), [this](const QString &step) {
-        steps->setSelected(step);
-        refresh();
-    });
-    ReservationScreen::opened();
 }
 
 QString ResrvClient::firstStep() const { return stay.shared()->isNew() ? RESRV_STEP1 : RESRV_STEP5; }

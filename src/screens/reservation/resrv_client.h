@@ -13,7 +13,6 @@ class ResrvClient : public ReservationScreen
 
 public:
     ResrvClient();
-    void opened() override;
 
 protected:
     QString firstStep() const override;

@@ -3,6 +3,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/system/constants.h"
+#include "hotel/system/event_types.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
 #include "ui/panels/the_alert.h"
@@ -228,6 +229,11 @@ void StayScreen::begin()
 void StayScreen::opened()
 {
     kind.shared = stay.shared();
+    EventLocator::listen(kind.isResrv ? EventTypes::RESRV_REFRESH_RESRV : EventTypes::MASTER_REFRESH, whileOpen(),
+                         [this](const QString &step) {
+                             steps->setSelected(step);
+                             refresh();
+                         });
     setSaving(false);
     if (!isAncestorOf(window()->focusWidget()))
         steps->focusStep(Qt::TabFocusReason);
