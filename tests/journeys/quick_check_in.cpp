@@ -134,6 +134,51 @@ private Q_SLOTS:
         QTRY_COMPARE(journey.prints().size(), 5);
     }
 
+    // The answer gets lost, and so does who is in the rooms. One of them comes late: none is sold twice, and the police
+    // hear of each once.
+    void nobodyKnowsWhichRoomsAreSold()
+    {
+        Journey journey("quick-unheard");
+        journey.setOption("walkin/allow_same_idno_f", "T");
+        const auto text = [&](const char *key) { return journey.text(key); };
+        QVERIFY(journey.logIn("zhou"));
+        journey.key("F6");
+        QVERIFY(journey.shows(text("dirtyName") + " 11"));
+        QVERIFY(journey.click(text("quick_reg_model")));
+        journey.type("307 308 ");
+        QVERIFY(journey.shows("DK*2"));
+        QVERIFY(journey.click(text("vip_no")));
+        journey.type("13900020002\t");
+        QVERIFY(journey.shows("V80002"));
+        journey.type("\n");
+        QVERIFY(journey.hides("488.00"));
+        journey.tellHotel("trouble?call=quickCheckIn&kind=cut");
+        journey.tellHotel("trouble?call=findMasterBaseInHotel&kind=cut&times=4");
+        journey.key("Return");
+        QVERIFY(journey.shows(text("underway_look")));
+        journey.picture("unheard");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const QString late = "update master_base set sta = ? where rmno = '308' and create_user = 'ZHOU'";
+        hotel.run(late, {"X"});
+
+        // Whoever presses OK once more sells nothing anew.
+        QVERIFY(journey.answer(text("close_label")));
+        QVERIFY(journey.click(text("okLabel")));
+        QVERIFY(journey.shows(text("live_info_1")));
+        QVERIFY(journey.shows(text("underway_look")));
+        journey.picture("late");
+        hotel.run(late, {"I"});
+        QVERIFY(journey.answer(text("underway_look")));
+        QVERIFY(journey.hides(text("underway_look")));
+        QVERIFY(journey.shows("307"));
+        QVERIFY(journey.shows("308"));
+        journey.picture("both");
+        QTRY_COMPARE(hotel.cell("select group_concat(rmno) from (select m.rmno from master_base m join police_report p "
+                                "on p.accnt = m.id order by m.rmno)"),
+                     "307,308");
+        QCOMPARE(inHouse(journey), "307 程立,308 程立");
+    }
+
     // The hotel's server starts anew in the middle: the program locks, and goes on after the password.
     void theServerComesBack()
     {

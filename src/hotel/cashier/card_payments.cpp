@@ -319,8 +319,9 @@ void CardPayments::book(const CardPayment &payment, bool again, const Caller &ca
 // The card is charged: the hotel is told until it knows.
 void CardPayments::tellLater(const CardPayment &payment, const Fault &fault, const Caller &caller)
 {
-    if (const auto sent = Underway::of(Underway::subjectOf(fault)); sent && !sent->mayArrive())
-        sent->forget();
+    for (const auto &sent : Underway::of(fault))
+        if (!sent.mayArrive())
+            sent.forget();
     later.start(retryAfter);
     caller.failed(
         {LanguageUtil::getMessage(Language::text("card_not_posted"), payment.st->amount, faultText(fault)), {}, true});

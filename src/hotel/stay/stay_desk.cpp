@@ -542,21 +542,72 @@ static Found checkedIn(const Reply<FMasterDto> &done, const Reply<Fault> &failed
             }};
 }
 
+// One call for all of whom the hotel needn't be asked first. Their whole stays are loaded, or only their ids are known.
+static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool isWhole, const Reply<FMasterDto> &saved,
+                         const Reply<Fault> &failed)
+{
+    struct Sent
+    {
+        FMasterDto stay;
+        Reply<FMasterDto> done;
+        Reply<Fault> failed;
+    };
+    const auto leaving = std::make_shared<QList<Sent>>();
+    for (auto once : walkIns) {
+        once.send = [leaving, stay = toRecord<FMasterDto>(once.request.what)](const Reply<FMasterDto> &done,
+                                                                              const Reply<Fault> &failed) {
+            leaving->append({stay, done, failed});
+        };
+        once(saved, failed);
+    }
+    const auto all = std::exchange(*leaving, {});
+    if (all.isEmpty())
+        return;
+    QList<FMasterDto> stays;
+    for (const auto &sent : all)
+        stays << sent.stay;
+    auto *login = UserManager::whileLoggedIn();
+    const auto arrived = [=](const QList<ResrvListDto> &made) {
+        for (auto [stay, done, failed] : all) {
+            const auto take = checkedIn(done, failed);
+            const auto room = std::find_if(made.begin(), made.end(), [&rmno = stay.masterBase.rmno](const auto &room) {
+                return room.rmno == rmno;
+            });
+            if (room == made.end()) {
+                take({});
+            } else if (isWhole) {
+                StayDesk::load(room->id, false, take, failed);
+            } else {
+                stay.masterBase.id = room->id;
+                take(stay);
+            }
+        }
+    };
+    FMasterFacadeService::quickCheckIn({}, stays, {login, arrived}, {login, [=](const Fault &fault) {
+                                                                         for (const auto &sent : all)
+                                                                             sent.failed(fault);
+                                                                     }});
+}
+
 void StayDesk::quickCheckIn(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
 {
-    auto once = checkIn(stay);
-    once.send = [stay](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
-        const auto take = checkedIn(done, failed);
-        FMasterFacadeService::quickCheckIn({}, {stay},
-                                           {UserManager::whileLoggedIn(),
-                                            [=](const QList<ResrvListDto> &made) {
-                                                if (made.isEmpty())
-                                                    return take({});
-                                                load(made.first().id, false, take, failed);
-                                            }},
-                                           failed);
-    };
-    once(saved, failed);
+    ::quickCheckIn({checkIn(stay)}, true, saved, failed);
+}
+
+void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
+{
+    QList<SendOnce<FMasterDto>> walkIns;
+    for (const auto &stay : rooms) {
+        auto once = checkIn(stay);
+        // Whoever sells the room again begins another stay.
+        once.request.subject = "stay " + stay.masterBase.rmno;
+        once.change = [=, change = once.change](const FMasterDto &there, const Reply<FMasterDto> &done,
+                                                const Reply<Fault> &failed) {
+            isSamePerson(there, stay) ? change(there, done, failed) : done(there);
+        };
+        walkIns << once;
+    }
+    ::quickCheckIn(walkIns, false, saved, failed);
 }
 
 void StayDesk::moveIn(const FMasterDto &guest, const ResrvListDto &room, const Reply<FMasterDto> &saved,

@@ -31,13 +31,16 @@ void load(Num id, bool history, const Reply<std::optional<FMasterDto>> &loaded, 
 // the stay was loaded stays; a new record as the loaded one lets everything count as typed here.
 void save(const FMasterDto &stay, const FMasterDto &loaded, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 
-// The same for who lives in one of several rooms that came together; whose room was reserved is checked in. The block is
-// the one that it was reserved in.
+// The same for who lives in one of several rooms that came together; whose room was reserved is checked in. The block
+// is the one that it was reserved in.
 void saveGuests(const FMasterDto &stay, const FMasterDto &loaded, const QString &block, const Reply<FMasterDto> &saved,
                 const Reply<Fault> &failed);
 
 // Checks a walk-in in with who came along, all known to the police; nobody twice either.
 void quickCheckIn(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
+// The same for rooms that are sold together, in one call, and for whoever sells one of them again. Each stay is
+// answered on its own, with no more than its id.
+void quickCheckIn(const QList<FMasterDto> &rooms, const Reply<FMasterDto> &saved, const Reply<Fault> &failed);
 // Gives a guest one of the rooms of a reservation and checks them in there, once as well.
 void moveIn(const FMasterDto &guest, const ResrvListDto &room, const Reply<FMasterDto> &saved,
             const Reply<Fault> &failed);

@@ -26,6 +26,15 @@ std::optional<Underway> Underway::of(const QString &subject)
     return kept.isValid() ? std::optional(toRecord<Underway>(kept)) : std::nullopt;
 }
 
+QList<Underway> Underway::of(const Fault &fault)
+{
+    QList<Underway> sent;
+    for (const auto &subject : fault.extendedData.value("underway").toStringList())
+        if (const auto one = of(subject))
+            sent << *one;
+    return sent;
+}
+
 QList<Underway> Underway::all() { return asRecords<Underway>(Kept::all(keptHere("underway"))); }
 
 void Underway::keep() const { Kept::keep(keptHere("underway"), subject, QVariant::fromValue(*this)); }
@@ -62,4 +71,26 @@ Fault Underway::fault() const
                                                  time(sentAt), time(sentAt.addSecs(longestWay.count())));
     fault.extendedData = {{"underway", subject}};
     return fault;
+}
+
+Fault Underway::together(const QList<Fault> &faults)
+{
+    auto all = faults.value(0);
+    QStringList subjects;
+    std::map<QString, QStringList> said; // of whom
+    for (const auto &fault : faults) {
+        const auto sent = of(fault);
+        const auto text = sent.isEmpty() ? QString() : sent.first().text; // with which it begins
+        auto &texts = said[fault.faultString.mid(text.size())];
+        if (!text.isEmpty())
+            texts << text;
+        subjects << fault.extendedData.value("underway").toStringList();
+    }
+    QStringList lines;
+    for (const auto &[what, texts] : said)
+        lines << texts.join(", ") + what;
+    all.faultString = lines.join(u'\n');
+    if (!subjects.isEmpty())
+        all.extendedData["underway"] = subjects;
+    return all;
 }

@@ -18,6 +18,7 @@ struct Underway : Record
     FIELD(bool, isDone) // is told to who comes with an old copy of it
 
     static std::optional<Underway> of(const QString &subject);
+    static QList<Underway> of(const Fault &fault);
     static QList<Underway> all();
     void keep() const;
     void forget() const;
@@ -30,8 +31,9 @@ struct Underway : Record
 
     // Why it isn't sent again; isOpen() tells it from other faults.
     Fault fault() const;
-    static bool isOpen(const Fault &fault) { return !subjectOf(fault).isEmpty(); }
-    static QString subjectOf(const Fault &fault) { return fault.extendedData.value("underway").toString(); }
+    static bool isOpen(const Fault &fault) { return fault.extendedData.contains("underway"); }
+    // One fault for several things; what is said of all of them is said once.
+    static Fault together(const QList<Fault> &faults);
     // What the hotel has refused, or never got.
     static bool isRefused(const Fault &fault);
 };

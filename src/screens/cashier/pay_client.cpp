@@ -546,9 +546,9 @@ void PayClient::post(bool isGivenUp)
                }},
               {this, [=, this](const Fault &fault) {
                    isPosting = false;
-                   const auto sent = Underway::of(Underway::subjectOf(fault));
-                   if (isGivenUp && sent && !sent->mayArrive())
-                       sent->forget();
+                   for (const auto &sent : Underway::of(fault))
+                       if (isGivenUp && !sent.mayArrive())
+                           sent.forget();
                    if (!ArticleSale::isUnderway()) {
                        begun = {};
                        sale.reopen(fault);

@@ -6,7 +6,6 @@
 #include "hotel/member/member_service.h"
 #include "hotel/rate/rate_service.h"
 #include "hotel/staff/session.h"
-#include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
 #include "local/options.h"
@@ -327,15 +326,7 @@ void QuickPanel::send()
         prices.insert(rate->rmtype(), {rate->rackRate(), rate->value()});
     const auto stays = QuickStays::checkIns(sale, liveTime->value(), rooms, prices);
     const auto checkIn = [this](const QList<FMasterDto> &stays) {
-        FMasterFacadeService::quickCheckIn(
-            {}, stays, {UserManager::whileLoggedIn(), [self = QPointer(this)](const QList<ResrvListDto> &made) {
-                            QStringList ids;
-                            for (const auto &stay : made)
-                                ids << stay.id.toString();
-                            if (self)
-                                Q_EMIT self->checkedIn(made);
-                            StaySave::checkedIn(ids);
-                        }});
+        StaySave::checkIn(stays, {this, [this](const QList<ResrvListDto> &made) { Q_EMIT checkedIn(made); }});
     };
     // Those of a member's card go first.
     if (!sale.masterBase.packages.isEmpty())

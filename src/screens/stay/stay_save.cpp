@@ -69,30 +69,28 @@ static void tellLeft(const FMasterDto &guest)
 
 void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who)
 {
-    const auto subject = Underway::subjectOf(fault);
-    const auto sent = Underway::of(subject);
-    if (!Underway::isOpen(fault) || !sent)
+    const auto sent = Underway::of(fault);
+    if (sent.isEmpty())
         return MivoUtil::showFaultMessage(fault);
+    const bool mayArrive = std::any_of(sent.begin(), sent.end(), std::mem_fn(&Underway::mayArrive));
+    const Reply<> resend{UserManager::whileLoggedIn(), [=] {
+                             for (const auto &one : sent)
+                                 one.forget();
+                             again();
+                         }};
     if (!who.isEmpty()) {
-        const Reply<> resend{UserManager::whileLoggedIn(), [=] {
-                                 sent->forget();
-                                 again();
-                             }};
         const auto next =
-            sent->mayArrive() ? NoticeBar::Answer{"underway_look", again} : NoticeBar::Answer{"underway_send", resend};
+            mayArrive ? NoticeBar::Answer{"underway_look", again} : NoticeBar::Answer{"underway_send", resend};
         return NoticeBar::say("underway " + who, who + ": " + fault.faultString, {next, {"close_label"}});
     }
     auto buttons = TheAlert::YES | TheAlert::CANCEL;
-    if (!sent->mayArrive())
+    if (!mayArrive)
         buttons |= TheAlert::NO;
     TheAlert::show(fault.faultString, Language::infoAlert(), buttons, nullptr,
                    {UserManager::whileLoggedIn(),
                     [=](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::CANCEL)
-                            return;
-                        if (pressed == TheAlert::NO)
-                            sent->forget();
-                        again();
+                        if (pressed != TheAlert::CANCEL)
+                            pressed == TheAlert::NO ? resend() : again();
                     }},
                    {.defaultButtonFlag = TheAlert::YES,
                     .cancelLabel = Language::text("close_label"),
@@ -375,7 +373,10 @@ void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<st
                                   {login,
                                    [=](const std::optional<FMasterDto> &answer) {
                                        done(answer);
-                                       checkedIn(stays);
+                                       const auto follows =
+                                           owe({.stays = stays, .isOneOfMany = stays.size() > 1, .hasArrived = true});
+                                       for (const auto &id : stays)
+                                           look(follows, id);
                                    }},
                                   {login, [=](const Fault &fault) {
                                        unheard(owed, fault);
@@ -383,13 +384,55 @@ void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<st
                                    }});
 }
 
-void StaySave::checkedIn(const QStringList &stays)
+void StaySave::checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvListDto>> &done)
 {
-    if (stays.isEmpty())
-        return;
-    const auto owed = owe({.stays = stays, .isOneOfMany = stays.size() > 1, .hasArrived = true});
-    for (const auto &id : stays)
-        look(owed, id);
+    struct Rooms
+    {
+        QHash<QString, std::shared_ptr<Owed>> sold;
+        QList<Fault> faults;
+    };
+    const auto rooms = std::make_shared<Rooms>();
+    auto *login = UserManager::whileLoggedIn();
+    const auto goOn = [=] {
+        if (rooms->sold.size() + rooms->faults.size() < stays.size())
+            return;
+        QList<ResrvListDto> made;
+        QList<FMasterDto> missing;
+        for (const auto &stay : stays) {
+            const auto owed = rooms->sold.value(stay.masterBase.rmno);
+            if (!owed) {
+                missing << stay;
+                continue;
+            }
+            ResrvListDto room;
+            room.id = owed->stays.first().toDouble();
+            room.rmno = stay.masterBase.rmno;
+            room.name = stay.masterGuest.name;
+            made << room;
+        }
+        if (!made.isEmpty())
+            done(made);
+        for (const auto &room : std::as_const(made))
+            look(rooms->sold[room.rmno], room.id.toString());
+        if (!missing.isEmpty())
+            tellNotSaved(
+                Underway::together(rooms->faults),
+                {login, [=] {
+                     checkIn(missing, {login, [=](const QList<ResrvListDto> &others) { done(made + others); }});
+                 }});
+    };
+    StayDesk::quickCheckIn(
+        stays,
+        {login,
+         [=](const FMasterDto &there) {
+             rooms->sold[there.masterBase.rmno] =
+                 owe({.stays = {there.masterBase.id.toString()}, .isOneOfMany = stays.size() > 1, .hasArrived = true});
+             goOn();
+         }},
+        {login, [=](const Fault &fault) {
+             rooms->faults << fault;
+             goOn();
+         }});
 }
 
 void StaySave::resume()

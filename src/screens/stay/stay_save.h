@@ -27,8 +27,8 @@ public:
 
     // Checks reserved rooms in. The hotel answers the reservation when its deposit may move to one of them.
     static void checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done);
-    // What follows for stays that were checked in otherwise.
-    static void checkedIn(const QStringList &stays);
+    // Checks walk-ins in, each into a room of its own; answers those who are in, and tells of the others.
+    static void checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvListDto>> &done);
     // Takes somebody out of the room and answers its stay.
     static void takeOut(const FMasterDto &guest, const Reply<FMasterDto> &done);
     // After a login: check-ins that arrived although the program didn't live to hear of it.
