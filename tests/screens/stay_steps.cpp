@@ -13,6 +13,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"
+#include "ui/forms/field_table.h"
 
 #include <QLabel>
 #include <QTemporaryDir>
@@ -158,6 +159,34 @@ private Q_SLOTS:
             days[index]->setSelectedDate(before);
         }
         step.hide();
+        room->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(room.get()));
+    }
+
+    // A late answer leaves it alone, and so does the next guest's form.
+    void aHalfTypedCodeIsForThisGuest()
+    {
+        RateFields rates(stay, *pricing, "");
+        QWidget page;
+        Column{rates.rates->form(2), rates.sales->form(2)}.attachTo(&page);
+        page.show();
+        QVERIFY(QTest::qWaitForWindowActive(&page));
+        const auto record = DataUtil::generateInitFMasterDto();
+        for (const auto *name : {"ratecode", "market"}) {
+            stay.replace(record);
+            rates.setPageValues();
+            auto *code = rates.input(name);
+            code->setFocus(Qt::TabFocusReason);
+            QTest::keyClicks(QApplication::focusWidget(), "CO");
+            stay->masterBase.memberNo = "M1";
+            stay->masterBase.ratecodeCategory = stay->masterBase.market = "M";
+            pricing->chooseRatecode("MVC");
+            QCOMPARE(code->text(), "CO");
+            stay.replace(record);
+            rates.setPageValues();
+            QCOMPARE(code->text(), "");
+        }
+        page.hide();
         room->activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(room.get()));
     }

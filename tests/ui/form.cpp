@@ -237,6 +237,31 @@ private Q_SLOTS:
         QVERIFY(name->hasFocus() && name->property("error").toBool());
     }
 
+    void whatIsTypedGoesBeforeWhatComesLate()
+    {
+        QWidget window;
+        auto *market = new SuggestDataInput(SuggestCodeDescript);
+        auto *nights = new CusNumericStepper;
+        auto *fields = new FieldTable(&window, {{"market", "market_colon", market}, {"nights", "nights", nights}});
+        const QSignalSpy edited(fields, &FieldTable::edited);
+        Column{fields->form()}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        QVariantMap stay{{"market", "WLK"}, {"nights", 1}};
+        fields->show(stay);
+        market->setSuggestDatas(QVariantList{QVariantMap{{"code", "CORP"}}, QVariantMap{{"code", "WLK"}}});
+        market->setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(QApplication::focusWidget(), "CO");
+        stay = {{"market", "OTA"}, {"nights", 2}};
+        fields->follow(stay);
+        QCOMPARE(nights->value(), 2);
+        QTest::keyClicks(QApplication::focusWidget(), "RP");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        fields->take(stay);
+        QCOMPARE(stay["market"].toString(), "CORP");
+        QCOMPARE(edited.size(), 1);
+    }
+
     void aLockedFieldIsFreeWhenItsLastReasonGoes()
     {
         QWidget window;

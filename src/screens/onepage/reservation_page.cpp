@@ -215,6 +215,7 @@ void ReservationPage::setPageValues()
     const auto &base = stay->masterBase;
     rsvNo->setText(base.crsNo.isEmpty() ? base.rsvNo : base.crsNo);
     showBlocks();
+    partners->setPageValues();
     showGuest();
     lock();
 }

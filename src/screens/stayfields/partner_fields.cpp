@@ -63,16 +63,19 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
             {"", "vip_name_colon", showInfoBody, {.wide = true, .shows = hasHolder}}};
     if (pricing.asks() == Pricing::ForCategory)
         rows.prepend(category());
+    const auto promotionEdited = [this] {
+        codes->take(this->stay->masterBase, "promotion");
+        this->pricing.chosen();
+        follow();
+        this->stay.edited();
+    };
+    codes = new FieldTable(this, {{"memberNo", "", vipnoInput, {.isConfirmed = true}},
+                                  {"promotion", "", promotionInput, {.edited = promotionEdited}}});
 
     connect(companyInput, &DropField::changed, this, [this] {
         const auto company = companyInput->company();
         std::get<double>(shownCompany) = value(company, "id").toDouble();
         this->pricing.chooseCompany(company);
-    });
-    connect(promotionInput, &DropField::changed, this, [this] {
-        this->stay->masterBase.promotion = shownPromotion = promotionInput->text();
-        this->pricing.chosen();
-        this->stay.edited();
     });
     connect(vipnoInput, &CardNumberInput::entered, this, &PartnerFields::findMember);
     connect(&pricing, &Pricing::ratecodesOffered, this, [this](const QStringList &offered) {
@@ -110,6 +113,12 @@ void PartnerFields::goToPartner()
         afterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
 }
 
+void PartnerFields::setPageValues()
+{
+    vipnoInput->clear(); // a typed number would stay
+    codes->show(stay->masterBase);
+}
+
 void PartnerFields::follow()
 {
     const auto &base = stay->masterBase;
@@ -122,10 +131,7 @@ void PartnerFields::follow()
         companyInput->setText(company > 0 ? Num(company).toString() : QString());
         companyInput->textInput->setTranslate(company > 0 ? stay->companyDes : QString());
     }
-    if (std::exchange(shownCard, base.memberNo) != base.memberNo)
-        vipnoInput->setText(base.memberNo);
-    if (std::exchange(shownPromotion, base.promotion) != base.promotion)
-        promotionInput->setText(base.promotion);
+    codes->follow(base);
     showInfoBody->setText(pricing.cardHolder());
     if (payer.partner != RateKind::Nobody)
         setCaption(partnerCaption, pricing.guestType() ? pricing.guestType()->payer : payer.caption);
@@ -134,7 +140,7 @@ void PartnerFields::follow()
 void PartnerFields::getPageValues()
 {
     if (!vipnoInput->isHidden() && vipnoInput->isModified() && vipnoInput->text().isEmpty())
-        stay->masterBase.memberNo = shownCard = "";
+        stay->masterBase.memberNo = "";
     stay->companyDes = companyInput->isHidden() ? QString() : companyInput->translate();
 }
 

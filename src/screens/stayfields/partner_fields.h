@@ -19,6 +19,8 @@ public:
     PartnerFields(ShownStay &stay, Pricing &pricing);
     const QList<FormField> &fields() const { return rows; }
 
+    // After another record came; follow() shows the rest.
+    void setPageValues();
     // The record has changed.
     void follow();
     // Only a card that was found counts.
@@ -45,5 +47,5 @@ private:
     SuggestDataInput *promotionInput;
     QList<FormField> rows;
     std::tuple<double, const RateKind *, Num> shownCompany{};
-    QString shownCard, shownPromotion;
+    FieldTable *codes; // of the stay, while a form shows one of its blocks
 };

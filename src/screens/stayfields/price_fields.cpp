@@ -126,6 +126,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
 
 void PriceFields::follow(FieldTable *table)
 {
+    lock(table); // nobody types any more what the card decides
     const auto part = pricing.part();
     if (const int block = pricing.shownBlock(); block < 0)
         table->follow(stay->masterBase);
@@ -134,7 +135,8 @@ void PriceFields::follow(FieldTable *table)
     if (std::exchange(listedFor, pricing.ratecodeKey()) != listedFor) {
         auto *input = pricing.isByHour() ? hourRatecode : ratecode;
         input->forgetSuggestDatas();
-        input->setText(part.ratecode);
+        if (input->text() == part.ratecode) // none that is being typed
+            input->setText(part.ratecode);
     }
     if (std::exchange(shownPrice, part.realRate) != part.realRate) {
         const QScopedValueRollback showing(isShowing, true);
@@ -154,7 +156,6 @@ void PriceFields::follow(FieldTable *table)
         agreementPrice->setText(part.negoRate.toString());
         table->refresh();
     }
-    lock(table);
 }
 
 void PriceFields::lock(FieldTable *table)

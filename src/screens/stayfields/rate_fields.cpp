@@ -165,7 +165,10 @@ void RateFields::setPageValues()
     }
     if (auto *category = input("ratecodeCategory"))
         category->forgetSuggestDatas();
-    partners.vipnoInput->setText(stay->masterBase.memberNo);
+    sales->show(stay->masterBase);
+    const int block = pricing.shownBlock();
+    block < 0 ? rates->show(stay->masterBase) : rates->show(stay->rsvSrcList[block]);
+    partners.setPageValues();
     showTonight({});
     showRecord();
     if (prices.todayprice->isVisible())
@@ -195,8 +198,10 @@ void RateFields::showRecord()
     const auto &base = stay->masterBase;
     sales->follow(base);
     if (std::exchange(marketsOf, base.ratecodeCategory) != base.ratecodeCategory) {
-        input("market")->forgetSuggestDatas();
-        input("market")->setText(base.market);
+        auto *market = input("market");
+        market->forgetSuggestDatas();
+        if (market->text() == base.market) // none that is being typed
+            market->setText(base.market);
     }
     prices.follow(rates);
     partners.follow();

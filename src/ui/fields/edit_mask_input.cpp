@@ -96,8 +96,10 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
         if (after.text != before.text)
             QLineEdit::setText(after.text);
         setCursorPosition(after.caret);
-        if (after.text != before.text)
+        if (after.text != before.text) {
+            setModified(true);
             Q_EMIT textEdited(after.text);
+        }
     }
     // What is refused here starts nothing elsewhere; Enter, Esc and commands are for the screen.
     const int key = event->key();

@@ -3,6 +3,7 @@
 #include "base/record.h"
 #include "base/reply.h"
 #include "hotel/staff/session.h"
+#include "ui/fields/edit_mask_input.h"
 #include "ui/theme/theme.h"
 
 #include <QAbstractSpinBox>
@@ -33,8 +34,8 @@ QVariant typed(const QWidget *control)
 // The signal by which a control tells that its user is done with another value, the most exact first.
 QMetaMethod editSignal(const QWidget *control)
 {
-    for (const auto *name :
-         {"changed()", "changed(int)", "clicked(bool)", "activated(int)", "editingFinished()", "textChanged()"})
+    for (const auto *name : {"changed()", "changed(int)", "clicked(bool)", "activated(int)", "valueChanged(int)",
+                             "editingFinished()", "textChanged()"})
         if (const int index = control->metaObject()->indexOfSignal(name); index >= 0)
             return control->metaObject()->method(index);
     return {};
@@ -62,6 +63,16 @@ private:
 };
 
 constexpr auto locksProperty = "locks";
+
+// In which the user has typed since the program wrote into it.
+const QLineEdit *typedLine(const QWidget *control)
+{
+    auto lines = control->findChildren<const QLineEdit *>();
+    lines << qobject_cast<const QLineEdit *>(control);
+    const auto isTyped = [](const QLineEdit *line) { return line && line->isModified(); };
+    const auto found = std::find_if(lines.begin(), lines.end(), isTyped);
+    return found == lines.end() ? nullptr : *found;
+}
 
 bool isOut(const FormField &field) { return field.rules.shows && field.control->isHidden(); }
 
@@ -244,9 +255,12 @@ void FieldTable::showRow(const QVariant &record, bool onlyChanges)
             continue;
         const auto stored = isOut(row) ? QVariant() : ::value(record, row.name);
         // Others are read back before the record changes.
-        const auto *line = row.rules.isConfirmed ? qobject_cast<QLineEdit *>(row.control) : nullptr;
-        const bool isTyped = line && line->isModified();
-        if ((onlyChanges || isTyped) && stored == row.stored)
+        const auto *line = typedLine(row.control);
+        if (stored == row.stored && (onlyChanges || (row.rules.isConfirmed && line)))
+            continue;
+        // The user isn't done with it. A date that isn't whole yet reads like the one before.
+        if (onlyChanges && line && !isLocked(row.control) &&
+            (typed(row.control) != row.reported || qobject_cast<const EditMaskInput *>(line)))
             continue;
         row.stored = stored;
         write(row, stored);

@@ -34,7 +34,7 @@ std::function<QString(const QVariant &value)> required(const char *reason, std::
 struct FormField
 {
     // In the record: "remark", "masterGuest.name". A field without one only shows; of two with one name the other
-    // hides.
+    // hides, or both show a part of it.
     QByteArray name;
     const char *caption; // none where the control says what it is
     QWidget *control;
@@ -83,7 +83,7 @@ public:
             record = row.template value<T>();
     }
 
-    // The record has changed elsewhere. Where the new value is the old one, what is being typed stays.
+    // The record has changed elsewhere. What is being typed stays, and counts when the field is left.
     template <class T>
     void follow(const T &record)
     {
