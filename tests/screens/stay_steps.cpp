@@ -129,6 +129,31 @@ private Q_SLOTS:
         QVERIFY(!room->validate());
     }
 
+    // The answer for a card tells the hour, while the day is being typed.
+    void whatIsTypedOutlivesALateAnswer()
+    {
+        auto record = DataUtil::generateInitFMasterDto();
+        const int year = QDate::currentDate().year() + 1;
+        record.masterBase.dep = QDateTime(QDate(year, 5, 5), QTime(12, 0));
+        stay.replace(record);
+        room->opened();
+        const QDate leaves(year, 12, 12);
+        room->findChildren<DateField *>().at(1)->setFocus(Qt::TabFocusReason);
+        const auto typed = leaves.toString("yyyyMMdd");
+        QTest::keyClicks(QApplication::focusWidget(), typed.first(5));
+        pricing->grantDeparture(QTime(14, 30));
+        QTest::keyClicks(QApplication::focusWidget(), typed.mid(5));
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        QCOMPARE(stay->masterBase.dep, QDateTime(leaves, QTime(14, 30)));
+
+        // The price by the hour asks for more of them only where they are too few.
+        record.masterBase.rsvClass = StayClass::DAY_USE;
+        stay.replace(record);
+        room->opened();
+        QTest::keyClicks(QApplication::focusWidget(), "5");
+        QCOMPARE(pricing->part().days().hours(), 5);
+    }
+
     void aReservationIsRefusedAtItsField()
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });

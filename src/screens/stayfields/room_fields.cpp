@@ -51,6 +51,11 @@ void leaveAt(StayTime &days, const FMasterDto &usual)
         days.dep.setTime(usual.masterBase.dep.time());
 }
 
+QVariantMap fieldsOf(const StayTime &days)
+{
+    return {{"nights", days.nights()}, {"hours", days.hours()}, {"arr", days.arr}, {"dep", days.dep}};
+}
+
 } // namespace
 
 RoomFields::RoomFields(ShownStay &stay, Pricing &pricing)
@@ -119,21 +124,21 @@ RoomFields::RoomFields(ShownStay &stay, Pricing &pricing)
     const auto hasReason = [this] { return !roomChgReason->text().isEmpty() && roomChgReason->isKnown(); };
     days = new FieldTable(
         this,
-        {{"",
+        {{"nights",
           "",
           livedayNum,
           {.check = isLongEnough, .locks = {"departure"}, .shows = isByNight, .header = daysCaption}},
-         {"",
+         {"hours",
           "",
           dayuseHours,
           {.check = required("time_input_error", hasHours), .locks = {"departure"}, .shows = isByHour, .beside = true}},
-         {"", "arriving_colon", arrDf, {.locks = {"arrival", "today"}}},
-         {"",
+         {"arr", "arriving_colon", arrDf, {.locks = {"arrival", "today"}}},
+         {"arr",
           "",
           arrTime,
           {.check = required("inlive_time_noin_opened_hourroom", isOpen), .locks = {"arrival"}, .beside = true}},
-         {"", "leaving_colon", depDf, {.locks = {"departure", "today"}}},
-         {"", "", depTime, {.locks = {"leaveTime"}, .beside = true}}});
+         {"dep", "leaving_colon", depDf, {.locks = {"departure", "today"}}},
+         {"dep", "", depTime, {.locks = {"leaveTime"}, .beside = true}}});
     room = new FieldTable(
         this,
         {{"rmtype",
@@ -147,7 +152,7 @@ RoomFields::RoomFields(ShownStay &stay, Pricing &pricing)
     change =
         new FieldTable(this, {{"upRmtype", "house_uptype_colon", upRmtypeInput, {.locks = {"all"}, .shows = isUpgrade}},
                               {"", "", cancelUpgradeButton, {.shows = isUpgrade, .beside = true}},
-                              {"",
+                              {"upReason",
                                "change_house_reason_colon",
                                roomChgReason,
                                {.check = required("change_house_reason_not_null", hasReason), .shows = isMoved}}});
@@ -157,26 +162,12 @@ RoomFields::RoomFields(ShownStay &stay, Pricing &pricing)
         field->holdsKeys = true;
     connect(rbgRsvClass, &ButtonBar::changed, this, &RoomFields::chooseClass);
     livedayNum->installEventFilter(this);
-    connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
-        auto days = time();
-        if (days.nights() == 0)
-            leaveAt(days, this->stay.loaded());
-        days.setNights(nights);
-        showTime(days);
-        chosen();
+    connect(days, &FieldTable::edited, this, [this](const QByteArray &name) {
+        name == "arr" ? arrivalChanged() : name == "dep" ? departureChanged() : lengthChanged();
     });
-    connect(dayuseHours, &QSpinBox::valueChanged, this, [this](int hours) {
-        auto days = time();
-        days.setHours(hours);
-        showTime(days);
-    });
-    connect(arrDf, &CDateInput::changed, this, &RoomFields::arrivalChanged);
-    connect(arrTime, &DropField::changed, this, &RoomFields::arrivalChanged);
-    connect(depDf, &CDateInput::changed, this, &RoomFields::departureChanged);
-    connect(depTime, &DropField::changed, this, &RoomFields::departureChanged);
     connect(rmnoInput, &SuggestDataInput::refused, this, [this](const QString &code) { explainRoom(code, false); });
     connect(&stay, &ShownStay::roomDoubted, this, [this] { explainRoom(this->stay->masterBase.rmno, true, true); });
-    connect(&pricing, &Pricing::daysChanged, this, [this] { showTime(this->pricing.part().days()); });
+    connect(&pricing, &Pricing::daysChanged, this, [this] { days->follow(fieldsOf(this->pricing.part().days())); });
     connect(&pricing, &Pricing::hoursRaised, this, [this](int least) {
         remark(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), QString::number(least)));
     });
@@ -199,13 +190,7 @@ StayTime RoomFields::time() const
 
 void RoomFields::showTime(const StayTime &time)
 {
-    const QSignalBlocker nights(livedayNum), hours(dayuseHours);
-    arrDf->setSelectedDate(time.arr);
-    arrTime->setSelectedDate(time.arr);
-    depDf->setSelectedDate(time.dep);
-    depTime->setSelectedDate(time.dep);
-    livedayNum->setValue(time.nights());
-    dayuseHours->setValue(time.hours());
+    days->show(fieldsOf(time));
     depDf->setSelectableRange({time.arr.date(), {}});
     depDf->setStartDate(std::max(time.arr.date(), DateUtils::serverTime().date()));
 }
@@ -213,7 +198,7 @@ void RoomFields::showTime(const StayTime &time)
 void RoomFields::showClass()
 {
     setCaption(daysCaption, byHour() ? "hour_colon" : "inlive_days_colon");
-    days->refresh();
+    showTime(pricing.part().days());
     lock();
 }
 
@@ -222,11 +207,10 @@ void RoomFields::setPageValues()
     const auto &base = stay->masterBase;
     const bool isLong = RateKind::ofCategory(base.ratecodeCategory).flag == '7';
     rbgRsvClass->setSelectedIndex(stay->isDayuse() ? DayUse : isLong ? Long : Overnight);
-    showTime({base.arr, base.dep});
+    showClass(); // the lists of rooms are for its days
     room->show(base);
     change->show(base);
-    showClass();
-    roomChgReason->setText(base.upReason);
+    change->set("upReason", base.upReason);
     oldRoom = {base.rmtype, base.rmno};
     needRmtypeUpgrade.reset();
     showReason();
@@ -281,10 +265,7 @@ void RoomFields::getPageValues()
     change->take(base);
     if (const auto described = rmtypeInput->translate(); !described.isEmpty() || base.rmtype.isEmpty())
         stay->rmtypeDes = described;
-    const auto reason = roomChgReason->isHidden() ? QString() : roomChgReason->text();
-    if (!reason.isEmpty())
-        base.upReason = reason;
-    stay->valueMap["masterUpGrade"] = reason;
+    stay->valueMap["masterUpGrade"] = change->text("upReason");
 }
 
 void RoomFields::chooseClass()
@@ -296,6 +277,20 @@ void RoomFields::chooseClass()
         field->forgetSuggestDatas();
     chosen();
     (byHour() ? static_cast<QWidget *>(rmtypeInput) : livedayNum)->setFocus();
+}
+
+void RoomFields::lengthChanged()
+{
+    auto days = time();
+    if (byHour()) {
+        days.setHours(dayuseHours->value());
+    } else {
+        if (days.nights() == 0)
+            leaveAt(days, stay.loaded());
+        days.setNights(livedayNum->value());
+    }
+    showTime(days);
+    chosen();
 }
 
 void RoomFields::arrivalChanged()
@@ -317,11 +312,12 @@ void RoomFields::departureChanged()
     auto days = time();
     if (!days.dep.isValid())
         return;
-    if (livedayNum->value() == 0 && days.nights() > 0)
+    const auto before = pricing.part().days();
+    if (before.nights() == 0 && days.nights() > 0)
         leaveAt(days, stay.loaded());
     if (isToday())
         days.leaveNextAt(days.dep.time());
-    else if (days.dep.date() != stay->masterBase.dep.date())
+    else if (days.dep.date() != before.dep.date())
         days.keepOrder();
     if (!checkFields(checks(days)))
         return;

@@ -50,6 +50,7 @@ private:
     void showTime(const StayTime &time);
     void showClass();
     void chooseClass();
+    void lengthChanged();
     void arrivalChanged();
     void departureChanged();
     void rmtypeChanged();
