@@ -175,6 +175,49 @@ private Q_SLOTS:
         journey.picture("gone");
     }
 
+    // Whoever looks at the folio while the terminal works comes back to a payment that is under way.
+    void aDepositIsTakenOnce()
+    {
+        Journey journey("deposit-once");
+        QVERIFY(journey.openFolio());
+        QVERIFY(journey.tellDevice("301", "slow"));
+        journey.key("Alt+4");
+        QVERIFY(journey.click(journey.text("pre_auth")));
+        QVERIFY(journey.goTo(journey.text("money_colon")));
+        journey.type("80\n\n");
+        QVERIFY(journey.shows(journey.text("card_as_usual")));
+        journey.key("Return");
+        journey.key("Alt+6");
+        QVERIFY(journey.shows(journey.text("folio_post")));
+        journey.key("Alt+4");
+        journey.type("\n\n");
+        journey.picture("again");
+        QVERIFY(journey.shows(journey.text("preauth_taken").replace("{0}", "80.00")));
+        QVERIFY(!journey.texts().contains(journey.text("card_as_usual")));
+    }
+
+    // Another sum would be given back besides.
+    void roomsStayOnTheBillThatIsBeingPaid()
+    {
+        Journey journey("rooms-of-a-bill");
+        QVERIFY(journey.openFolio("201"));
+        QVERIFY(journey.shows("3000.00 (3)"));
+        QVERIFY(journey.tellDevice("301", "slow"));
+        QVERIFY(bill(journey, "Alt+M"));
+        QVERIFY(journey.shows("-2955.00"));
+        journey.key("Shift+Tab");
+        journey.type("9100\t\n\n");
+        QVERIFY(journey.click(journey.text("card_back_now")));
+        QVERIFY(journey.shows(journey.text("settle_taking")));
+        QVERIFY(journey.click("705 张小雨"));
+        journey.key("Space");
+        journey.picture("paying");
+        QVERIFY(journey.click(journey.text("settle_return")));
+        QVERIFY(journey.hides(journey.text("settle_owed")));
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QCOMPARE(hotel.cell("select pay from account order by id desc").toInt(), -2955);
+    }
+
     // The card is charged, the terminal loses its line, and then the workstation its power.
     void aChargedCardIsNeverLost()
     {

@@ -299,6 +299,12 @@ private Q_SLOTS:
         setLocked(nights, "arrived", false);
         QTest::keyClick(last, Qt::Key_Backtab);
         QVERIFY(nights->hasFocus());
+        setLocked(day->ddf, "arranged");
+        setLocked(day, "arrived", false);
+        QTest::keyClick(nights, Qt::Key_Backtab);
+        QVERIFY(day->tf->isAncestorOf(QApplication::focusWidget())); // the hour may still change
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Backtab);
+        QVERIFY(first->hasFocus() && day->ddf->isReadOnly());
     }
 
     // A part of the form may hand the focus on to another field than its first.

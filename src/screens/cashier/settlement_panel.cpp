@@ -24,6 +24,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
     , settled(settled)
     , paid(paid)
     , lines(bill.lines)
+    , rooms(new QWidget)
     , charge(new TextLabel("charge_label"))
     , pay(new TextLabel("pay_label"))
     , owed(new TextLabel("settle_owed"))
@@ -32,7 +33,6 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
     , printsBill(new QCheckBox)
     , okBtn(new QPushButton)
 {
-    auto *rooms = new QWidget;
     auto *column = new QVBoxLayout(rooms);
     column->setContentsMargins(0, 0, 0, 0);
     for (const auto &room : bill.rooms) {
@@ -120,6 +120,7 @@ void SettlementPanel::press()
     const PaymentForm::Answers answers{{this,
                                         [this](const QList<Num> &posted) {
                                             hasPaid = true;
+                                            rooms->setEnabled(true);
                                             if (!lines.isEmpty())
                                                 lines += posted;
                                             say({});
@@ -128,11 +129,13 @@ void SettlementPanel::press()
                                         }},
                                        {this, [this](const QString &why) {
                                             say(why);
+                                            rooms->setEnabled(true);
                                             okBtn->setEnabled(true);
                                         }}};
     if (!payment->take(bill.stay, answers))
         return;
     say(Language::text("settle_taking"));
+    rooms->setEnabled(false); // another sum would be asked for meanwhile, and paid as well
     okBtn->setEnabled(false);
 }
 

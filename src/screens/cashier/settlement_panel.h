@@ -45,6 +45,7 @@ private:
     const Reply<> settled;
     const Reply<QList<Num>> paid;
     QList<Num> lines;
+    QWidget *rooms;
     QList<QCheckBox *> boxes;
     TextLabel *charge, *pay, *owed;
     QLabel *note;

@@ -5,7 +5,7 @@
 #include "screens/bills/stay_bills.h"
 #include "screens/cashier/payment_form.h"
 #include "ui/forms/button_bar.h"
-#include "ui/forms/layout.h"
+#include "ui/forms/field_table.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -52,6 +52,7 @@ void AdvanceReceipt::setPageValues()
 void AdvanceReceipt::clear()
 {
     refused = 0;
+    setLocked(takeBtn, "taking", false);
     payment->begin(PaymentForm::Deposit);
     payment->enter(false);
 }
@@ -72,7 +73,7 @@ void AdvanceReceipt::opened()
     const auto &sta = stay->masterBase.sta;
     const bool open = !stay->isNew() && !stay->isHistory() && sta != StaySta::CHECKED_OUT && sta != StaySta::CANCELLED;
     for (auto *field : findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
-        field->setEnabled(open);
+        setLocked(field, "closed", !open);
     payment->focusAmount();
 }
 
@@ -86,13 +87,14 @@ void AdvanceReceipt::send()
     const auto account = stay->masterBase.id;
     const PaymentForm::Answers answers{{this,
                                         [this, account](const QList<Num> &lines) {
-                                            takeBtn->setEnabled(true);
                                             if (stay->masterBase.id == account)
                                                 taken(lines);
                                         }},
-                                       {this, [this](const QString &why) {
-                                            takeBtn->setEnabled(true);
-                                            failure->setText(why); // stays when another Enter has closed the message
+                                       {this, [this, account](const QString &why) {
+                                            if (stay->masterBase.id == account) {
+                                                setLocked(takeBtn, "taking", false);
+                                                failure->setText(why); // stays when another Enter closed the message
+                                            }
                                             if (!why.isEmpty())
                                                 TheAlert::show(why);
                                             Q_EMIT this->stay.folioChanged();
@@ -101,7 +103,7 @@ void AdvanceReceipt::send()
         return;
     if (takeBtn->hasFocus())
         payment->focusAmount(); // switched off, it would hand the focus on to the next step
-    takeBtn->setEnabled(false);
+    setLocked(takeBtn, "taking");
 }
 
 void AdvanceReceipt::taken(const QList<Num> &lines)

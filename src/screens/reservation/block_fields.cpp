@@ -116,7 +116,6 @@ void BlockFields::getPageValues()
 void BlockFields::lock()
 {
     const StayLocks locks(*stay);
-    setLocked(leaveDate->ddf, "arranged", false); // the pair would free it
     for (const auto &[reason, locked] :
          {std::pair("all", locks.all),
           {"arrival", locks.arrival},

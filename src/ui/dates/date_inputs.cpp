@@ -2,7 +2,7 @@
 
 #include "base/date_utils.h"
 #include "local/options.h"
-#include "ui/forms/layout.h"
+#include "ui/forms/field_table.h"
 
 #include <QKeyEvent>
 
@@ -120,8 +120,9 @@ void DateTimeField::setSelectedDate(const QDateTime &date)
 
 void DateTimeField::setReadOnly(bool readOnly)
 {
-    ddf->setReadOnly(readOnly);
-    tf->setReadOnly(readOnly);
+    // Either may have a reason of its own.
+    setLocked(ddf, "pair", readOnly);
+    setLocked(tf, "pair", readOnly);
 }
 
 // A field that loses the focus while it goes must still find whom it tells.

@@ -89,7 +89,8 @@ void setTabStop(QWidget *control, bool isStop)
 {
     QWidgetList texts;
     for (auto *line : control->findChildren<QLineEdit *>())
-        texts << line;
+        if (!isStop || !isLocked(line->parentWidget())) // a part may be held by itself
+            texts << line;
     if (qobject_cast<QLineEdit *>(control) || qobject_cast<QPlainTextEdit *>(control))
         texts << control;
     for (auto *text : std::as_const(texts))
