@@ -1,8 +1,5 @@
 #include "app/window/module_area.h"
 
-#include "hotel/stay/stay.h"
-#include "hotel/system/shared_state.h"
-
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
@@ -124,23 +121,6 @@ private Q_SLOTS:
         QVERIFY(!area.currentClient() && !area.canBackward());
         area.openView("a");
         QCOMPARE(area.currentKey(), "a");
-    }
-
-    void aFoundMemberIsForTheStepOfTheShownStay()
-    {
-        const std::tuple<std::shared_ptr<const FMasterDto> &, QString, QString> cases[] = {
-            {StaticVar::masterClientData, "masterStep2", "use"},
-            {StaticVar::masterClientData, "masterStep3", "list"},
-            {StaticVar::masterClientData, "masterStep6", "account"},
-            {StaticVar::resrvDto, "s4", "account"},
-        };
-        for (const auto &[shared, step, use] : cases) {
-            FMasterDto stay;
-            stay.selectedStepName = step;
-            shared = std::make_shared<FMasterDto>(stay);
-            QCOMPARE(Probe().memberUse(), use);
-            shared = nullptr;
-        }
     }
 };
 

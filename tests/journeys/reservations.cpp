@@ -214,6 +214,8 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("yesLabel")));
         QVERIFY(journey.shows("2020"));
         journey.picture("taken-back");
+        journey.key("Alt+Z");
+        QVERIFY(journey.shows("0 of 5 rooms assigned"));
     }
 
     // Twenty rooms get their numbers, ten guests come, one room is cancelled and taken back.

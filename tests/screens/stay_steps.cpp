@@ -4,10 +4,12 @@
 #include "hotel/stay/new_stay_defaults.h"
 #include "local/codes/code_rows.h"
 #include "local/store/storage.h"
+#include "screens/checkin/master_client.h"
 #include "screens/checkin/rate_step.h"
 #include "screens/checkin/room_step.h"
 #include "screens/onepage/walk_in_page.h"
 #include "screens/reservation/blocks_step.h"
+#include "screens/reservation/resrv_client.h"
 #include "screens/reservation/sales_step.h"
 #include "screens/stayfields/rate_fields.h"
 #include "ui/codes/suggest_data_input.h"
@@ -294,6 +296,25 @@ private Q_SLOTS:
                 open.append(field->text());
         open.sort();
         QTEST(open.join(' '), "open");
+    }
+
+    void aFoundMemberIsForTheShownStep()
+    {
+        FMasterClient stays;
+        ResrvClient reservations;
+        const std::tuple<StayScreen &, QString, QString> cases[] = {{stays, "masterStep2", "use"},
+                                                                    {stays, "masterStep3", "list"},
+                                                                    {stays, "masterStep6", "account"},
+                                                                    {reservations, "s4", "account"},
+                                                                    {reservations, "s5", "list"}};
+        for (const auto &[screen, step, use] : cases) {
+            FMasterDto record;
+            record.masterBase.id = 7;
+            record.selectedStepName = step;
+            record.rsvSrcList.append(RsvSrc());
+            screen.dealWithData(QVariant::fromValue(record));
+            QCOMPARE(screen.memberUse(), use);
+        }
     }
 
     void aRoomChangeHasItsReason()

@@ -3,9 +3,7 @@
 #include "app/rights.h"
 #include "app/window/progress_view.h"
 #include "base/language.h"
-#include "hotel/stay/stay.h"
 #include "hotel/system/constants.h"
-#include "hotel/system/shared_state.h"
 #include "local/options.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/popup.h"
@@ -27,18 +25,6 @@ void HistroyClient::setRefreshEnable(bool enable)
         return;
     canRefresh = enable;
     Q_EMIT refreshEnableChanged();
-}
-
-QString HistroyClient::memberUse() const
-{
-    const auto isAt = [](const std::shared_ptr<const FMasterDto> &stay, const QStringList &steps) {
-        return stay && steps.contains(stay->selectedStepName);
-    };
-    if (isAt(StaticVar::masterClientData, {MASTER_STEP2}))
-        return QStringLiteral("use");
-    const bool pays =
-        isAt(StaticVar::masterClientData, {MASTER_STEP4, MASTER_STEP6}) || isAt(StaticVar::resrvDto, {"s4", "s7"});
-    return pays ? QStringLiteral("account") : QStringLiteral("list");
 }
 
 MiddleContent *HistroyClient::container() const

@@ -27,8 +27,7 @@ public:
     // Puts unfinished work into the tray; asked before the user logs out.
     virtual void park() {}
     // What a member found by short key is for here: "use" (the guest), "account" (the payment) or "list" (nothing).
-    // The step of the shown stay says so.
-    virtual QString memberUse() const;
+    virtual QString memberUse() const { return QStringLiteral("list"); }
 
     bool refreshEnable() const { return canRefresh; }
     void setRefreshEnable(bool enable);

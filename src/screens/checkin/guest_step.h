@@ -24,6 +24,7 @@ public:
     void closed() override;
     void setPageValues() override;
     void getPageValues() override;
+    QString memberUse() const override { return QStringLiteral("use"); }
     bool validate() override;
     void confirm(const Reply<> &allowed) override;
 

@@ -1,6 +1,5 @@
 #include "screens/checkin/room_step.h"
 
-#include "hotel/system/constants.h"
 #include "screens/stayfields/room_fields.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
@@ -38,10 +37,8 @@ bool MasterStepContainer1::validate() { return fields->check(); }
 void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
 {
     if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && fields->livedayNum->hasFocus() &&
-        fields->isRight()) {
-        StepManager::setEnabled(StaticConst::MASTER_STEP2, true);
-        StepManager::setSelected(StaticConst::MASTER_STEP2);
-        return;
-    }
-    StayStep::keyPressEvent(event);
+        fields->isRight())
+        StepContainer::of(this)->moveOn();
+    else
+        StayStep::keyPressEvent(event);
 }

@@ -17,6 +17,7 @@ public:
     void opened() override;
     void setPageValues() override;
     void getPageValues() override {}
+    QString memberUse() const override { return QStringLiteral("account"); }
     QString unfinished() const override;
 
 private:

@@ -7,7 +7,6 @@
 #include "hotel/folio/folio_service.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
 #include "hotel/system/shared_state.h"
 #include "local/options.h"
@@ -165,8 +164,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     connect(&stay, &ShownStay::balanceKnown, this, [this](Money known) { balance = known; });
     connect(actions, &ActionList::done, this, [this](const QString &action) {
         if (action == u"folio_back")
-            StepContainer::of(this)->setSelected(this->stay->isReservation() ? QStringLiteral("s5")
-                                                                             : QString(StaticConst::MASTER_STEP5));
+            StepContainer::of(this)->moveBack();
     });
     connect(allBtnBar, &ButtonBar::changed, this, [this] { pages->restart(); });
     connect(curRmBtnBar, &ButtonBar::changed, this, [this](int scope) {

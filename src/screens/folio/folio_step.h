@@ -22,6 +22,7 @@ public:
     void opened() override;
     void setPageValues() override;
     void getPageValues() override {}
+    QString memberUse() const override { return QStringLiteral("account"); }
     // What can be done here, for the keys of the screen.
     ActionList *const actions;
 

@@ -58,7 +58,7 @@ ResrvClient::ResrvClient()
     shortcut(this, Qt::ALT | Qt::Key_F2, [this, rooms] {
         if (stay->isNew())
             return;
-        StepManager::setSelected(RESRV_STEP5);
+        steps->setSelected(RESRV_STEP5);
         rooms->openLog();
     });
     setPages({{RESRV_STEP1, "resrv_step_rooms", '1', blocksStep, blocksSummary(stay)},
@@ -89,8 +89,8 @@ ResrvClient::ResrvClient()
     });
     connect(fields, &RateFields::holderChosen, this, &ResrvClient::takeHolder);
     connect(rooms, &ResrvList::arranged, this, &ResrvClient::refresh);
-    connect(rooms, &ResrvList::feeAsked, this, [folio] {
-        StepManager::setSelected(RESRV_STEP7);
+    connect(rooms, &ResrvList::feeAsked, this, [this, folio] {
+        steps->setSelected(RESRV_STEP7);
         folio->actions->run("folio_post");
     });
 }

@@ -180,6 +180,14 @@ void StayScreen::goTo(const QString &name)
     steps->setSelected(name);
 }
 
+QString StayScreen::memberUse() const
+{
+    for (const auto &page : pages)
+        if (page.step && page.name == steps->selectedStepName())
+            return page.step->memberUse();
+    return HistroyClient::memberUse();
+}
+
 void StayScreen::dealWithData(const QVariant &data)
 {
     std::optional<FMasterDto> received;

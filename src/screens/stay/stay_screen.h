@@ -26,6 +26,8 @@ public:
     void leaving(const Reply<> &go) override;
     // Its short key goes on to the next one; what isn't saved yet waits in the tray.
     bool beginsAnew() const override { return true; }
+    // The shown step says so.
+    QString memberUse() const override;
 
 protected:
     struct Page

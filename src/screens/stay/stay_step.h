@@ -22,6 +22,9 @@ public:
     // What was begun and isn't part of the record, as a question for who closes the screen; mostly nothing.
     virtual QString unfinished() const { return {}; }
 
+    // What a member found by short key is for here, as a screen says it.
+    virtual QString memberUse() const { return QStringLiteral("list"); }
+
     // Asked before a save, for what only the server can allow.
     virtual void confirm(const Reply<> &allowed) { allowed(); }
 

@@ -34,25 +34,14 @@ StepPanel::StepPanel(const QString &stepName, const QString &titleKey, QWidget *
 
 void StepPanel::mouseReleaseEvent(QMouseEvent *) { Q_EMIT pressed(); }
 
-static QList<StepContainer *> allForms()
+void StepManager::setSelected(const QString &stepName)
 {
-    QList<StepContainer *> forms;
+    QList<StepContainer *> forms; // other widgets may go while a step opens
     for (auto *widget : QApplication::allWidgets())
         if (auto *form = qobject_cast<StepContainer *>(widget))
             forms << form;
-    return forms;
-}
-
-void StepManager::setSelected(const QString &stepName)
-{
-    for (auto *form : allForms())
+    for (auto *form : std::as_const(forms))
         form->setSelected(stepName);
-}
-
-void StepManager::setEnabled(const QString &stepName, bool enabled)
-{
-    for (auto *form : allForms())
-        form->setEnabled(stepName, enabled);
 }
 
 StepContainer::StepContainer(QWidget *parent, bool hasTitles)
@@ -73,7 +62,7 @@ StepContainer::StepContainer(QWidget *parent, bool hasTitles)
     currentButton->setChecked(true);
     currentButton->setFocusPolicy(Qt::NoFocus);
     currentButton->setAttribute(Qt::WA_TransparentForMouseEvents);
-    connect(previousButton, &QPushButton::clicked, this, [this] { showStep(steps[steps.indexOf(current) - 1]); });
+    connect(previousButton, &QPushButton::clicked, this, &StepContainer::moveBack);
     nextButton->setFocusPolicy(Qt::TabFocus);
     nextButton->installEventFilter(this);
     connect(nextButton, &QPushButton::clicked, this, &StepContainer::moveOn);
@@ -171,6 +160,8 @@ void StepContainer::changeEvent(QEvent *event)
     if (event->type() == QEvent::EnabledChange)
         showTitles();
 }
+
+void StepContainer::moveBack() { showStep(steps.value(steps.indexOf(current) - 1)); }
 
 void StepContainer::moveOn()
 {

@@ -52,7 +52,6 @@ protected:
 // Steps by name alone, for code that doesn't hold their form. Forms without such a step stay as they are.
 namespace StepManager {
 void setSelected(const QString &stepName);
-void setEnabled(const QString &stepName, bool enabled);
 } // namespace StepManager
 
 // Shows one step at a time. The user goes back freely, and on only when the step agrees: by Tab or Enter after its last
@@ -74,6 +73,9 @@ public:
     QString selectedStepName() const;
     // Nothing happens for a disabled step.
     void setSelected(const QString &stepName);
+    // To the next step, when this one agrees.
+    void moveOn();
+    void moveBack();
     // To the field of the shown step that had it last.
     void focusStep(Qt::FocusReason reason);
     // A step and its panel.
@@ -92,7 +94,6 @@ protected:
 
 private:
     Step *step(const QString &name) const;
-    void moveOn();
     void showStep(Step *step);
     void showTitles();
 
