@@ -1,8 +1,5 @@
 #include "app/list_actions.h"
 
-#include "app/window/module_area.h"
-#include "hotel/system/constants.h"
-
 ListActions::ListActions(ListView *list, const QList<Action<QVariant>> &actions, const char *picked)
     : Actions(list, actions, [list] { return list->grid->selectedItem(); })
 {
@@ -17,11 +14,4 @@ ListActions::ListActions(ListView *list, const QList<Action<QVariant>> &actions,
         connect(list, &ListView::filled, list, follow, Qt::SingleShotConnection);
         list->reload();
     });
-}
-
-Action<QVariant> quitAction(const char *caption)
-{
-    return {.caption = caption, .icon = "back", .call = [](const QVariant &, const Done &) {
-                Views::openClient(StaticConst::CLIENT_HOME);
-            }};
 }

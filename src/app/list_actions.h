@@ -1,6 +1,8 @@
 #pragma once
 
 #include "app/action_views.h"
+#include "app/window/module_area.h"
+#include "hotel/system/constants.h"
 #include "ui/lists/list_view.h"
 
 // What can be done with the selected row of a list, or without one. What succeeded loads the list again, and the row
@@ -23,4 +25,10 @@ public:
 };
 
 // Back to the home screen.
-Action<QVariant> quitAction(const char *caption = "quit");
+template <class Context = QVariant>
+Action<Context> quitAction(const char *caption = "quit")
+{
+    return {.caption = caption, .icon = "back", .call = [](const Context &, const Done &) {
+                Views::openClient(StaticConst::CLIENT_HOME);
+            }};
+}

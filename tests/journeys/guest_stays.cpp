@@ -289,6 +289,10 @@ private Q_SLOTS:
         journey.picture("saved");
         Store hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select count(*) from master_guest where name = 'Lakeside Golf Club'"), 1);
+        QVERIFY(journey.click(journey.text("modify_label")));
+        journey.type("Somebody else");
+        QVERIFY(journey.click(journey.text("cancelLabel")));
+        QVERIFY(journey.hides("Somebody else"));
     }
 
     void roomsAreCounted_data() { inTwoLanguages(); }

@@ -2,9 +2,9 @@
 
 #include "screens/prices/rate_view.h"
 
-class ActionList;
 class ElidedLabel;
-class FieldTable;
+template <class T>
+class RecordForm;
 
 // What a rate code is: its name, when it is valid, and what a stay takes over from it. It is read until somebody adds
 // or changes one.
@@ -22,24 +22,18 @@ public:
     bool holdsWork() const override { return isTyped; }
 
 private:
-    enum Mode { Reading, Adding, Changing };
-    void edit(Mode mode);
-    void fill(const CodeRatecode &ratecode);
+    void filled();
     void askGroup();
-    void cancel();
-    void save();
+    void save(CodeRatecode typed, const Reply<CodeRatecode> &saved);
 
     ChosenRate &chosen;
     const int rateCodeMaxDay; // so many days from today a rate code may be valid
-    Mode mode = Reading;
     bool isNewAdd = false;
     bool isTyped = false;
     bool isGroups = false; // the group has a rate code of this name
-    CodeRatecode draft;    // with what was typed and refused
     Latest latestGroup;
 
-    FieldTable *fields;
+    RecordForm<CodeRatecode> *form;
     ElidedLabel *createDate, *updateDate;
     QLabel *isX, *groupNote;
-    ActionList *actions;
 };

@@ -305,6 +305,13 @@ void FieldTable::lock(const QByteArray &reason, bool locked)
             setLocked(row.control, reason, locked);
 }
 
+void FieldTable::lockAll(const QByteArray &reason, bool locked)
+{
+    for (const auto &row : rows)
+        if (!row.name.isEmpty())
+            setLocked(row.control, reason, locked);
+}
+
 bool FieldTable::check()
 {
     // A command of the keyboard leaves no field, so the last one hasn't told yet.

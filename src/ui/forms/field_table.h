@@ -109,6 +109,8 @@ public:
     void refresh();
 
     void lock(const QByteArray &reason, bool locked);
+    // Every field, whatever its rules say.
+    void lockAll(const QByteArray &reason, bool locked);
     // Refuses the first field that isn't right.
     bool check();
     // The same without a word.

@@ -33,7 +33,7 @@ GridColumn amountColumn(const char *field, const char *title, int width);
 //
 // The search that was made stays in force while pages are turned and when the list is loaded again. What was selected
 // stays selected by its identity, and answers to earlier questions are dropped. The export fetches all pages. What can
-// be done with a row is a table as well: app/list_actions.h.
+// be done with a row is a table as well (app/list_actions.h), and so is a form beside the list (app/record_form.h).
 class ListView : public OCContainer
 {
     Q_OBJECT
