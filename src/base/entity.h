@@ -25,6 +25,10 @@ struct OperationInfo : EntityInfo
     FIELD(QDateTime, createDatetime)
     FIELD(QString, modifyUser, QStringLiteral(""))
     FIELD(QDateTime, modifyDatetime)
+
+    // As a form tells it: who, and when.
+    QString created() const;
+    QString modified() const;
 };
 
 struct BaseDto : Record

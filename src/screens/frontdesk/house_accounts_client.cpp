@@ -25,8 +25,6 @@ namespace {
 // The front desk takes everything that the hotel knows.
 const LocalDBUtil::PaymentFilter everyPayment{.terminal = true, .members = true, .receivables = true, .scope = "F"};
 
-QString byWhom(const QString &user, const QDateTime &time) { return (user + u' ' + DateUtils::format(time)).trimmed(); }
-
 FMasterDto newAccount()
 {
     auto account = DataUtil::generateInitFMasterDto();
@@ -142,8 +140,8 @@ HMasterClient::HMasterClient()
     form->follow(list, load, "masterBase.id");
     connect(form, &ActionList::refreshed, this, [=, this] {
         const auto &base = form->shown().masterBase;
-        created->setText(byWhom(base.createUser, base.createDatetime));
-        modified->setText(byWhom(base.modifyUser, base.modifyDatetime));
+        created->setText(base.created());
+        modified->setText(base.modified());
         tabs->setEnabled(!form->isEdited());
     });
     connect(list->grid, &Grid::picked, this, [this] { form->run("account"); });

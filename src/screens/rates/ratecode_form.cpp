@@ -38,8 +38,6 @@ auto known(const SuggestDataInput *field, const char *reason, bool isRequired = 
     };
 }
 
-QString who(const QString &user, const QDateTime &time) { return (user + u' ' + DateUtils::format(time)).trimmed(); }
-
 } // namespace
 
 RatecodeForm::RatecodeForm(ChosenRate &chosen)
@@ -180,8 +178,8 @@ void RatecodeForm::filled()
     form->fields->lock("waits", now.isHalt == u'X');
     isX->setVisible(now.isHalt == u'X');
     groupNote->setVisible(!form->isEdited());
-    createDate->setText(who(now.createUser, now.createDatetime));
-    updateDate->setText(who(now.modifyUser, now.modifyDatetime));
+    createDate->setText(now.created());
+    updateDate->setText(now.modified());
     static_cast<DateField *>(form->fields->control("dateEnd"))->selectableRange = {
         now.dateBegin.date(), QDate::currentDate().addDays(rateCodeMaxDay)};
 }

@@ -321,7 +321,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .shows = [](const Stay &at) { return at.stay.isDayuse() && at.stay.valueMap.value("memberParttime") == "T"; },
          .inHistory = true,
          .form = [&shown]() -> Tile * {
-             return recordForm(shown, {{"masterBase.dep", "leaving_colon", new DateTimeField}});
+             return stayForm(shown, {{"masterBase.dep", "leaving_colon", new DateTimeField}});
          }},
         {.caption = "tour_plan",
          .icon = "luggage",

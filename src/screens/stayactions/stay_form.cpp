@@ -29,7 +29,7 @@ void StayForm::doOk()
     save(filled, {this, [this] { closeApp(); }});
 }
 
-StayForm *recordForm(ShownStay &stay, const QList<FormField> &fields)
+StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields)
 {
     auto own = fields;
     for (auto &field : own)
@@ -53,7 +53,4 @@ StayForm *recordForm(ShownStay &stay, const QList<FormField> &fields)
         });
 }
 
-StayForm *remarkForm(ShownStay &stay)
-{
-    return recordForm(stay, {{"masterBase.remark", nullptr, new TextAreaCanEnter}});
-}
+StayForm *remarkForm(ShownStay &stay) { return stayForm(stay, {{"masterBase.remark", nullptr, new TextAreaCanEnter}}); }

@@ -29,6 +29,6 @@ private:
 };
 
 // Fields of the stay's own record, which are saved at once whatever else is typed on the screen.
-StayForm *recordForm(ShownStay &stay, const QList<FormField> &fields);
+StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields);
 // What colleagues are to know of the stay.
 StayForm *remarkForm(ShownStay &stay);
