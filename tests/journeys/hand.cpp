@@ -199,7 +199,10 @@ QJsonValue carryOut(const QString &what, const QString &argument)
                 for (int column = 0; hits.isEmpty() && column < view->model()->columnCount(); ++column)
                     hits = view->model()->match(view->model()->index(0, column), Qt::DisplayRole, argument, 1,
                                                 Qt::MatchExactly | Qt::MatchWrap);
-                return !hits.isEmpty() && click(view->viewport(), view->visualRect(hits.first()).center());
+                if (hits.isEmpty())
+                    return false;
+                view->scrollTo(hits.first());
+                return click(view->viewport(), view->visualRect(hits.first()).center());
             }
         if (auto *header = qobject_cast<QHeaderView *>(widget)) {
             int section = 0;
