@@ -196,8 +196,8 @@ private Q_SLOTS:
         QVERIFY(!journey.texts().contains(journey.text("card_as_usual")));
     }
 
-    // Another sum would be given back besides.
-    void roomsStayOnTheBillThatIsBeingPaid()
+    // Another sum would be given back besides, or the same one again in cash.
+    void aBillThatIsBeingPaidStaysAsItIs()
     {
         Journey journey("rooms-of-a-bill");
         QVERIFY(journey.openFolio("201"));
@@ -211,6 +211,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("settle_taking")));
         QVERIFY(journey.click("705 张小雨"));
         journey.key("Space");
+        journey.key("Escape");
         journey.picture("paying");
         QVERIFY(journey.click(journey.text("settle_return")));
         QVERIFY(journey.hides(journey.text("settle_owed")));

@@ -3,12 +3,15 @@
 
 #include "device/device_channel.h"
 #include "hotel/cashier/card_payments.h"
+#include "hotel/cashier/deposits.h"
 #include "hotel/cashier/pos_util.h"
+#include "hotel/system/underway.h"
 #include "local/codes/code_rows.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
 #include "local/sync.h"
 #include "remote/http.h"
+#include "remote/service.h"
 
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -113,6 +116,24 @@ private Q_SLOTS:
         QCOMPARE(paid(), 200.);
         QCOMPARE(CardPayments::desk()->waiting(), 0);
         QCOMPARE(charged(), 1);
+    }
+
+    // The guest's phone may have paid it.
+    void whatMayStillArriveIsNotChargedToo()
+    {
+        trouble(*hotel, "saveAccount", "late");
+        auto earlier = line(90);
+        earlier.taCode = "9000";
+        bool failed = false;
+        Deposits::post(earlier, nullptr, {this, [&](const Fault &fault) { failed = Underway::isOpen(fault); }});
+        QTest::qWait(500);
+        Service::stopWaiting();
+        QTRY_VERIFY(failed);
+        QVERIFY(!take(90));
+        QTRY_COMPARE_WITH_TIMEOUT(paid(), 90., 20000);
+        QVERIFY(!take(90));
+        QCOMPARE(charged(), 0);
+        QVERIFY2(take(10), qPrintable(said)); // now that the user knows
     }
 
     void whatTheHotelRefusesArrivesLater()

@@ -223,13 +223,19 @@ void CardPayments::take(const CardPayment &asked, const Reply<CardPayment> &done
                                         }};
             return open.charged ? book(open, true, {arrived, gone}) : operate(open, true, {arrived, gone});
         }
-    auto payment = asked;
+    const Reply<> free{this, [=, this] { begin(asked, entry, {done, failed}); }};
+    const Reply<QString> unclear{this, [failed](const QString &why) { failed({why, {}, true}); }};
+    Deposits::afterEarlier(asked.accnt(), free, unclear);
+}
+
+void CardPayments::begin(CardPayment payment, const CardEntered &entry, const Caller &caller)
+{
     auto &trace = payment.st->creditNo;
     trace = entry.way == CardEntered::AskAgain ? entry.st.creditNo
                                                : QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") +
                                                      UserManager::getWorkStationId().toString();
     if (entry.way != CardEntered::ByHand)
-        return operate(payment, entry.way == CardEntered::AskAgain, {done, failed});
+        return operate(payment, entry.way == CardEntered::AskAgain, caller);
     auto entered = entry.st;
     entered.creditNo = trace;
     entered.amount = payment.st->amount;
@@ -238,7 +244,7 @@ void CardPayments::take(const CardPayment &asked, const Reply<CardPayment> &done
     const auto goOn = [=, this](const QString &signId) {
         auto signedOne = payment;
         signedOne.st->signId = signId;
-        book(signedOne, false, {done, failed});
+        book(signedOne, false, caller);
     };
     PosSt slip;
     slip.creditNo = trace;

@@ -96,6 +96,7 @@ private:
         Reply<CardFault> failed;
     };
     CardPayments();
+    void begin(CardPayment payment, const CardEntered &entry, const Caller &caller);
     bool ask(const QString &taCode, const QString &operation, const PosSt &asked, IPosMisService::Answer answer);
     void operate(CardPayment payment, bool again, const Caller &caller);
     void book(const CardPayment &payment, bool again, const Caller &caller);

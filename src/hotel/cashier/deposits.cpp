@@ -76,6 +76,19 @@ void findHold(const Accredit &amount, const Found &found, const Reply<Fault> &fa
         failed);
 }
 
+QString subjectOf(Num account) { return "payment " + account.toString(); }
+
+void findSent(const Underway &sent, const Found &found, const Reply<Fault> &failed)
+{
+    const auto payment = value(sent.what, "payment");
+    if (value(sent.what, "isHold").toBool())
+        findHold(toRecord<Accredit>(payment), found, failed);
+    else if (ScanPayUtils::isScanPay(value(payment, "taCode").toString()))
+        findScan(toRecord<Account>(payment), found, failed);
+    else
+        findLine(toRecord<Account>(payment), found, failed);
+}
+
 // After a failure the money may have been taken all the same. Whoever then changes the entry, or chooses the other
 // kind, doesn't pay twice: both are payments of the account.
 template <IsRecord T>
@@ -83,22 +96,13 @@ SendOnce<Num> payment(const T &taken, Money amount, const QDateTime &begun,
                       const std::function<void(Reply<Num>, Reply<Fault>)> &send)
 {
     Underway request;
-    request.subject = "payment " + taken.accnt.toString();
+    request.subject = subjectOf(taken.accnt);
     request.key = QStringList{QLatin1String(RecordType::of<T>().name), taken.taCode, amount.toString(), taken.cardNo,
                               QString::number(begun.toSecsSinceEpoch())}
                       .join(u' ');
     request.text = amount.toString();
     request.what = QVariantMap{{"isHold", std::is_same_v<T, Accredit>}, {"payment", QVariant::fromValue(taken)}};
-    const auto find = [](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
-        const auto payment = value(sent.what, "payment");
-        if (value(sent.what, "isHold").toBool())
-            findHold(toRecord<Accredit>(payment), found, failed);
-        else if (ScanPayUtils::isScanPay(value(payment, "taCode").toString()))
-            findScan(toRecord<Account>(payment), found, failed);
-        else
-            findLine(toRecord<Account>(payment), found, failed);
-    };
-    return {.request = request, .send = send, .find = find};
+    return {.request = request, .send = send, .find = findSent};
 }
 
 } // namespace
@@ -187,4 +191,21 @@ void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fau
     };
     payment(amount, amount.amount, amount.createDatetime, send)({UserManager::whileLoggedIn(), [=](Num) { held(); }},
                                                                 failed);
+}
+
+void Deposits::afterEarlier(Num account, const Reply<> &free, const Reply<QString> &failed)
+{
+    const auto sent = Underway::of(subjectOf(account));
+    if (!sent || sent->isDone)
+        return free();
+    auto *login = UserManager::whileLoggedIn();
+    findSent(*sent,
+             {login,
+              [=](const std::optional<Num> &line) {
+                  if (!line && sent->mayArrive())
+                      return failed(sent->fault().faultString);
+                  sent->forget();
+                  line ? failed(LanguageUtil::getMessage(Language::text("deposit_arrived"), sent->text)) : free();
+              }},
+             {login, [failed](const Fault &fault) { failed(faultText(fault)); }});
 }

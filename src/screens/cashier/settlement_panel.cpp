@@ -32,6 +32,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
     , payment(new PaymentForm)
     , printsBill(new QCheckBox)
     , okBtn(new QPushButton)
+    , cancelBtn(pushButton("cancelLabel", this, [this] { closeRequested(); }))
 {
     auto *column = new QVBoxLayout(rooms);
     column->setContentsMargins(0, 0, 0, 0);
@@ -62,9 +63,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
     for (auto *sum : {charge, pay, owed})
         sum->caption->setMinimumWidth(0);
     // Enter goes from the payment to the button.
-    Column{rooms, sums, payment, note,
-           Row{stretch, okBtn, pushButton("cancelLabel", this, [this] { closeRequested(); })}}
-        .attachTo(content());
+    Column{rooms, sums, payment, note, Row{stretch, okBtn, cancelBtn}}.attachTo(content());
     printsBill->setVisible(UserManager::checkAuth("act!bill") == u"1");
     quitBtn = okBtn;
     okBtn->setEnabled(false);
@@ -120,7 +119,7 @@ void SettlementPanel::press()
     const PaymentForm::Answers answers{{this,
                                         [this](const QList<Num> &posted) {
                                             hasPaid = true;
-                                            rooms->setEnabled(true);
+                                            setTaking(false);
                                             if (!lines.isEmpty())
                                                 lines += posted;
                                             say({});
@@ -129,14 +128,27 @@ void SettlementPanel::press()
                                         }},
                                        {this, [this](const QString &why) {
                                             say(why);
-                                            rooms->setEnabled(true);
+                                            setTaking(false);
                                             okBtn->setEnabled(true);
                                         }}};
     if (!payment->take(bill.stay, answers))
         return;
     say(Language::text("settle_taking"));
-    rooms->setEnabled(false); // another sum would be asked for meanwhile, and paid as well
+    setTaking(true);
     okBtn->setEnabled(false);
+}
+
+// With other rooms, or after a new start, another sum would be asked for meanwhile, and paid as well.
+void SettlementPanel::setTaking(bool taking)
+{
+    rooms->setEnabled(!taking);
+    cancelBtn->setEnabled(!taking);
+}
+
+void SettlementPanel::closeRequested()
+{
+    if (cancelBtn->isEnabled())
+        AbstractWnd::closeRequested();
 }
 
 void SettlementPanel::settle()

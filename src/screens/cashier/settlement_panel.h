@@ -34,10 +34,12 @@ public:
     SettlementPanel(const Bill &bill, const Reply<> &settled, const Reply<QList<Num>> &paid);
 
 private:
+    void closeRequested() override;
     FolioRequest request() const;
     void ask();
     void show(const QString &sums);
     void press();
+    void setTaking(bool taking);
     void settle();
     void say(const QString &text);
 
@@ -51,7 +53,7 @@ private:
     QLabel *note;
     PaymentForm *payment;
     QCheckBox *printsBill;
-    QPushButton *okBtn;
+    QPushButton *okBtn, *cancelBtn;
     Money balance = 0;
     bool hasPaid = false;
     Latest latest;
