@@ -48,9 +48,12 @@ public:
             if (!editing)
                 table.read();
         });
-        this->connect(list, &ListView::filled, this, [this, grid, identity] {
-            if (std::exchange(isSaved, false))
+        this->connect(list, &ListView::filled, this, [this, list, grid, identity] {
+            if (std::exchange(isSaved, false)) {
                 grid->select(QVariantMap{{grid->model()->identity, value(QVariant::fromValue(record), identity)}});
+                if (list->parentWidget()->isAncestorOf(list->window()->focusWidget()))
+                    grid->setFocus(Qt::OtherFocusReason); // the fields are only read now
+            }
             if (!grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
                 grid->selectRow(0);
         });

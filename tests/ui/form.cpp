@@ -260,6 +260,15 @@ private Q_SLOTS:
         fields->take(stay);
         QCOMPARE(stay["market"].toString(), "CORP");
         QCOMPARE(edited.size(), 1);
+        // Also where it ends as it was before.
+        market->setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(QApplication::focusWidget(), "COR");
+        stay["market"] = "OTA";
+        fields->follow(stay);
+        QTest::keyClicks(QApplication::focusWidget(), "P");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        fields->take(stay);
+        QCOMPARE(stay["market"].toString(), "CORP");
     }
 
     void aLockedFieldIsFreeWhenItsLastReasonGoes()

@@ -114,24 +114,25 @@ bool isSamePerson(const FMasterDto &a, const FMasterDto &b)
 
 // A record that was typed is one that the hotel has, with who made it and when.
 void isNow(OperationInfo &typed, const OperationInfo &there) { typed = there; }
+void isNow(FMasterDto &typed, const FMasterDto &there)
+{
+    auto &base = typed.masterBase;
+    const auto &kept = there.masterBase;
+    isNow(base, kept);
+    base.masterId = kept.masterId;
+    base.rsvSrcId = kept.rsvSrcId;
+    base.bizDate = kept.bizDate;
+    base.extraFlag = kept.extraFlag;
+    isNow(typed.masterGuest, there.masterGuest);
+    isNow(typed.masterSub, there.masterSub);
+    typed.masterStalog = there.masterStalog;
+}
 
 // The hotel has these guests already: what was typed goes into their stays, and makes no others.
 void saveOnto(FMasterDto there, FMasterDto stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)
 {
-    const auto meet = [](FMasterDto &guest, const FMasterDto &known) {
-        auto &base = guest.masterBase;
-        const auto &kept = known.masterBase;
-        isNow(base, kept);
-        base.masterId = kept.masterId;
-        base.rsvSrcId = kept.rsvSrcId;
-        base.bizDate = kept.bizDate;
-        base.extraFlag = kept.extraFlag;
-        isNow(guest.masterGuest, known.masterGuest);
-        isNow(guest.masterSub, known.masterSub);
-        guest.masterStalog = known.masterStalog;
-    };
     if (stay.isNew())
-        meet(stay, there);
+        isNow(stay, there);
     auto &unmet = there.masterLiveList;
     const auto isHere = [&](const FMasterDto &known) { return StayDesk::guestOf(stay, known.masterBase.id); };
     unmet.removeIf(isHere);
@@ -143,7 +144,7 @@ void saveOnto(FMasterDto there, FMasterDto stay, const Reply<FMasterDto> &saved,
             });
             if (!sharer.isNew() || same == unmet.end())
                 continue;
-            meet(sharer, *same);
+            isNow(sharer, *same);
             unmet.erase(same);
         }
     FMasterFacadeService::updateMaster({}, stay, saved, failed);
@@ -305,12 +306,9 @@ void findReserved(const Underway &sent, const Found &found, const Reply<Fault> &
 // What was typed since a new reservation arrived goes into that one.
 FMasterDto onto(const FMasterDto &there, FMasterDto stay)
 {
-    isNow(stay.masterBase, there.masterBase);
-    isNow(stay.masterGuest, there.masterGuest);
-    isNow(stay.masterSub, there.masterSub);
+    isNow(stay, there);
     stay.masterBase.rsvId = there.masterBase.rsvId;
     stay.masterBase.rsvNo = there.masterBase.rsvNo;
-    stay.masterStalog = there.masterStalog;
     for (qsizetype i = 0; i < std::min(stay.rsvSrcList.size(), there.rsvSrcList.size()); ++i) {
         isNow(stay.rsvSrcList[i], there.rsvSrcList[i]);
         stay.rsvSrcList[i].accnt = there.rsvSrcList[i].accnt;
@@ -603,7 +601,15 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Reply<FMasterD
         once.request.subject = "stay " + stay.masterBase.rmno;
         once.change = [=, change = once.change](const FMasterDto &there, const Reply<FMasterDto> &done,
                                                 const Reply<Fault> &failed) {
-            isSamePerson(there, stay) ? change(there, done, failed) : done(there);
+            if (isSamePerson(there, stay))
+                return change(there, done, failed);
+            if (const auto earlier = Underway::of("stay " + stay.masterBase.rmno))
+                earlier->forget();
+            Fault fault;
+            fault.kind = Fault::Business;
+            fault.faultString = LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), there.masterBase.rmno,
+                                                         there.masterGuest.name);
+            failed(fault);
         };
         walkIns << once;
     }

@@ -191,6 +191,11 @@ void CheckinInfo::opened()
     });
     EventLocator::listen(EventTypes::AC_CUR_ROOM_SELECTED_ACK, whileOpen(), [this] { tellView(); });
     EventLocator::listen(EventTypes::OPEN_ME, whileOpen(), [this](Num accnt) { openOther(accnt); });
+    begin();
+}
+
+void CheckinInfo::begin()
+{
     chooseView();
     reselected.clear();
     // Another stay's lines never stand here, nor sums that nobody has asked for yet.
@@ -209,7 +214,7 @@ void CheckinInfo::opened()
 void CheckinInfo::setPageValues()
 {
     if (openFlag())
-        opened();
+        begin();
 }
 
 void CheckinInfo::chooseView()

@@ -29,6 +29,7 @@ public:
 private:
     enum Grouping { ByRoom, ByCode, Lines };
     Grouping grouping() const;
+    void begin();
     void chooseView();
     void setScope(bool linked);
     void nameScopes();

@@ -64,6 +64,14 @@ private:
 
 constexpr auto locksProperty = "locks";
 
+QVariant asShown(const QWidget *control, const QVariant &value)
+{
+    const auto type = valueOf(control).metaType();
+    QVariant shown(type);
+    convertTo(type, shown.data(), value);
+    return shown;
+}
+
 // In which the user has typed since the program wrote into it.
 const QLineEdit *typedLine(const QWidget *control)
 {
@@ -211,12 +219,10 @@ QVariant FieldTable::value(QByteArrayView name) const
 
 void FieldTable::write(Row &row, const QVariant &value)
 {
-    const auto property = valueOf(row.control);
-    QVariant wanted(property.metaType());
-    convertTo(property.metaType(), wanted.data(), value);
+    const auto wanted = asShown(row.control, value);
     const QScopedValueRollback whileWriting(writing, true);
     if (typed(row.control) != wanted) {
-        property.write(row.control, wanted);
+        valueOf(row.control).write(row.control, wanted);
         // Who is there already types in place of it, as after Tab.
         if (auto *line = qobject_cast<QLineEdit *>(QApplication::focusWidget());
             line && (line == row.control || row.control->isAncestorOf(line)))
@@ -261,8 +267,11 @@ void FieldTable::showRow(const QVariant &record, bool onlyChanges)
             continue;
         // The user isn't done with it. A date that isn't whole yet reads like the one before.
         if (onlyChanges && line && !isLocked(row.control) &&
-            (typed(row.control) != row.reported || qobject_cast<const EditMaskInput *>(line)))
+            (typed(row.control) != row.reported || qobject_cast<const EditMaskInput *>(line))) {
+            row.stored = stored;
+            row.shown = row.reported = asShown(row.control, stored);
             continue;
+        }
         row.stored = stored;
         write(row, stored);
         row.shown = row.reported;
