@@ -179,6 +179,39 @@ private Q_SLOTS:
         QCOMPARE(inHouse(journey), "307 程立,308 程立");
     }
 
+    // After a lost answer another guest is chosen for the room: the first one has it, and isn't taken for the other.
+    void aSoldRoomIsSoldToSomebodyElse()
+    {
+        Journey journey("quick-sold-again");
+        const auto text = [&](const char *key) { return journey.text(key); };
+        QVERIFY(journey.logIn("zhou"));
+        journey.key("F6");
+        QVERIFY(journey.shows(text("dirtyName") + " 11"));
+        QVERIFY(journey.click(text("quick_reg_model")));
+        journey.type("307 ");
+        QVERIFY(journey.shows("DK*1"));
+        QVERIFY(journey.click(text("vip_no")));
+        journey.type("13900020002\t");
+        QVERIFY(journey.shows("V80002"));
+        journey.type("\n");
+        QVERIFY(journey.hides("488.00"));
+        journey.tellHotel("trouble?call=quickCheckIn&kind=cut");
+        journey.tellHotel("trouble?call=findMasterBaseInHotel&kind=cut&times=2");
+        journey.key("Return");
+        QVERIFY(journey.shows(text("underway_look")));
+        QVERIFY(journey.answer(text("close_label")));
+        QVERIFY(journey.click("V80002"));
+        journey.key("Ctrl+A");
+        journey.type("13900020001\t");
+        QVERIFY(journey.shows("沈若兰"));
+        journey.type("\n");
+        QVERIFY(journey.hides("沈若兰"));
+        QVERIFY(journey.click(text("okLabel")));
+        QVERIFY(journey.shows(text("stay_given_meanwhile").replace("{0}", "307").replace("{1}", "程立")));
+        journey.picture("given");
+        QCOMPARE(inHouse(journey), "307 程立");
+    }
+
     // The hotel's server starts anew in the middle: the program locks, and goes on after the password.
     void theServerComesBack()
     {
