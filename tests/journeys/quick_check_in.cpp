@@ -209,6 +209,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(text("okLabel")));
         QVERIFY(journey.shows(text("stay_given_meanwhile").replace("{0}", "307").replace("{1}", "程立")));
         journey.picture("given");
+        QTRY_COMPARE(Store(journey.folder.filePath("hotel.db")).cell("select count(*) from police_report"), 1);
         QCOMPARE(inHouse(journey), "307 程立");
     }
 

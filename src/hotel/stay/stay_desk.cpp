@@ -601,15 +601,7 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Reply<FMasterD
         once.request.subject = "stay " + stay.masterBase.rmno;
         once.change = [=, change = once.change](const FMasterDto &there, const Reply<FMasterDto> &done,
                                                 const Reply<Fault> &failed) {
-            if (isSamePerson(there, stay))
-                return change(there, done, failed);
-            if (const auto earlier = Underway::of("stay " + stay.masterBase.rmno))
-                earlier->forget();
-            Fault fault;
-            fault.kind = Fault::Business;
-            fault.faultString = LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), there.masterBase.rmno,
-                                                         there.masterGuest.name);
-            failed(fault);
+            isSamePerson(there, stay) ? change(there, done, failed) : done(there);
         };
         walkIns << once;
     }

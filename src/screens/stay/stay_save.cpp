@@ -390,6 +390,7 @@ void StaySave::checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvLi
     {
         QHash<QString, std::shared_ptr<Owed>> sold;
         QList<Fault> faults;
+        QStringList given; // to others
     };
     const auto rooms = std::make_shared<Rooms>();
     auto *login = UserManager::whileLoggedIn();
@@ -412,6 +413,8 @@ void StaySave::checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvLi
         }
         if (!made.isEmpty())
             done(made);
+        for (const auto &others : std::as_const(rooms->given))
+            TheAlert::show(others);
         for (const auto &room : std::as_const(made))
             look(rooms->sold[room.rmno], room.id.toString());
         if (!missing.isEmpty())
@@ -425,6 +428,12 @@ void StaySave::checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvLi
         stays,
         {login,
          [=](const FMasterDto &there) {
+             const auto &rmno = there.masterBase.rmno, &name = there.masterGuest.name;
+             // An earlier sale that nobody had heard of; its guest is looked after all the same.
+             if (std::none_of(stays.begin(), stays.end(), [&](const FMasterDto &stay) {
+                     return stay.masterBase.rmno == rmno && stay.masterGuest.name == name;
+                 }))
+                 rooms->given << LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), rmno, name);
              rooms->sold[there.masterBase.rmno] =
                  owe({.stays = {there.masterBase.id.toString()}, .isOneOfMany = stays.size() > 1, .hasArrived = true});
              goOn();
