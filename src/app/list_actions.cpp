@@ -15,3 +15,6 @@ ListActions::ListActions(ListView *list, const QList<Action<QVariant>> &actions,
         list->reload();
     });
 }
+
+// GCC 12 calls it where rows of actions leave a rule out, and forgets to make it.
+template std::function<bool(const QVariant &)>::function();
