@@ -28,9 +28,9 @@ class TestResourceUtil : public QObject
         QSignalSpy checked(&util, &UpdateStep::checkResult), updated(&util, &UpdateStep::updateResult),
             progress(&util, &UpdateStep::updateProgress);
         util.check();
-        QTest::qWaitFor([&] { return !checked.isEmpty(); }, 60000);
+        (void)QTest::qWaitFor([&] { return !checked.isEmpty(); }, 60000);
         util.update();
-        QTest::qWaitFor([&] { return !updated.isEmpty(); }, 60000);
+        (void)QTest::qWaitFor([&] { return !updated.isEmpty(); }, 60000);
         QStringList fetched;
         for (const auto &news : progress)
             fetched << news[1].toString() + ' ' + news[0].toString();
