@@ -2,15 +2,13 @@
 
 #include "base/language.h"
 #include "base/rows.h"
-#include "hotel/message/message_service.h"
+#include "hotel/message/workstation_messages.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/shared_state.h"
 #include "local/store/database.h"
 #include "remote/background.h"
 
 namespace {
-
-const QString whereHere = QStringLiteral("hotelGroupId = ? AND hotelId = ?");
 
 QVariantList here()
 {
@@ -56,38 +54,61 @@ MessageCentre &MessageCentre::getInstance()
 
 void MessageCentre::refresh()
 {
-    struct Lists
+    enum Source { DueAlarms, PastAlarms, ToTell, Told, Sources };
+    struct Answers
     {
-        QVariantList pending, done;
-        int awaited = 4;
+        std::array<std::optional<QVariantList>, Sources> rows;
+        int awaited = Sources;
     };
-    const auto lists = std::make_shared<Lists>();
-    for (const auto &message : Database::getInstance().select<AsyncMessage>(
-             "WHERE " + whereHere + " AND header NOT LIKE 'MARQUEE%' ORDER BY timestamp DESC", here()))
-        (message.timeToLive == 0 ? lists->done : lists->pending) << QVariant::fromValue(message);
-
-    const auto show = latest([this, lists] {
-        open = lists->pending;
-        closed = lists->done;
+    const auto answers = std::make_shared<Answers>();
+    auto *owner = UserManager::whileLoggedIn();
+    const auto show = latest([this, answers, owner] {
+        if (std::exchange(login, owner) != owner)
+            fromHotel.clear();
+        fromHotel.resize(Sources);
+        whole = true;
+        for (int source = 0; source < Sources; ++source) {
+            whole &= answers->rows[source].has_value();
+            if (answers->rows[source])
+                fromHotel[source] = *answers->rows[source];
+        }
+        open = fromHotel[DueAlarms] + fromHotel[ToTell];
+        closed = fromHotel[PastAlarms] + fromHotel[Told];
+        addMessages();
         Q_EMIT changed();
     });
-    const auto take = [lists, show](QVariantList Lists::*list, const QVariantList &rows) {
-        (*lists).*list += rows;
-        if (!--lists->awaited)
+    const auto oneLess = [answers, show] {
+        if (!--answers->awaited)
             show();
     };
-    auto *owner = UserManager::whileLoggedIn();
-    const Unheard background;
+    const auto take = [answers, oneLess](Source source, const QVariantList &rows) {
+        answers->rows[source] = rows;
+        oneLess();
+    };
+    const Background background({owner, [oneLess](const Fault &) { oneLess(); }});
     FAlarmClockFacadeService::findAlarmClockEffective({}, "", {owner, [take](const QList<AlarmClock> &alarms) {
                                                                    StaticVar::timesArray = alarms;
-                                                                   take(&Lists::pending, asRows(alarms));
+                                                                   take(DueAlarms, asRows(alarms));
                                                                }});
     FAlarmClockFacadeService::findAlarmClockInvalid(
-        {}, "", {owner, [take](const QList<AlarmClock> &alarms) { take(&Lists::done, asRows(alarms)); }});
+        {}, "", {owner, [take](const QList<AlarmClock> &alarms) { take(PastAlarms, asRows(alarms)); }});
     MessageLocatorFacadeService::auditMessageNotConvey(
-        {}, {owner, [take](const QVariantList &rows) { take(&Lists::pending, guestMessages(rows)); }});
+        {}, {owner, [take](const QVariantList &rows) { take(ToTell, guestMessages(rows)); }});
     MessageLocatorFacadeService::auditMessageConvey(
-        {}, {owner, [take](const QVariantList &rows) { take(&Lists::done, guestMessages(rows)); }});
+        {}, {owner, [take](const QVariantList &rows) { take(Told, guestMessages(rows)); }});
+}
+
+// The workstation keeps those of all its users.
+void MessageCentre::addMessages()
+{
+    const auto user = UserManager::getUser();
+    QVariantList pending, done;
+    for (const auto &message : Database::getInstance().select<AsyncMessage>(
+             "WHERE hotelGroupId = ? AND hotelId = ? ORDER BY timestamp DESC", here()))
+        if (user && AsyncMessageUtil::isFor(message, user->code, user->deptCode))
+            (message.timeToLive == 0 ? done : pending) << QVariant::fromValue(message);
+    open = pending + open;
+    closed = done + closed;
 }
 
 void MessageCentre::handle(const QVariantList &rows)
@@ -122,7 +143,9 @@ void MessageCentre::handle(const QVariantList &rows)
 
 void MessageCentre::clear()
 {
-    Database::getInstance().execute("DELETE FROM AsyncMessage WHERE timeToLive = 0 AND " + whereHere, here());
+    for (const auto &row : std::as_const(closed))
+        if (row.metaType() == QMetaType::fromType<AsyncMessage>())
+            Database::getInstance().remove(row.value<AsyncMessage>());
     const auto deleteGuests = [this] {
         MessageLocatorFacadeService::deleteConverMessage({}, {this, [this] { refresh(); }});
     };

@@ -16,17 +16,24 @@ public:
 
     const QVariantList &pending() const { return open; }
     const QVariantList &done() const { return closed; }
+    // Whether the hotel answered all that was asked last; what it didn't is shown as it was before.
+    bool isWhole() const { return whole; }
 
     // Asks the hotel again, unseen by the user.
     void refresh();
     void handle(const QVariantList &rows);
-    // Deletes what was dealt with, for everybody.
+    // Deletes what was dealt with; of reminders and guests' messages, for everybody.
     void clear();
 
 Q_SIGNALS:
     void changed();
 
 private:
+    void addMessages();
+
     QVariantList open, closed;
+    QList<QVariantList> fromHotel;
+    QPointer<QObject> login; // that they are of
+    bool whole = true;
     Latest latest;
 };

@@ -67,13 +67,12 @@ void NotificationUtil::poll()
 
 void NotificationUtil::take(const QList<AsyncMessage> &messages)
 {
-    const auto user = UserManager::getUser();
     for (auto message : messages) {
         if (const auto change = AsyncMessageUtil::codeChangeOf(message)) {
             SyncDBUtil().asyncCode({}, change->entityName, change->modifyDatetime);
         } else if (const auto setting = AsyncMessageUtil::settingOf(message, UserManager::getWorkStationCode())) {
             Q_EMIT settingOffered(*setting, message.fromClient);
-        } else if (user && AsyncMessageUtil::isFor(message, user->code, user->deptCode)) {
+        } else if (AsyncMessageUtil::isForPeople(message)) {
             Database::getInstance().insert(RecordType::of<AsyncMessage>(), &message, Database::Replace);
         }
     }

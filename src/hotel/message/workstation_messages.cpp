@@ -53,10 +53,14 @@ std::optional<CodeChange> codeChangeOf(const AsyncMessage &message)
     return CodeChange{message.body.section(SPLIT_CHAR, 0, 0), QDateTime::fromMSecsSinceEpoch(time)};
 }
 
+bool isForPeople(const AsyncMessage &message)
+{
+    return message.header != settingHeader && message.header != codeHeader && !message.header.startsWith(u"MARQUEE");
+}
+
 bool isFor(const AsyncMessage &message, const QString &user, const QString &department)
 {
-    if (message.header == settingHeader || message.header == codeHeader || message.header.startsWith(u"MARQUEE") ||
-        message.fromClient == user)
+    if (!isForPeople(message) || message.fromClient == user)
         return false;
     const auto receivers = message.toClient.split(u',', Qt::SkipEmptyParts);
     return receivers.isEmpty() || receivers.contains(user) ||

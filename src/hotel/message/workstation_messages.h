@@ -27,6 +27,8 @@ struct CodeChange
 };
 std::optional<CodeChange> codeChangeOf(const AsyncMessage &message);
 
+// Not for workstations, and no announcement.
+bool isForPeople(const AsyncMessage &message);
 // Whether a message is for this user: from somebody else, to the user, the department or everybody.
 bool isFor(const AsyncMessage &message, const QString &user, const QString &department);
 

@@ -201,16 +201,19 @@ void DrawPieGraph::pick(int slice)
 }
 
 BarChart::BarChart()
-    : lines(new QGridLayout)
+    : heading(new ElidedLabel)
+    , lines(new QGridLayout)
 {
+    setLook(heading, "muted");
     lines->setVerticalSpacing(0);
     lines->setHorizontalSpacing(Theme::size(Theme::Gap));
     lines->setColumnStretch(1, 1);
-    Column{noMargin, stretch, lines, stretch}.attachTo(this);
+    Column{noMargin, stretch, heading, lines, stretch}.attachTo(this);
 }
 
-void BarChart::setBars(const QList<RoomChart::Bar> &bars)
+void BarChart::setBars(const QString &about, const QList<RoomChart::Bar> &bars)
 {
+    heading->setText(about);
     clear(lines);
     constexpr int slots = 5; // of colours, over and over
     for (int i = 0; i < bars.size(); ++i) {

@@ -4,6 +4,7 @@
 
 #include <QFrame>
 
+class ElidedLabel;
 class QGridLayout;
 
 // A pie beside its legend, which says each number. Either picks a slice; picked once more, it is let go.
@@ -16,6 +17,7 @@ public:
 
     void setSlices(const QList<RoomChart::Bar> &slices, const QList<QColor> &colours);
     int chosen() const { return choice; }
+    QString chosenName() const { return choice < 0 ? QString() : slices.value(choice).name; }
 
 Q_SIGNALS:
     void picked(int slice); // below 0: all of them
@@ -38,15 +40,16 @@ private:
     int choice = -1;
 };
 
-// Bars with their names and numbers, one below the other.
+// Bars with their names and numbers, one below the other, under a word on what they count.
 class BarChart : public QWidget
 {
     Q_OBJECT
 
 public:
     BarChart();
-    void setBars(const QList<RoomChart::Bar> &bars);
+    void setBars(const QString &heading, const QList<RoomChart::Bar> &bars);
 
 private:
+    ElidedLabel *heading;
     QGridLayout *lines;
 };

@@ -6,6 +6,7 @@
 #include "hotel/room/room_board.h"
 #include "hotel/room/room_service.h"
 #include "local/codes/code_lists.h"
+#include "local/language_util.h"
 #include "local/options.h"
 #include "remote/background.h"
 #include "screens/home/charts.h"
@@ -34,6 +35,13 @@ GridColumn number(const QByteArray &field, const char *title)
         return text.isEmpty() ? QVariant() : QVariant(text.toDouble());
     };
     return column;
+}
+
+// What the bars beside a pie count.
+QString byType(const DrawPieGraph *pie, const char *all)
+{
+    const auto chosen = pie->chosenName();
+    return LanguageUtil::getMessage(Language::text("home_by_type"), chosen.isEmpty() ? Language::text(all) : chosen);
 }
 
 } // namespace
@@ -179,7 +187,8 @@ void TwoChart::getRoomTypes()
     const Unheard background;
     FRoomFacadeService::selectRoomTypeIndex(
         {}, pie->chosen(), {whileOpen(), latestTypes([this](const QVariantList &rows) {
-                                pand->setBars(RoomChart::bars(rows, mostTypes, Language::text("other_lable")));
+                                pand->setBars(byType(pie, "home_rooms"),
+                                              RoomChart::bars(rows, mostTypes, Language::text("other_lable")));
                             })});
 }
 
@@ -203,7 +212,8 @@ void TwoChart::getRateTypes()
     FRoomFacadeService::selectCodeRateRmtypeIndex(
         {}, ratecodecategory->chosen(),
         {whileOpen(), latestRateTypes([this](const QVariantList &rows) {
-             ratecodepand->setBars(RoomChart::bars(rows, mostRateTypes, Language::text("other_lable")));
+             ratecodepand->setBars(byType(ratecodecategory, "home_rates"),
+                                   RoomChart::bars(rows, mostRateTypes, Language::text("other_lable")));
          })});
 }
 

@@ -39,13 +39,16 @@ MessagesClient::MessagesClient()
     , doMessageBtn(pushButton("message_mark_done", this,
                               [this] { MessageCentre::getInstance().handle(messages->selectedItems()); }))
     , btnclear(pushButton("clear", this, [] { MessageCentre::getInstance().clear(); }))
+    , missing(new QLabel)
 {
     setRefreshEnable(true);
     messages->setSelectionMode(QAbstractItemView::ExtendedSelection);
     setLook(doMessageBtn, "primary");
+    setLook(missing, "warning");
+    setText(missing, "messages_not_all");
     connect(pages, &ButtonBar::changed, this, &MessagesClient::show);
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, &MessagesClient::show);
-    Column{Row{noMargin, pages, stretch, doMessageBtn, btnclear}, {messages, 1}}.attachTo(this);
+    Column{Row{noMargin, pages, missing, stretch, doMessageBtn, btnclear}, {messages, 1}}.attachTo(this);
     followLanguage(this, [this] { show(); });
 }
 
@@ -71,4 +74,5 @@ void MessagesClient::show()
         messages->selectRow(0);
     doMessageBtn->setVisible(isPending);
     btnclear->setHidden(isPending);
+    missing->setHidden(centre.isWhole());
 }

@@ -21,4 +21,5 @@ private:
     ButtonBar *pages;
     Grid *messages;
     QPushButton *doMessageBtn, *btnclear;
+    QLabel *missing;
 };

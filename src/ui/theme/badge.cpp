@@ -30,6 +30,7 @@ public:
         resize(std::max(height, fontMetrics().horizontalAdvance(text) + Theme::size(8)), height);
         setVisible(!text.isEmpty());
         place();
+        update(); // "7" is as wide as "8"
     }
 
     bool eventFilter(QObject *button, QEvent *event) override

@@ -1,0 +1,68 @@
+#include "open_hotel.h"
+
+#include "hotel/message/message_centre.h"
+#include "hotel/message/message_service.h"
+#include "hotel/message/notification_util.h"
+
+#include <QSignalSpy>
+#include <QTemporaryDir>
+
+class MessagesTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+
+    static QStringList shown()
+    {
+        QStringList texts;
+        for (const auto &row : MessageCentre::getInstance().pending())
+            texts << value(row, "body").toString();
+        return texts;
+    }
+    bool logIn(const char *user)
+    {
+        bool inside = false;
+        LoginUtil::startLogin({user, "mivo", "PRACTICE"}, {this, [&](const UserDto &) { inside = true; }},
+                              {this, [](const LoginUtil::Failure &failure) { qWarning() << failure.text; }});
+        return QTest::qWaitFor([&] { return inside; }, 60000);
+    }
+
+private Q_SLOTS:
+    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
+
+    void aMessageWaitsForItsReader()
+    {
+        auto &centre = MessageCentre::getInstance();
+        QSignalSpy changed(&centre, &MessageCentre::changed);
+        bool isSent = false;
+        AsyncMessageFacadeService::saveNormalMessage({}, "WANG", "ZHOU", "note", "for the next shift", "86400000",
+                                                     {this, [&] { isSent = true; }});
+        QTRY_VERIFY_WITH_TIMEOUT(isSent, 60000);
+        NotificationUtil::getInstance().poll();
+        QVERIFY(changed.wait(60000));
+        QVERIFY(!shown().contains("for the next shift"));
+
+        QVERIFY(logIn("ZHOU"));
+        changed.clear();
+        centre.refresh();
+        QVERIFY(changed.wait(60000));
+        QVERIFY(shown().contains("for the next shift"));
+    }
+
+    void whatFailsHoldsNothingBack()
+    {
+        auto &centre = MessageCentre::getInstance();
+        const auto before = shown();
+        QSignalSpy changed(&centre, &MessageCentre::changed);
+        trouble(*hotel, "auditMessageNotConvey");
+        centre.refresh();
+        QVERIFY(changed.wait(60000));
+        QVERIFY(!centre.isWhole());
+        QCOMPARE(shown(), before);
+    }
+};
+
+QTEST_GUILESS_MAIN(MessagesTest)
+#include "messages.moc"
