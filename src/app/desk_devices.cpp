@@ -4,6 +4,7 @@
 #include "base/language.h"
 #include "hotel/bill/bill_service.h"
 #include "hotel/staff/session.h"
+#include "remote/background.h"
 #include "ui/panels/passing_note.h"
 
 #include <QApplication>
@@ -15,19 +16,55 @@ namespace {
 // By then somebody types on.
 void tellFault(const QString &text) { NoticeBar::say("printer", text); }
 
+// What the printer has still to answer for, the oldest first.
+QStringList &atPrinter()
+{
+    static QStringList documents;
+    return documents;
+}
+
+QString about(const QString &document, const QString &text)
+{
+    return document.isEmpty() ? text : document + QStringLiteral(": ") + text;
+}
+
+// One that failed doesn't hide another.
+void tellNotPrinted(const QString &document, const QString &text)
+{
+    NoticeBar::say("printer" + document, about(document, text));
+}
+
+void sayPrinting()
+{
+    if (!atPrinter().isEmpty())
+        sayInPassing(about(atPrinter().last(), Language::text("printing")), Passing::Underway);
+}
+
+void notPrinted(const QString &error)
+{
+    const auto documents = std::exchange(atPrinter(), {});
+    endPassing();
+    for (const auto &document : documents)
+        tellNotPrinted(document, error);
+}
+
 void printed(const DeviceReply &reply)
 {
+    const auto document = atPrinter().isEmpty() ? QString() : atPrinter().takeFirst();
+    endPassing();
     if (!reply.isSuccess()) {
-        tellFault(LanguageUtil::getMessage(Language::text("print_faild"), reply.field(2)));
+        tellNotPrinted(document, LanguageUtil::getMessage(Language::text("print_faild"), reply.field(2)));
+        sayPrinting();
         return;
     }
-    sayInPassing(Language::text("print_success"));
+    atPrinter().isEmpty() ? sayInPassing(about(document, Language::text("print_success"))) : sayPrinting();
     if (reply.text.count(u'|') < 5)
         return;
     BillPrintLog log;
     log.billCode = reply.field(3);
     log.billDataId = reply.field(4);
     log.printCount = reply.field(5);
+    const Unheard background; // the paper lies there already
     BillFacadeService::saveBillPrintLog(log);
 }
 
@@ -38,9 +75,9 @@ void signedOnTablet(const DeviceReply &reply)
 }
 
 // Held for the whole run: what was asked for is done whichever screen is open by then.
-DeviceChannel *held(const QString &channel, DeviceChannel::Answered answered)
+DeviceChannel *held(const QString &channel, DeviceChannel::Answered answered, DeviceChannel::Failed failed = tellFault)
 {
-    return new DeviceChannel(channel, qApp, std::move(answered), tellFault);
+    return new DeviceChannel(channel, qApp, std::move(answered), std::move(failed));
 }
 
 } // namespace
@@ -53,13 +90,15 @@ Workplace workplace()
             UserManager::getWorkStationCode(), UserManager::getUserCode()};
 }
 
-void print(const DeviceCommand &command)
+void print(const DeviceCommand &command, const QString &document)
 {
     static QPointer<DeviceChannel> printer;
     if (!printer)
-        printer = held(IntSocketUtil::PRINT, printed);
-    if (printer->send(command))
-        sayInPassing(Language::text("printing"));
+        printer = held(IntSocketUtil::PRINT, printed, notPrinted);
+    if (printer->send(command)) {
+        atPrinter() << document;
+        sayPrinting();
+    }
 }
 
 void handOverScreen()

@@ -11,8 +11,8 @@ void start();
 // The logged-in user's place.
 Workplace workplace();
 
-// Prints, and tells how it went: print(IntSocketUtil::printBill(workplace(), bill)).
-void print(const DeviceCommand &command);
+// Prints, and tells how it went: print(IntSocketUtil::printBill(workplace(), bill), bill.name).
+void print(const DeviceCommand &command, const QString &document = {});
 
 // The guest's screen shows this program's window from now on.
 void handOverScreen();

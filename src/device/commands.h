@@ -21,6 +21,7 @@ struct Document
     QString listMetaCode{}, filterSql{};
     QVariantMap parameters{};
     QString language{};
+    QString name{}; // for the user
 };
 
 struct DoorCardJob

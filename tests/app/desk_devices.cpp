@@ -63,6 +63,33 @@ private Q_SLOTS:
         QVERIFY(messages().contains(Language::text("kestrin_order_check")));
         QCOMPARE(window.focusWidget(), typing);
     }
+
+    void eachDocumentIsAccountedFor()
+    {
+        auto *notices = new NoticeBar(&window);
+        PracticeDevices devices(folder.filePath("prints"));
+        QVERIFY(devices.listen(QHostAddress::LocalHost));
+        EncryptedLocalStoreUtil::setItem("fserver_print", QString("127.0.0.1:%1").arg(devices.serverPort()));
+        const auto file = IntSocketUtil::printFile("x");
+        devices.tell(IntSocketUtil::PRINT, "stall");
+        DeskDevices::print(file, "Bill");
+        QCOMPARE(messages().filter("Bill").size(), 1);
+        DeskDevices::print(file, "Receipt");
+        QTest::qWait(4500); // as long as a passing note stands
+        QVERIFY(messages().contains("Receipt: " + Language::text("printing")));
+        devices.close();
+        delete notices;
+    }
+
+    void aGuestWhoWaitsComesFirst()
+    {
+        NoticeBar notices(&window);
+        notices.say("alarm", "wake 201", {}, true);
+        notices.say("audit", "overdue");
+        QVERIFY(messages().contains("wake 201") && !messages().contains("overdue"));
+        notices.takeBack("alarm");
+        QVERIFY(messages().contains("overdue"));
+    }
 };
 
 QTEST_MAIN(DeskDevicesTest)

@@ -48,7 +48,7 @@ NoticeBar::NoticeBar(QWidget *parent)
     followLanguage(this, [this] { show(); });
 }
 
-void NoticeBar::say(const QString &name, const QString &text, QList<Answer> answers)
+void NoticeBar::say(const QString &name, const QString &text, QList<Answer> answers, bool guestWaits)
 {
     if (!bar)
         return;
@@ -57,9 +57,11 @@ void NoticeBar::say(const QString &name, const QString &text, QList<Answer> answ
     const auto known = std::find_if(bar->notices.begin(), bar->notices.end(),
                                     [&](const Notice &notice) { return notice.name == name; });
     if (known == bar->notices.end())
-        bar->notices.prepend({name, text, answers});
+        bar->notices.insert(std::find_if(bar->notices.begin(), bar->notices.end(),
+                                         [&](const Notice &notice) { return guestWaits || !notice.guestWaits; }),
+                            {name, text, answers, guestWaits});
     else
-        *known = {name, text, answers};
+        *known = {name, text, answers, guestWaits};
     bar->show();
 }
 

@@ -10,8 +10,8 @@ class QLabel;
 class QPushButton;
 
 // What the program has to say by itself: a wake-up call, an overdue night audit, a setting that another workstation
-// offers. It stands below the open screen until it is answered, the newest first, and takes neither the focus nor a key
-// from whoever types. F10 goes there and back.
+// offers. It stands below the open screen until it is answered, what a guest waits for before all else and then the
+// newest, and takes neither the focus nor a key from whoever types. F10 goes there and back.
 class NoticeBar : public QFrame
 {
     Q_OBJECT
@@ -26,7 +26,7 @@ public:
     explicit NoticeBar(QWidget *parent = nullptr);
 
     // In place of an earlier notice with this name; without answers it has an OK.
-    static void say(const QString &name, const QString &text, QList<Answer> answers = {});
+    static void say(const QString &name, const QString &text, QList<Answer> answers = {}, bool guestWaits = false);
     static bool says(const QString &name);
     // It isn't so any more.
     static void takeBack(const QString &name);
@@ -41,6 +41,7 @@ private:
     {
         QString name, text;
         QList<Answer> answers;
+        bool guestWaits;
     };
     void show();
     void answer(int index);

@@ -91,7 +91,8 @@ void Reminders::ring(Which which)
                                   [&](const AlarmClock &other) { return other.id == alarm.id; });
                               MessageCentre::getInstance().handle({QVariant::fromValue(alarm)});
                           }}},
-                        {"notice_later"}});
+                        {"notice_later"}},
+                       true);
     }
     if (!alarms.isEmpty())
         QApplication::beep();

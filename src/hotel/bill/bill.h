@@ -36,4 +36,5 @@ struct BillView : Record
     FIELD(bool, immediatelyPrint, false)
     FIELD(int, printCount, 1)
     FIELD(bool, signNow, false)
+    QString name; // stays on the workstation
 };

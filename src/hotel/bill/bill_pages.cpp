@@ -15,5 +15,5 @@ void findBillPages(const BillView &bill, const ReportPages::Window &pages, const
 
 Document asDocument(const BillView &bill)
 {
-    return {bill.billCode, bill.billDataId, bill.listMetaCode, bill.filterSql, bill.parameters, bill.laguage};
+    return {bill.billCode, bill.billDataId, bill.listMetaCode, bill.filterSql, bill.parameters, bill.laguage, bill.name};
 }

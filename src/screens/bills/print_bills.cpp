@@ -13,6 +13,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
+#include "ui/grids/record_model.h"
 #include "ui/panels/the_alert.h"
 #include "ui/report/printer_util.h"
 #include "ui/theme/theme.h"
@@ -40,7 +41,7 @@ QVariantMap offer(const BillScene &scene, const QVariantList &bills)
             {"language", "C"}};
 }
 
-BillView chosenBill(const BillScene &scene, const QVariantMap &choice)
+BillView chosenBill(const BillScene &scene, const QVariantList &bills, const QVariantMap &choice)
 {
     BillView bill;
     bill.billDataId = scene.billDataId;
@@ -50,6 +51,9 @@ BillView chosenBill(const BillScene &scene, const QVariantMap &choice)
     bill.parameters = scene.parameters;
     bill.laguage = choice["language"].toString();
     bill.printCount = choice["copies"].toInt();
+    for (const auto &row : bills)
+        if (value(row, "billCode") == QVariant(bill.billCode))
+            bill.name = localValue(row, "descript|descriptEn").toString();
     return bill;
 }
 
@@ -71,7 +75,7 @@ void choose(const BillScene &scene, const QVariantList &bills)
     }
     const auto first = offer(scene, bills);
     if (scene.parameters.value("isAutoPrint") == QVariant("T")) {
-        print(chosenBill(scene, first));
+        print(chosenBill(scene, bills, first));
         return;
     }
     auto *bill = new SuggestDataInput(SuggestBill, [bills] { return SuggestDatas(bills); });
@@ -82,18 +86,18 @@ void choose(const BillScene &scene, const QVariantList &bills)
         {{"billCode", "bill_define", bill, {.check = required("bill_define")}},
          {"copies", "print_num", new CusNumericStepper(1)},
          {"language", "language", new CodeBaseInput("language")}},
-        [scene](const QVariantMap &choice, const FormDialog::Done &done) {
-            const auto bill = chosenBill(scene, choice);
+        [scene, bills](const QVariantMap &choice, const FormDialog::Done &done) {
+            const auto bill = chosenBill(scene, bills, choice);
             EncryptedLocalStoreUtil::setItem(
                 keptAs(scene), QStringList{bill.billCode, QString::number(bill.printCount), bill.laguage}.join(u'|'));
             done();
             print(bill);
         });
-    dialog->addLink("preview", [scene, dialog] {
+    dialog->addLink("preview", [scene, bills, dialog] {
         QVariantMap choice;
         for (const auto *name : {"billCode", "copies", "language"})
             choice[name] = dialog->fields->value(name);
-        BillUtil::show(chosenBill(scene, choice));
+        BillUtil::show(chosenBill(scene, bills, choice));
     });
     dialog->open();
 }
@@ -114,5 +118,5 @@ void BillUtil::show(const BillView &bill)
 
 void BillUtil::print(const Document &bill, int copies)
 {
-    DeskDevices::print(IntSocketUtil::printBill(DeskDevices::workplace(), bill, copies));
+    DeskDevices::print(IntSocketUtil::printBill(DeskDevices::workplace(), bill, copies), bill.name);
 }

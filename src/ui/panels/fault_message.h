@@ -28,7 +28,7 @@ inline Reply<Fault> mentionFault(const QObject *owner)
 {
     return {owner, [](const Fault &fault) {
                 if (fault.kind != Fault::Refused)
-                    sayInPassing(fault.faultString.isEmpty() ? faultText(fault) : fault.faultString, true);
+                    sayInPassing(fault.faultString.isEmpty() ? faultText(fault) : fault.faultString, Passing::Fault);
             }};
 }
 

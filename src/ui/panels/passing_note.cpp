@@ -11,10 +11,14 @@ static QPointer<QWidget> below;
 
 void keepClear(QWidget *widget) { below = widget; }
 
-void sayInPassing(const QString &text, bool isFault)
+static QPointer<QLabel> last;
+
+void endPassing() { delete last; }
+
+void sayInPassing(const QString &text, Passing kind)
 {
-    static QPointer<QLabel> last;
-    delete last;
+    endPassing();
+    const bool isFault = kind == Passing::Fault;
     auto *window = Popup::applicationWindow();
     if (!window)
         return;
@@ -27,5 +31,6 @@ void sayInPassing(const QString &text, bool isFault)
     const int taken = below && below->isVisible() ? below->height() : 0;
     last->move(Theme::size(16), window->height() - taken - last->height() - Theme::size(16));
     last->show();
-    QTimer::singleShot(isFault ? 8000 : 4000, last, &QObject::deleteLater);
+    if (kind != Passing::Underway)
+        QTimer::singleShot(isFault ? 8000 : 4000, last, &QObject::deleteLater);
 }
