@@ -56,14 +56,21 @@ QStringList LoginManager::getArray() const
     return list;
 }
 
+void LoginManager::goOnByHand()
+{
+    isAuto = false;
+    password.clear();
+}
+
 QString currentHotelCode()
 {
     if (const auto &given = LoginManager::getInstance(); given.isAuto)
         return given.hotelCode;
-    const auto chosen = EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE);
-    if (!chosen.isEmpty())
+    using namespace EncryptedLocalStoreUtil;
+    const auto chosen = getItem(HOTEL_OR_GROUP_CODE);
+    if (hasItem(HOTEL_OR_GROUP_CODE))
         return chosen;
-    // Where the choice was lost, the hotels are still known.
+    // Where the choice was lost, the hotels are still known. One that was deleted is replaced by nobody but the user.
     const auto hotels = EncryptedLocalStoreUtil::listRegisteredHotel();
     return hotels.isEmpty() ? chosen : hotels.last().code;
 }

@@ -15,6 +15,8 @@ public:
     // The same line again, without the password.
     QStringList getArray() const;
     QString toString() const { return getArray().join(u' '); }
+    // What was handed over has served its time, or the user wants something else.
+    void goOnByHand();
 
     bool isAuto = false;
     bool isInvoked = false;

@@ -4,11 +4,18 @@
 #include "local/codes/code_rows.h"
 #include "local/store/key_value_store.h"
 
+// The hotel's own row, else that of its group, which belongs to no hotel.
+static std::optional<SysOption> optionRow(const QString &condition, const QVariantList &values, const HotelIds &hotel)
+{
+    const auto own = codeRow<SysOption>(condition, values, hotel);
+    return own ? own : codeRow<SysOption>(condition, values, {hotel.group, 0});
+}
+
 namespace SysOptionUtil {
 
 std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel)
 {
-    return codeRow<SysOption>("catalog = ? AND item = ?", {catalog, item}, hotel);
+    return optionRow("catalog = ? AND item = ?", {catalog, item}, hotel);
 }
 
 QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, const HotelIds &hotel)
@@ -61,7 +68,7 @@ namespace LocalDBUtil {
 
 std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel)
 {
-    return codeRow<SysOption>("catalog = ? AND item = ? AND isHalt = 'F'", {catalog, item}, hotel);
+    return optionRow("catalog = ? AND item = ? AND isHalt = 'F'", {catalog, item}, hotel);
 }
 
 QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, const HotelIds &hotel)

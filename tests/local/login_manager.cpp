@@ -1,5 +1,10 @@
 #include "local/login_manager.h"
 
+#include "local/store/database.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
+
+#include <QTemporaryDir>
 #include <QTest>
 
 class TestLoginManager : public QObject
@@ -26,6 +31,24 @@ private Q_SLOTS:
         manager.loadInfos(line);
         QTEST(manager.isAuto, "isAuto");
         QTEST(manager.toString(), "again");
+    }
+
+    void nobodyButTheUserPicksAHotel()
+    {
+        using namespace EncryptedLocalStoreUtil;
+        QTemporaryDir folder;
+        setStorageFolder(folder.path());
+        for (const auto *code : {"H1", "H2"})
+            Database::of<RegisterHotel>().insert(RecordType::of<RegisterHotel>(),
+                                                 std::make_unique<RegisterHotel>(RegisterHotel{{}, 1, code, code}).get());
+        QCOMPARE(currentHotelCode(), QString("H2")); // the choice was lost
+        setItem(HOTEL_OR_GROUP_CODE, "");            // the chosen one was deleted
+        QCOMPARE(currentHotelCode(), QString());
+        LoginManager::getInstance().loadInfos("-i=H1 -u=lin -p=");
+        QCOMPARE(currentHotelCode(), QString("H1"));
+        setItem(HOTEL_OR_GROUP_CODE, "H2");
+        LoginManager::getInstance().goOnByHand();
+        QCOMPARE(currentHotelCode(), QString("H2"));
     }
 };
 

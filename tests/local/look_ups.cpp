@@ -97,6 +97,10 @@ private Q_SLOTS:
         }
         QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", "elsewhere", {1, 2}), QString("T"));
         QCOMPARE(SysOptionUtil::getSysOptionsByCatalog("reserve").size(), 3);
+        option("reserve", "group", "of the group", {{"hotelId", 0}});
+        option("reserve", "simple", "of the group", {{"hotelId", 0}});
+        QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", "group"), QString("of the group"));
+        QCOMPARE(LocalDBUtil::getSysOptionByCatalogItem("reserve", "simple"), QString(" T "));
 
         const auto printer = [] { return SysOptionUtil::interfaceSetting("fserver_print", "shipped"); };
         QCOMPARE(printer(), QString("shipped"));
@@ -203,7 +207,7 @@ private Q_SLOTS:
         QVERIFY(text(getPayWay2({.terminal = true})).contains("9066"));
 
         // codes reserved to others: whole user codes count, and typing the code doesn't help
-        option("account", "payTaCodeControl", "{9010:JOANNE/BOB},{9051:BOB;ANN},{9050},9001:BOB,{9001:BOB:ANN}");
+        option("account", "payTaCodeControl", "{9010:JOANNE/BOB},{9051:BOB_ANN},{9050},9001:BOB,{9001:BOB:ANN}");
         QVERIFY(!text(getPayWay2()).contains("9010:"));
         QVERIFY(!text(getPayWay3("9010")).contains("9010:"));
         QVERIFY(text(getPayWay2()).contains("9051:"));

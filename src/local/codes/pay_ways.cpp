@@ -77,11 +77,13 @@ void setFirst(PayWay &way, const QList<CodeTransaction> &codes, Test test)
 // The codes that are kept from the user: entries such as {9001:ANN/BOB} separated by ",".
 QStringList reservedToOthers()
 {
-    static const QRegularExpression form("^[^{]*\\{([^:}]+):([^:}]+)\\}"), between("[^\\w.@-]+");
+    static const QRegularExpression form("^[^{]*\\{([^:}]+):([^:}]+)\\}");
+    // Whatever stands between the names, and whatever they are made of.
+    const QRegularExpression user("(?<![\\p{L}\\p{N}])" + QRegularExpression::escape(localUser().code) +
+                                  "(?![\\p{L}\\p{N}])");
     QStringList codes;
     for (const auto &entry : getSysOptionByCatalogItem("account", "payTaCodeControl").split(u','))
-        if (const auto match = form.match(entry);
-            match.hasMatch() && !match.captured(2).split(between).contains(localUser().code))
+        if (const auto match = form.match(entry); match.hasMatch() && !match.captured(2).contains(user))
             codes.append(match.captured(1));
     return codes;
 }

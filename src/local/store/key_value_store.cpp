@@ -20,6 +20,8 @@ QString getItem(const QString &key)
     return found ? found->value : QStringLiteral("");
 }
 
+bool hasItem(const QString &key) { return item(key).has_value(); }
+
 void setItem(const QString &key, const QString &value)
 {
     if (key.isNull())

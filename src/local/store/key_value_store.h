@@ -27,6 +27,7 @@ inline QString FONT(const QString &userCode) { return QStringLiteral("font_") + 
 
 // The empty text for a key that was never set.
 QString getItem(const QString &key);
+bool hasItem(const QString &key);
 // A null key does nothing here and in deleteItem().
 void setItem(const QString &key, const QString &value);
 void deleteItem(const QString &key);

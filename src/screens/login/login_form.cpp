@@ -141,8 +141,7 @@ void LoginForm::opened()
     userCode->setText(given.isAuto ? given.username : getItem(LAST_USER));
     // Whoever started the program named no hotel that is known here; the user goes on by hand.
     if (given.isAuto && (!hotel || hotel->url.isEmpty())) {
-        given.isAuto = false;
-        given.password.clear();
+        given.goOnByHand();
         hotel = currentHotel();
     }
     showHotel();
@@ -169,7 +168,11 @@ void LoginForm::closed()
     showButtons();
 }
 
-void LoginForm::showHotel() { hotelName->setText(hotel ? hotel->descript : BasicLanguage::text("register_first")); }
+void LoginForm::showHotel()
+{
+    const bool canSwitch = !listRegisteredHotel().isEmpty();
+    hotelName->setText(hotel ? hotel->descript : BasicLanguage::text(canSwitch ? "switch_hotel" : "register_first"));
+}
 
 void LoginForm::presetShift()
 {
@@ -386,9 +389,7 @@ void LoginForm::reset(const QString &text)
 {
     reportToPhone("-1");
     showWay(false);
-    auto &given = LoginManager::getInstance();
-    given.isAuto = false;
-    given.password.clear();
+    LoginManager::getInstance().goOnByHand();
     busy.reset();
     showButtons();
     message->setText(text);

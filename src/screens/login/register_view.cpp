@@ -3,6 +3,7 @@
 #include "hotel/system/constants.h"
 #include "hotel/workstation/registration.h"
 #include "hotel/workstation/server_lines.h"
+#include "local/login_manager.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/field_table.h"
 #include "ui/theme/theme.h"
@@ -108,5 +109,6 @@ void RegisterView::lookUpLines()
 void RegisterView::finish(const QStringList &fields, const QStringList &lineNames)
 {
     Registration::store(fields, lineNames);
+    LoginManager::getInstance().goOnByHand();
     Q_EMIT change(StaticConst::BACK_LOGIN_MAIN);
 }

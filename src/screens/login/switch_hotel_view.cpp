@@ -2,6 +2,7 @@
 
 #include "hotel/system/constants.h"
 #include "hotel/workstation/registration.h"
+#include "local/login_manager.h"
 #include "local/server_url.h"
 #include "local/store/key_value_store.h"
 #include "ui/fields/inputs.h"
@@ -44,11 +45,14 @@ void SwitchHotelView::opened()
 {
     search->clear();
     showHotels();
-    const auto current = getItem(HOTEL_OR_GROUP_CODE);
-    for (const auto &hotel : hotelList->rows<RegisterHotel>())
-        if (hotel.code == current)
-            hotelList->select(QVariant::fromValue(hotel));
+    selectCurrent();
     hotelList->setFocus();
+}
+
+void SwitchHotelView::selectCurrent()
+{
+    const auto current = currentHotel();
+    hotelList->select(current ? QVariant::fromValue(*current) : QVariant());
 }
 
 void SwitchHotelView::showHotels()
@@ -64,7 +68,8 @@ void SwitchHotelView::showHotels()
 void SwitchHotelView::choose()
 {
     const auto hotel = toRecord<RegisterHotel>(hotelList->selectedItem());
-    if (!hotel.code.isEmpty() && hotel.code != getItem(HOTEL_OR_GROUP_CODE)) {
+    if (!hotel.code.isEmpty() && hotel.code != currentHotelCode()) {
+        LoginManager::getInstance().goOnByHand();
         setItem(HOTEL_OR_GROUP_CODE, hotel.code);
         setItem(DB_BUILD_FLAG, "true");
     }
@@ -80,5 +85,6 @@ void SwitchHotelView::forget()
     TheAlert::ask(hotel.descript + u'\n' + Language::text("yes_want_delete"), {whileOpen(), [this, hotel] {
                                                                                    Registration::forget(hotel);
                                                                                    showHotels();
+                                                                                   selectCurrent();
                                                                                }});
 }

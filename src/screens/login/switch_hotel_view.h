@@ -17,6 +17,7 @@ public:
 
 private:
     void showHotels();
+    void selectCurrent();
     void choose();
     void forget();
 
