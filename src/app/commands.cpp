@@ -57,13 +57,13 @@ const QList<Command> &commands()
         {More, CLIENT_SALESCHANNEL, "saleschannel", "network", "channel"},
         {More, CLIENT_PACKAGES, "dax_packages_blend", "breakfast", "package", {}, {}, true},
         {More, {CLIENT_INTERNETSALE, LoadConfig::makerURL + "websales"}, "net_sale", "online"},
-        {More, QLatin1String(), "net_marketing", "online", {}, {}, {}, false, marketingPage},
+        {MoreForAll, QLatin1String(), "net_marketing", "online", {}, {}, {}, false, marketingPage},
         {More, CLIENT_MKT_HOTEL, "simple_m_active", "star"},
         {More, CLIENT_SELF, "self_service", "device"},
         {More, CLIENT_CARD_LIST, "card_list", "member", "member!seeCardList"},
         {More, CLIENT_RMSUM_WECHAT, "wechat_rooms", "phone", {}, {}, "open_wechat_rmsum"},
         {More, CLIENT_TAOBAO_INVOICE, "menu_marketplace", "bill"},
-        {More, QLatin1String(), "outlet_invoice", "bill", {}, {}, {}, false, nullptr, invoiceOutlet},
+        {MoreForAll, QLatin1String(), "outlet_invoice", "bill", {}, {}, {}, false, nullptr, invoiceOutlet},
         {More, CLIENT_CWPZ, "financial_certificate", "calculator", "int!fin!def,int!fin!out"},
         {More, BUDGET_ENTER, "budget", "chart"},
         {More, CLIENT_DOORCARD_MAKE, "menu_special_cards", "card"},
@@ -77,8 +77,8 @@ const QList<Command> &commands()
 
 bool Command::isVisible() const
 {
-    return place != KeysOnly && (!hidesWithoutRight || UserManager::checkAuth(right, true) == "1") &&
-           (!option || isOn("house", option));
+    return place != KeysOnly && (place != More || UserManager::checkAuth("mivo!boss", true) == "1") &&
+           (!hidesWithoutRight || UserManager::checkAuth(right, true) == "1") && (!option || isOn("house", option));
 }
 
 bool Command::isEnabled() const

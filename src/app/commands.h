@@ -8,7 +8,8 @@
 // A way into a screen, as the menu and the short keys offer it.
 struct Command
 {
-    enum Place { KeysOnly, Bar, More }; // in the menu bar itself, or behind its More button
+    // In the menu bar itself, or behind its More button: the back office, and what is for everybody.
+    enum Place { KeysOnly, Bar, More, MoreForAll };
 
     struct Target
     {

@@ -68,9 +68,11 @@ private Q_SLOTS:
     {
         QTest::addColumn<QString>("rights");
         QTest::addColumn<QStringList>("entries");
-        QTest::addRow("receptionist") << "rsv!map" << QStringList{"Room status", "Reports"};
-        QTest::addRow("auditor") << "act!audit" << QStringList{"Room status", "Reports", "Night audit"};
-        QTest::addRow("manager") << "mivo!boss" << QStringList{"Room status", "Reports", "More"};
+        QTest::addColumn<bool>("backOffice");
+        QTest::addRow("receptionist") << "rsv!map" << QStringList{"Room status", "Reports", "More"} << false;
+        QTest::addRow("auditor") << "act!audit" << QStringList{"Room status", "Reports", "Night audit", "More"}
+                                 << false;
+        QTest::addRow("manager") << "mivo!boss" << QStringList{"Room status", "Reports", "More"} << true;
     }
     void offersWhatExists()
     {
@@ -80,6 +82,9 @@ private Q_SLOTS:
         MivoMenuBar bar;
         bar.show();
         QTEST(shown(bar), "entries");
+        const auto *outlets = button(bar, "Outlet invoices"), *users = button(bar, "Users and rights");
+        QVERIFY(outlets && !outlets->isHidden() && users);
+        QTEST(!users->isHidden(), "backOffice");
     }
 
     void opensByMouseAndKey()

@@ -64,11 +64,11 @@ void MivoMenuBar::showEntries()
         const bool shown = command->isVisible() && command->isEnabled();
         button->setVisible(shown);
         any |= shown;
-        if (command->place == Command::More && shown) {
+        if (command->place != Command::Bar && shown) {
             backOffice->addWidget(button, count / moreColumns, count % moreColumns);
             ++count;
         }
     }
-    more->setVisible(count > 0 && UserManager::checkAuth("mivo!boss", true) == "1");
+    more->setVisible(count > 0);
     setVisible(any);
 }

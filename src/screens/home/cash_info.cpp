@@ -12,6 +12,7 @@
 #include "local/language_util.h"
 #include "local/login_manager.h"
 #include "local/options.h"
+#include "local/resource_util.h"
 #include "remote/background.h"
 #include "screens/login/user_windows.h"
 #include "ui/fields/amount_inputs.h"
@@ -176,6 +177,8 @@ void CashInfo::showHotel()
     const bool isGroup = session.loginType == LoginConstant::LOGIN_TYPE_GROUP;
     QPixmap logo;
     logo.loadFromData(isGroup ? UserManager::getHotelGroupLogo() : UserManager::getHotelLogo());
+    if (logo.isNull())
+        logo.load(ResourceUtil::getInstance().getFile("hotel_logo.png"));
     hotel_logo->setIcon(logo.isNull() ? icon("building", Theme::Accent) : QIcon(logo));
     label_infoHotelName->setText(
         isGroup ? LanguageUtil::localName(UserManager::getHotelGroupDescript(), UserManager::getHotelGroupDescriptEn())

@@ -363,7 +363,11 @@ void LoginForm::openShift()
                                     UserManager::setCashier(number);
                                     enter();
                                 }};
-    const Reply<Fault> failed{this, [refused](const Fault &fault) { refused(fault.faultString); }};
+    // Opening it twice is opening it once.
+    const Reply<Fault> failed{this, [refused](const Fault &fault) {
+                                  const bool isAnswered = fault.kind == Fault::Business || fault.kind == Fault::Server;
+                                  refused(isAnswered ? fault.faultString : BasicLanguage::text("cashier_unanswered"));
+                              }};
     if (scanned)
         FAccountSubFacadeService::openAccountWithPwdMode(shift, "1", opened, failed);
     else
