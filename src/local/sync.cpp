@@ -206,3 +206,13 @@ bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, con
         {CodeRows::object(), [=](const Fault &fault) { stored(faultText(fault)); }});
     return true;
 }
+
+void SyncDBUtil::followOthers()
+{
+    static QString last;
+    const auto now = Database::getInstance()
+                         .value("SELECT group_concat(entityName || modifyDatetime || hotelId) FROM CodeCache")
+                         .toString();
+    if (std::exchange(last, now) != now)
+        CodeRows::renew();
+}

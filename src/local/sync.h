@@ -14,6 +14,8 @@ public:
     void run();
     // The server announced a change of a table: fetches it unless the one here is as new. Answers whether it does.
     bool asyncCode(const HotelIds &hotel, const QString &entityName, const QDateTime &modifyDatetime);
+    // Another program on this workstation may have stored new tables: they are read anew then.
+    static void followOthers();
 
 Q_SIGNALS:
     void progress(int percent);

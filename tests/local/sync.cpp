@@ -158,6 +158,18 @@ private Q_SLOTS:
         QTRY_COMPARE(codes(), QString("N"));
         QVERIFY(!sync.asyncCode({}, name, time(4)));
     }
+
+    void anotherProgramStoresTables()
+    {
+        SyncDBUtil::followOthers();
+        const auto before = codes();
+        Database other(Database::getInstance().path);
+        other.execute("UPDATE CodeBase SET code = 'Z'");
+        other.execute("UPDATE CodeCache SET modifyDatetime = '2030-01-01 00:00:00'");
+        QCOMPARE(codes(), before);
+        SyncDBUtil::followOthers();
+        QCOMPARE(codes(), QString("Z"));
+    }
 };
 
 QTEST_GUILESS_MAIN(TestSync)

@@ -53,6 +53,7 @@ void NotificationUtil::poll()
 {
     if (std::exchange(isAsking, true))
         return;
+    SyncDBUtil::followOthers();
     auto *owner = UserManager::whileLoggedIn();
     const auto stamp = getItem(stampKey());
     AsyncMessageFacadeService::getMessagesByDate({}, stamp.isEmpty() ? QString() : stamp,
