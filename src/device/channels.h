@@ -19,6 +19,7 @@ inline constexpr QLatin1String POS301{"301"}, POS302{"302"}, POS303{"303"}; // c
 // Host and port, as the channel's messages name them.
 struct Address
 {
+    bool operator==(const Address &) const = default;
     QString host; // empty: none is set
     quint16 port = 20189;
 };

@@ -53,15 +53,22 @@ DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, Answered an
 DeviceChannel::~DeviceChannel()
 {
     holders.removeOne(this);
-    if (place || !socket || socket->state() != QTcpSocket::ConnectedState)
+    leave();
+}
+
+void DeviceChannel::leave()
+{
+    if (!socket)
         return;
-    socket->disconnect(this);
-    socket->write(frame(QStringLiteral("close")));
-    socket->flush();
+    auto *leaving = std::exchange(socket, nullptr);
+    leaving->disconnect(this);
+    if (place || leaving->state() != QTcpSocket::ConnectedState)
+        return leaving->deleteLater();
+    leaving->write(frame(QStringLiteral("close")));
+    leaving->flush();
     if (!QCoreApplication::instance())
         return;
     // What has left is still to be done, so the gateway ends the connection.
-    auto *leaving = socket;
     leaving->setParent(QCoreApplication::instance());
     connect(leaving, &QTcpSocket::readyRead, leaving, [leaving] { leaving->readAll(); });
     connect(leaving, &QTcpSocket::disconnected, leaving, &QObject::deleteLater);
@@ -92,6 +99,15 @@ void DeviceChannel::work()
 {
     if (queue.isEmpty())
         return;
+    // The settings or the hotel may have changed since the last command.
+    if (socket && reached != address()) {
+        auto waiting = std::exchange(queue, {});
+        leave();
+        if (repliesDue > 0)
+            fail(Language::text("intsocket_closed"));
+        waiting.append(queue);
+        queue = waiting;
+    }
     if (!socket) {
         connectToGateway();
         return;
@@ -117,12 +133,12 @@ void DeviceChannel::work()
 
 void DeviceChannel::connectToGateway()
 {
-    const auto address = place ? *place : IntSocketUtil::address(channel);
-    if (address.host.isEmpty()) {
+    reached = address();
+    if (reached.host.isEmpty()) {
         fail(Language::text("device_no_address"));
         return;
     }
-    name = address.host + u':' + channel;
+    name = reached.host + u':' + channel;
     reader = {};
     socket = new QTcpSocket(this);
     socket->setProxy(QNetworkProxy::NoProxy);
@@ -138,7 +154,7 @@ void DeviceChannel::connectToGateway()
         lost(LanguageUtil::getMessage(Language::text(key), name));
     });
     patience.start(connectTimeout);
-    socket->connectToHost(address.host, address.port);
+    socket->connectToHost(reached.host, reached.port);
 }
 
 void DeviceChannel::read()

@@ -71,7 +71,9 @@ private:
     };
     void goOn();
     void work();
+    IntSocketUtil::Address address() const { return place ? *place : IntSocketUtil::address(channel); }
     void connectToGateway();
+    void leave();
     void read();
     void lost(const QString &error);
     void fail(const QString &error);
@@ -83,6 +85,7 @@ private:
     const std::optional<IntSocketUtil::Address> place;
     QQueue<Waiting> queue;
     QTcpSocket *socket = nullptr;
+    IntSocketUtil::Address reached;
     FrameReader reader;
     QTimer turn;     // until the next command may leave, or the next attempt to connect
     QTimer patience; // while connecting

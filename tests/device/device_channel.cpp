@@ -266,6 +266,20 @@ private Q_SLOTS:
         QCOMPARE(queue->waiting(), 0);
         QCOMPARE(sent.size(), 2);
     }
+
+    void aNewAddressHoldsAtOnce()
+    {
+        Screen screen(PRINT);
+        screen.device.send(printFile("first"));
+        QTRY_COMPARE(screen.heard.size(), 1);
+        PracticeDevices other(folder.filePath("elsewhere"));
+        QVERIFY(other.listen(QHostAddress::LocalHost));
+        setAddress("print", QString("127.0.0.1:%1").arg(other.serverPort()));
+        screen.device.send(printFile("second"));
+        QTRY_COMPARE(screen.heard.size(), 2);
+        QCOMPARE(QDir(folder.filePath("elsewhere")).entryList(QDir::Files).size(), 1);
+        QCOMPARE(screen.errors, QStringList());
+    }
 };
 
 QTEST_GUILESS_MAIN(DeviceChannelTest)
