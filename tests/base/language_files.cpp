@@ -43,6 +43,28 @@ private Q_SLOTS:
         QCOMPARE(codes, QStringList({"zh_CN", "zh_TW", "en_US", "ko_KR"}));
     }
 
+    void oneWordForOneThing()
+    {
+        QFile words("assets/language/words.txt");
+        QVERIFY(words.open(QFile::ReadOnly));
+        int count = 0;
+        for (const auto &line : QString::fromUtf8(words.readAll()).split('\n')) {
+            static const QRegularExpression form("^(\\w+) (\\S+) (\\S+)(?: (\\S+))?$");
+            const auto rule = form.match(line);
+            if (line.startsWith('#') || !rule.hasMatch())
+                continue;
+            ++count;
+            const QRegularExpression other(rule.captured(3));
+            QVERIFY2(other.isValid(), qPrintable(line));
+            const auto exceptions = rule.captured(4).split(',');
+            for (const auto *ending : {".xml", "_local.xml"})
+                for (const auto &text : LocaleFiles::texts(rule.captured(1) + ending))
+                    QVERIFY2(exceptions.contains(text.key) || !text.text.contains(other),
+                             qPrintable(text.key + ": " + text.text + " -> " + rule.captured(2)));
+        }
+        QVERIFY(count > 15);
+    }
+
     // Screens and server know these codes.
     void lists_data()
     {
