@@ -1,6 +1,5 @@
 #include "ui/lists/list_view.h"
 
-#include "hotel/staff/session.h"
 #include "ui/grids/page_bar.h"
 
 #include <QCheckBox>
@@ -94,8 +93,6 @@ private Q_SLOTS:
         list.exportAll();
         QCOMPARE(asked[5].first.size, 5000);
         QCOMPARE(asked[5].first.condition, asked[4].first.condition);
-        UserManager::clearUserManager();
-        QVERIFY2(list.grid->rows().isEmpty(), "the next user finds nothing of this one's");
     }
 };
 

@@ -37,19 +37,11 @@ void setBoardStyle(const std::optional<RoomStaClass> &answer)
 
 MainView::MainView(const QList<Screen> &screens, QWidget *parent)
     : OCContainer(parent)
-    , middleContent(new MiddleContent(screens))
-    , topContent(new TopContent(middleContent))
-    , marquee(windows.marquee ? windows.marquee() : new QWidget)
-    , notices(new NoticeBar)
+    , screens(screens)
     , reminders(this)
     , clock(61, [this] { topContent->refreshTime(); })
 {
-    marquee->hide();
-    Column all{noMargin, topContent, marquee, {middleContent, 1}, notices};
-    all->setSpacing(0);
-    all.attachTo(this);
-    connect(topContent, &TopContent::doubleClicked, this,
-            [this] { window()->isMaximized() ? window()->showNormal() : window()->showMaximized(); });
+    Column{noMargin}.attachTo(this);
     addKeys();
 
     EventLocator::listen(EventTypes::CLIENT_ERROR_MSG, this,
@@ -73,13 +65,30 @@ MainView::MainView(const QList<Screen> &screens, QWidget *parent)
     });
 }
 
+void MainView::furnish()
+{
+    desk = new QWidget(this);
+    middleContent = new MiddleContent(screens);
+    topContent = new TopContent(middleContent);
+    auto *marquee = windows.marquee ? windows.marquee() : new QWidget;
+    marquee->hide();
+    Column all{noMargin, topContent, marquee, {middleContent, 1}, new NoticeBar};
+    all->setSpacing(0);
+    all.attachTo(desk);
+    layout()->addWidget(desk);
+    connect(topContent, &TopContent::doubleClicked, this,
+            [this] { window()->isMaximized() ? window()->showNormal() : window()->showMaximized(); });
+    EventLocator::listen(EventTypes::MARQUEE, desk, [marquee](bool show) { marquee->setVisible(show); });
+    desk->show();
+}
+
 void MainView::opened()
 {
+    furnish();
     StaticVar::syncOk = false;
     TimerUtil::timer()->start();
     clock.start();
     reminders.start();
-    EventLocator::listen(EventTypes::MARQUEE, whileOpen(), [this](bool show) { marquee->setVisible(show); });
     // Nobody asked for it: the keys work from the first moment.
     const Background background({whileOpen(), [](const Fault &) { setBoardStyle({}); }});
     FRoomFacadeService::findRoomStaClass({}, {whileOpen(), setBoardStyle});
@@ -91,11 +100,9 @@ void MainView::closed()
     reminders.stop();
     NotificationUtil::getInstance().stop();
     EmergencyPlanUtil::getInstance().stop();
-    notices->clear();
     clock.stop();
     TimerUtil::timer()->stop();
-    middleContent->unloadClient();
-    marquee->hide();
+    desk->deleteLater(); // the button that ended the login stands on it
 }
 
 void MainView::addKeys()

@@ -7,7 +7,9 @@ class NoticeBar;
 class Popup;
 class TopContent;
 
-// What a user works in between login and logout.
+// What a user works in between login and logout. The bars and the screens are new for each login, so that nothing that one
+// user typed, saw or connected to reaches the next one, or another hotel's; a screen need not care. What shall outlast a
+// logout stands in the view itself, such as the counts of the reminders.
 class MainView : public OCContainer
 {
     Q_OBJECT
@@ -22,15 +24,16 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
+    void furnish();
     void addKeys();
     // The key opens a window and works inside it too.
     void windowKey(const QKeySequence &keys, std::function<Popup *()> open);
     Popup *findMember();
 
-    MiddleContent *middleContent;
-    TopContent *topContent;
-    QWidget *marquee;
-    NoticeBar *notices;
+    const QList<Screen> screens;
+    QPointer<QWidget> desk; // all that is shown
+    MiddleContent *middleContent = nullptr;
+    TopContent *topContent = nullptr;
     Reminders reminders;
     TickJob clock;
 };

@@ -77,12 +77,6 @@ void NoticeBar::takeBack(const QString &name)
         bar->show();
 }
 
-void NoticeBar::clear()
-{
-    notices.clear();
-    show();
-}
-
 void NoticeBar::show()
 {
     if (notices.isEmpty())

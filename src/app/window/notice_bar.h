@@ -30,8 +30,6 @@ public:
     static bool says(const QString &name);
     // It isn't so any more.
     static void takeBack(const QString &name);
-    // With the login that they were for.
-    void clear();
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;

@@ -111,6 +111,13 @@ void MessageCentre::addMessages()
     closed = done + closed;
 }
 
+void MessageCentre::forget()
+{
+    open.clear();
+    closed.clear();
+    StaticVar::timesArray.clear();
+}
+
 void MessageCentre::handle(const QVariantList &rows)
 {
     const Reply<> refreshed{this, [this] { refresh(); }};

@@ -21,6 +21,8 @@ public:
 
     // Asks the hotel again, unseen by the user.
     void refresh();
+    // With the login whose messages these are.
+    void forget();
     void handle(const QVariantList &rows);
     // Deletes what was dealt with; of reminders and guests' messages, for everybody.
     void clear();

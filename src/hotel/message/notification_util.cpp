@@ -47,7 +47,11 @@ void NotificationUtil::start()
     poll();
 }
 
-void NotificationUtil::stop() { job.stop(); }
+void NotificationUtil::stop()
+{
+    job.stop();
+    MessageCentre::getInstance().forget();
+}
 
 void NotificationUtil::poll()
 {

@@ -152,14 +152,6 @@ void CashInfo::init()
                         }});
 }
 
-void CashInfo::destroy()
-{
-    hasReports = false;
-    callout->setReports({});
-    body->hide();
-    callout->reserveMoneyTI->setValue(0);
-}
-
 void CashInfo::refresh()
 {
     const Unheard background;

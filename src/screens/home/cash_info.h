@@ -48,8 +48,6 @@ public:
     void opened() override;
     void closed() override;
     void init();
-    // Forgets the money of a login that has ended.
-    void destroy();
 
 private:
     void refresh();

@@ -94,12 +94,6 @@ HomeClient::HomeClient()
 {
     setRefreshEnable(true);
     notice->hide();
-    EventLocator::listen(EventTypes::LOGOUT, this, [this] {
-        day->hide();
-        mainDataGrid->destroy();
-        twoChart->destroy();
-        cashInfo->destroy();
-    });
     // What it missed while the session was lost.
     EventLocator::listen(EventTypes::CLIENT_SESSION_RENEWED, this, [this] {
         if (isVisible())

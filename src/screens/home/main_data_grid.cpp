@@ -187,15 +187,6 @@ void MainDataGrid::showList(int list)
 
 void MainDataGrid::init() { pages[currentList].list->reload(); }
 
-void MainDataGrid::destroy()
-{
-    for (auto &page : pages) {
-        page.list->clear();
-        page.count->clear();
-    }
-    lastDayTips->hide();
-}
-
 void MainDataGrid::showLastDay()
 {
     lastDayTips->showFor(currentList == DueIn ? rowsOf(DueIn, pages[DueIn].list->rows(), Days::now()) : QVariantList());

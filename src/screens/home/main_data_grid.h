@@ -23,8 +23,6 @@ public:
     void closed() override;
     // Loads the list that is shown.
     void init();
-    // Forgets the guests of a login that has ended.
-    void destroy();
 
 private:
     void showList(int list);

@@ -135,15 +135,6 @@ void TwoChart::init()
     showView(tab->selectedIndex() == House ? House : Rooms);
 }
 
-void TwoChart::destroy()
-{
-    body->hide();
-    rooms.clear();
-    roomStaClassLast.reset();
-    for (auto *latest : {&latestRooms, &latestTypes, &latestRates, &latestRateTypes, &latestHouse})
-        latest->forget();
-}
-
 void TwoChart::showView(View view)
 {
     tab->setSelectedIndex(view);

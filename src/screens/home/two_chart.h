@@ -27,8 +27,6 @@ public:
     void opened() override;
     void closed() override;
     void init();
-    // Forgets the hotel of a login that has ended.
-    void destroy();
 
 private:
     enum View { Rooms, Rates, House };

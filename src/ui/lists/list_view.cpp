@@ -1,7 +1,6 @@
 #include "ui/lists/list_view.h"
 
 #include "base/language.h"
-#include "hotel/staff/session.h"
 #include "local/options.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/page_bar.h"
@@ -164,9 +163,6 @@ void ListView::fill(const QVariantList &rows)
 {
     loaded = rows;
     hasRows = true;
-    // The next user finds nothing of this one's.
-    if (!rows.isEmpty())
-        connect(UserManager::whileLoggedIn(), &QObject::destroyed, this, &ListView::clear, Qt::UniqueConnection);
     const bool begins = grid->model()->rowCount() == 0;
     refill();
     if ((std::exchange(isNew, false) || begins) && !grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
