@@ -140,3 +140,28 @@ left join code_transaction t on t.code = pm.pay_code where #CONDITION# order by 
 
 -- posDishQueryList
 select pd.* from pos_dish pd where #CONDITION# order by pd.id
+
+-- room_floor_yun
+select a.* from room_floor a where #CONDITION# order by a.list_order, a.code
+
+-- roomType_code_yun
+select a.* from room_type a where #CONDITION# order by a.list_order, a.id
+
+-- roomNo_code_yun
+select a.*, p.extno, p.extno_long, d.lock_no from room_no a left join phone_extno p on p.rmno = a.code
+left join doorcard_map d on d.rmno = a.code where #CONDITION# order by a.code
+
+-- transaction_code_yun
+select a.* from code_transaction a where #CONDITION# order by a.code
+
+-- resrvType_code_yun
+select a.* from code_rsv_type a where #CONDITION# order by a.list_order, a.id
+
+-- offerReason_code_yun
+select a.* from code_reason a where #CONDITION# order by a.list_order, a.id
+
+-- code_room_class
+select a.* from code_room_class a where #CONDITION# order by a.list_order, a.id
+
+-- refund_code
+select a.code, a.descript, a.descript_en descriptEn from code_transaction a where a.is_halt = 'F' and a.arrange_code > '9' and #CONDITION# order by a.code

@@ -123,3 +123,4 @@ Methods saleMethods();
 Methods invoiceMethods();
 Methods scanPaymentMethods();
 Methods billMethods();
+Methods catalogueMethods();

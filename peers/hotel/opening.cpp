@@ -1,10 +1,13 @@
 #include "opening.h"
 
+#include "hotel/file/interface.h"
 #include "hotel/folio/folio.h"
 #include "hotel/guest/face_scan.h"
 #include "hotel/invoice/invoice.h"
 #include "hotel/price/rate_adjustment.h"
 #include "hotel/rate/rate.h"
+#include "hotel/stay/stay_query.h"
+#include "hotel/room/room.h"
 #include "hotel/staff/user.h"
 #include "hotel/stay/stay.h"
 #include "hotel/system/hotel.h"
@@ -98,9 +101,9 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
     auto &store = hotel.store;
     const bool fresh = store.rows("select 1 from sqlite_master where name = 'hotel'").isEmpty();
     const auto tables =
-        codeTables() +
-        types<HotelGroup, Hotel, App, WorkStation, User, UserDept, UserRole, UserAuth, UserAuthTemp, UserRatePrivilege,
-              RoomDayuseDefine, CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub, TaobaoInvoice, TaobaoFacescan>();
+        codeTables() + types<HotelGroup, Hotel, App, WorkStation, User, UserDept, UserRole, UserAuth, UserAuthTemp,
+                             UserRatePrivilege, RoomDayuseDefine, CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub,
+                             TaobaoInvoice, TaobaoFacescan, InterfaceMap>();
     store.runAll("begin");
     for (const auto *table : tables)
         store.prepare(*table);
@@ -108,7 +111,8 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
         fill(hotel, tables, extraCodes);
     else
         wakeUp(store);
-    for (const auto *table : types<MasterBase, MasterGuest, MasterStalog, MasterSub, RsvSrc, RsvRate, Account>())
+    for (const auto *table : types<MasterBase, MasterGuest, MasterStalog, MasterSub, RsvSrc, RsvRate, Account, RoomNo,
+                                   RoomFloor, CodeRsvType>())
         store.prepare(*table);
     store.runAll(sql("views"));
     store.runAll("commit");

@@ -60,10 +60,12 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
     , http([this](const HttpRequest &request) { return answer(request); })
 {
     openBooks(*this, extraCodes);
-    for (const auto &area : {loginMethods(), codeMethods(), listMethods(), messageMethods(), rightsMethods(),
-                             stayMethods(), reservationMethods(), roomMethods(), folioMethods(), settlementMethods(), saleMethods(), invoiceMethods(), scanPaymentMethods(),
-                             guestMethods(), guestServiceMethods(), memberMethods(), phoneMethods(), doorCardMethods(),
-                             billMethods(), rateMethods()})
+    for (const auto &area :
+         {loginMethods(),    codeMethods(),        listMethods(),        messageMethods(), rightsMethods(),
+          stayMethods(),     reservationMethods(), roomMethods(),        folioMethods(),   settlementMethods(),
+          saleMethods(),     invoiceMethods(),     scanPaymentMethods(), guestMethods(),   guestServiceMethods(),
+          memberMethods(),   phoneMethods(),       doorCardMethods(),    billMethods(),    rateMethods(),
+          catalogueMethods()})
         methods.insert(area);
 }
 

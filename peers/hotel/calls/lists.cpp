@@ -43,7 +43,20 @@ QString listSql(Call &call, const QString &code, const QString &asked)
 QVariantList listBySyslistMeta(Call &call, const QVariant &, const QVariant &, const QString &code,
                                const QString &asked)
 {
-    return call.store.openRows(listSql(call, code, asked));
+    const auto sql = listSql(call, code, asked);
+    const auto rows = call.store.openRows(sql);
+    if (!sql.startsWith("select a.*"))
+        return rows;
+    // Whole records, in the words of their fields.
+    QVariantList records;
+    for (const auto &row : rows) {
+        QVariantMap record;
+        const auto columns = toMap(row);
+        for (auto column = columns.begin(); column != columns.end(); ++column)
+            record.insert(fieldName(column.key()), *column);
+        records << record;
+    }
+    return records;
 }
 
 // Folio lines of all accounts. Rows count from 0.

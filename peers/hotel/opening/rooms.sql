@@ -7,6 +7,11 @@ insert into room_type(code, descript, descript_en, descript_short, descript_shor
 ('DK', '湖景大床房', 'Lake View King', '湖景', 'Lake King', 488), ('FA', '家庭房', 'Family Room', '家庭', 'Family', 588),
 ('SU', '湖景套房', 'Lake View Suite', '套房', 'Suite', 888), ('AC', '无障碍房', 'Accessible Room', '无障碍', 'Accessible', 388);
 
+create table code_room_class(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, descript text,
+    descript_en text, is_halt text default 'F', list_order integer default 0);
+insert into code_room_class(code, descript, descript_en) values ('N', '普通客房', 'Rooms'), ('S', '套房', 'Suites');
+update room_type set rmclass = iif(code = 'SU', 'S', 'N'), code_type = '1', tag = 'K', is_group = 'F';
+
 create table room_floor(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, descript text,
     descript_en text, is_halt text default 'F', list_order integer default 0);
 insert into room_floor(code, descript, descript_en) values ('2', '2楼', 'Floor 2'), ('3', '3楼', 'Floor 3'),

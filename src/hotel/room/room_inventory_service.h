@@ -3,6 +3,7 @@
 #include "remote/remote.h"
 
 struct MultiAddRoomNoDto;
+struct PhoneExtno;
 struct RmtypeControlNumDto;
 struct RoomNo;
 struct RoomType;
@@ -45,3 +46,9 @@ inline constexpr Remote<Container(RsvLimitQueryDto, Num list, Num page, QString)
 inline constexpr Remote<void(RsvLimitQueryDto)> saveOrUpdateRsvLimits{destination, "saveOrUpdateRsvLimits"},
     deleteRsvLimits{destination, "deleteRsvLimits"};
 } // namespace RoomFacadeService
+
+// The telephone of a room: the one that it has is changed.
+namespace PhoneExtnoFacadeService {
+inline constexpr Remote<void(PhoneExtno, HotelIds)> saveOrUpdatePhoneExtnoByRmno{"phoneExtnoFacadeService",
+                                                                                 "saveOrUpdatePhoneExtnoByRmno"};
+}

@@ -47,3 +47,9 @@ inline constexpr Remote<void(QVariant, QString, QString)> updateGroupCodeFlag{de
 inline constexpr Remote<void(QVariant, QVariant)> updateAccessControl{destination, "updateAccessControl"};
 inline constexpr Remote<QVariant(Num, Num)> findAll{destination, "findAll"};
 } // namespace CodeFacadeService
+
+// Which lines of the hotel's journal a charge counts in.
+namespace RepJourRuleFacadeService {
+inline constexpr Remote<void(HotelIds, CodeTransaction)> updateRepJourRuleByCodeTransaction{
+    "repJourRuleFacadeService", "updateRepJourRuleByCodeTransaction"};
+}

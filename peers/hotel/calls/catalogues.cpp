@@ -1,0 +1,201 @@
+#include "practice_hotel.h"
+
+#include "hotel/file/interface.h"
+#include "hotel/room/room_inventory.h"
+#include "hotel/stay/stay_query.h"
+
+namespace {
+
+// Where a code of a table, or of a catalogue within the general one, can be found in the hotel's books.
+struct Use
+{
+    const char *catalogue;
+    const char *chinese, *english;
+    const char *count; // of the places that name ?
+};
+constexpr Use uses[] = {
+    {"building", "客房", "rooms", "select count(*) from room_no where building = ?"},
+    {"room_feature", "客房", "rooms",
+     "select count(*) from room_no where ',' || feature || ',' like '%,' || ? || ',%'"},
+    {"market_code", "宾客账户", "stays", "select count(*) from master_base where market = ?"},
+    {"src_code", "宾客账户", "stays", "select count(*) from master_base where src = ?"},
+    {"channel", "宾客账户", "stays", "select count(*) from master_base where channel = ?"},
+    {"room_floor", "客房", "rooms", "select count(*) from room_no where floor = ?"},
+    {"room_type", "客房", "rooms", "select count(*) from room_no where rmtype = ?"},
+    {"room_type", "宾客账户", "stays", "select count(*) from master_base where rmtype = ?"},
+    {"room_no", "在住或预订的宾客", "guests in house or expected",
+     "select count(*) from master_base where rmno = ? and sta in ('I', 'R')"},
+    {"code_transaction", "账目", "folio lines", "select count(*) from account where ta_code = ?"},
+    {"code_rsv_type", "预订", "reservations", "select count(*) from master_base where rsv_type = ?"},
+};
+
+void demandUnused(Call &call, const QString &catalogue, const QString &code)
+{
+    for (const auto &use : uses) {
+        const int count = use.catalogue == catalogue ? call.store.cell(use.count, {code}).toInt() : 0;
+        if (count > 0)
+            throw Refusal{call.say("代码 %1 正在使用，不能删除：%2 条%3", "%1 is in use and can't be deleted: %2 %3")
+                              .arg(code)
+                              .arg(count)
+                              .arg(call.say(use.chinese, use.english))};
+    }
+}
+
+QString tableOf(const QVariant &code)
+{
+    const auto *type = RecordType::of(code.metaType());
+    static const QStringList tables{"code_base", "code_transaction", "code_rsv_type", "code_reason", "room_floor"};
+    const auto table = type ? columnName(type->name) : QString();
+    return tables.contains(table) ? table : throw Refusal{"There is no such code table"};
+}
+
+// Writes it, new or known, with who did so. Codes are there once.
+qint64 store(Call &call, const QString &table, const QVariant &code)
+{
+    auto row = toMap(code);
+    const bool isNew = !(row["id"].toDouble() > 0);
+    const auto parent = row.value("parentCode").toString();
+    const auto known = call.store.rows("select id from " + table + " where code = ? collate nocase" +
+                                           (table == "code_base" ? " and parent_code = ?" : ""),
+                                       QVariantList{row["code"], parent});
+    if (!known.isEmpty() && value(known[0], "id").toDouble() != row["id"].toDouble())
+        throw Refusal{call.say("代码 %1 已存在", "There is a code %1 already").arg(row["code"].toString())};
+    for (const auto *moment : {"create", "modify"})
+        if (isNew || moment == QLatin1String("modify")) {
+            row[moment + QStringLiteral("User")] = call.session->userCode;
+            row[moment + QStringLiteral("Datetime")] = QDateTime::currentDateTime();
+        }
+    if (isNew)
+        row.remove("id");
+    return call.store.put(table, row);
+}
+
+void saveCode(Call &call, const QVariant &code) { store(call, tableOf(code), code); }
+
+void remove(Call &call, const QString &table, const QVariant &code, const QString &catalogue)
+{
+    demandUnused(call, catalogue, value(code, "code").toString());
+    call.store.run("delete from " + table + " where id = ?", {value(code, "id")});
+}
+
+void deleteCode(Call &call, const QVariant &code)
+{
+    const auto table = tableOf(code);
+    remove(call, table, code, table == "code_base" ? value(code, "parentCode").toString() : table);
+}
+
+// The rooms of a type are counted where they are sold.
+void countRooms(Call &call)
+{
+    call.store.run("update room_type set quantity = (select count(*) from room_no r where r.rmtype = room_type.code) "
+                   "where quantity is not (select count(*) from room_no r where r.rmtype = room_type.code)");
+}
+
+void saveRoom(Call &call, const RoomNo &room)
+{
+    auto row = toMap(QVariant::fromValue(room));
+    if (room.isNew())
+        row["roomSta"] = "R";
+    store(call, "room_no", row);
+    countRooms(call);
+}
+
+void deleteRooms(Call &call, const QVariantList &rooms)
+{
+    for (const auto &room : rooms)
+        demandUnused(call, "room_no", value(room, "code").toString());
+    for (const auto &room : rooms)
+        call.store.run("delete from room_no where id = ?", {value(room, "id")});
+    countRooms(call);
+}
+
+void addRooms(Call &call, const MultiAddRoomNoDto &many)
+{
+    for (int number = many.rmnoBegin.toInt(); number <= many.rmnoEnd.toInt(); ++number) {
+        const auto digits = QString::number(number).rightJustified(many.rmnoBegin.size(), u'0');
+        if (std::any_of(many.rmnoFilter.begin(), many.rmnoFilter.end(),
+                        [&](QChar digit) { return digit.isDigit() && digits.endsWith(digit); }))
+            continue;
+        RoomNo room;
+        room.code = room.codeInner = many.rmnoPrefix + digits;
+        room.building = many.building;
+        room.floor = many.floor;
+        room.rmtype = many.rmtype;
+        room.rmclass = call.store.cell("select rmclass from room_type where code = ?", {many.rmtype}).toString();
+        room.feature = many.feature;
+        room.bedNum = many.bedNum;
+        saveRoom(call, room);
+        if (!many.phonePrefix.isEmpty())
+            call.store.put("phone_extno",
+                           {{"rmno", room.code}, {"extno", many.phonePrefix + digits}, {"extnoType", "A"}});
+        call.store.put("doorcard_map", {{"rmno", room.code},
+                                        {"building", many.building},
+                                        {"floor", many.floor},
+                                        {"lockNo", many.doorPrefix + digits}});
+    }
+}
+
+// The one row that belongs to a room, with the values that were sent.
+template <class T>
+void storeOfRoom(Call &call, const char *table, const T &sent, std::initializer_list<const char *> fields)
+{
+    const auto row = toMap(QVariant::fromValue(sent));
+    QVariantMap stored{{"rmno", row["rmno"]}};
+    if (const auto known = call.store.cell("select id from " + QLatin1String(table) + " where rmno = ?", {row["rmno"]});
+        !known.isNull())
+        stored["id"] = known;
+    for (const auto *field : fields)
+        if (!row[field].isNull())
+            stored[field] = row[field];
+    const auto old = call.store.objects("select * from " + QLatin1String(table) + " where rmno = ?", {row["rmno"]});
+    auto whole = toMap(old.value(0));
+    whole.insert(stored);
+    call.store.put(table, whole);
+}
+
+} // namespace
+
+Methods catalogueMethods()
+{
+    return {
+        {"superCodeFacadeService.saveCodeGroup", saveCode},
+        {"superCodeFacadeService.updateCodeGroup", saveCode},
+        {"superCodeFacadeService.deleteCodeGroup", deleteCode},
+        {"superCodeFacadeService.getCodeBaseByParentCode",
+         [](Call &call, const QString &parent) {
+             return call.store.find<CodeBase>("parent_code = ? order by list_order, id", {parent});
+         }},
+        {"interfaceMapFacadeService.listInterfaceMap", [](Call &call) { return call.store.find<InterfaceMap>(); }},
+        {"interfaceMapFacadeService.saveOrUpdateInterfaceMap",
+         [](Call &call, const InterfaceMap &map) {
+             auto row = toMap(QVariant::fromValue(map));
+             if (map.isNew())
+                 row.remove("id");
+             call.store.put("interface_map", row);
+         }},
+        {"interfaceMapFacadeService.deleteInterfaceMap", change("delete from interface_map where id = ?1")},
+
+        {"superRoomFacadeService.saveOrUpdateRoomTypeByPms",
+         [](Call &call, const RoomType &type) { store(call, "room_type", QVariant::fromValue(type)); }},
+        {"superRoomFacadeService.isRoomTypeUse",
+         [](Call &call, const RoomType &type) { demandUnused(call, "room_type", type.code); }},
+        {"superRoomFacadeService.deleteRoomType",
+         [](Call &call, const RoomType &type) { remove(call, "room_type", QVariant::fromValue(type), "room_type"); }},
+        {"superRoomFacadeService.saveRoomNo", saveRoom},
+        {"superRoomFacadeService.updateRoomNo", saveRoom},
+        {"superRoomFacadeService.deleteRoomNo", [](Call &call, const QVariant &room) { deleteRooms(call, {room}); }},
+        {"superRoomFacadeService.deleteRoomNos", deleteRooms},
+        {"superRoomFacadeService.updateMultiAddRoomNo", addRooms},
+        {"superRoomFacadeService.updateRoomStautsDep", [](Call &) {}},
+        {"phoneExtnoFacadeService.saveOrUpdatePhoneExtnoByRmno",
+         [](Call &call, const PhoneExtno &extension) {
+             storeOfRoom(call, "phone_extno", extension, {"extno", "extnoLong", "extnoType", "siteName"});
+         }},
+        {"doorcardFacadeService.saveOrUpdateDoorCardMapByRmno",
+         [](Call &call, const DoorcardMap &lock) {
+             storeOfRoom(call, "doorcard_map", lock, {"building", "floor", "lockNo", "lotNo"});
+         }},
+        {"superRatecodeFacadeService.updateRackRateCodeDetail", [](Call &) {}}, // follows the room type's rate here
+        {"repJourRuleFacadeService.updateRepJourRuleByCodeTransaction", [](Call &) {}},
+    };
+}

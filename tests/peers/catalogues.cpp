@@ -1,0 +1,72 @@
+#include "open_hotel.h"
+
+#include "hotel/room/room_inventory.h"
+#include "hotel/room/room_inventory_service.h"
+#include "hotel/system/code_service.h"
+
+#include <QTemporaryDir>
+
+// What a hotel sets up once.
+class CataloguesTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+
+    // "done", or what the hotel says against it.
+    template <class... A, class... B>
+    QString told(const Remote<void(A...)> &call, const B &...arguments)
+    {
+        QString answer;
+        call(arguments..., {this, [&] { answer = "done"; }},
+             {this, [&](const Fault &fault) { answer = faultText(fault); }});
+        return QTest::qWaitFor([&] { return !answer.isEmpty(); }, 60000) ? answer : "nothing";
+    }
+    QVariant cell(const char *sql) { return hotel->store.cell(sql); }
+
+private Q_SLOTS:
+    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
+
+    void aNewFloor()
+    {
+        RoomFloor floor;
+        floor.code = "9";
+        floor.descript = "9楼";
+        QCOMPARE(told(CodeFacadeService::saveCode, QVariant::fromValue(floor), HotelIds()), "done");
+        QVERIFY(told(CodeFacadeService::saveCode, QVariant::fromValue(floor), HotelIds()).contains("9"));
+
+        RoomType type;
+        type.code = "LOFT";
+        type.descript = "阁楼";
+        type.rmclass = "N";
+        type.rate = 520;
+        QCOMPARE(told(RoomFacadeService::saveOrUpdateRoomTypeByPms, type, Num(9), Num(2)), "done");
+        MultiAddRoomNoDto many;
+        many.building = "A";
+        many.floor = "9";
+        many.rmtype = "LOFT";
+        many.rmnoPrefix = "9";
+        many.rmnoBegin = "01";
+        many.rmnoEnd = "22";
+        many.rmnoFilter = "4";
+        QCOMPARE(told(RoomFacadeService::updateMultiAddRoomNo, many, HotelIds()), "done");
+        QCOMPARE(cell("select quantity from room_type where code = 'LOFT'").toInt(), 20); // no 904, no 914
+        QVERIFY(cell("select 1 from room_no where code = '904'").isNull());
+        QCOMPARE(cell("select lock_no from doorcard_map where rmno = '901'").toString(), QString("01"));
+        QCOMPARE(cell("select rate1 from code_ratecode_detail where code = 'RACK' and rmtype = 'LOFT'").toInt(), 520);
+    }
+
+    void whatIsInUseStays()
+    {
+        const auto floor = hotel->store.first<RoomFloor>("code = '9'");
+        QVERIFY(told(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()).contains("20"));
+        const auto room = hotel->store.first<RoomNo>("code = '201'"); // somebody sleeps there
+        QVERIFY(told(RoomFacadeService::deleteRoomNo, *room) != "done");
+        QCOMPARE(told(RoomFacadeService::deleteRoomNos, hotel->store.find<RoomNo>("floor = '9'")), "done");
+        QCOMPARE(told(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()), "done");
+    }
+};
+
+QTEST_GUILESS_MAIN(CataloguesTest)
+#include "catalogues.moc"
