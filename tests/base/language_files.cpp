@@ -43,6 +43,7 @@ private Q_SLOTS:
         QCOMPARE(codes, QStringList({"zh_CN", "zh_TW", "en_US", "ko_KR"}));
     }
 
+    // Whoever writes a text finds the hotel's word for it.
     void oneWordForOneThing()
     {
         QFile words("assets/language/words.txt");
@@ -116,20 +117,6 @@ private Q_SLOTS:
             QVERIFY(Language::text("cardNo").startsWith(Language::text("cardNo_gridColumn")));
             QVERIFY(Language::text("unfold_d") != Language::text("fold_u"));
         }
-    }
-
-    // Whoever writes a text finds the hotel's word for it.
-    void oneThingHasOneName()
-    {
-        const std::pair<const char *, const char *> others[] = {
-            {"zh_CN", "休息房|房价码大类|房价类型|订金|押金"},
-            {"zh_TW", "鐘點房|預收款|押金|前台"},
-            {"en_US", "Hour room|hour room|NoName"},
-            {"ko_KR", "계정 정보"},
-        };
-        for (const auto &[locale, words] : others)
-            for (const auto &text : LocaleFiles::texts(QString::fromLatin1(locale) + ".xml"))
-                QVERIFY2(!text.text.contains(QRegularExpression(words)), qPrintable(text.key + ": " + text.text));
     }
 
     void everyKeyInTheCodeHasAText()
