@@ -4,6 +4,8 @@
 
 #include <QKeySequence>
 
+class Grid;
+class ListView;
 class Tile;
 
 // Tells an action that it went well; passes for the success callback of any remote method.
@@ -133,6 +135,10 @@ public:
 
     // Works out all states together, after a change of what they depend on.
     void refresh();
+    // They act on what is selected there; Enter and a double click run the named one. A list is loaded again after what
+    // succeeded (app/list_actions.h).
+    void follow(Grid *grid, const char *picked = nullptr);
+    void follow(ListView *list, const char *picked = nullptr);
     void press(int action);
     void run(const QString &caption);
 

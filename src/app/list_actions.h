@@ -18,10 +18,27 @@
 //                                      quitAction()},
 //                                     "modify_label");
 //     Column{new ActionBar(actions), {list, 1}}.attachTo(this);
-class ListActions : public Actions<QVariant>
+//
+// With several rows at once: new ListActions<QVariantList>(list, {...}). Where more counts than the selection, such as
+// a mode, or where lists behind tabs share their actions, the screen says what they go by, and they follow each list as
+// it is made:
+//
+//     actions = new Actions<Chosen>(this, table, [this] { return Chosen{mode, list->selected()}; });
+//     actions->follow(list, "modify_label");
+template <class Context = QVariant>
+class ListActions : public Actions<Context>
 {
 public:
-    ListActions(ListView *list, const QList<Action<QVariant>> &actions, const char *picked = nullptr);
+    ListActions(ListView *list, const QList<Action<Context>> &actions, const char *picked = nullptr)
+        : Actions<Context>(list, actions, [list] {
+            if constexpr (std::is_same_v<Context, QVariant>)
+                return list->grid->selectedItem();
+            else
+                return list->selected();
+        })
+    {
+        this->follow(list, picked);
+    }
 };
 
 // Back to the home screen.

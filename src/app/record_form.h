@@ -50,7 +50,7 @@ public:
         });
         this->connect(list, &ListView::filled, this, [this, list, grid, identity] {
             if (std::exchange(isSaved, false)) {
-                grid->select(QVariantMap{{grid->model()->identity, value(QVariant::fromValue(record), identity)}});
+                grid->selectKey(plainText(value(record, identity)));
                 if (list->parentWidget()->isAncestorOf(list->window()->focusWidget()))
                     grid->setFocus(Qt::OtherFocusReason); // the fields are only read now
             }

@@ -167,6 +167,7 @@ private Q_SLOTS:
                                   done();
                               }}},
                         "Remove");
+        list.show();
         list.search();
         list.grid->selectRow(1);
         QTest::keyClick(list.grid, Qt::Key_Return);

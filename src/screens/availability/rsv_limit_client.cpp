@@ -55,85 +55,74 @@ QList<FormField> days(SuggestDataInput *type)
 } // namespace
 
 RsvLimitClient::RsvLimitClient()
-    : place(new QWidget)
 {
     setRefreshEnable(true);
+    auto *weekdays = new WeekdayBoxes;
+    weekdays->setValue(WeekdayBoxes::everyDay);
+    limits = new ListView({.source =
+                               [this](const ListQuery &query, const Reply<Container> &show) {
+                                   RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(query.record<RsvLimitQueryDto>(),
+                                                                                      definition, query.page, "", show);
+                               },
+                           .columns = {{"occ_date", "date", 135, GridColumn::Text, "YYYY-MM-DD EEE"},
+                                       {"rmtype", "rmtype_gridColumn_vy_super_res_set", 120},
+                                       {"roomNoNum", "roomNum_gridColumn_vy_super_res_set", 90},
+                                       {"overbook_num", "super_res_vy_super_res_set", 110},
+                                       {"percent", "percent_vy_super_res_set", 90}},
+                           .search = {{"room_type", roomTypes(), "roomType"},
+                                      {"date", new DateField, "startDate"},
+                                      {"to", new DateField, "endDate"},
+                                      {nullptr, weekdays, "day"}},
+                           .pageSize = 20});
     const auto oneNeeded = [](const QVariant &limit) { return limit.isValid() ? "" : "comm_select_one_recond"; };
-    actions = new Actions<QVariant>(
-        this,
-        {{.caption = "add_label",
-          .icon = "add",
-          .right = "rsv!setob",
-          .call =
-              [this](const QVariant &, const Done &done) {
-                  RsvLimitQueryDto limit;
-                  limit.startDate = limit.endDate = DateUtils::bizDate;
-                  limit.day = WeekdayBoxes::everyDay;
-                  edit(limit, done);
-              }},
-         {.caption = "modify_label",
-          .icon = "edit",
-          .right = "rsv!setob",
-          .refusal = oneNeeded,
-          .call = [this](const QVariant &row, const Done &done) { edit(limitOf(row), done); }},
-         {.caption = "delete_label",
-          .icon = "delete",
-          .right = "rsv!setob",
-          .refusal = oneNeeded,
-          .call = [this](const QVariant &row, const Done &done) { remove(limitOf(row), done); }},
-         {.caption = "super_res_set",
-          .icon = "settings",
-          .right = "rsv!setob!comset",
-          .call = [](const QVariant &, const Done &done) { (new EditRoomOverQuanWnd)->open(done); }},
-         quitAction()},
-        [this] { return limits ? limits->grid->selectedItem() : QVariant(); });
-    connect(actions, &ActionList::done, this, &RsvLimitClient::refresh);
-    Column{noMargin}.attachTo(place);
-    Column{new ActionBar(actions), {place, 1}}.attachTo(this);
+    auto *actions =
+        new ListActions(limits,
+                        {{.caption = "add_label",
+                          .icon = "add",
+                          .right = "rsv!setob",
+                          .call =
+                              [this](const QVariant &, const Done &done) {
+                                  RsvLimitQueryDto limit;
+                                  limit.startDate = limit.endDate = DateUtils::bizDate;
+                                  limit.day = WeekdayBoxes::everyDay;
+                                  edit(limit, done);
+                              }},
+                         {.caption = "modify_label",
+                          .icon = "edit",
+                          .right = "rsv!setob",
+                          .refusal = oneNeeded,
+                          .call = [this](const QVariant &row, const Done &done) { edit(limitOf(row), done); }},
+                         {.caption = "delete_label",
+                          .icon = "delete",
+                          .right = "rsv!setob",
+                          .refusal = oneNeeded,
+                          .call = [this](const QVariant &row, const Done &done) { remove(limitOf(row), done); }},
+                         {.caption = "super_res_set",
+                          .icon = "settings",
+                          .right = "rsv!setob!comset",
+                          .call = [](const QVariant &, const Done &done) { (new EditRoomOverQuanWnd)->open(done); }},
+                         quitAction()},
+                        "modify_label");
+    Column{new ActionBar(actions), {limits, 1}}.attachTo(this);
 }
 
 void RsvLimitClient::opened()
 {
-    if (limits)
-        return refresh();
-    CodeFacadeService::getSysListMetaByCode("rsv_limit",
-                                            {whileOpen(), [this](const std::optional<SysListMeta> &definition) {
-                                                 if (!definition || limits)
-                                                     return;
-                                                 limits = makeList(*definition);
-                                                 place->layout()->addWidget(limits);
-                                                 limits->search();
-                                                 limits->grid->setFocus();
-                                             }});
+    limits->grid->setFocus();
+    refresh();
 }
 
 void RsvLimitClient::refresh()
 {
-    if (limits)
-        limits->reload();
-}
-
-ListView *RsvLimitClient::makeList(const SysListMeta &definition)
-{
-    auto *weekdays = new WeekdayBoxes;
-    weekdays->setValue(WeekdayBoxes::everyDay);
-    auto *list = new ListView({.source =
-                                   [id = definition.id](const ListQuery &query, const Reply<Container> &show) {
-                                       RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(
-                                           query.record<RsvLimitQueryDto>(), id, query.page, "", show);
-                                   },
-                               .columns = {{"occ_date", "date", 135, GridColumn::Text, "YYYY-MM-DD EEE"},
-                                           {"rmtype", "rmtype_gridColumn_vy_super_res_set", 120},
-                                           {"roomNoNum", "roomNum_gridColumn_vy_super_res_set", 90},
-                                           {"overbook_num", "super_res_vy_super_res_set", 110},
-                                           {"percent", "percent_vy_super_res_set", 90}},
-                               .search = {{"room_type", roomTypes(), "roomType"},
-                                          {"date", new DateField, "startDate"},
-                                          {"to", new DateField, "endDate"},
-                                          {{}, weekdays, "day"}},
-                               .pageSize = definition.pageSize});
-    connect(list->grid, &Grid::picked, this, [this] { actions->run("modify_label"); });
-    return list;
+    if (definition.isSet())
+        return limits->reload();
+    CodeFacadeService::getSysListMetaByCode("rsv_limit", {whileOpen(), [this](const std::optional<SysListMeta> &list) {
+                                                              if (!list)
+                                                                  return;
+                                                              definition = list->id;
+                                                              limits->setPageSize(list->pageSize);
+                                                              limits->search();
+                                                          }});
 }
 
 void RsvLimitClient::edit(const RsvLimitQueryDto &limit, const Done &done)

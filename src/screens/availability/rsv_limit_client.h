@@ -1,11 +1,11 @@
 #pragma once
 
-#include "app/actions.h"
 #include "app/window/module_area.h"
+#include "base/value.h"
 
-struct RsvLimitQueryDto;
-struct SysListMeta;
+class Done;
 class ListView;
+struct RsvLimitQueryDto;
 
 // How many rooms may be sold beyond those there are, by type and day.
 class RsvLimitClient : public HistroyClient
@@ -18,11 +18,9 @@ public:
     void refresh() override;
 
 private:
-    ListView *makeList(const SysListMeta &definition);
     void edit(const RsvLimitQueryDto &limit, const Done &done);
     void remove(const RsvLimitQueryDto &limit, const Done &done);
 
-    ActionList *actions;
-    QWidget *place; // of the list, which the hotel defines
-    ListView *limits = nullptr;
+    ListView *limits;
+    Num definition; // of the list, by the hotel
 };

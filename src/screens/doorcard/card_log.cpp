@@ -62,24 +62,24 @@ ListView *makeLog(const QString &stay)
                : type == 2     ? Language::text("copy_card")
                                : QString::number(type);
     };
-    return new ListView(
-        {.source = ask,
-         .columns = {{"createDatetime", "door_card_log_time", 122, GridColumn::Text, time},
-                     {.title = "door_card_log_what", .width = 80, .text = what},
-                     {"rmno", "room_no", 80},
-                     {"guestName", "guest_name", 120},
-                     {.title = "write_card_type_gridColumn", .width = 80, .text = kind},
-                     {"arr", "door_card_begin_date", 122, GridColumn::Text, time},
-                     {"dep", "door_card_end_date", 122, GridColumn::Text, time},
-                     {"cardNo", "card_no", 70},
-                     {"createUser", "door_card_log_user", 70}},
-         .search = {{"door_card_log_day", day, "bizDate"},
-                    {"room_no", new QLineEdit, "rmno"},
-                    {"guest_name", new QLineEdit, "guestName"},
-                    {"write_card_type_gridColumn", new QLineEdit, "cardType"},
-                    {"door_card_log_user", new QLineEdit, "createUser"}},
-         .figures = {rowCount("door_card_log_rows"), cards("door_card_made", true, false),
-                     cards("door_card_log_back", false, true), cards("door_card_log_net", true, true)}});
+    return new ListView({.source = ask,
+                         .columns = {{"createDatetime", "door_card_log_time", 122, GridColumn::Text, time},
+                                     {.title = "door_card_log_what", .width = 80, .text = what},
+                                     {"rmno", "room_no", 80},
+                                     {"guestName", "guest_name", 120},
+                                     {.title = "write_card_type_gridColumn", .width = 80, .text = kind},
+                                     {"arr", "door_card_begin_date", 122, GridColumn::Text, time},
+                                     {"dep", "door_card_end_date", 122, GridColumn::Text, time},
+                                     {"cardNo", "card_no", 70},
+                                     {"createUser", "door_card_log_user", 70}},
+                         .search = {{"door_card_log_day", day, "bizDate"},
+                                    {"room_no", new QLineEdit, "rmno"},
+                                    {"guest_name", new QLineEdit, "guestName"},
+                                    {"write_card_type_gridColumn", new QLineEdit, "cardType"},
+                                    {"door_card_log_user", new QLineEdit, "createUser"}},
+                         .counted = "list_counted",
+                         .figures = {cards("door_card_made", true, false), cards("door_card_log_back", false, true),
+                                     cards("door_card_log_net", true, true)}});
 }
 
 } // namespace

@@ -332,11 +332,7 @@ void CheckinInfo::selectAgain()
 {
     if (reselected.isEmpty())
         return;
-    list->clearSelection();
-    for (const auto &line : std::as_const(lines))
-        if (reselected.contains(line.id))
-            list->selectionModel()->select(list->model()->index(list->model()->find(QVariant::fromValue(line)), 0),
-                                           QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    list->selectThose([this](const QVariant &line) { return reselected.contains(value(line, "id").value<Num>()); });
 }
 
 // What the actions on a folio go by: only its own lines, only open ones.

@@ -20,11 +20,10 @@
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
 #include "ui/lists/list_view.h"
+#include "ui/lists/tabs.h"
 
 #include <QComboBox>
 #include <QLineEdit>
-#include <QPushButton>
-#include <QStackedWidget>
 
 using namespace StayLists;
 
@@ -119,33 +118,34 @@ const struct
 {
     const char *caption;
     const char *columns;
-    const char *titles; // the captions' second part
+    const char *titles;  // the captions' second part
+    const char *counted; // a group's figures count by themselves
     bool paged = false;
 } tables[listCount] = {
-    {"now_arrive", expected, "now_arrive"},
-    {"tom_arrive", expected, "tom_arrive"},
+    {"now_arrive", expected, "now_arrive", "reservations_counted"},
+    {"tom_arrive", expected, "tom_arrive", "reservations_counted"},
     {"today_leave",
      "sta_gridColumn rsv_type2_gridColumn rmtype_gridColumn rmno_gridColumn house_price name_gridColumn sex_gridColumn "
      "join_house vip balance_gridColumn contact_way_cmp arr_gridColumn dep_gridColumn",
-     "today_leave"},
+     "today_leave", "stays_counted"},
     {"now_inlive",
      "clazz rmtype_gridColumn rmno_gridColumn house_price name_gridColumn sex_gridColumn link vip balance_gridColumn "
      "contact_way_cmp arr_gridColumn dep_gridColumn remark_gridColumn",
-     "now_inlive"},
-    {"now_sta_in_S", registered, "all_checkin", true},
+     "now_inlive", nullptr},
+    {"now_sta_in_S", registered, "all_checkin", "stays_counted", true},
     {"now_team",
      "res_no status name_gridColumn arr_gridColumn dep_gridColumn balance_gridColumn roomNum_gridColumn room_situation "
      "remark_gridColumn",
-     "now_team"},
+     "now_team", nullptr},
     {"all_prebook",
      "res_no sta_gridColumn clazz name_gridColumn rmtype_gridColumn res_num rowhouse_num house_price res_person "
      "contact_way_cmp balance_gridColumn arr_time_gridColumn",
-     "all_prebook", true},
-    {"all_checkin", registered, "all_checkin", true},
+     "all_prebook", "reservations_counted", true},
+    {"all_checkin", registered, "all_checkin", "stays_counted", true},
     {"history_note",
      "res_no sta_gridColumn clazz name_gridColumn rmtype_gridColumn res_num rowhouse_num house_price res_person "
      "contact_way_cmp arr_time_gridColumn dep_time_gridColumn",
-     "history_note", true},
+     "history_note", "stays_counted", true},
 };
 
 QList<GridColumn> columnsOf(List list)
@@ -217,7 +217,7 @@ QList<ListFigure> figuresOf(List list)
     }
     if (list == History)
         return {};
-    return {rowCount("total"), owed};
+    return {owed};
 }
 
 const QString noneOrSeveral = QStringLiteral("choise_a_note_acc_deal");
@@ -301,45 +301,41 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
 } // namespace
 
 DetailDataGridClient::DetailDataGridClient()
-    : tabs(new ButtonBar)
-    , stack(new QStackedWidget)
-    , actions(new Actions<Chosen>(
-          this,
-          stayActions([this](const QVariant &row, bool thisRoom) { open(row, StaticConst::MASTER_STEP6, thisRoom); },
-                      [this] { current()->exportAll(); }),
-          [this] {
-              return Chosen{List(stack->currentIndex()),
-                            lists[stack->currentIndex()] ? current()->selected() : QVariantList()};
-          }))
-    , lastDayTips(new LastDayTips)
+    : lastDayTips(new LastDayTips)
 {
     setRefreshEnable(true);
-    connect(lastDayTips, &LastDayTips::changed, this, [this] { lists[ArrivesToday]->refill(); });
-    QStringList captions;
-    for (const auto &table : tables) {
-        captions << table.caption;
-        stack->addWidget(new QWidget);
-    }
-    tabs->setTexts(captions);
-    connect(tabs, &ButtonBar::changed, this, [this](int list) {
-        FrontDesk::currentList = list == LeavesToday ? FrontDesk::DueOut : FrontDesk::DueIn;
-        show(list);
-        refresh();
+    QList<Tabs::Tab> all;
+    for (int i = 0; i < listCount; ++i)
+        all.append({tables[i].caption, [this, i] { return makeList(List(i)); }});
+    tabs = new Tabs(all);
+    actions = new Actions<Chosen>(
+        this,
+        stayActions([this](const QVariant &row, bool thisRoom) { open(row, StaticConst::MASTER_STEP6, thisRoom); },
+                    [this] { current()->exportAll(); }),
+        [this] {
+            return Chosen{List(tabs->currentIndex()), current() ? current()->selected() : QVariantList()};
+        });
+    connect(tabs->buttons, &ButtonBar::changed, this,
+            [](int list) { FrontDesk::currentList = list == LeavesToday ? FrontDesk::DueOut : FrontDesk::DueIn; });
+    connect(tabs, &Tabs::opened, this, [this] {
+        actions->refresh();
+        showLastDay();
     });
-    connect(actions, &ActionList::done, this, &DetailDataGridClient::refresh);
-    Column{tabs, new ActionBar(actions), Row{noMargin, lastDayTips, stretch}, {stack, 1}}.attachTo(this);
+    connect(lastDayTips, &LastDayTips::changed, this, [this] { current()->refill(); });
+    Column{tabs->buttons, new ActionBar(actions), Row{noMargin, lastDayTips, stretch}, {tabs, 1}}.attachTo(this);
+    setFocusProxy(tabs);
 }
 
 ListView *DetailDataGridClient::makeList(List list)
 {
     QList<SearchField> search{{"guest_name", new QLineEdit, "gname"}, {"res_no_vy_now_arrive", new QLineEdit, "rsvNo"}};
     std::function<QVariantList(const QVariantList &)> shown = inWorkingOrder;
-    QList<QComboBox *> states;
     if (list == Groups) {
+        QList<QComboBox *> states;
         for (const auto *caption : {"group_state", "group_room_state"}) {
             auto *state = states.emplaceBack(new QComboBox);
             state->addItems({"", "R", "I", "O", "S", "X", "N"});
-            search << SearchField{caption, state, caption};
+            search << SearchField{caption, state};
         }
         shown = [states](const QVariantList &rows) {
             return MivoUtil::inState(MivoUtil::setDetailGrid(rows), states[0]->currentText(), states[1]->currentText());
@@ -367,11 +363,13 @@ ListView *DetailDataGridClient::makeList(List list)
         .identity = "accnt",
         .search = search,
         .searchedOnly = list == History,
+        .opensLoaded = true,
         .pageSize = tables[list].paged ? pageSize : 0,
         .severalSelected = true,
         .sortedByServer = tables[list].paged,
         .exportedBy = list == Registered ? QByteArray(balanceField) : QByteArray(),
         .show = shown,
+        .counted = tables[list].counted,
         .figures = figuresOf(list),
     });
     view->grid->setTree(list == Groups);
@@ -379,35 +377,18 @@ ListView *DetailDataGridClient::makeList(List list)
         view->grid->setRowColour([](const QVariant &row, const QColor &plain) {
             return FrontDesk::isOverdue(row, FrontDesk::Days::now()) ? Theme::colour(Theme::Overdue) : plain;
         });
+    actions->follow(view);
     connect(view->grid, &Grid::picked, this, [this](const QVariant &row) { open(row); });
-    connect(view->grid, &Grid::rowsSelected, actions, &ActionList::refresh);
-    connect(view, &ListView::filled, actions, &ActionList::refresh);
-    for (auto *state : std::as_const(states))
-        connect(state, &QComboBox::activated, view, &ListView::refill);
     if (list == ArrivesToday)
         connect(view, &ListView::filled, this, &DetailDataGridClient::showLastDay);
     return view;
 }
 
-ListView *DetailDataGridClient::current() { return lists[stack->currentIndex()]; }
-
-void DetailDataGridClient::show(int list)
-{
-    if (!lists[list]) {
-        lists[list] = makeList(List(list));
-        delete stack->widget(list);
-        stack->insertWidget(list, lists[list]);
-    }
-    stack->setCurrentIndex(list);
-    tabs->setSelectedIndex(list);
-    setFocusProxy(lists[list]);
-    actions->refresh();
-    showLastDay();
-}
+ListView *DetailDataGridClient::current() const { return tabs->page<ListView>(); }
 
 void DetailDataGridClient::showLastDay()
 {
-    lastDayTips->showFor(stack->currentIndex() == ArrivesToday ? lists[ArrivesToday]->rows() : QVariantList());
+    lastDayTips->showFor(current() && tabs->currentIndex() == ArrivesToday ? current()->rows() : QVariantList());
 }
 
 void DetailDataGridClient::dealWithData(const QVariant &data)
@@ -415,27 +396,16 @@ void DetailDataGridClient::dealWithData(const QVariant &data)
     bool isNumber = false;
     const int number = data.toInt(&isNumber);
     if (const auto list = isNumber ? listFor(number) : std::nullopt)
-        show(*list);
+        tabs->open(*list);
 }
 
-void DetailDataGridClient::opened()
-{
-    show(stack->currentIndex());
-    refresh();
-    current()->setFocus();
-}
+void DetailDataGridClient::opened() { setFocus(); }
 
-void DetailDataGridClient::refresh()
-{
-    if (current()->isLoaded())
-        current()->reload();
-    else
-        current()->search();
-}
+void DetailDataGridClient::refresh() { current()->reload(); }
 
 void DetailDataGridClient::open(const QVariant &row, const QString &step, bool thisRoom)
 {
-    const int list = stack->currentIndex();
+    const int list = tabs->currentIndex();
     openStay(value(row, "accnt").toDouble(), list == History ? OpenStay::History : OpenStay::Any, step,
              [=](FMasterDto &stay) {
                  StaticVar::forceCurrentRoom = thisRoom;

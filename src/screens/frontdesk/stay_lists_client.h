@@ -4,10 +4,9 @@
 #include "hotel/stay/stay_lists.h"
 
 class ActionList;
-class ButtonBar;
 class LastDayTips;
 class ListView;
-class QStackedWidget;
+class Tabs;
 
 // All stays and reservations, on nine lists. Enter or a double click opens one; the buttons act on what is selected.
 class DetailDataGridClient : public HistroyClient
@@ -23,14 +22,11 @@ public:
 
 private:
     ListView *makeList(StayLists::List list);
-    ListView *current();
-    void show(int list);
+    ListView *current() const;
     void showLastDay();
     void open(const QVariant &row, const QString &step = {}, bool thisRoom = false);
 
-    std::array<ListView *, StayLists::listCount> lists{};
-    ButtonBar *tabs;
-    QStackedWidget *stack;
+    Tabs *tabs;
     ActionList *actions;
     LastDayTips *lastDayTips;
 };

@@ -69,7 +69,7 @@ InvoiceClient::InvoiceClient()
                        {"create_datetime", "datetime", 132, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
            .identity = "recepitDetailId",
            .search = {{"invoice_no", new QLineEdit, "receipt_no"}},
-           .figures = {rowCount("invoice_count")}}))
+           .counted = "invoices_counted"}))
 {
     setRefreshEnable(true);
     setLook(guest, "title");

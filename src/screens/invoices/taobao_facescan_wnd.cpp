@@ -47,7 +47,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
                        {"orderId", "face_scan_order", 160},
                        {"accnt", "accounts", 90},
                        {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
-           .figures = {rowCount("total")}}))
+           .counted = "face_scans_counted"}))
     , matchWnd(new EditTaobaoMatchMasterWnd(this))
 {
     Row boxes{noMargin};

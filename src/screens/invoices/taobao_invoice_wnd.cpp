@@ -74,7 +74,7 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
                                  TaobaoInvoiceFacade::list(example, show);
                              },
                          .columns = columns().mid(0, listed),
-                         .figures = {rowCount("total")}}))
+                         .counted = "invoices_counted"}))
     , detail(new CalloutPanel("invoice_detail", this))
 {
     notInvoicedCB->setChecked(true);

@@ -4,28 +4,22 @@
 #include "screens/invoices/taobao_invoice_wnd.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
+#include "ui/lists/tabs.h"
 
 TaobaoXHotelClient::TaobaoXHotelClient()
-    : kinds(new ButtonBar({"menu_marketplace", "face_scans"}, 220))
-    , pages(new QStackedWidget)
+    : tabs(new Tabs({{"menu_marketplace", [] { return new TaobaoInvoiceWnd; }},
+                     {"face_scans", [] { return new TaobaoFacescanWnd; }}}))
 {
     setRefreshEnable(true);
-    pages->addWidget(new TaobaoInvoiceWnd);
-    pages->addWidget(new TaobaoFacescanWnd);
-    connect(kinds, &ButtonBar::changed, pages, &QStackedWidget::setCurrentIndex);
-    Column{Row{noMargin, kinds, stretch}, {pages, 1}}.attachTo(this);
+    Column{Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
 }
 
-void TaobaoXHotelClient::closed()
-{
-    kinds->setSelectedIndex(0);
-    pages->setCurrentIndex(0);
-}
+void TaobaoXHotelClient::closed() { tabs->open(0); }
 
 void TaobaoXHotelClient::refresh()
 {
-    if (auto *invoices = qobject_cast<TaobaoInvoiceWnd *>(pages->currentWidget()))
+    if (auto *invoices = tabs->page<TaobaoInvoiceWnd>())
         invoices->refresh();
     else
-        static_cast<TaobaoFacescanWnd *>(pages->currentWidget())->refresh();
+        tabs->page<TaobaoFacescanWnd>()->refresh();
 }

@@ -2,7 +2,7 @@
 
 #include "app/window/module_area.h"
 
-class ButtonBar;
+class Tabs;
 
 // What the marketplace's guests ask for: their invoices, and the check-in after a scan of their face.
 class TaobaoXHotelClient : public HistroyClient
@@ -15,6 +15,5 @@ public:
     void refresh() override;
 
 private:
-    ButtonBar *kinds;
-    QStackedWidget *pages;
+    Tabs *tabs;
 };

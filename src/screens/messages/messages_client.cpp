@@ -43,6 +43,8 @@ MessagesClient::MessagesClient()
 {
     setRefreshEnable(true);
     messages->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    // Reminders, guests' messages and those of colleagues are counted each by itself.
+    messages->setIdentity([](const QVariant &message) { return message.typeName() + plainText(value(message, "id")); });
     setLook(doMessageBtn, "primary");
     setLook(missing, "warning");
     setText(missing, "messages_not_all");

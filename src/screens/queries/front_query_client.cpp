@@ -139,7 +139,8 @@ QWidget *FrontQueryClient::makePos()
                      {"biz_date", "compny_date_gridColumn_vy_front_query_label", 105, GridColumn::Text, "YYYY-MM-DD"},
                      {"pay_descript|pay_descript_en", "pay_type", 90},
                      amountColumn("fee", "amount", 80)},
-         .figures = {fees("front_query_paid"), fees("front_query_charged"), rowCount("front_query_bills")}});
+         .counted = "bills_counted",
+         .figures = {fees("front_query_paid"), fees("front_query_charged")}});
     posDetailDg = new ListView({.source = "posDishQueryList",
                                 .columns = {{"descript|descript_en", "goods", 140},
                                             {"num", "count_gridColumn_vy_now_pay_acc", 60},

@@ -61,7 +61,7 @@ ScanPayLogWnd::ScanPayLogWnd()
                                     {"scan_log_account", accntType, "accntType"},
                                     {"scan_log_from", dateStart, "from"},
                                     {"to", dateEnd, "to"}},
-                         .figures = {rowCount("total")}}))
+                         .counted = "payments_counted"}))
 {
     dateStart->followBizDate();
     dateEnd->followBizDate();

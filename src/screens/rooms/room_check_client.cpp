@@ -1,19 +1,17 @@
 #include "screens/rooms/room_check_client.h"
 
-#include "app/action_views.h"
+#include "app/list_actions.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/housekeeping/room_check_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/system/constants.h"
 #include "local/options.h"
 #include "remote/background.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
-#include "ui/grids/grid.h"
 #include "ui/theme/icon.h"
 
 #include <QApplication>
@@ -40,6 +38,13 @@ int seconds(const char *item, int usual)
 }
 
 auto asRequest(const QVariant &row) { return toRecord<RoomCheckReportInfoDto>(row); }
+
+// Requests of different types may have one number.
+QString keyOf(const QVariant &row)
+{
+    const auto request = asRequest(row);
+    return request.checkType + request.id.toString();
+}
 
 GridColumn computed(const char *title, int width, std::function<QVariant(const RoomCheckReportInfoDto &)> text)
 {
@@ -156,7 +161,15 @@ RoomCheckClient::RoomCheckClient()
     , cbRefresh(new QCheckBox)
     , cbSound(new QCheckBox)
     , calls(new QLabel)
-    , dg(new Grid)
+    , list(new ListView({.source =
+                             [this](const ListQuery &, const ListAnswer &show) {
+                                 RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(
+                                     {}, cbjilu->isChecked() ? "s" : QString(), day, show);
+                             },
+                         .columns = columns(),
+                         .identity = keyOf,
+                         .severalSelected = true,
+                         .show = [this](const QVariantList &rows) { return wanted(rows); }}))
     , taStr(new QPlainTextEdit)
 {
     setRefreshEnable(true);
@@ -170,9 +183,6 @@ RoomCheckClient::RoomCheckClient()
     calls->hide();
     taStr->setReadOnly(true);
     taStr->setFixedHeight(Theme::size(90));
-    dg->setColumns(columns());
-    dg->setIdentity("key");
-    dg->setSelectionMode(QAbstractItemView::ExtendedSelection);
 
     Row bar{noMargin};
     bar->setSpacing(Theme::size(3));
@@ -190,7 +200,7 @@ RoomCheckClient::RoomCheckClient()
     bar->addWidget(guestClass);
     bar->addWidget(rmnoInput);
     actions = new Actions<Chosen>(this, queueActions(), [this] {
-        auto requests = dg->selectedItems<RoomCheckReportInfoDto>();
+        auto requests = list->grid->selectedItems<RoomCheckReportInfoDto>();
         requests.removeIf([this](const auto &request) { return kindOf(request) != state || isDone(request); });
         return Chosen{state, requests};
     });
@@ -206,11 +216,17 @@ RoomCheckClient::RoomCheckClient()
                btnShuaxin,
                pushButton("quit", this, [] { Views::openClient(StaticConst::CLIENT_HOME); })},
            calls,
-           {dg, 1},
+           {list, 1},
            taStr}
         .attachTo(this);
 
-    connect(guestClass, &ButtonBar::changed, this, &RoomCheckClient::filter);
+    actions->follow(list);
+    connect(list, &ListView::filled, this, [this] {
+        showCounts();
+        if (pause == 0 && !isCalling)
+            call();
+    });
+    connect(guestClass, &ButtonBar::changed, list, &ListView::refill);
     connect(rmnoInput, &QLineEdit::returnPressed, this, &RoomCheckClient::findRoom);
     connect(rmnoInput, &TextInputEx::iconClick, this, &RoomCheckClient::findRoom);
     connect(depDateDf, &DropField::changed, this, [this] {
@@ -227,8 +243,7 @@ RoomCheckClient::RoomCheckClient()
     connect(cbRefresh, &QCheckBox::toggled, this, [this](bool on) { on ? poll.start() : poll.stop(); });
     connect(cbSound, &QCheckBox::toggled, this, &RoomCheckClient::call);
     connect(btnShuaxin, &QPushButton::clicked, this, &RoomCheckClient::refresh);
-    connect(actions, &ActionList::done, this, &RoomCheckClient::refresh);
-    connect(dg, &Grid::rowsSelected, this, &RoomCheckClient::select);
+    connect(list->grid, &Grid::rowsSelected, this, &RoomCheckClient::select);
     followLanguage(this, [this] { showCounts(); });
 }
 
@@ -245,7 +260,7 @@ void RoomCheckClient::opened()
         poll.start();
     second.start();
     load(false);
-    dg->setFocus();
+    list->setFocus();
 }
 
 void RoomCheckClient::closed()
@@ -261,35 +276,17 @@ void RoomCheckClient::load(bool quietly)
     std::optional<Unheard> background;
     if (quietly)
         background.emplace();
-    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(
-        {}, cbjilu->isChecked() ? "s" : QString(), day,
-        {whileOpen(), queries([this](const QList<RoomCheckReportInfoDto> &requests) { take(requests); })});
+    list->reload();
 }
 
-void RoomCheckClient::take(const QList<RoomCheckReportInfoDto> &requests)
+QVariantList RoomCheckClient::wanted(QVariantList rows) const
 {
-    all = requests;
-    filter();
-    if (!dg->selectedItem().isValid())
-        dg->selectRow(0);
-    if (pause == 0 && !isCalling)
-        call();
-}
-
-void RoomCheckClient::filter()
-{
-    QVariantList rows;
-    for (const auto &request : std::as_const(all)) {
+    rows.removeIf([this](const QVariant &row) {
+        const auto request = asRequest(row);
         const auto kind = kindOf(request);
-        if (!isOf(request, guests()) || (kind && !types[kinds]->isChecked() && !types[*kind]->isChecked()))
-            continue;
-        // Requests of different types may have one number.
-        auto row = toMap(QVariant::fromValue(request));
-        row["key"] = request.checkType + request.id.toString();
-        rows << row;
-    }
-    dg->setRows(rows);
-    showCounts();
+        return !isOf(request, guests()) || (kind && !types[kinds]->isChecked() && !types[*kind]->isChecked());
+    });
+    return rows;
 }
 
 // All of them, or those that are chosen.
@@ -300,15 +297,15 @@ void RoomCheckClient::press(int kind, bool on)
             types[i]->setChecked(i == kinds);
     else if (on)
         types[kinds]->setChecked(false);
-    filter();
-    dg->setFocus();
+    list->refill();
+    list->setFocus();
 }
 
 GuestClass RoomCheckClient::guests() const { return GuestClass(guestClass->selectedIndex()); }
 
 void RoomCheckClient::showCounts()
 {
-    const auto counts = count(all, guests());
+    const auto counts = count(asRecords<RoomCheckReportInfoDto>(list->rows()), guests());
     Count sum;
     const auto say = [this](int i, const char *text, const Count &count) {
         types[i]->setText(QStringLiteral("%1(%2/%3)").arg(Language::text(text)).arg(count.waiting).arg(count.all));
@@ -323,7 +320,7 @@ void RoomCheckClient::showCounts()
 
 void RoomCheckClient::select()
 {
-    const auto row = dg->selectedItem();
+    const auto row = list->grid->selectedItem();
     if (!row.isValid())
         return;
     const auto request = asRequest(row);
@@ -337,11 +334,11 @@ void RoomCheckClient::select()
 
 void RoomCheckClient::findRoom()
 {
-    const auto rows = dg->rows();
-    for (int i = 0; i < rows.size(); ++i)
-        if (value(rows[i], "rmno").toString() == rmnoInput->text()) {
-            dg->selectRow(i);
-            dg->setFocus();
+    const auto *rows = list->grid->model();
+    for (int i = 0; i < rows->rowCount(); ++i)
+        if (value(rows->row(i), "rmno").toString() == rmnoInput->text()) {
+            list->grid->selectRow(i);
+            list->setFocus();
             return;
         }
     rmnoInput->selectAll();
@@ -351,7 +348,7 @@ void RoomCheckClient::findRoom()
 void RoomCheckClient::call()
 {
     isSilenced = isSilenced || isOn("house", "check_open_close_sound");
-    const auto counts = count(all, guests(), isSilenced);
+    const auto counts = count(asRecords<RoomCheckReportInfoDto>(list->rows()), guests(), isSilenced);
     QStringList waiting, files;
     for (const auto kind : {Arrival, Departure, Quick})
         if (counts[kind].waiting > 0) {
@@ -374,7 +371,7 @@ void RoomCheckClient::call()
 
 void RoomCheckClient::tick()
 {
-    dg->viewport()->update(); // the waiting times
+    list->grid->viewport()->update(); // the waiting times
     if (!calls->isHidden())
         setLook(calls, pause % 2 ? "warning" : "error");
     if (pause > 0 && --pause == 0)

@@ -9,7 +9,7 @@
 class ActionList;
 class ButtonBar;
 class DateField;
-class Grid;
+class ListView;
 class QCheckBox;
 class QLabel;
 class QPlainTextEdit;
@@ -30,8 +30,7 @@ public:
 
 private:
     void load(bool quietly);
-    void take(const QList<RoomCheckReportInfoDto> &requests);
-    void filter();
+    QVariantList wanted(QVariantList rows) const;
     void press(int kind, bool on);
     void showCounts();
     CheckQueue::GuestClass guests() const;
@@ -40,14 +39,13 @@ private:
     void call();
     void tick();
 
-    QList<RoomCheckReportInfoDto> all;
     std::optional<CheckQueue::Kind> state; // of the request that was selected last
     QString day;                           // that the user has chosen
     bool isSilenced = false;               // requests that somebody has answered call no more
     int pause = 0;                         // seconds until the next call
     bool isCalling = false;
     Sounds sounds;
-    Latest queries, summaries;
+    Latest summaries;
     TickJob poll, second;
 
     QList<QPushButton *> types; // by kind, and all of them last
@@ -57,6 +55,6 @@ private:
     QCheckBox *cbjilu, *cbRefresh, *cbSound;
     ActionList *actions;
     QLabel *calls;
-    Grid *dg;
+    ListView *list;
     QPlainTextEdit *taStr;
 };

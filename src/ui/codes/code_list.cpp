@@ -14,7 +14,7 @@ void Candidates::add(const QVariantList &rows, int parent)
 {
     for (const auto &row : rows) {
         const auto text = [&row](const char *field) {
-            return field ? value(row, field).toString().toUpper() : QString();
+            return field ? plainText(value(row, field)).toUpper() : QString();
         };
         const int number = int(entries.size());
         entries.push_back({row, parent, {text(list.key), text(list.match[0]), text(list.match[1])}});
@@ -75,7 +75,7 @@ static QString joined(const QVariantList &rows, const char *field)
 {
     QStringList texts;
     for (const auto &row : rows)
-        texts.append(localValue(row, field).toString());
+        texts.append(plainText(localValue(row, field)));
     return texts.join(u',');
 }
 

@@ -10,6 +10,7 @@ class QPushButton;
 class ButtonBar : public QFrame
 {
     Q_OBJECT
+    Q_PROPERTY(int selectedIndex READ selectedIndex WRITE setSelectedIndex USER true)
 
 public:
     // No button grows beyond the widest, given in design points; 90 suits a narrow bar.

@@ -186,8 +186,11 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
             form->addPair(caption, row->control, nullptr);
         } else {
             auto *several = new QHBoxLayout;
-            for (auto one = row; one != next; ++one)
+            for (auto one = row; one != next; ++one) {
+                if (one != row && one->caption && *one->caption)
+                    several->addWidget(LayoutItem(one->caption).widget); // "to"
                 several->addWidget(one->control);
+            }
             form->addPair(caption, nullptr, several);
         }
         row = next;

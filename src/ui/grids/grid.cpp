@@ -80,11 +80,13 @@ void Grid::setRows(const QVariantList &rows)
     QSet<QString> selected, open;
     for (const auto &item : selectedItems())
         selected.insert(records->keyOf(item));
-    selected.remove({});
     for (int row = 0; records->tree && row < records->rowCount(); ++row)
         if (records->isOpen(row))
             open.insert(records->key(row));
     const auto current = currentIndex();
+    const auto currentKey = current.isValid() ? records->key(current.row()) : QString();
+    for (auto *keys : {&selected, &open})
+        keys->remove({}); // rows without an identity aren't the same one
     const int top = verticalScrollBar()->value();
     const bool hadSelection = selectionModel()->hasSelection();
 
@@ -104,7 +106,10 @@ void Grid::setRows(const QVariantList &rows)
         }
     if (records->rowCount() > 0 && current.isValid()) {
         // The arrow keys go on from where they were, also when the row is gone.
-        const int row = found.isEmpty() ? std::min(current.row(), records->rowCount() - 1) : found.first().top();
+        const int same = records->findKey(currentKey);
+        const int row = same >= 0         ? same
+                        : found.isEmpty() ? std::min(current.row(), records->rowCount() - 1)
+                                          : found.first().top();
         selectionModel()->setCurrentIndex(records->index(row, current.column()), QItemSelectionModel::NoUpdate);
         selectionModel()->select(found, QItemSelectionModel::ClearAndSelect);
     }
@@ -133,13 +138,24 @@ QVariantList Grid::selectedItems() const
     return rows;
 }
 
-void Grid::select(const QVariant &row)
+void Grid::selectKey(const QString &key)
 {
-    const int number = records->find(row);
+    const int number = records->findKey(key);
     if (number < 0)
         clearSelection();
     else
         selectRow(number);
+}
+
+void Grid::selectThose(const std::function<bool(const QVariant &)> &isMeant)
+{
+    QItemSelection meant;
+    for (int row = 0; row < records->rowCount(); ++row)
+        if (isMeant(records->row(row)))
+            meant.select(records->index(row, 0), records->index(row, records->columnCount() - 1));
+    if (!meant.isEmpty())
+        selectionModel()->setCurrentIndex(records->index(meant.first().top(), 0), QItemSelectionModel::NoUpdate);
+    selectionModel()->select(meant, QItemSelectionModel::ClearAndSelect);
 }
 
 void Grid::expandItem(int row, bool open)
@@ -201,11 +217,27 @@ void Grid::mousePressEvent(QMouseEvent *event)
     QTableView::mousePressEvent(event);
 }
 
+// Who presses an arrow or a box twice means it twice, and not the row.
+void Grid::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    const auto cell = indexAt(event->pos());
+    if (cell.isValid() && static_cast<GridCells *>(itemDelegate())->isArrow(visualRect(cell), cell, event->pos()))
+        expandItem(cell.row(), !records->isOpen(cell.row()));
+    else if (!cell.isValid() || event->button() != Qt::LeftButton || !press(cell))
+        QTableView::mouseDoubleClickEvent(event);
+}
+
 void Grid::keyPressEvent(QKeyEvent *event)
 {
     static const auto pickedSignal = QMetaMethod::fromSignal(&Grid::picked);
     const auto cell = currentIndex();
     const bool plain = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
+    const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
+    // Where nothing is selected yet, the arrows begin with the row that the frame is around.
+    if (isArrow && plain && cell.isValid() && state() != EditingState && !selectionModel()->hasSelection()) {
+        selectRow(cell.row());
+        return;
+    }
     switch (cell.isValid() && plain && state() != EditingState ? event->key() : 0) {
     case Qt::Key_Return:
     case Qt::Key_Enter:

@@ -24,8 +24,7 @@ public:
     void setColumns(const QList<GridColumn> &columns);
     // Rows with a list "children" open and close.
     void setTree(bool tree) { records->tree = tree; }
-    // Tells a row from others when the list is loaded again; "id" unless named here.
-    void setIdentity(const QByteArray &field) { records->identity = field; }
+    void setIdentity(const RowIdentity &identity) { records->identity = identity; }
     void setRowColour(RowColour function);
     // The picture before the first column of a tree.
     void setTreeIcon(std::function<QIcon(const QVariant &row, bool open)> icon);
@@ -55,7 +54,10 @@ public:
         return asRecords<T>(selectedItems());
     }
     // By its identity; nothing selects nothing.
-    void select(const QVariant &row);
+    void select(const QVariant &row) { selectKey(records->keyOf(row)); }
+    void selectKey(const QString &key);
+    // Several, of which the first is where the arrow keys go on.
+    void selectThose(const std::function<bool(const QVariant &row)> &isMeant);
 
     // Opens or closes a branch, unless mayOpen refuses.
     void expandItem(int row, bool open = true);
@@ -82,6 +84,7 @@ Q_SIGNALS:
 protected:
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void updateGeometries() override;

@@ -57,9 +57,11 @@ void PageBar::showTotalRecords(bool show) { recordLabel->setVisible(show); }
 
 void PageBar::goToPage(int page)
 {
-    if (page > 0 && (totalPage <= 0 || page <= totalPage))
+    if (page > 0 && (totalPage <= 0 || page <= totalPage)) {
+        turning();
+        isTurned = true;
         ask(page);
-    else
+    } else
         showButtons();
 }
 
@@ -74,7 +76,8 @@ void PageBar::ask(int page)
 void PageBar::clear()
 {
     latest.forget();
-    currentPage = totalPage = 0;
+    currentPage = totalPage = totalRecords = 0;
+    isTurned = false;
     recordLabel->clear();
     show({});
     showButtons();
@@ -82,6 +85,7 @@ void PageBar::clear()
 
 void PageBar::showPage(int page, const Container &answer)
 {
+    totalRecords = answer.totalRows;
     totalPage = pageSize > 0 ? (answer.totalRows + pageSize - 1) / pageSize : 1;
     // The last page goes with its last row.
     if (page > totalPage && totalPage > 0) {
@@ -92,6 +96,8 @@ void PageBar::showPage(int page, const Container &answer)
     show(answer.results);
     if (std::exchange(currentPage, page) != page)
         grid->scrollToTop();
+    if (std::exchange(isTurned, false) && isAncestorOf(window()->focusWidget()))
+        grid->setFocus(Qt::OtherFocusReason);
     showButtons();
 }
 
@@ -114,6 +120,8 @@ void PageBar::showButtons()
 
 PageWindow pageWindow(int currentPage, int totalPage, int showPages)
 {
+    if (totalPage == 1)
+        return {1, 0, false, false, false, false}; // nowhere to go
     if (totalPage <= showPages)
         return {1, totalPage, false, false, false, false};
     const double half = showPages / 2.0;

@@ -26,9 +26,12 @@ public:
     explicit PageBar(Grid *grid, int pageSize = 20, QWidget *parent = nullptr);
 
     std::function<void(int page, int pageSize, Reply<Container> show)> fetch;
+    // Another page of what stands in the grid is asked for.
+    std::function<void()> turning = [] {};
     // Puts the rows of a page into the grid, unless a list has more to do with them.
     std::function<void(const QVariantList &rows)> show;
 
+    void setPageSize(int size) { pageSize = size; }
     // Page 1, for a new question.
     void restart() { ask(1); }
     void reload() { ask(std::max(1, currentPage)); }
@@ -39,6 +42,7 @@ public:
 
     int getCurrentPage() const { return currentPage; }
     int getTotalPage() const { return totalPage; }
+    int getTotalRecords() const { return totalRecords; }
     void showTotalRecords(bool show);
 
 private:
@@ -48,7 +52,8 @@ private:
 
     Grid *grid;
     int pageSize;
-    int currentPage = 0, totalPage = 0;
+    int currentPage = 0, totalPage = 0, totalRecords = 0;
+    bool isTurned = false; // by the user, who goes on in the grid
     Latest latest;
     QPushButton *beginButton, *previousButton, *nextButton, *endButton;
     QList<QPushButton *> numbers;

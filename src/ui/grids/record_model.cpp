@@ -89,11 +89,8 @@ QVariantList RecordModel::rows() const
     return rows;
 }
 
-QString RecordModel::keyOf(const QVariant &row) const { return value(row, identity).toString(); }
-
-int RecordModel::find(const QVariant &row) const
+int RecordModel::findKey(const QString &key) const
 {
-    const auto key = keyOf(row);
     const auto found =
         std::find_if(shown.begin(), shown.end(), [&](const Node *node) { return keyOf(node->row) == key; });
     return key.isEmpty() || found == shown.end() ? -1 : int(found - shown.begin());
@@ -281,9 +278,7 @@ QString RecordModel::text(const QVariant &row, int column) const
         const auto &format = columns[column].format;
         return DateUtils::format(shown.toDateTime(), format.isEmpty() ? DateUtils::dateformat : format);
     }
-    if (shown.typeId() == QMetaType::Double)
-        return Num(shown.toDouble()).toString();
-    return shown.toString();
+    return plainText(shown);
 }
 
 // A column of numbers stands right, its caption too; the first rows tell.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/rows.h"
 #include "ui/grids/grid_delegate.h"
 
 #include <QAbstractTableModel>
@@ -38,6 +39,25 @@ QVariant localValue(const QVariant &row, QByteArrayView field);
 // Whether a value is a number or an amount, and no text of digits.
 bool isNumber(const QVariant &value);
 
+// Tells a row from others when the list is loaded again: a field, or what a function makes of the row where rows of
+// several kinds share their numbers, or have none:
+//     grid->setIdentity([](const QVariant &message) { return kindOf(message) + value(message, "id").toString(); });
+class RowIdentity
+{
+public:
+    RowIdentity(const char *field = "id")
+        : key([field = QByteArray(field)](const QVariant &row) { return plainText(value(row, field)); })
+    {}
+    template <class F>
+    requires std::is_invocable_r_v<QString, F, const QVariant &> RowIdentity(F key)
+        : key(std::move(key))
+    {}
+    QString operator()(const QVariant &row) const { return key(row); }
+
+private:
+    std::function<QString(const QVariant &row)> key;
+};
+
 // The rows of a grid: records or maps, read by field name. In a tree the list "children" of a row follows it while it
 // is open. Row numbers count what is shown.
 class RecordModel : public QAbstractTableModel
@@ -49,7 +69,7 @@ public:
 
     QList<GridColumn> columns;
     bool tree = false;
-    QByteArray identity = "id"; // tells a row from others when it is loaded again
+    RowIdentity identity;
     RowColour rowColour;
     std::function<QIcon(const QVariant &row, bool open)> treeIcon;
 
@@ -60,8 +80,9 @@ public:
 
     const QVariant &row(int row) const { return shown[row]->row; }
     QString key(int row) const { return keyOf(shown[row]->row); }
-    QString keyOf(const QVariant &row) const;
-    int find(const QVariant &row) const;
+    QString keyOf(const QVariant &row) const { return identity(row); }
+    int find(const QVariant &row) const { return findKey(keyOf(row)); }
+    int findKey(const QString &key) const;
     // Before this row, beside it; at the end of the list without one.
     void addRow(const QVariant &value, int before = -1);
     void removeRow(int row);

@@ -17,7 +17,7 @@ static bool asksNothing(const QVariant &value)
     case QMetaType::Double:
         return std::isnan(value.toDouble());
     default:
-        return !value.isValid();
+        return !value.isValid() || (value.metaType() == QMetaType::fromType<Num>() && !value.value<Num>().isSet());
     }
 }
 
@@ -44,9 +44,11 @@ void addCondition(ListQuery &query, const QString &condition, const QVariant &va
 ListQuery searchIn(const QList<SearchField> &fields)
 {
     ListQuery query;
-    for (const auto &[caption, field, condition] : fields)
-        if (const auto *box = qobject_cast<QAbstractButton *>(field); !box || box->isChecked())
-            addCondition(query, condition, field->metaObject()->userProperty().read(field));
+    for (const auto &search : fields) {
+        const auto *box = qobject_cast<QAbstractButton *>(search.field);
+        if (!search.condition.isEmpty() && (!box || box->isChecked()) && !(search.rules.shows && !search.rules.shows()))
+            addCondition(query, search.condition, search.field->metaObject()->userProperty().read(search.field));
+    }
     return query;
 }
 

@@ -3,21 +3,26 @@
 #include "base/entity.h"
 #include "base/reply.h"
 #include "base/rows.h"
+#include "ui/forms/field_table.h"
 
 #include <QCoreApplication>
 #include <QVariantMap>
 #include <functional>
 
-class QWidget;
-
 // What somebody may look for in a list. The condition is SQL text over the list's columns, with the value in the place
 // of each "?" and whatever stands beside it: "m.name LIKE ?%". Or it is the field of the record that the list is asked
-// with: "gname". An empty field and a box without a tick ask for nothing.
+// with: "gname". An empty or hidden field and a box without a tick ask for nothing.
+//
+// A field without a condition is a filter: it chooses among the rows that are there already, as soon as it changes.
 struct SearchField
 {
-    QString caption;
+    const char *caption;
     QWidget *field;
-    QString condition;
+    QString condition{};
+    FieldRules rules{};                // checks, fields that depend on others, "to" beside "from"
+    std::function<QVariant()> begin{}; // what it holds at first and after a reset, such as the business date
+    std::function<bool(const QVariant &row, const QVariant &chosen)> keeps{}; // of a filter
+    bool atOnce = false;                                                      // another value searches by itself
 };
 
 // A question for a page of a list.

@@ -1,15 +1,16 @@
 #include "ui/lists/list_view.h"
 
 #include "base/language.h"
+#include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/page_bar.h"
+#include "ui/lists/search_bar.h"
+#include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 
-#include <QComboBox>
 #include <QLineEdit>
-#include <QPushButton>
 
 namespace {
 
@@ -21,17 +22,18 @@ int exportLimit()
     return limit >= 1 ? int(std::min(limit, 1e9)) : mostExported;
 }
 
+// "1 room|{0} rooms"; languages that count alike have one wording.
+QString countText(const QString &message, int count)
+{
+    return LanguageUtil::getMessage(message.section(u'|', count == 1 ? 0 : -1, count == 1 ? 0 : -1), count);
+}
+
 QString figureText(const QVariant &value)
 {
     return value.metaType() == QMetaType::fromType<Money>() ? value.value<Money>().toString() : value.toString();
 }
 
 } // namespace
-
-ListFigure rowCount(const QString &caption)
-{
-    return {caption, [](const QVariantList &rows) { return int(rows.size()); }};
-}
 
 ListFigure sumOf(const QString &caption, std::function<Money(const QVariant &row)> amount)
 {
@@ -43,7 +45,7 @@ ListFigure sumOf(const QString &caption, std::function<Money(const QVariant &row
             }};
 }
 
-GridColumn amountColumn(const char *field, const char *title, int width)
+GridColumn amountColumn(const QByteArray &field, const QString &title, int width)
 {
     return {.field = field, .title = title, .width = width, .text = [field](const QVariant &row) {
                 const auto amount = value(row, field);
@@ -51,9 +53,19 @@ GridColumn amountColumn(const char *field, const char *title, int width)
             }};
 }
 
+GridColumn codeColumn(const QByteArray &field, const QString &title, int width, const QString &catalogue)
+{
+    return {.field = field, .title = title, .width = width, .text = [field, catalogue](const QVariant &row) {
+                const auto code = value(row, field).toString();
+                const auto meaning = MivoUtil::codeBaseCodeToDescript(catalogue, code);
+                return meaning.isEmpty() ? code : meaning;
+            }};
+}
+
 ListView::ListView(const Table &table, QWidget *parent)
     : OCContainer(parent)
     , grid(new Grid)
+    , bar(table.search.isEmpty() ? nullptr : new SearchBar(table.search))
     , table(table)
     , pages(new PageBar(grid, table.pageSize))
     , note(new ElidedLabel)
@@ -66,25 +78,36 @@ ListView::ListView(const Table &table, QWidget *parent)
     grid->exportAsked = [this] { exportAll(); };
     pages->show = [this](const QVariantList &rows) { fill(rows); };
     pages->fetch = [this](int page, int size, const Reply<Container> &show) {
-        asked.page = page;
-        asked.size = size;
-        this->table.source(asked, show);
+        asking.page = page;
+        asking.size = size;
+        this->table.source(asking, show);
     };
+    pages->turning = [this] {
+        asking = asked; // a search without an answer has no pages
+        isNew = byUser = false;
+    };
+    pages->showTotalRecords(false);
     if (table.pageSize <= 0)
         pages->hide();
+    connect(grid, &Grid::rowsSelected, this, [this] {
+        if (this->table.severalSelected || this->table.opensUnselected)
+            showFigures();
+    });
     if (table.sortedByServer)
         connect(grid->horizontalHeader(), &QHeaderView::sortIndicatorChanged, this,
                 [this](int column, Qt::SortOrder order) {
-                    asked.sortedBy = column < 0 ? QByteArray() : this->table.columns[column].field;
-                    asked.descending = order == Qt::DescendingOrder;
+                    asking.sortedBy = column < 0 ? QByteArray() : this->table.columns[column].field;
+                    asking.descending = order == Qt::DescendingOrder;
                     reload();
                 });
 
     Column column{noMargin};
     setFocusProxy(grid);
-    if (!table.search.isEmpty()) {
-        column->addWidget(makeSearchBar());
+    if (bar) {
+        column->addWidget(bar);
         setFocusProxy(table.search.first().field);
+        connect(bar, &SearchBar::asked, this, &ListView::find);
+        connect(bar, &SearchBar::refined, this, &ListView::refill);
     }
     column->addWidget(grid, 1);
     column->addLayout(Row{noMargin, {note, 1}, pages});
@@ -93,40 +116,16 @@ ListView::ListView(const Table &table, QWidget *parent)
     followLanguage(this, [this] { showFigures(); });
 }
 
-QWidget *ListView::makeSearchBar()
+void ListView::opened()
 {
-    auto *bar = new OCContainer;
-    auto *button = pushButton("search_label", this, [this] { find(); });
-    Row row{noMargin};
-    bool isFull = false;
-    for (const auto &search : table.search) {
-        if (auto *line = qobject_cast<QLineEdit *>(search.field)) {
-            setPlaceholder(line, search.caption);
-            connect(line, &QLineEdit::returnPressed, this, &ListView::find);
-            row->addWidget(line, 1);
-            isFull = true;
-        } else {
-            auto *caption = LayoutItem(search.caption).widget;
-            caption->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
-            row->addWidget(caption);
-            row->addWidget(search.field);
-            // Where the bar lacks room, the choices give way: of a date everything counts.
-            if (auto *choice = qobject_cast<QComboBox *>(search.field))
-                choice->setMinimumContentsLength(4);
-            else
-                search.field->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
-        }
-    }
-    row->addWidget(button);
-    if (!isFull)
-        row->addStretch();
-    row.attachTo(bar);
-    bar->setDefaultButton(button);
-    return bar;
+    if (std::exchange(isStale, false) || table.opensLoaded)
+        reload();
 }
 
 void ListView::find()
 {
+    if (bar && !bar->fields->check())
+        return;
     byUser = true;
     search();
 }
@@ -140,32 +139,79 @@ void ListView::search()
 
 void ListView::search(const ListQuery &query)
 {
-    const auto sortedBy = asked.sortedBy;
-    const bool descending = asked.descending;
-    asked = query;
-    asked.sortedBy = sortedBy;
-    asked.descending = descending;
+    asking.condition = query.condition;
+    asking.fields = query.fields;
     isNew = true;
     pages->restart();
 }
 
-void ListView::reload() { pages->reload(); }
+void ListView::reload()
+{
+    if (hasRows && asking == asked)
+        pages->reload();
+    else if (!(asking == ListQuery()))
+        pages->restart(); // its first answer is still to come, or never came
+    else if (!isFollower)
+        search();
+}
+
+void ListView::followChange()
+{
+    isStale = !openFlag();
+    if (isStale)
+        return;
+    const auto goOn = [this] {
+        if (const auto here = grid->currentIndex();
+            here.isValid() && !grid->selectedItem().isValid() && !table.opensUnselected)
+            grid->selectRow(here.row());
+    };
+    connect(this, &ListView::filled, this, goOn, Qt::SingleShotConnection);
+    reload();
+}
 
 void ListView::clear()
 {
+    asking.condition.clear();
+    asking.fields.clear();
     isNew = byUser = false;
     pages->clear();
     hasRows = false;
     say({});
 }
 
+void ListView::setPageSize(int rows)
+{
+    pages->setPageSize(rows);
+    pages->setVisible(rows > 0);
+}
+
+void ListView::follow(ListView *list, const QString &condition, const QByteArray &field)
+{
+    isFollower = true;
+    connect(list->grid, &Grid::rowsSelected, this, [=, this] {
+        ListQuery query;
+        addCondition(query, condition, value(list->selected().value(0), field));
+        if (query == ListQuery())
+            return clear();
+        const LookUp background(this); // the arrow keys go on
+        if (query == asking)
+            return reload();
+        clear(); // nothing of one row stands beside another
+        search(query);
+    });
+}
+
 void ListView::fill(const QVariantList &rows)
 {
     loaded = rows;
     hasRows = true;
-    const bool begins = grid->model()->rowCount() == 0;
+    asked = asking;
+    setSortable(table.sortedByServer || pages->getTotalPage() <= 1);
+    const bool isFirst = std::exchange(isNew, false) || grid->model()->rowCount() == 0;
+    if (isFirst && table.opensUnselected)
+        grid->clearSelection();
     refill();
-    if ((std::exchange(isNew, false) || begins) && !grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
+    if (isFirst && !table.opensUnselected && !grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
         grid->selectRow(0);
     // Who searched goes on in the list, unless the next search is being typed already.
     if (std::exchange(byUser, false) && searchIn(table.search) == asked) {
@@ -176,21 +222,42 @@ void ListView::fill(const QVariantList &rows)
     }
 }
 
+// The order of one page would pass for that of all.
+void ListView::setSortable(bool sortable)
+{
+    auto *head = grid->horizontalHeader();
+    head->setSectionsClickable(sortable);
+    if (!sortable && head->sortIndicatorSection() >= 0)
+        head->setSortIndicator(-1, Qt::AscendingOrder);
+}
+
+QVariantList ListView::shown(const QVariantList &rows, bool inOurOrder) const
+{
+    const auto left = bar ? bar->filtered(rows) : rows;
+    return table.show && inOurOrder ? table.show(left) : left;
+}
+
 void ListView::refill()
 {
-    grid->setRows(table.show ? table.show(loaded) : loaded);
+    grid->setRows(shown(loaded));
     showFigures();
     Q_EMIT filled();
 }
 
 void ListView::showFigures()
 {
-    const auto rows = grid->rows();
+    const auto rows = grid->rows(), chosen = selected();
     if (rows.isEmpty())
         return say(hasRows ? Language::text(table.nothingFound) : QString());
     QStringList texts;
+    if (table.counted || pages->getTotalPage() > 1)
+        texts << countText(Language::text(table.counted ? table.counted : "list_counted"),
+                           pages->getTotalPage() > 1 ? pages->getTotalRecords() : int(rows.size()));
+    const bool isChosen = chosen.size() > (table.opensUnselected ? 0 : 1);
+    if (isChosen)
+        texts << LanguageUtil::getMessage(Language::text("list_selected"), chosen.size());
     for (const auto &[caption, of] : table.figures)
-        texts << Language::text(caption) + u' ' + figureText(of(rows));
+        texts << Language::text(caption) + u' ' + figureText(of(isChosen ? chosen : rows));
     say(texts.join(QStringLiteral("    ")));
 }
 
@@ -219,6 +286,6 @@ void ListView::exportAll()
         all.sortedBy = table.exportedBy;
     }
     table.source(all, {this, latestExport([this, isSorted = !all.sortedBy.isEmpty()](const Container &answer) {
-                           grid->exportFile(table.show && !isSorted ? table.show(answer.results) : answer.results);
+                           grid->exportFile(shown(answer.results, !isSorted));
                        })});
 }

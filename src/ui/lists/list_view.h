@@ -6,34 +6,44 @@
 
 class ElidedLabel;
 class PageBar;
+class SearchBar;
 
-// A figure below a list, worked out from the rows that it shows.
+// A figure below a list, worked out from the rows that it shows, or from those that are selected.
 struct ListFigure
 {
     QString caption;
     std::function<QVariant(const QVariantList &rows)> of;
 };
-ListFigure rowCount(const QString &caption);
 ListFigure sumOf(const QString &caption, std::function<Money(const QVariant &row)> amount);
 
 // Money, in whichever form the server sends it; what has none stays empty.
-GridColumn amountColumn(const char *field, const char *title, int width);
+GridColumn amountColumn(const QByteArray &field, const QString &title, int width);
+// What a code means: codeColumn("market", "market", 90, StaticConst::MARKET). An unknown one stands for itself.
+GridColumn codeColumn(const QByteArray &field, const QString &title, int width, const QString &catalogue);
 
 // A list that is looked through, as a table: what can be searched for, where the rows come from, and the columns.
 //
 //     guests = new ListView({
 //         .source = "list_guest_f",                       // or a function that calls a remote method
-//         .columns = {{"name", "guest_name", 160}, {"mobile", "mobile", 110}},
-//         .search = {{"guest_name", new QLineEdit, "name LIKE %?%"}, {"mobile", new QLineEdit, "mobile = ?"}},
+//         .columns = {{"name", "guest_name", 160}, codeColumn("vip", "vip", 80, "vip"), {"mobile", "mobile", 110}},
+//         .search = {{"guest_name", new QLineEdit, "name LIKE %?%"},
+//                    {"arr_date", from, "arr >= ?", {.check = required("begin_date_not_null")}},
+//                    {"to", to, "arr < ? + interval 1 day", {.beside = true}},
+//                    {.caption = "status", .field = status, .keeps = isInState}}, // a filter of the rows that came
 //         .pageSize = 20,                                 // all rows at once, without it
-//         .figures = {rowCount("total")},
+//         .counted = "guests_counted",                    // "1 guest|{0} guests"
+//         .figures = {sumOf("balance", balanceOf)},
+//         .opensLoaded = true,
 //     });
-//     connect(guests->grid, &Grid::picked, this, ...);
-//     guests->search();                                   // loads it for the first time
 //
 // The search that was made stays in force while pages are turned and when the list is loaded again. What was selected
-// stays selected by its identity, and answers to earlier questions are dropped. The export fetches all pages. What can
-// be done with a row is a table as well (app/list_actions.h), and so is a form beside the list (app/record_form.h).
+// stays selected by its identity, and answers to earlier questions are dropped. The export fetches all pages.
+//
+// The rows that belong to the selected one stand in a list of their own:
+//     stays->follow(guests, "m.guest_id = ?");
+//
+// What can be done with rows is a table as well (app/list_actions.h), and so is a form beside the list
+// (app/record_form.h). Lists of one kind stand behind tabs (ui/lists/tabs.h).
 class ListView : public OCContainer
 {
     Q_OBJECT
@@ -43,30 +53,38 @@ public:
     {
         ListSource source;
         QList<GridColumn> columns;
-        QByteArray identity = "id";
+        RowIdentity identity{};
         QList<SearchField> search{};
         bool searchedOnly = false; // nothing typed finds nothing, where all rows are too many
+        bool opensLoaded = false;  // is read by itself whenever it comes in front of the user
         int pageSize = 0;
         bool severalSelected = false;
+        bool opensUnselected = false;                                 // where lines are money, the user chooses them
         bool sortedByServer = false;                                  // so that all pages are in one order
         QByteArray exportedBy{};                                      // orders an export of all pages, if set
         std::function<QVariantList(const QVariantList &rows)> show{}; // the rows that are shown of those that came
+        const char *counted = nullptr;                                // what the rows are: "1 room|{0} rooms"
         QList<ListFigure> figures{};
         const char *nothingFound = "list_nothing_found";
     };
     explicit ListView(const Table &table, QWidget *parent = nullptr);
 
     Grid *const grid;
+    // The fields above the list, if it has any.
+    SearchBar *const bar;
     QVariantList selected() const { return grid->selectedItems(); }
 
-    // What the search button does: the user goes on in the list.
+    // What the search button does: the fields are checked, and the user goes on in the list.
     void find();
     // Asks for what stands in the search fields, from the first page on.
     void search();
     // Asks for what a window of its own found out.
     void search(const ListQuery &query);
-    // The same rows again, as they are now.
+    // The same rows again, as they are now; those of the search fields, while there are none.
     void reload();
+    // The same after something was done with them: the row after one that is gone is selected. A hidden list is read
+    // when it is shown again.
+    void followChange();
     // Shows them anew, after a change of what `show` depends on.
     void refill();
     // Empties it; what is still under way is dropped.
@@ -74,28 +92,38 @@ public:
     void exportAll();
     // A word below the list, until it is loaded again.
     void say(const QString &text);
+    // Where the hotel defines it.
+    void setPageSize(int rows);
+    // Shows what belongs to the selected row of another list: the condition is asked with its field.
+    void follow(ListView *list, const QString &condition, const QByteArray &field = "id");
 
+    // What the shown rows were asked with.
     const ListQuery &query() const { return asked; }
     // As they came from the server.
     const QVariantList &rows() const { return loaded; }
     bool isLoaded() const { return hasRows; }
+
+    void opened() override;
 
 Q_SIGNALS:
     // Its rows are new, or others of them are shown.
     void filled();
 
 private:
-    QWidget *makeSearchBar();
     void fill(const QVariantList &rows);
+    QVariantList shown(const QVariantList &rows, bool inOurOrder = true) const;
     void showFigures();
+    void setSortable(bool sortable);
 
     const Table table;
     PageBar *pages;
     ElidedLabel *note;
-    ListQuery asked;
+    ListQuery asking, asked; // last, and with an answer
     QVariantList loaded;
     bool hasRows = false;
-    bool isNew = false;  // the rows of a search, not of a page or a refresh
-    bool byUser = false; // who goes on in the list
+    bool isStale = false;    // since it was hidden
+    bool isNew = false;      // the rows of a search, not of a page or a refresh
+    bool byUser = false;     // who goes on in the list
+    bool isFollower = false; // of another list, which says what is asked for
     Latest latestExport;
 };

@@ -1,0 +1,120 @@
+#include "ui/lists/search_bar.h"
+
+#include "ui/forms/layout.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+
+namespace {
+
+constexpr int mostInLine = 6, pairsALine = 3;
+
+bool isFilter(const SearchField &search) { return search.condition.isEmpty(); }
+
+QByteArray nameOf(const SearchField &search)
+{
+    return isFilter(search) ? QByteArray(search.caption) : search.condition.toUtf8();
+}
+
+QList<FormField> asForm(const QList<SearchField> &searches)
+{
+    QList<FormField> fields;
+    for (const auto &search : searches)
+        fields.append({nameOf(search), search.caption, search.field, search.rules});
+    return fields;
+}
+
+} // namespace
+
+SearchBar::SearchBar(const QList<SearchField> &searches, QWidget *parent)
+    : OCContainer(parent)
+    , fields(new FieldTable(this, asForm(searches)))
+    , searches(searches)
+{
+    auto *button = pushButton("search_label", this, [this] { Q_EMIT asked(); });
+    bool asks = false;
+    for (const auto &search : searches) {
+        if (search.begin)
+            fields->set(nameOf(search), search.begin());
+        begun << fields->value(nameOf(search));
+        asks |= !isFilter(search) && !search.atOnce;
+        if (auto *text = qobject_cast<QLineEdit *>(search.field); text && !isFilter(search))
+            connect(text, &QLineEdit::returnPressed, this, &SearchBar::asked);
+    }
+    connect(fields, &FieldTable::edited, this, [this](const QByteArray &name) {
+        const auto search = std::find_if(this->searches.begin(), this->searches.end(),
+                                         [&](const SearchField &search) { return nameOf(search) == name; });
+        if (isFilter(*search))
+            Q_EMIT refined();
+        else if (search->atOnce)
+            Q_EMIT asked();
+    });
+    if (searches.size() <= mostInLine)
+        Row{noMargin, line(button)}.attachTo(this);
+    else
+        Row{noMargin,
+            {fields->form(pairsALine), 1},
+            Column{noMargin, stretch, Row{noMargin, pushButton("reset_label", this, [this] { reset(); }), button}}}
+            .attachTo(this);
+    if (asks)
+        setDefaultButton(button);
+    else
+        button->hide();
+}
+
+QLayout *SearchBar::line(QPushButton *button)
+{
+    Row row{noMargin};
+    bool isFull = false;
+    for (const auto &search : searches) {
+        if (auto *text = qobject_cast<QLineEdit *>(search.field)) {
+            setPlaceholder(text, search.caption);
+            row->addWidget(text, 1);
+            isFull = true;
+            continue;
+        }
+        if (search.caption) {
+            auto *caption = LayoutItem(search.caption).widget;
+            caption->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
+            row->addWidget(caption);
+        }
+        row->addWidget(search.field);
+        // Where the bar lacks room, the choices give way: of a date everything counts.
+        if (auto *choice = qobject_cast<QComboBox *>(search.field))
+            choice->setMinimumContentsLength(4);
+        else
+            search.field->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    }
+    row->addWidget(button);
+    if (!isFull)
+        row->addStretch();
+    return row;
+}
+
+// What nobody has changed follows the day.
+void SearchBar::opened()
+{
+    for (int i = 0; i < searches.size(); ++i)
+        if (const auto name = nameOf(searches[i]); searches[i].begin && fields->value(name) == begun[i]) {
+            fields->set(name, searches[i].begin());
+            begun[i] = fields->value(name);
+        }
+}
+
+void SearchBar::reset()
+{
+    for (int i = 0; i < searches.size(); ++i)
+        fields->set(nameOf(searches[i]), searches[i].begin ? searches[i].begin() : begun[i]);
+    fields->refresh();
+    fields->acceptFields();
+}
+
+QVariantList SearchBar::filtered(QVariantList rows) const
+{
+    for (const auto &search : searches)
+        if (search.keeps)
+            rows.removeIf([&search, chosen = fields->value(nameOf(search))](const QVariant &row) {
+                return !search.keeps(row, chosen);
+            });
+    return rows;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "ui/lists/list_query.h"
+#include "ui/panels/opened.h"
+
+// What a list is searched by, above it: a few fields stand in one line, more of them as a form with a button that
+// empties it.
+class SearchBar : public OCContainer
+{
+    Q_OBJECT
+
+public:
+    explicit SearchBar(const QList<SearchField> &searches, QWidget *parent = nullptr);
+    void opened() override;
+
+    ListQuery query() const { return searchIn(searches); }
+    // Back to what the fields held at first.
+    void reset();
+    // Those of the rows that the filters leave.
+    QVariantList filtered(QVariantList rows) const;
+    // Named by their conditions, or by captions where there are none.
+    FieldTable *const fields;
+
+Q_SIGNALS:
+    void asked();
+    // Another filter is chosen.
+    void refined();
+
+private:
+    QLayout *line(QPushButton *button);
+
+    const QList<SearchField> searches;
+    QVariantList begun; // what the fields held at first
+};

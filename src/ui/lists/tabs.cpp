@@ -1,0 +1,39 @@
+#include "ui/lists/tabs.h"
+
+#include "ui/forms/button_bar.h"
+
+Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
+    : QStackedWidget(parent)
+    , buttons(new ButtonBar({}, 220))
+    , tabs(tabs)
+    , made(tabs.size())
+{
+    QStringList captions;
+    for (const auto &tab : tabs) {
+        captions << tab.caption;
+        addWidget(new QWidget);
+    }
+    buttons->setTexts(captions);
+    connect(buttons, &ButtonBar::changed, this, &Tabs::open);
+    connect(buttons, &ButtonBar::pressed, this, [this] { setFocus(Qt::OtherFocusReason); });
+}
+
+void Tabs::open(int tab)
+{
+    if (!std::exchange(made[tab], true)) {
+        auto *place = widget(tab);
+        insertWidget(tab, tabs[tab].make());
+        delete place;
+    }
+    buttons->setSelectedIndex(tab);
+    setCurrentIndex(tab);
+    setFocusProxy(currentWidget());
+    Q_EMIT opened(tab);
+}
+
+void Tabs::showEvent(QShowEvent *event)
+{
+    QStackedWidget::showEvent(event);
+    if (!made[currentIndex()])
+        open(currentIndex());
+}
