@@ -71,8 +71,8 @@ RsvLimitClient::RsvLimitClient()
                                        {"percent", "percent_vy_super_res_set", 90}},
                            .search = {{"room_type", roomTypes(), "roomType"},
                                       {"date", new DateField, "startDate"},
-                                      {"to", new DateField, "endDate"},
-                                      {nullptr, weekdays, "day"}},
+                                      {"to", new DateField, "endDate", {.beside = true}},
+                                      {"week_k", weekdays, "day", {.wide = true}}},
                            .pageSize = 20});
     const auto oneNeeded = [](const QVariant &limit) { return limit.isValid() ? "" : "comm_select_one_recond"; };
     auto *actions =

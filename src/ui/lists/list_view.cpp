@@ -5,7 +5,7 @@
 #include "local/options.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/page_bar.h"
-#include "ui/lists/search_bar.h"
+#include "ui/lists/list_search.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
@@ -65,7 +65,7 @@ GridColumn codeColumn(const QByteArray &field, const QString &title, int width, 
 ListView::ListView(const Table &table, QWidget *parent)
     : OCContainer(parent)
     , grid(new Grid)
-    , bar(table.search.isEmpty() ? nullptr : new SearchBar(table.search))
+    , bar(table.search.isEmpty() ? nullptr : new ListSearch(table.search))
     , table(table)
     , pages(new PageBar(grid, table.pageSize))
     , note(new ElidedLabel)
@@ -106,8 +106,8 @@ ListView::ListView(const Table &table, QWidget *parent)
     if (bar) {
         column->addWidget(bar);
         setFocusProxy(table.search.first().field);
-        connect(bar, &SearchBar::asked, this, &ListView::find);
-        connect(bar, &SearchBar::refined, this, &ListView::refill);
+        connect(bar, &ListSearch::asked, this, &ListView::find);
+        connect(bar, &ListSearch::refined, this, &ListView::refill);
     }
     column->addWidget(grid, 1);
     column->addLayout(Row{noMargin, {note, 1}, pages});

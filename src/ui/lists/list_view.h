@@ -6,7 +6,7 @@
 
 class ElidedLabel;
 class PageBar;
-class SearchBar;
+class ListSearch;
 
 // A figure below a list, worked out from the rows that it shows, or from those that are selected.
 struct ListFigure
@@ -71,7 +71,7 @@ public:
 
     Grid *const grid;
     // The fields above the list, if it has any.
-    SearchBar *const bar;
+    ListSearch *const bar;
     QVariantList selected() const { return grid->selectedItems(); }
 
     // What the search button does: the fields are checked, and the user goes on in the list.

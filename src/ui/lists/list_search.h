@@ -5,12 +5,12 @@
 
 // What a list is searched by, above it: a few fields stand in one line, more of them as a form with a button that
 // empties it.
-class SearchBar : public OCContainer
+class ListSearch : public OCContainer
 {
     Q_OBJECT
 
 public:
-    explicit SearchBar(const QList<SearchField> &searches, QWidget *parent = nullptr);
+    explicit ListSearch(const QList<SearchField> &searches, QWidget *parent = nullptr);
     void opened() override;
 
     ListQuery query() const { return searchIn(searches); }

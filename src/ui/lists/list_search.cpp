@@ -1,4 +1,4 @@
-#include "ui/lists/search_bar.h"
+#include "ui/lists/list_search.h"
 
 #include "ui/forms/layout.h"
 
@@ -26,20 +26,21 @@ QList<FormField> asForm(const QList<SearchField> &searches)
 
 } // namespace
 
-SearchBar::SearchBar(const QList<SearchField> &searches, QWidget *parent)
+ListSearch::ListSearch(const QList<SearchField> &searches, QWidget *parent)
     : OCContainer(parent)
     , fields(new FieldTable(this, asForm(searches)))
     , searches(searches)
 {
     auto *button = pushButton("search_label", this, [this] { Q_EMIT asked(); });
-    bool asks = false;
+    bool asks = false, isForm = searches.size() > mostInLine;
     for (const auto &search : searches) {
         if (search.begin)
             fields->set(nameOf(search), search.begin());
         begun << fields->value(nameOf(search));
         asks |= !isFilter(search) && !search.atOnce;
+        isForm |= search.rules.wide;
         if (auto *text = qobject_cast<QLineEdit *>(search.field); text && !isFilter(search))
-            connect(text, &QLineEdit::returnPressed, this, &SearchBar::asked);
+            connect(text, &QLineEdit::returnPressed, this, &ListSearch::asked);
     }
     connect(fields, &FieldTable::edited, this, [this](const QByteArray &name) {
         const auto search = std::find_if(this->searches.begin(), this->searches.end(),
@@ -49,11 +50,11 @@ SearchBar::SearchBar(const QList<SearchField> &searches, QWidget *parent)
         else if (search->atOnce)
             Q_EMIT asked();
     });
-    if (searches.size() <= mostInLine)
+    if (!isForm)
         Row{noMargin, line(button)}.attachTo(this);
     else
         Row{noMargin,
-            {fields->form(pairsALine), 1},
+            {fields->dialogForm(pairsALine), 1},
             Column{noMargin, stretch, Row{noMargin, pushButton("reset_label", this, [this] { reset(); }), button}}}
             .attachTo(this);
     if (asks)
@@ -62,7 +63,7 @@ SearchBar::SearchBar(const QList<SearchField> &searches, QWidget *parent)
         button->hide();
 }
 
-QLayout *SearchBar::line(QPushButton *button)
+QLayout *ListSearch::line(QPushButton *button)
 {
     Row row{noMargin};
     bool isFull = false;
@@ -92,7 +93,7 @@ QLayout *SearchBar::line(QPushButton *button)
 }
 
 // What nobody has changed follows the day.
-void SearchBar::opened()
+void ListSearch::opened()
 {
     for (int i = 0; i < searches.size(); ++i)
         if (const auto name = nameOf(searches[i]); searches[i].begin && fields->value(name) == begun[i]) {
@@ -101,7 +102,7 @@ void SearchBar::opened()
         }
 }
 
-void SearchBar::reset()
+void ListSearch::reset()
 {
     for (int i = 0; i < searches.size(); ++i)
         fields->set(nameOf(searches[i]), searches[i].begin ? searches[i].begin() : begun[i]);
@@ -109,7 +110,7 @@ void SearchBar::reset()
     fields->acceptFields();
 }
 
-QVariantList SearchBar::filtered(QVariantList rows) const
+QVariantList ListSearch::filtered(QVariantList rows) const
 {
     for (const auto &search : searches)
         if (search.keeps)
