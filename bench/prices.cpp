@@ -3,7 +3,8 @@
 
 #include "base/process.h"
 #include "remote/amf.h"
-#include "screens/prices/sheet_table.h"
+#include "screens/prices/day_prices.h"
+#include "ui/grids/sheet_table.h"
 #include "ui/theme/theme.h"
 
 #include <QApplication>
@@ -37,14 +38,15 @@ int main(int argc, char **argv)
     }
     const auto answer = amf::encode(QVariant::fromValue(prices), amf::Writer::Collections);
 
-    SheetTable table;
+    DayPrices sheetOfPrices;
+    SheetTable table(&sheetOfPrices);
     table.resize(1240, 700);
     std::printf("open %d prices   %6.1f ms\n", rmtypes * days, milliseconds([&] {
                     PriceSheet sheet(first, days, codes);
                     QList<CodeRatecodeDetail> read;
                     amf::Reader(answer).read(QMetaType::fromType<QList<CodeRatecodeDetail>>(), &read);
                     sheet.load(read);
-                    table.sheet->setSheet(sheet);
+                    sheetOfPrices.setSheet(sheet);
                     table.show();
                     table.repaint();
                 }));
@@ -60,7 +62,7 @@ int main(int argc, char **argv)
         slowest = std::max(slowest, frame);
     }
     std::printf("scroll, a frame     %6.1f ms, slowest %.1f ms\n", all / steps, slowest);
-    table.setCurrentIndex(table.sheet->index(0, 0));
+    table.setCurrentIndex(sheetOfPrices.index(0, 0));
     table.selectColumn(0);
     std::printf("copy down a year    %6.1f ms\n", milliseconds([&] { table.copyDown(); }));
 }

@@ -1,4 +1,5 @@
-#include "screens/prices/sheet_table.h"
+#include "screens/prices/day_prices.h"
+#include "ui/grids/sheet_table.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -9,12 +10,13 @@ class PriceSheetTest : public QObject
 {
     Q_OBJECT
 
-    SheetTable table;
+    DayPrices days;
+    SheetTable table{&days};
 
-    QString price(int day, int rmtype) const { return table.sheet->index(day, rmtype).data().toString(); }
+    QString price(int day, int rmtype) const { return days.index(day, rmtype).data().toString(); }
     int changes() const
     {
-        const auto &sheet = table.sheet->sheet();
+        const auto &sheet = days.sheet();
         int count = 0;
         for (int day = 0; day < sheet.days(); ++day)
             for (int rmtype = 0; rmtype < sheet.rmtypes().size(); ++rmtype)
@@ -51,8 +53,8 @@ private Q_SLOTS:
             prices[i].rate1 = 300;
         }
         sheet.load(prices);
-        table.sheet->setSheet(sheet);
-        table.setCurrentIndex(table.sheet->index(0, 0));
+        days.setSheet(sheet);
+        table.setCurrentIndex(days.index(0, 0));
         table.setFocus();
     }
 
@@ -69,7 +71,7 @@ private Q_SLOTS:
         press(Qt::Key_Return);
         QCOMPARE(price(0, 0) + ' ' + price(1, 0) + ' ' + price(2, 0), "310 320.5 300");
         QCOMPARE(changes(), 2);
-        table.setCurrentIndex(table.sheet->index(0, 0));
+        table.setCurrentIndex(days.index(0, 0));
         press(Qt::Key_Delete);
         QCOMPARE(price(0, 0), "300");
         QCOMPARE(changes(), 1);
@@ -77,13 +79,13 @@ private Q_SLOTS:
 
     void aWeekOrAMonthIsOneEntry()
     {
-        table.setCurrentIndex(table.sheet->index(5, 0)); // Monday the 8th
-        table.selectWeek();
+        table.setCurrentIndex(days.index(5, 0)); // Monday the 8th
+        table.selectRows(4, 10);                 // its week
         type("350");
         press(Qt::Key_Return);
         QCOMPARE(changes(), 7);
         QCOMPARE(price(3, 0) + price(4, 0) + price(10, 0) + price(11, 0), "300350350300");
-        table.selectMonth();
+        table.selectRows(-2, 28);
         type("360");
         press(Qt::Key_Return);
         QCOMPARE(changes(), 29); // to the end of January
@@ -92,7 +94,7 @@ private Q_SLOTS:
 
     void pricesAreCopied()
     {
-        table.setCurrentIndex(table.sheet->index(0, 1));
+        table.setCurrentIndex(days.index(0, 1));
         type("400");
         press(Qt::Key_Return);
         table.copyDown(); // takes the one above
@@ -101,10 +103,16 @@ private Q_SLOTS:
         press(Qt::Key_Down, Qt::ShiftModifier);
         table.copyDown();
         QCOMPARE(price(3, 1) + price(4, 1), "400");
-        QApplication::clipboard()->setText("1\t2\nnone\t3\n");
-        table.setCurrentIndex(table.sheet->index(10, 0));
+        // From the upper left corner, wherever the cursor is. An empty cell keeps its price, and so does a wrong one.
+        QApplication::clipboard()->setText("\t2\r\n\r\nnone\t3\r\n");
+        table.setCurrentIndex(days.index(10, 0));
+        press(Qt::Key_Down, Qt::ShiftModifier);
         press(Qt::Key_V, Qt::ControlModifier);
-        QCOMPARE(price(10, 0) + price(10, 1) + price(11, 0) + price(11, 1), "123003");
+        QCOMPARE(price(10, 0) + price(10, 1) + ' ' + price(11, 0) + price(11, 1) + ' ' + price(12, 0) + price(12, 1),
+                 "3002 300 3003");
+        QApplication::clipboard()->setText("7");
+        press(Qt::Key_V, Qt::ControlModifier);
+        QCOMPARE(price(10, 0) + price(11, 0) + price(12, 0), "77300");
     }
 };
 

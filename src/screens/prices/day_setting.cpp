@@ -3,9 +3,10 @@
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/rate/rate_service.h"
-#include "screens/prices/sheet_table.h"
+#include "screens/prices/day_prices.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
+#include "ui/grids/sheet_table.h"
 #include "ui/theme/theme.h"
 
 #include <QLabel>
@@ -19,7 +20,8 @@ constexpr int shownDays = 370;
 
 DaySetting::DaySetting(ChosenRate &chosen)
     : chosen(chosen)
-    , table(new SheetTable)
+    , prices(new DayPrices(this))
+    , table(new SheetTable(prices))
     , unsaved(new QLabel)
 {
     const auto button = [this](const char *text, const QKeySequence &keys, auto press) {
@@ -27,27 +29,38 @@ DaySetting::DaySetting(ChosenRate &chosen)
         shortcut(button, keys);
         return button;
     };
+    const auto selectWeek = [this] {
+        const int day = table->currentIndex().row(), first = day - prices->sheet().date(day).dayOfWeek() % 7;
+        table->selectRows(first, first + 6);
+    };
+    const auto selectMonth = [this] {
+        const int day = table->currentIndex().row();
+        const auto date = prices->sheet().date(day);
+        table->selectRows(day - date.day() + 1, day - date.day() + date.daysInMonth());
+    };
     auto *ok = button("save", withAlt('S'), [this] { save(); });
     setLook(ok, "primary");
     setLook(unsaved, "warning");
     Column{noMargin,
-           Row{noMargin, button("rates_week", withAlt('W'), [this] { table->selectWeek(); }),
-               button("rates_month", withAlt('M'), [this] { table->selectMonth(); }),
+           Row{noMargin, button("rates_week", withAlt('W'), selectWeek),
+               button("rates_month", withAlt('M'), selectMonth),
                button("rates_copy_down", Qt::CTRL | Qt::Key_D, [this] { table->copyDown(); }), stretch},
            {table, 1},
            Row{noMargin, pushButton("cancelLabel", this, [this] { Q_EMIT left(); }), ok, unsaved, stretch}}
         .attachTo(this);
-    connect(table->sheet, &SheetModel::edited, this, [this, ok] {
+    const auto showWork = [this, ok] {
         unsaved->setText(holdsWork() ? Language::text("rates_unsaved") : QString());
         ok->setEnabled(holdsWork());
-    });
+    };
+    connect(prices, &DayPrices::edited, this, showWork);
+    connect(table, &SheetTable::typingChanged, this, showWork);
 }
 
-bool DaySetting::holdsWork() const { return table->sheet->sheet().isChanged(); }
+bool DaySetting::holdsWork() const { return prices->sheet().isChanged() || table->isTyping(); }
 
 void DaySetting::prepare(const QStringList &rmtypes)
 {
-    table->sheet->setSheet({});
+    prices->setSheet({});
     if (!chosen.ratecode())
         return;
     const auto &ratecode = *chosen.ratecode();
@@ -56,12 +69,12 @@ void DaySetting::prepare(const QStringList &rmtypes)
     PriceSheet sheet(first, std::max(0, days), rmtypes);
     RatecodeFacadeService::findByCodeAndDateAndRmtypes(
         ratecode.code, first.startOfDay(), first.addDays(days - 1).startOfDay(), rmtypes.join(u','), 1, {}, {},
-        {this, latest([this, sheet = std::move(sheet)](const QList<CodeRatecodeDetail> &prices) {
+        {this, latest([this, sheet = std::move(sheet)](const QList<CodeRatecodeDetail> &answer) {
              auto filled = sheet;
-             filled.load(prices);
-             table->sheet->setSheet(filled);
+             filled.load(answer);
+             prices->setSheet(filled);
              table->setCurrentIndex(
-                 table->sheet->index(0, int(std::max<qsizetype>(0, sheet.rmtypes().indexOf(chosen.roomType())))));
+                 prices->index(0, int(std::max<qsizetype>(0, sheet.rmtypes().indexOf(chosen.roomType())))));
              table->setFocus();
          })});
 }
@@ -69,7 +82,7 @@ void DaySetting::prepare(const QStringList &rmtypes)
 void DaySetting::save()
 {
     if (chosen.ratecode())
-        send(table->sheet->sheet().requests(*chosen.ratecode()));
+        send(prices->sheet().requests(*chosen.ratecode()));
 }
 
 // One after the other, so that what couldn't be saved still stands out.
@@ -81,7 +94,7 @@ void DaySetting::send(QList<CodeRatecodeDetailDtoS> requests)
     RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, "1",
                                                           {this,
                                                            [this, request, requests] {
-                                                               table->sheet->saved(request);
+                                                               prices->saved(request);
                                                                send(requests);
                                                            }},
                                                           {this, showPriceFault});

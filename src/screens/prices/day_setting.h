@@ -2,6 +2,7 @@
 
 #include "screens/prices/rate_view.h"
 
+class DayPrices;
 class QLabel;
 class SheetTable;
 
@@ -21,6 +22,7 @@ private:
 
     ChosenRate &chosen;
     Latest latest;
+    DayPrices *prices;
     SheetTable *table;
     QLabel *unsaved;
 };

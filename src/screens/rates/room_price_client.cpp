@@ -10,20 +10,21 @@
 #include "screens/prices/hour_setting.h"
 #include "screens/prices/sync_light.h"
 #include "screens/prices/weekday_setting.h"
-#include "screens/rates/price_grid.h"
+#include "screens/rates/price_model.h"
 #include "screens/rates/rate_chart.h"
 #include "screens/rates/ratecode_form.h"
 #include "screens/rates/ratecode_query_wnd.h"
 #include "ui/dates/rp_date_pad.h"
 #include "ui/forms/layout.h"
+#include "ui/grids/sheet_table.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
 
 #include <QCheckBox>
+#include <QHeaderView>
 #include <QMouseEvent>
 #include <QScrollArea>
-#include <QScrollBar>
 #include <QStackedWidget>
 #include <QToolButton>
 
@@ -53,8 +54,7 @@ QToolButton *toolButton(const char *picture, const char *tip)
 RoomPriceClient::RoomPriceClient()
     : ratecodePanel(new QFrame)
     , prices(new PriceModel(this))
-    , headerDataGrid(new CusDataGrid(prices, CusDataGrid::RoomTypes))
-    , dataGrid(new CusDataGrid(prices, CusDataGrid::Prices))
+    , dataGrid(new SheetTable(prices, {48, 120}))
     , haltChk(new QCheckBox)
     , callout(new RatecodeQueryWnd(this))
     , title(new ElidedLabel)
@@ -66,23 +66,14 @@ RoomPriceClient::RoomPriceClient()
     setText(haltChk, "include_halt");
     setLook(title, "title");
     setLook(ratecodePanel, "card");
-    headerDataGrid->setFixedWidth(Theme::size(168));
-    headerDataGrid->scrollWith(dataGrid);
+    dataGrid->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    dataGrid->setSelectionMode(QAbstractItemView::SingleSelection);
     zoom->setCheckable(true);
 
     auto *find = toolButton("search", "rates_find");
     connect(find, &QToolButton::clicked, this, &RoomPriceClient::askRatecodes);
-    // The room types end where the prices do, above their scroll bar.
-    auto *besideBar = new QWidget;
-    besideBar->setFixedHeight(Theme::size(Theme::ScrollBar));
-    connect(dataGrid->horizontalScrollBar(), &QScrollBar::rangeChanged, besideBar,
-            [besideBar](int, int most) { besideBar->setVisible(most > 0); });
-    Column roomTypes{noMargin, headerDataGrid, besideBar};
-    roomTypes->setSpacing(0);
-    Row grids{noMargin, roomTypes, {dataGrid, 1}};
-    grids->setSpacing(0);
     Column{Row{noMargin, haltChk, stretch, find},
-           {grids, 1},
+           {dataGrid, 1},
            new SyncLightContent("rates_codes", "ratecode"),
            new SyncLightContent("price", "ratedetail")}
         .attachTo(ratecodePanel);
@@ -155,15 +146,14 @@ RoomPriceClient::RoomPriceClient()
         part->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // no view moves the prices
     Row{{ratecodePanel, 3}, {rightPanel, 4}}.attachTo(this);
 
-    dataGrid->viewport()->installEventFilter(this);
     ratecodePanel->installEventFilter(this);
+    for (const auto *table : std::initializer_list<QTableView *>{dataGrid, dataGrid->fixed})
+        for (auto *part : {table->viewport(), table->horizontalHeader()->viewport()})
+            part->installEventFilter(this);
     connect(haltChk, &QCheckBox::toggled, this, &RoomPriceClient::refresh);
     connect(zoom, &QToolButton::toggled, ratecodePanel, &QWidget::setHidden);
-    connect(dataGrid, &CusDataGrid::cellPicked, this, &RoomPriceClient::pickCell);
-    connect(dataGrid, &CusDataGrid::headPicked, this, &RoomPriceClient::pickHead);
-    connect(headerDataGrid, &CusDataGrid::headPicked, this, &RoomPriceClient::add);
-    for (auto *grid : {headerDataGrid, dataGrid})
-        connect(grid, &CusDataGrid::pressed, this, [this] { preview({}); });
+    connect(dataGrid, &SheetTable::cellPicked, this, &RoomPriceClient::pickCell);
+    connect(dataGrid, &SheetTable::headPicked, this, &RoomPriceClient::pickHead);
     connect(&chosen, &ChosenRate::changed, this, &RoomPriceClient::showTitle);
     connect(&chosen, &ChosenRate::changed, actions, &ActionList::refresh);
     connect(&chosen, &ChosenRate::pricesChanged, this, [this] { rpdp->addPriceToDatePad(chosen.prices()); });
@@ -234,9 +224,11 @@ void RoomPriceClient::pickCell(const QModelIndex &cell)
     });
 }
 
-// A head stands for its rate code.
+// A head stands for its rate code, and the first one for a new one.
 void RoomPriceClient::pickHead(int column)
 {
+    if (column < PriceModel::roomColumns)
+        return add();
     leaveThen([this, ratecode = prices->ratecode(column)] {
         chosen.choose(ratecode);
         show(Definition);
@@ -295,5 +287,7 @@ bool RoomPriceClient::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() == QEvent::MouseButtonDblClick)
         askRatecodes();
+    else if (event->type() == QEvent::MouseButtonPress)
+        preview({});
     return HistroyClient::eventFilter(object, event);
 }

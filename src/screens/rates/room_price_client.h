@@ -4,7 +4,6 @@
 #include "hotel/rate/chosen_rate.h"
 
 class ActionList;
-class CusDataGrid;
 class DaySetting;
 class EditRatecodeAdjustWnd;
 class HourSetting;
@@ -16,6 +15,7 @@ class QToolButton;
 class RPDatePad;
 class RatecodeForm;
 class RatecodeQueryWnd;
+class SheetTable;
 class WeekdaySetting;
 
 // What a night costs: the prices of the day on the left, and beside them one of six views of the rate code that is
@@ -55,7 +55,7 @@ private:
 
     QWidget *ratecodePanel;
     PriceModel *prices;
-    CusDataGrid *headerDataGrid, *dataGrid;
+    SheetTable *dataGrid;
     QCheckBox *haltChk;
     RatecodeQueryWnd *callout;
 

@@ -4,9 +4,20 @@
 #include "ui/panels/popup.h"
 
 #include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QApplication>
 #include <QHelpEvent>
 #include <QShortcut>
 #include <QToolTip>
+
+// A short key moves no focus. What is typed in the cell of a list or a sheet counts before it acts.
+static void leaveCell()
+{
+    auto *field = QApplication::focusWidget();
+    for (auto *around = field ? field->parentWidget() : nullptr; around; around = around->parentWidget())
+        if (auto *cells = qobject_cast<QAbstractItemView *>(around))
+            return cells->setFocus();
+}
 
 static void addShortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler,
                         Qt::ShortcutContext context)
@@ -14,7 +25,10 @@ static void addShortcut(QWidget *where, const QKeySequence &keys, std::function<
     auto *key = new QShortcut(keys, where);
     key->setContext(context);
     key->setAutoRepeat(false);
-    QObject::connect(key, &QShortcut::activated, where, [handler = std::move(handler)] { guarded(handler); });
+    QObject::connect(key, &QShortcut::activated, where, [handler = std::move(handler)] {
+        leaveCell();
+        guarded(handler);
+    });
     const auto update = [key, where] { key->setEnabled(!Popup::covers(where)); };
     Popup::onChange(key, update);
     update();

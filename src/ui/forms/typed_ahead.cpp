@@ -250,4 +250,8 @@ bool TypedAhead::waits() { return keys().mustWait(); }
 
 void TypedAhead::forget() { keys().forget(); }
 
-void TypedAhead::guard(QWidget *field) { keys().guarded.insert(field); }
+void TypedAhead::guard(QWidget *field)
+{
+    keys().guarded.insert(field);
+    QObject::connect(field, &QObject::destroyed, [field] { keys().guarded.remove(field); });
+}

@@ -39,7 +39,12 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
         isFitByUser |= !fitting && QApplication::mouseButtons() && horizontalHeader()->underMouse();
     });
     connect(records, &RecordModel::dataChanged, this, [this] { fitted.clear(); });
-    connect(records, &RecordModel::edited, this, &Grid::edited);
+    connect(records, &RecordModel::edited, this, [this](int row, const QByteArray &field) {
+        for (auto &next : afterTyping ? *afterTyping : QVariantList())
+            if (records->keyOf(next) == records->key(row))
+                setValue(next, field, value(records->row(row), field));
+        Q_EMIT edited(row, field);
+    });
     followLanguage(this, [this] {
         if (records->columnCount() > 0)
             Q_EMIT records->headerDataChanged(Qt::Horizontal, 0, records->columnCount() - 1);
@@ -77,6 +82,10 @@ void Grid::setTreeIcon(std::function<QIcon(const QVariant &, bool)> icon)
 
 void Grid::setRows(const QVariantList &rows)
 {
+    if (state() == EditingState) {
+        afterTyping = rows;
+        return;
+    }
     QSet<QString> selected, open;
     for (const auto &item : selectedItems())
         selected.insert(records->keyOf(item));
@@ -189,6 +198,16 @@ void Grid::pick(const QModelIndex &cell)
         Q_EMIT picked(records->row(cell.row()));
 }
 
+void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
+{
+    QTableView::closeEditor(editor, hint);
+    if (const auto rows = std::exchange(afterTyping, {}))
+        setRows(*rows);
+    if (const auto next = currentIndex().siblingAtRow(currentIndex().row() + 1);
+        hint == QAbstractItemDelegate::SubmitModelCache && records->flags(next) & Qt::ItemIsEditable)
+        setCurrentIndex(next);
+}
+
 // Answers whether the press was for what stands in the cell, and not for the row.
 bool Grid::press(const QModelIndex &cell)
 {
@@ -205,7 +224,8 @@ void Grid::mousePressEvent(QMouseEvent *event)
     const auto cell = indexAt(event->pos());
     const auto *cells = static_cast<GridCells *>(itemDelegate());
     if (event->button() == Qt::LeftButton && cell.isValid()) {
-        if (press(cell))
+        // A box that selects its row is chosen like the row.
+        if (records->columns[cell.column()].kind != GridColumn::Select && press(cell))
             return;
         if (const auto link = cells->linkAt(visualRect(cell), cell, event->pos()); !link.isEmpty()) {
             MessageLink::follow(link);
@@ -292,6 +312,10 @@ void Grid::contextMenuEvent(QContextMenuEvent *event)
 
 QItemSelectionModel::SelectionFlags Grid::selectionCommand(const QModelIndex &index, const QEvent *event) const
 {
+    if (dynamic_cast<const QMouseEvent *>(event) && index.isValid() &&
+        records->columns[index.column()].kind == GridColumn::Select)
+        return event->type() == QEvent::MouseButtonPress ? QItemSelectionModel::Toggle | QItemSelectionModel::Rows
+                                                         : QItemSelectionModel::NoUpdate;
     if (!useCtrlKey && event && event->type() == QEvent::MouseButtonPress) {
         const auto *press = static_cast<const QMouseEvent *>(event);
         const QMouseEvent plain(press->type(), press->position(), press->globalPosition(), press->button(),

@@ -12,7 +12,8 @@
 //     guests->setRows(answer);
 //
 // What is selected, open and in view stays so when the rows are loaded again. Enter picks a row, Right and Left open
-// and close a branch, Space presses the row's box. The menu key or the right button offers the export.
+// and close a branch, Space presses the row's box. The menu key or the right button offers the export. What is being
+// typed in a cell stays there whatever else changes, and Enter takes it and goes on to the next row.
 class Grid : public QTableView
 {
     Q_OBJECT
@@ -31,6 +32,7 @@ public:
     // Off, a press with Ctrl selects only the pressed row.
     bool useCtrlKey = true;
 
+    // Not before the cell that is being typed in is left.
     void setRows(const QVariantList &rows);
     template <IsRecord T>
     void setRows(const QList<T> &rows)
@@ -82,6 +84,7 @@ Q_SIGNALS:
     void itemClose(const QVariant &row);
 
 protected:
+    void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
@@ -100,6 +103,7 @@ private:
     void fitRows();
 
     RecordModel *records;
+    std::optional<QVariantList> afterTyping;                     // rows that came meanwhile
     bool quiet = false;                                          // while rows are replaced
     bool fitting = false, isFitted = false, isFitByUser = false; // the columns
     bool tall = false;                                           // some cells need more than one line

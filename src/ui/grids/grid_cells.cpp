@@ -169,7 +169,8 @@ QWidget *GridCells::createEditor(QWidget *parent, const QStyleOptionViewItem &, 
 void GridCells::setEditorData(QWidget *editor, const QModelIndex &index) const
 {
     GridDelegate::setEditorData(editor, index);
-    editor->setProperty("shown", valueOf(editor));
+    if (!editor->property("shown").isValid())
+        editor->setProperty("shown", valueOf(editor));
 }
 
 void GridCells::setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const

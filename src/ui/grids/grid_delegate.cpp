@@ -3,6 +3,7 @@
 #include "base/record.h"
 
 #include <QAbstractItemView>
+#include <QLineEdit>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPainterPath>
@@ -75,7 +76,8 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
     const bool coloured = row != plainRow(0) && row != plainRow(1);
     const bool enabled = given.state & QStyle::State_Enabled;
     const bool selected = given.state & QStyle::State_Selected;
-    const bool several = view->selectionMode() != QAbstractItemView::SingleSelection;
+    const bool isSheet = view->selectionBehavior() == QAbstractItemView::SelectItems;
+    const bool several = view->selectionMode() != QAbstractItemView::SingleSelection && !isSheet;
     const bool current = index.row() == view->currentIndex().row();
 
     QColor fill = row;
@@ -88,12 +90,12 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
     painter->fillRect(given.rect, fill);
 
     // A selected row keeps the colour of its record as a bar at its start.
-    if (selected && coloured && view->visualRect(index).left() <= 0)
+    if (selected && coloured && !isSheet && view->visualRect(index).left() <= 0)
         painter->fillRect(QRect(given.rect.topLeft(), QSize(Theme::size(4), given.rect.height())), row);
     const QColor line = Theme::colour(Theme::Line);
     painter->fillRect(QRect(given.rect.bottomLeft(), QSize(given.rect.width(), 1)), line);
     // Where the keyboard is, unless the selection tells.
-    if (current && view->hasFocus() && (several || !selected))
+    if (current && !isSheet && view->hasFocus() && (several || !selected))
         for (const QPoint start : {given.rect.topLeft(), given.rect.bottomLeft()})
             painter->fillRect(QRect(start, QSize(given.rect.width(), 1)), Theme::colour(Theme::Accent));
     if (density == Density::Board)
@@ -108,9 +110,12 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
         option.palette.setColor(QPalette::Text, Theme::textOn(fill));
     option.widget->style()->drawControl(QStyle::CE_ItemViewItem, &option, painter, option.widget);
 
-    if ((given.state & QStyle::State_HasFocus) && view->selectionBehavior() == QAbstractItemView::SelectItems) {
-        painter->setPen(Theme::colour(Theme::Accent));
-        painter->drawRect(given.rect.adjusted(0, 0, -1, -1));
+    // The cell that the next key changes stands out, also while a button has the focus.
+    if (isSheet && index == view->currentIndex()) {
+        const double width = Theme::size(2);
+        painter->setPen(QPen(Theme::colour(view->hasFocus() ? Theme::Accent : Theme::Border), width, Qt::SolidLine,
+                             Qt::SquareCap, Qt::MiterJoin));
+        painter->drawRect(QRectF(given.rect).adjusted(width / 2, width / 2, -width / 2, -width / 2));
     }
 }
 
@@ -119,10 +124,25 @@ QSize GridDelegate::sizeHint(const QStyleOptionViewItem &option, const QModelInd
     return {QStyledItemDelegate::sizeHint(option, index).width(), rowHeight(density)};
 }
 
+void GridDelegate::setEditorData(QWidget *editor, const QModelIndex &index) const
+{
+    if (!editor->property("isFilled").toBool())
+        QStyledItemDelegate::setEditorData(editor, index);
+    editor->setProperty("isFilled", true);
+}
+
 bool GridDelegate::eventFilter(QObject *object, QEvent *event)
 {
-    if (object != viewport)
-        return QStyledItemDelegate::eventFilter(object, event);
+    if (object != viewport) {
+        // At once, so that what is typed on doesn't go into the same cell.
+        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+        auto *line = qobject_cast<QLineEdit *>(object);
+        if (!line || (key != Qt::Key_Return && key != Qt::Key_Enter))
+            return QStyledItemDelegate::eventFilter(object, event);
+        Q_EMIT commitData(line);
+        Q_EMIT closeEditor(line, SubmitModelCache);
+        return true;
+    }
     if (event->type() == QEvent::MouseMove)
         hover(view->indexAt(static_cast<QMouseEvent *>(event)->position().toPoint()).row());
     else if (event->type() == QEvent::Leave || event->type() == QEvent::Wheel)
@@ -191,8 +211,12 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
     const QVariant own = model()->headerData(section, Qt::Horizontal, Qt::TextAlignmentRole);
     const QVariant cells = own.isValid() ? own : model()->index(0, section).data(Qt::TextAlignmentRole);
     const int side = (cells.isValid() ? cells.toInt() : int(Qt::AlignLeft)) & Qt::AlignHorizontal_Mask;
+    // In a sheet the column of the cursor stands out.
+    const auto *sheet = qobject_cast<QAbstractItemView *>(parentWidget());
+    const bool current = sheet && sheet->selectionBehavior() == QAbstractItemView::SelectItems &&
+                         sheet->currentIndex().column() == section;
     painter->setFont(Theme::font(Theme::Secondary, true));
-    painter->setPen(Theme::colour(isEnabled() ? Theme::TextMuted : Theme::TextDisabled));
+    painter->setPen(Theme::colour(!isEnabled() ? Theme::TextDisabled : current ? Theme::Accent : Theme::TextMuted));
     const QString text = model()->headerData(section, Qt::Horizontal).toString();
     if (maxDisplayedLines > 1)
         painter->drawText(room, side | Qt::AlignVCenter | Qt::TextWordWrap, text);

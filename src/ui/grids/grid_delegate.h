@@ -26,6 +26,8 @@ public:
     explicit GridDelegate(QAbstractItemView *view, Density density = Density::Normal);
     void paint(QPainter *, const QStyleOptionViewItem &, const QModelIndex &) const override;
     QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &) const override;
+    // Once: what is being typed stays when the cell's neighbours change.
+    void setEditorData(QWidget *editor, const QModelIndex &index) const override;
 
 protected:
     bool eventFilter(QObject *, QEvent *) override;

@@ -3,9 +3,9 @@
 #include "hotel/price/price_sheet.h"
 
 #include <QAbstractTableModel>
-#include <QTableView>
 
-class SheetModel : public QAbstractTableModel
+// The prices of a rate code in a sheet: days go down, room types across. What isn't saved yet stands out.
+class DayPrices : public QAbstractTableModel
 {
     Q_OBJECT
 
@@ -27,7 +27,7 @@ public:
     {
         return QAbstractTableModel::flags(index) | Qt::ItemIsEditable;
     }
-    // An amount, or nothing to take back what was typed there.
+    // A price, or nothing to take back what was typed there.
     bool setData(const QModelIndex &index, const QVariant &value, int role = Qt::EditRole) override;
 
 Q_SIGNALS:
@@ -35,34 +35,4 @@ Q_SIGNALS:
 
 private:
     PriceSheet prices;
-};
-
-// Prices as in a spreadsheet: days go down, room types across. What is typed goes into all selected cells, and stands
-// out until it is saved.
-class SheetTable : public QTableView
-{
-    Q_OBJECT
-
-public:
-    SheetTable();
-    SheetModel *const sheet;
-
-    // All days of the week or month around the cursor, in the selected room types.
-    void selectWeek();
-    void selectMonth();
-    // The first selected day's prices to the others; a single cell takes the one above.
-    void copyDown();
-
-protected:
-    bool edit(const QModelIndex &index, EditTrigger trigger, QEvent *event) override;
-    void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
-    void keyPressEvent(QKeyEvent *event) override;
-
-private:
-    void selectDays(int from, int to);
-    void copy() const;
-    void paste();
-
-    QModelIndex editedCell;
-    QModelIndexList targets; // of what is being typed
 };

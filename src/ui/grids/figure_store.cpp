@@ -1,0 +1,118 @@
+#include "ui/grids/figure_store.h"
+
+#include "base/language.h"
+#include "base/record.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/underway.h"
+#include "remote/background.h"
+#include "ui/panels/passing_note.h"
+
+std::shared_ptr<FigureStore> FigureStore::of(const QString &sheet, Send send, const RowIdentity &identity)
+{
+    static QList<std::weak_ptr<FigureStore>> known;
+    known.removeIf([](const auto &store) { return store.expired(); });
+    // What another login left behind is never answered.
+    for (const auto &one : std::as_const(known))
+        if (const auto store = one.lock();
+            store->send == send && store->sheet == sheet && store->login == UserManager::whileLoggedIn())
+            return store;
+    const std::shared_ptr<FigureStore> fresh(new FigureStore(sheet, send, identity));
+    known += fresh;
+    return fresh;
+}
+
+FigureStore::FigureStore(const QString &sheet, Send send, const RowIdentity &identity)
+    : sheet(sheet)
+    , send(send)
+    , identity(identity)
+    , login(UserManager::whileLoggedIn())
+{}
+
+QString FigureStore::key(const QVariant &row, const QByteArray &field) const
+{
+    return identity(row) + u'/' + QString::fromUtf8(field);
+}
+
+void FigureStore::layOver(QVariantList &rows, const QVariant &row, const QByteArray &field) const
+{
+    const auto name = identity(row);
+    for (auto &one : rows)
+        if (identity(one) == name)
+            setValue(one, field, value(row, field));
+}
+
+void FigureStore::load(const QVariantList &newRows, int asked)
+{
+    rows = newRows;
+    stored.removeIf([asked](const auto &figure) { return figure->moment <= asked; });
+    for (const auto &figure : std::as_const(stored))
+        layOver(rows, figure.row, figure.field);
+}
+
+QVariantList FigureStore::shown() const
+{
+    auto shown = rows;
+    for (const auto &figure : underway)
+        layOver(shown, figure.wanted.row, figure.wanted.field);
+    return shown;
+}
+
+void FigureStore::set(const Figure &figure)
+{
+    const auto at = key(figure.row, figure.field);
+    if (underway.isEmpty())
+        refusals.clear();
+    const bool isFree = !underway.contains(at);
+    underway[at].wanted = figure;
+    Q_EMIT changed(figure.row, figure.field);
+    if (isFree)
+        sendNow(at);
+}
+
+void FigureStore::sendNow(const QString &key)
+{
+    auto &figure = underway[key];
+    figure.sent = value(figure.wanted.row, figure.wanted.field);
+    const auto self = shared_from_this();
+    const Background quiet({login, [=](const Fault &fault) { self->answered(key, &fault); }});
+    send(Figure(figure.wanted), {login, [=] { self->answered(key, nullptr); }});
+}
+
+void FigureStore::answered(const QString &key, const Fault *fault)
+{
+    auto figure = underway[key];
+    auto &row = figure.wanted.row;
+    const auto &field = figure.wanted.field;
+    const auto wanted = value(row, field);
+    if (!fault) {
+        setValue(row, field, figure.sent);
+        layOver(rows, row, field);
+        stored[key] = {row, field, ++moment};
+    }
+    if (wanted != figure.sent)
+        return sendNow(key);
+
+    underway.remove(key);
+    if (fault) {
+        // Rows that were never loaded have no former figure.
+        for (const auto &one : std::as_const(rows))
+            if (this->key(one, field) == key)
+                row = one;
+        refusals += LanguageUtil::getMessage(Language::text("sheet_not_stored"), figure.wanted.name, faultText(*fault));
+        sayInPassing(refusals.join(u'\n'), true);
+    }
+    Q_EMIT changed(row, field);
+    if (fault && !Underway::isRefused(*fault))
+        Q_EMIT doubtful();
+    if (underway.isEmpty())
+        for (const auto replies = std::exchange(waiting, {}); const auto &go : replies)
+            go(rows);
+}
+
+void FigureStore::whenStored(const Reply<QVariantList> &go)
+{
+    if (underway.isEmpty())
+        go(rows);
+    else
+        waiting += go;
+}

@@ -1,0 +1,367 @@
+#include "ui/grids/sheet_table.h"
+
+#include "base/language.h"
+#include "local/language_util.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/typed_ahead.h"
+#include "ui/grids/grid_delegate.h"
+#include "ui/panels/passing_note.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QKeyEvent>
+#include <QScrollBar>
+
+// The cells of a sheet, and the field that a figure is typed in.
+class SheetCells : public GridDelegate
+{
+public:
+    explicit SheetCells(SheetTable *sheet)
+        : GridDelegate(sheet, Density::Board)
+        , sheet(sheet)
+    {}
+
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &) const override
+    {
+        auto *input = new NumericTextinput(sheet->form, parent);
+        input->setFrame(false);
+        connect(input, &QLineEdit::textEdited, sheet, &SheetTable::typingChanged);
+        return input;
+    }
+
+    void setModelData(QWidget *editor, QAbstractItemModel *, const QModelIndex &) const override
+    {
+        if (const auto *input = static_cast<QLineEdit *>(editor); input->isModified())
+            sheet->write(sheet->targets, input->text());
+    }
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        auto *input = qobject_cast<QLineEdit *>(object);
+        const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
+        // In a figure that is typed anew these are for the sheet; F2 opens one to walk through it.
+        if (!input || !key || key->modifiers() != Qt::NoModifier || !input->property("isNew").toBool() ||
+            (key->key() != Qt::Key_Left && key->key() != Qt::Key_Right))
+            return GridDelegate::eventFilter(object, event);
+        const QKeyEvent copy(key->type(), key->key(), key->modifiers());
+        Q_EMIT commitData(input);
+        Q_EMIT closeEditor(input, NoHint);
+        QCoreApplication::sendEvent(sheet, &const_cast<QKeyEvent &>(copy));
+        return true;
+    }
+
+private:
+    SheetTable *sheet;
+};
+
+static QTableView *makeFixed(SheetTable *sheet, QAbstractItemModel *model)
+{
+    auto *fixed = new QTableView(sheet);
+    dressGrid(fixed, Density::Board);
+    fixed->setHorizontalHeader(new GridHeader(fixed));
+    fixed->setModel(model);
+    fixed->setFocusPolicy(Qt::NoFocus);
+    fixed->setSelectionMode(QAbstractItemView::NoSelection);
+    fixed->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    fixed->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
+    fixed->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    fixed->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    fixed->horizontalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    auto *bar = fixed->verticalScrollBar(), *other = sheet->verticalScrollBar();
+    QObject::connect(bar, &QScrollBar::valueChanged, other, &QScrollBar::setValue);
+    QObject::connect(other, &QScrollBar::valueChanged, bar, &QScrollBar::setValue);
+    return fixed;
+}
+
+SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths, QWidget *parent)
+    : QTableView(parent)
+    , fixed(fixedWidths.isEmpty() ? nullptr : makeFixed(this, model))
+{
+    dressGrid(this, Density::Board);
+    delete itemDelegate();
+    setHorizontalHeader(new GridHeader(this));
+    setItemDelegate(new SheetCells(this));
+    setModel(model);
+    horizontalHeader()->setStretchLastSection(false);
+    horizontalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    setSelectionBehavior(SelectItems);
+    setSelectionMode(ContiguousSelection);
+    setEditTriggers(AnyKeyPressed | EditKeyPressed | DoubleClicked);
+    setVerticalScrollMode(ScrollPerPixel);
+    TypedAhead::guard(this);
+
+    // What stays in view takes the place of the row heads.
+    auto *heads = verticalHeader();
+    heads->show();
+    heads->setFont(Theme::font(Theme::Secondary));
+    heads->setSectionResizeMode(QHeaderView::Fixed);
+    const auto fit = [=, this] {
+        int width = 0;
+        for (int column = 0; column < this->model()->columnCount(); ++column) {
+            const bool stays = column < fixedWidths.size();
+            setColumnHidden(column, stays);
+            if (!fixed)
+                continue;
+            fixed->setColumnHidden(column, !stays);
+            if (stays) {
+                fixed->setColumnWidth(column, Theme::size(fixedWidths[column]));
+                width += fixed->columnWidth(column);
+            }
+        }
+        if (fixed)
+            heads->setFixedWidth(width);
+        fitColumns();
+    };
+    connect(model, &QAbstractItemModel::modelReset, this, fit);
+    connect(horizontalHeader(), &QHeaderView::sectionClicked, this, &SheetTable::headPicked);
+    if (fixed)
+        connect(fixed->horizontalHeader(), &QHeaderView::sectionClicked, this, &SheetTable::headPicked);
+    fit();
+}
+
+void SheetTable::fitColumns()
+{
+    horizontalHeader()->setResizeContentsPrecision(0); // the rows in view
+    for (int column = 0; column < model()->columnCount(); ++column)
+        if (!isColumnHidden(column))
+            setColumnWidth(column, std::max({Theme::size(64), horizontalHeader()->sectionSizeHint(column),
+                                             sizeHintForColumn(column)}));
+}
+
+void SheetTable::updateGeometries()
+{
+    QTableView::updateGeometries();
+    if (!fixed)
+        return;
+    const auto heads = verticalHeader()->geometry();
+    const int top = horizontalHeader()->geometry().top();
+    fixed->setGeometry(heads.left(), top, heads.width(), heads.bottom() + 1 - top);
+}
+
+void SheetTable::selectFirst()
+{
+    int column = 0;
+    while (isColumnHidden(column))
+        ++column;
+    if (const auto first = model()->index(0, column); first.isValid())
+        setCurrentIndex(first);
+}
+
+void SheetTable::selectRows(int from, int to)
+{
+    const auto selected = selectionModel()->selection();
+    if (!currentIndex().isValid())
+        return;
+    int left = currentIndex().column(), right = left;
+    for (const auto &range : selected) {
+        left = std::min(left, range.left());
+        right = std::max(right, range.right());
+    }
+    selectionModel()->select(
+        {model()->index(std::max(0, from), left), model()->index(std::min(model()->rowCount() - 1, to), right)},
+        QItemSelectionModel::ClearAndSelect);
+    setFocus();
+}
+
+bool SheetTable::isTyping() const
+{
+    const auto *input = qobject_cast<QLineEdit *>(indexWidget(editedCell));
+    return state() == EditingState && input && input->isModified();
+}
+
+bool SheetTable::write(const QModelIndex &cell, const QString &text)
+{
+    if (!cell.isValid() || editTriggers() == NoEditTriggers || !(model()->flags(cell) & Qt::ItemIsEditable))
+        return false;
+    if (text.isEmpty())
+        return model()->setData(cell, {});
+    const auto figure = typedAmount({}, text, form);
+    bool isNumber = false;
+    const double number = figure ? figure->toDouble(&isNumber) : 0;
+    return isNumber && model()->setData(cell, number);
+}
+
+void SheetTable::write(const QModelIndexList &cells, const QString &text)
+{
+    bool isTaken = true;
+    for (const auto &cell : cells)
+        isTaken &= write(cell, text);
+    if (!isTaken)
+        sayRefused(text);
+}
+
+void SheetTable::sayRefused(const QString &text)
+{
+    sayInPassing(LanguageUtil::getMessage(Language::text("sheet_refused"), text), true);
+}
+
+void SheetTable::copyDown()
+{
+    const auto selection = selectionModel()->selection();
+    if (selection.isEmpty())
+        return;
+    const auto &range = selection.first();
+    const int from = range.height() == 1 ? range.top() - 1 : range.top();
+    for (int column = range.left(); column <= range.right(); ++column)
+        if (const auto figure = model()->index(from, column).data().toString(); !figure.isEmpty())
+            for (int row = from + 1; row <= range.bottom(); ++row)
+                write(model()->index(row, column), figure);
+}
+
+void SheetTable::copy() const
+{
+    QString text;
+    const auto selection = selectionModel()->selection();
+    for (const auto &range : selection)
+        for (int row = range.top(); row <= range.bottom(); ++row) {
+            QStringList line;
+            for (int column = range.left(); column <= range.right(); ++column)
+                line += model()->index(row, column).data().toString();
+            text += line.join(u'\t') + u'\n';
+        }
+    QApplication::clipboard()->setText(text);
+}
+
+// From the top left selected cell on. An empty cell leaves what is there, and one figure fills all that is selected.
+void SheetTable::paste()
+{
+    const auto selection = selectionModel()->selection();
+    if (selection.isEmpty())
+        return;
+    auto lines = QApplication::clipboard()->text().remove(u'\r').split(u'\n');
+    if (lines.last().isEmpty())
+        lines.removeLast();
+    if (lines.size() == 1 && !lines[0].contains(u'\t'))
+        return write(selectedIndexes(), lines[0].trimmed());
+    QStringList refusals;
+    for (int row = 0; row < lines.size(); ++row) {
+        const auto cells = lines[row].split(u'\t');
+        for (int column = 0; column < cells.size(); ++column) {
+            const auto text = cells[column].trimmed();
+            const auto &from = selection.first();
+            if (!text.isEmpty() && !write(model()->index(from.top() + row, from.left() + column), text))
+                refusals += text;
+        }
+    }
+    if (!refusals.isEmpty())
+        sayRefused(refusals.size() > 5 ? refusals.first(5).join(", ") + u'…' : refusals.join(", "));
+}
+
+bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event)
+{
+    const bool isAsked = trigger & editTriggers() & (AnyKeyPressed | EditKeyPressed | DoubleClicked);
+    if (isAsked && trigger == AnyKeyPressed && !static_cast<QKeyEvent *>(event)->text().at(0).isPrint())
+        return false;
+    if (isAsked && index.isValid() && !(model()->flags(index) & Qt::ItemIsEditable)) {
+        Q_EMIT refused(index);
+        return false;
+    }
+    const auto selected = selectedIndexes();
+    if (isAsked && state() != EditingState) {
+        editedCell = index;
+        targets = selected.contains(index) ? selected : QModelIndexList{index};
+    }
+    const bool begins = QTableView::edit(index, trigger, event);
+    if (auto *input = indexWidget(index); begins && input && trigger == AnyKeyPressed)
+        input->setProperty("isNew", true);
+    return begins;
+}
+
+void SheetTable::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
+{
+    const bool isOne = targets.size() == 1 && currentIndex() == editedCell;
+    const bool isLeft = hint != QAbstractItemDelegate::RevertModelCache;
+    QTableView::closeEditor(editor, isLeft ? QAbstractItemDelegate::NoHint : hint);
+    if (isOne && hint == QAbstractItemDelegate::SubmitModelCache)
+        goOn(onward, 1);
+    else if (isOne && (hint == QAbstractItemDelegate::EditNextItem || hint == QAbstractItemDelegate::EditPreviousItem))
+        goOn(Qt::Horizontal, hint == QAbstractItemDelegate::EditNextItem ? 1 : -1);
+    Q_EMIT typingChanged();
+}
+
+bool SheetTable::goOn(Qt::Orientation way, int step)
+{
+    int row = currentIndex().row(), column = currentIndex().column();
+    if (way == Qt::Vertical) {
+        row += step;
+    } else {
+        const auto isOut = [&] { return column < 0 || column >= model()->columnCount() || isColumnHidden(column); };
+        column += step;
+        if (isOut()) {
+            row += step;
+            column = step > 0 ? 0 : model()->columnCount() - 1;
+            while (column < model()->columnCount() && isColumnHidden(column))
+                ++column;
+        }
+    }
+    const auto next = model()->index(row, column);
+    if (next.isValid())
+        setCurrentIndex(next);
+    return next.isValid();
+}
+
+// Qt itself begins where an arrow key or the mouse came last, wherever Enter has gone since.
+void SheetTable::selectTo(const QModelIndex &cell)
+{
+    const auto selection = selectionModel()->selection();
+    if (selection.isEmpty() || !cell.isValid())
+        return;
+    const auto &range = selection.first();
+    const auto now = currentIndex();
+    const auto start = model()->index(now.row() == range.top() ? range.bottom() : range.top(),
+                                      now.column() == range.left() ? range.right() : range.left());
+    selectionModel()->setCurrentIndex(cell, QItemSelectionModel::NoUpdate);
+    selectionModel()->select({start, cell}, QItemSelectionModel::ClearAndSelect);
+}
+
+void SheetTable::keyPressEvent(QKeyEvent *event)
+{
+    static const QHash<int, CursorAction> moves{{Qt::Key_Up, MoveUp},         {Qt::Key_Down, MoveDown},
+                                                {Qt::Key_Left, MoveLeft},     {Qt::Key_Right, MoveRight},
+                                                {Qt::Key_PageUp, MovePageUp}, {Qt::Key_PageDown, MovePageDown},
+                                                {Qt::Key_Home, MoveHome},     {Qt::Key_End, MoveEnd}};
+    if (event->modifiers() == Qt::ShiftModifier && selectionMode() == ContiguousSelection &&
+        moves.contains(event->key()))
+        return selectTo(moveCursor(moves[event->key()], {}));
+    if (event->matches(QKeySequence::Copy))
+        return copy();
+    if (event->matches(QKeySequence::Paste))
+        return paste();
+    switch (state() == EditingState ? 0 : event->key()) {
+    case Qt::Key_Delete:
+    case Qt::Key_Backspace:
+        for (const auto cells = selectedIndexes(); const auto &cell : cells)
+            write(cell, {});
+        return;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        goOn(onward, 1);
+        return;
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+        if (!goOn(Qt::Horizontal, event->key() == Qt::Key_Tab ? 1 : -1))
+            event->ignore(); // leaves the sheet
+        return;
+    default:
+        QTableView::keyPressEvent(event);
+    }
+}
+
+void SheetTable::mousePressEvent(QMouseEvent *event)
+{
+    const auto before = currentIndex();
+    if (event->modifiers() == Qt::ShiftModifier && selectionMode() == ContiguousSelection)
+        return selectTo(indexAt(event->position().toPoint()));
+    QTableView::mousePressEvent(event);
+    if (before.isValid() && indexAt(event->position().toPoint()) == before)
+        Q_EMIT cellPicked(before);
+}
+
+void SheetTable::currentChanged(const QModelIndex &now, const QModelIndex &before)
+{
+    QTableView::currentChanged(now, before);
+    horizontalHeader()->viewport()->update();
+    if (now.isValid())
+        Q_EMIT cellPicked(now);
+}

@@ -1,0 +1,170 @@
+#include "ui/grids/figure_sheet.h"
+
+#include "remote/background.h"
+
+#include <QApplication>
+#include <QSignalSpy>
+#include <QTest>
+
+namespace {
+
+struct Sent
+{
+    Figure figure;
+    Reply<> stored;
+    Reply<Fault> failed;
+};
+QList<Sent> sent;
+
+void store(const Figure &figure, const Reply<> &stored) { sent += {figure, stored, Background::current()->failure}; }
+
+QVariantMap item(const QString &code, const QString &january, const QString &february)
+{
+    return {{"code", code}, {"value1", january}, {"value2", february}};
+}
+
+} // namespace
+
+// A hotel's figures are typed faster than it stores them.
+class FigureSheetTest : public QObject
+{
+    Q_OBJECT
+
+    std::unique_ptr<FigureSheet> sheet;
+    QStringList questions;
+    std::optional<ListAnswer> answer;
+
+    static void type(const QString &text)
+    {
+        for (const auto letter : text)
+            if (letter == u'\n' || letter == u'\t')
+                QTest::keyClick(QApplication::focusWidget(), letter == u'\n' ? Qt::Key_Return : Qt::Key_Tab);
+            else
+                QTest::keyClick(QApplication::focusWidget(), letter.toLatin1());
+    }
+    static QString body(const Sent &one)
+    {
+        return one.figure.sheet + ' ' + one.figure.name + ' ' + value(one.figure.row, one.figure.field).toString();
+    }
+    QString shown() const
+    {
+        QStringList texts;
+        for (const auto &row : sheet->rows())
+            texts += value(row, "value1").toString() + ' ' + value(row, "value2").toString();
+        return texts.join(", ");
+    }
+    static Fault fault(Fault::Kind kind)
+    {
+        Fault fault;
+        fault.kind = kind;
+        return fault;
+    }
+
+private Q_SLOTS:
+    void init()
+    {
+        sheet = std::make_unique<FigureSheet>(FigureSheet::Table{
+            .source =
+                [this](const QString &year, const ListAnswer &show) {
+                    questions += year;
+                    answer = show;
+                },
+            .identity = "code",
+            .names = {{"code", "code", 80}},
+            .figures = {{"value1", "Jan"}, {"value2", "Feb"}},
+            .store = store,
+            .refusal =
+                [](const QVariant &row, const QByteArray &field) {
+                    return value(row, "code") == "SUM" && field == "value2" ? QString("closed") : QString();
+                }});
+        sheet->resize(400, 300);
+        sheet->show();
+        QVERIFY(QTest::qWaitForWindowActive(sheet.get()));
+        sheet->load("2026");
+        (*answer)({item("ROOMS", "10.00", "20.00"), item("FOOD", "1.00", "2.00"), item("SUM", "", "")});
+        sheet->setFocus();
+    }
+    void cleanup()
+    {
+        sheet.reset();
+        answer.reset();
+        sent.clear();
+    }
+
+    void figuresAreTypedAndStoredOneByOne()
+    {
+        type("11\n20\n12.5\t-1\n");
+        QCOMPARE(shown(), "11.00 20.00, 12.50 2.00,  ");
+        QCOMPARE(sent.size(), 2); // neither the same once more nor one below zero
+        QCOMPARE(body(sent[0]), "2026 ROOMS Jan 11.00");
+        QCOMPARE(body(sent[1]), "2026 FOOD Jan 12.50");
+    }
+
+    // The last one typed counts, whatever becomes of the first.
+    void aFigureIsTypedAgainBeforeItsAnswer()
+    {
+        type("11\n");
+        QTest::keyClick(sheet.get(), Qt::Key_Left);
+        type("12\n");
+        QCOMPARE(sent.size(), 1);
+        sent[0].failed(fault(Fault::Business));
+        QCOMPARE(sent.size(), 2);
+        QCOMPARE(body(sent[1]), "2026 ROOMS Jan 12.00");
+        sent[1].stored();
+        QCOMPARE(shown(), "12.00 20.00, 1.00 2.00,  ");
+    }
+
+    void whatIsRefusedGoesBackAndTheSumIsOfWhatIsStored()
+    {
+        type("11\n21\n");
+        QVariantList rows;
+        sheet->whenStored({this, [&](const QVariantList &stored) { rows = stored; }});
+        sheet.reset(); // closed by then
+        sent[1].failed(fault(Fault::Business));
+        QVERIFY(rows.isEmpty());
+        sent[0].stored();
+        QCOMPARE(value(rows.value(0), "value1"), "11.00");
+        QCOMPARE(value(rows.value(0), "value2"), "20.00");
+    }
+
+    void rowsThatAreLoadedAgainKeepWhatIsNewer()
+    {
+        const QVariantList old{item("ROOMS", "10.00", "20.00"), item("FOOD", "1.00", "2.00")};
+        type("11\n21\n3");
+        sheet->reload();
+        sent[0].stored(); // after the question, before its answer
+        (*answer)(old);
+        type("0\n"); // still open
+        QCOMPARE(shown(), "11.00 21.00, 30.00 2.00");
+        // Another year has its own, and the first one is as it was left.
+        sheet->load("2027");
+        (*answer)(old);
+        QCOMPARE(shown(), "10.00 20.00, 1.00 2.00");
+        sheet->load("2026");
+        (*answer)(old);
+        QCOMPARE(shown(), "10.00 21.00, 30.00 2.00");
+        // Whether the hotel took it can only be read there.
+        questions.clear();
+        sent[1].failed(fault(Fault::TimedOut));
+        QCOMPARE(questions, QStringList("2026"));
+    }
+
+    void aCellThatIsntTypedInSaysWhy()
+    {
+        QSignalSpy refused(sheet.get(), &SheetTable::refused);
+        sheet->setCurrentIndex(sheet->model()->index(2, 2));
+        type("12");
+        QCOMPARE(refused.size(), 2);
+        QVERIFY(sent.isEmpty());
+        QCOMPARE(sheet->currentIndex().row(), 2);
+    }
+
+    void tabLeavesAtTheEnd()
+    {
+        type("\t\t\t\t\t");
+        QCOMPARE(sheet->currentIndex(), sheet->model()->index(2, 2));
+    }
+};
+
+QTEST_MAIN(FigureSheetTest)
+#include "figure_sheet.moc"
