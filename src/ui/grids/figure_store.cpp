@@ -99,7 +99,7 @@ void FigureStore::answered(const QString &key, const Fault *fault)
             if (this->key(one, field) == key)
                 row = one;
         refusals += LanguageUtil::getMessage(Language::text("sheet_not_stored"), figure.wanted.name, faultText(*fault));
-        sayInPassing(refusals.join(u'\n'), true);
+        sayInPassing(refusals.join(u'\n'), Passing::Fault);
     }
     Q_EMIT changed(row, field);
     if (fault && !Underway::isRefused(*fault))

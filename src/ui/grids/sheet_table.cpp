@@ -193,7 +193,7 @@ void SheetTable::write(const QModelIndexList &cells, const QString &text)
 
 void SheetTable::sayRefused(const QString &text)
 {
-    sayInPassing(LanguageUtil::getMessage(Language::text("sheet_refused"), text), true);
+    sayInPassing(LanguageUtil::getMessage(Language::text("sheet_refused"), text), Passing::Fault);
 }
 
 void SheetTable::copyDown()
