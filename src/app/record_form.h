@@ -1,82 +1,184 @@
 #pragma once
 
 #include "app/list_actions.h"
+#include "ui/forms/draft.h"
 #include "ui/forms/field_table.h"
+#include "ui/panels/the_alert.h"
 
-// A record that is read until somebody adds or changes one: then Save and Cancel take the place of its other actions.
-// Most stand beside a list, show the record of its selected row, and let the list wait while they are typed in:
+#include <QApplication>
+
+// Rows of a list are edited in one of three ways:
+// - a record with more than a few fields, or one that is also read, stands beside its list: RecordForm, below;
+// - a row with a few fields opens in a dialog: ListActions whose actions open a FormDialog (ui/forms/form_dialog.h);
+// - what belongs to a stay or an account, on a screen that shows more than that, is a tile of its board: TileWithList.
+
+// The usual place of a record's fields: as tall as they are, with the buttons right below. Where there is no room for
+// both, the fields scroll.
+QWidget *recordPage(const FieldTable *fields, ActionList *actions, int pairsALine);
+// Who made a record and who changed it last, as the text of a label, and both as lines of its form. The part is the one
+// that says so, such as "masterBase"; there are none for a record that doesn't.
+QString madeBy(const QVariant &record);
+QString changedBy(const QVariant &record);
+QList<FormField> madeAndChanged(const QVariant &record, const QByteArray &part = {});
+
+// A record that is read until somebody adds or changes one: then Save and Cancel take the place of its other actions,
+// and who leaves the screen is asked about what was typed. Most stand beside a list, show the record of its selected
+// row, and let the list wait while they are typed in:
 //
-//     form = new RecordForm<Article>(this, {
-//         .fields = {{"code", "code", new QLineEdit, {.check = required("input_code")}}, ...},
-//         .actions = {{.caption = "add_label", .call = ...},    // form->edit(Article())
-//                     {.caption = "modify_label", .call = ...}, // form->edit(article)
-//                     quitAction<Article>()},
-//         .save = [](const Article &typed, const Article &before, const Reply<Article> &saved) { ... }});
-//     form->follow(list, [](const QVariant &row, const Reply<Article> &show) { ... });
-//     Row{{list, 1}, {Column{form->fields->form(2), stretch, new ActionBar(form)}, 2}}.attachTo(this);
+//     using Form = RecordForm<Article>;
+//     form = new Form(this, {
+//         .fields = {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
+//                    {"price", "price", new NumericTextinput}},
+//         .fresh = [] { return Article(); },                  // begins a new one
+//         .addRight = "article!add",
+//         .editRight = "article!edit",
+//         .actions = {{.caption = "delete_label", ...}, quitAction<Article>()},
+//         .load = [](const QVariant &row, const Form::Answer &found) { ArticleService::find(idOf(row), found); },
+//         .save = [](const Article &typed, const Article &, const Form::Answer &saved) {
+//             ArticleService::save(typed, saved);
+//         }});
+//     form->follow(list);
+//     Row{{list, 1}, {form->page(2), 2}}.attachTo(this);      // or all of it by RecordScreen, below
+//
+// Fields that name a saved record are locked by "saved". Lines for who made and changed the record come by themselves.
 template <class T>
 class RecordForm : public Actions<T>
 {
 public:
+    // Stands for the callback of any remote method that reads or stores a record: it answers the record, nothing where
+    // that is gone, the id of a new one, or only that it went well.
+    class Answer
+    {
+    public:
+        void operator()(const T &record) const { take(record); }
+        operator Reply<T>() const { return {form, take}; }
+        operator Reply<std::optional<T>>() const
+        {
+            return {form,
+                    [answer = *this](const std::optional<T> &found) { found ? answer.take(*found) : answer.gone(); }};
+        }
+        operator Reply<Num>() const
+        {
+            return {form, [answer = *this](Num id) {
+                        auto record = QVariant::fromValue(answer.sent);
+                        if (answer.form->isNew(answer.sent))
+                            setValue(record, answer.form->table.identity, QVariant::fromValue(id));
+                        answer.take(record.template value<T>());
+                    }};
+        }
+        template <class... Other>
+        operator Reply<Other...>() const
+        {
+            return {form, [answer = *this](const Other &...) { answer.take(answer.sent); }};
+        }
+
+    private:
+        friend class RecordForm;
+        Answer(RecordForm *form, const T &sent, std::function<void(const T &)> take)
+            : form(form)
+            , sent(sent)
+            , take(std::move(take))
+        {}
+        void gone() const { TheAlert::show(Language::text(form->table.gone)); }
+
+        RecordForm *form;
+        T sent;
+        std::function<void(const T &)> take;
+    };
+
     struct Table
     {
         QList<FormField> fields;
-        QList<Action<T>> actions;
-        std::function<void(const T &typed, const T &before, const Reply<T> &saved)> save;
-        std::function<void()> read{}; // after Cancel, for a form without a list
+        std::function<T()> fresh{}; // what a new record begins with; without it none can be added
+        ActionText<T> addRight{}, editRight{};
+        std::function<bool(const T &)> mayEdit{}; // of the records that are saved; all, without it
+        QList<Action<T>> actions{};               // beside those to add and to modify
+        std::function<void(const QVariant &row, const Answer &found)> load{}; // the record of a row of the list
+        std::function<void(const T &typed, const T &before, const Answer &saved)> save;
+        std::function<void()> read{}; // shows what is stored, for a form without a list
+        const char *identity = "id";  // in the record, as the list tells its rows apart
+        const char *historyPart = ""; // of the record, which says who made it
+        const char *gone = "record_gone";
     };
     RecordForm(QObject *owner, const Table &table)
-        : Actions<T>(owner, withOwn(this, table.actions), [this] { return record; })
-        , fields(new FieldTable(this, table.fields))
+        : Actions<T>(owner, withOwn(this, table), [this] { return record; })
+        , fields(new FieldTable(this, table.fields + madeAndChanged(QVariant::fromValue(T()), table.historyPart)))
         , table(table)
     {
+        new Draft(this, {.isTyped = [this] { return editing && fields->isTyped(); },
+                         .giveUp = [this] { read(); },
+                         .save =
+                             [this](const Reply<> &saved) {
+                                 goOn = saved;
+                                 this->run("save");
+                             }});
         show({});
     }
 
-    // What succeeds loads the list again. `identity` is the record's field that tells the rows apart.
-    void follow(ListView *list, std::function<void(const QVariant &row, const Reply<T> &show)> load,
-                const char *identity = "id")
+    // What succeeds loads the list again.
+    void follow(ListView *list)
     {
         auto *grid = list->grid;
-        table.read = [this, grid, load = std::move(load)] {
+        rest = grid;
+        table.read = [this, grid] {
             const auto row = grid->selectedItem();
             show(row.isValid() ? record : T());
             if (row.isValid())
-                load(row, {this, latest([this](const T &found) { show(found); })});
+                table.load(row, Answer(this, record, latest([this](const T &found) { show(found); })));
         };
         this->connect(grid, &Grid::rowsSelected, this, [this] {
             if (!editing)
                 table.read();
         });
-        this->connect(list, &ListView::filled, this, [this, list, grid, identity] {
-            if (std::exchange(isSaved, false)) {
-                grid->selectKey(plainText(value(record, identity)));
-                if (list->parentWidget()->isAncestorOf(list->window()->focusWidget()))
-                    grid->setFocus(Qt::OtherFocusReason); // the fields are only read now
-            }
+        this->connect(list, &ListView::filled, this, [this, grid] {
+            if (const auto key = std::exchange(savedKey, {}); !key.isEmpty())
+                grid->selectKey(key);
             if (!grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
                 grid->selectRow(0);
         });
         this->connect(this, &ActionList::refreshed, list, [this, list] { list->setEnabled(!editing); });
-        this->connect(this, &ActionList::done, list, &ListView::reload);
+        this->connect(this, &ActionList::done, list, &ListView::followChange);
     }
 
     FieldTable *const fields;
     const T &shown() const { return record; }
     bool isEdited() const { return editing; }
+    QWidget *page(int pairsALine = 2) { return recordPage(fields, this, pairsALine); }
 
     void show(const T &now) { show(now, false); }
     void edit(const T &from)
     {
+        if (!rest)
+            rest = QApplication::focusWidget();
         show(from, true);
-        table.fields.first().control->setFocus(Qt::TabFocusReason);
+        fields->focusFirst();
     }
     // As the hotel has it: what was typed is given up.
-    void read() { table.read(); }
+    void read() { table.read ? table.read() : show(record); }
 
 private:
-    static QList<Action<T>> withOwn(RecordForm *form, QList<Action<T>> actions)
+    static bool isNew(const T &record)
     {
+        if constexpr (requires { record.isNew(); })
+            return record.isNew();
+        else
+            return !(value(QVariant::fromValue(record), "id").toDouble() > 0);
+    }
+
+    static QList<Action<T>> withOwn(RecordForm *form, const Table &table)
+    {
+        QList<Action<T>> actions;
+        if (table.fresh)
+            actions << Action<T>{.caption = "add_label",
+                                 .icon = "add",
+                                 .right = table.addRight,
+                                 .call = [form](const T &, const Done &) { form->edit(form->table.fresh()); }};
+        actions << Action<T>{.caption = "modify_label",
+                             .icon = "edit",
+                             .works = [may = table.mayEdit](const T &now) { return !isNew(now) && (!may || may(now)); },
+                             .right = table.editRight,
+                             .call = [form](const T &now, const Done &) { form->edit(now); }}
+                << table.actions;
         for (auto &action : actions)
             action.shows = [form, shows = action.shows](const T &now) {
                 return !form->editing && (!shows || shows(now));
@@ -97,29 +199,88 @@ private:
     {
         latest.forget();
         record = now;
-        editing = isEdited;
+        const bool ends = std::exchange(editing, isEdited) && !editing;
+        // Its buttons go, and the keyboard would go on anywhere.
+        const auto *screen = qobject_cast<QWidget *>(this->parent());
+        const bool hadFocus = ends && screen && screen->isAncestorOf(QApplication::focusWidget());
         fields->acceptFields();
         fields->show(record);
         fields->lockAll("read", !editing);
+        fields->lock("saved", !isNew(record));
         this->refresh();
+        if (hadFocus && rest)
+            rest->setFocus(Qt::OtherFocusReason);
     }
 
     void save(const Done &done)
     {
-        if (!fields->check())
-            return;
+        const auto then = std::exchange(goOn, {});
+        whenSettled(qobject_cast<QWidget *>(this->parent()), [this, done, then] {
+            if (fields->check())
+                send(done, then);
+        });
+    }
+
+    void send(const Done &done, const Reply<> &then)
+    {
         auto typed = record;
         fields->take(typed);
-        table.save(typed, record, {this, [this, done](const T &saved) {
-                                       show(saved);
-                                       isSaved = true;
-                                       done();
-                                   }});
+        table.save(typed, record, Answer(this, typed, [this, done, then](const T &saved) {
+                       show(saved);
+                       savedKey = plainText(value(QVariant::fromValue(saved), table.identity));
+                       done();
+                       then();
+                   }));
     }
 
     Table table;
     T record;
     bool editing = false;
-    bool isSaved = false; // and waits to be selected in its list
+    QString savedKey;       // of what waits to be selected in its list
+    Reply<> goOn;           // somewhere else, once it is saved
+    QPointer<QWidget> rest; // has the keyboard while nobody types
     Latest latest;
+};
+
+// A screen that is a list with the record of its selected row beside it. Many are no more than this:
+//
+//     struct SalesPeople : RecordScreen<SalesMan>
+//     {
+//         SalesPeople()
+//             : RecordScreen({.source = "list_salesman_f", .columns = {{"code", "code", 90}, {"name", "name", 170}}},
+//                            {.fields = {...}, .fresh = ..., .load = ..., .save = ...})
+//         {}
+//     };
+template <class T>
+class RecordScreen : public HistroyClient
+{
+public:
+    using Form = RecordForm<T>;
+    RecordScreen(const ListView::Table &rows, const typename Form::Table &table, int pairsALine = 2)
+        : list(new ListView(rows))
+        , form(new Form(this, table))
+    {
+        setRefreshEnable(true);
+        form->follow(list);
+        Column{{Row{noMargin, {list, 1}, {form->page(pairsALine), 2}}, 1}}.attachTo(this);
+    }
+
+    void opened() override
+    {
+        refresh();
+        list->setFocus();
+    }
+    void refresh() override
+    {
+        if (form->isEdited()) // and nothing typed, or the user was asked
+            form->read();
+        list->reload();
+    }
+
+protected:
+    // Such as tabs, which say what the list shows.
+    void putAbove(const LayoutItem &item) { static_cast<QBoxLayout *>(layout())->insertWidget(0, item.widget); }
+
+    ListView *const list;
+    Form *const form;
 };

@@ -124,8 +124,9 @@ private Q_SLOTS:
         QCOMPARE(
             keysIn("Language::text(x ? \"a\" : \"b\"); BasicLanguage::text(\"c\"); box->setText(\"free\");"
                    "setText(label(\"no\"), \"basic:d\"); setText(y, value(row, \"field\")); refuseField(z, \"A b\");"
-                   "Column{Row{\"e\", field(a, \"no\")}, {\"f\", 1}}; column(\"rmno\", \"rmno_gridColumn\");"),
-            QStringList({"rmno_gridColumn", "a", "b", "basic:c", "basic:d", "e", "f", "e"}));
+                   "Column{Row{\"e\", field(a, \"no\")}, {\"f\", 1}}; column(\"rmno\", \"rmno_gridColumn\");"
+                   "{\"field\", \"g\", new QLineEdit, {.check = required(\"h\"), .unknown = \"i\"}}"),
+            QStringList({"rmno_gridColumn", "g", "h", "i", "a", "b", "basic:c", "basic:d", "e", "f", "e"}));
         QStringList missing;
         QDirIterator files("src", {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
         while (files.hasNext()) {
@@ -141,7 +142,7 @@ private Q_SLOTS:
 
 private:
     // Texts in quotes that stand where a key is expected: in Language::text(...), setText(widget, ...) and the like,
-    // and between the fields of a layout. Others are known by their ending.
+    // between the fields of a layout, and in the tables of fields and actions. Others are known by their ending.
     static QStringList keysIn(QString source)
     {
         static const QRegularExpression comment("^\\s*//.*$|\\s// .*$", QRegularExpression::MultilineOption);
@@ -153,9 +154,15 @@ private:
         static const QRegularExpression name("^(basic:)?[A-Za-z]\\w*$");
         static const QRegularExpression ending("\"(\\w+_(?:gridColumn|colon|label|lable|not_null|vy_\\w+))\"");
 
+        static const QRegularExpression row(
+            "(?:\\brequired\\(|\\.(?:caption|question|refusal|success|unknown|gone|title|nothingFound) = "
+            "|\\{(?:\"[\\w.]*\"|\\{\\}),\\s*(?=\"\\w+\",\\s*new\\b))\"((?:basic:)?\\w+)\"");
+
         source.remove(comment);
         QStringList keys;
         for (auto found = ending.globalMatch(source); found.hasNext();)
+            keys << found.next().captured(1);
+        for (auto found = row.globalMatch(source); found.hasNext();)
             keys << found.next().captured(1);
         for (auto found = place.globalMatch(source); found.hasNext();) {
             const auto start = found.next();

@@ -135,6 +135,8 @@ private Q_SLOTS:
         add("a new name beside the scanned ones", SuggestScanNamePanel, guests, "", "kim>", "kim", "", "!.");
         add("an account", SuggestCodeDescriptSta, accounts, "", "7>", "7", "Lin", "!.");
         add("a room type by the hour", SuggestHourRmType, hourly, "", "tw\n", "TWN", "Twin", "!.");
+        static constexpr auto orOthers = SuggestMultCodeDescript.orOthers();
+        add("somebody who has left", orOthers, rates, "", "ab,zz>", "AB,zz", "Rack rate", "!.");
         add("users match in one language only", SuggestUserList, rates, "", "rack>", "", "", ".");
     }
     void typing()

@@ -3,6 +3,8 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"
+#include "ui/fields/check_box.h"
+#include "ui/fields/choice_box.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
@@ -14,6 +16,7 @@
 #include <QPushButton>
 #include <QTest>
 #include <QToolButton>
+#include <QWheelEvent>
 
 namespace {
 
@@ -235,6 +238,149 @@ private Q_SLOTS:
         name->clear();
         QVERIFY(!fields->check());
         QVERIFY(name->hasFocus() && name->property("error").toBool());
+    }
+
+    void fieldsKnowEachOther()
+    {
+        QWidget window;
+        auto *market = new SuggestDataInput(SuggestCodeDescript);
+        auto *from = new DateField, *to = new DateField;
+        auto *days = new QLabel;
+        auto *byMonth = new CheckBoxX;
+        const auto length = [](const QVariant &range) {
+            return QString::number(value(range, "from").toDate().daysTo(value(range, "to").toDate()));
+        };
+        FieldTable fields(&window,
+                          {{"market", "market", market, FieldRules{.unknown = "not a market"}},
+                           {"isByMonth", "month", byMonth},
+                           {"from", "from", from},
+                           {"to", "to", to,
+                            FieldRules{.from = {"from", "ends before"},
+                                       .shows = [](const FieldTable &all) { return all.text("isByMonth") != u"T"; }}},
+                           {{}, "days", days, FieldRules{.text = length}}});
+        Column{fields.form()}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const auto day = [](int day) { return QDate(2026, 12, day).startOfDay(); };
+        // A code that was sold long ago stays, as long as nobody types another.
+        fields.show(QVariantMap{{"market", "OLD"}, {"from", day(10)}, {"to", day(12)}});
+        market->setSuggestDatas(QVariantList{QVariantMap{{"code", "WLK"}}});
+        QVERIFY(fields.check() && !fields.isTyped());
+        QCOMPARE(days->text(), "2");
+        QCOMPARE(to->selectableRange.rangeStart, QDate(2026, 12, 10));
+
+        const std::pair<int, bool> ends[] = {{9, false}, {10, true}, {11, true}};
+        for (const auto &[end, isRight] : ends) {
+            fields.set("to", day(end));
+            QCOMPARE(fields.check(), isRight);
+        }
+        fields.set("to", day(9));
+        byMonth->click();
+        QVERIFY2(!to->isVisible() && fields.check(), "a month has no end to be typed");
+    }
+
+    void whatNobodyTouchedIsThereToo()
+    {
+        QWidget window;
+        FieldTable fields(&window, {{"name", "name", new QLineEdit}, {"count", "count", new CusNumericStepper}});
+        fields.show(QVariantMap{{"name", "Li"}, {"count", 2}});
+        QVariantMap edited, all;
+        fields.take(edited);
+        fields.takeAll(all);
+        QCOMPARE(edited, QVariantMap());
+        QCOMPARE(all, QVariantMap({{"name", "Li"}, {"count", 2}}));
+
+        QTest::ignoreMessage(QtWarningMsg, QRegularExpression("FMasterDto has no field masterGuest.nme"));
+        FieldTable(&window, {{"masterGuest.nme", "name", new QLineEdit}}).show(FMasterDto());
+    }
+
+    void saveWaitsForTheList()
+    {
+        QWidget window;
+        std::optional<SuggestAnswer> list;
+        auto *seller = new SuggestDataInput(SuggestCodeDescript, [&](const SuggestAnswer &answer) { list = answer; });
+        auto *remark = new QLineEdit;
+        int saved = 0;
+        Column{seller, remark}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const auto save = [&](const char *typed) {
+            seller->setFocus(Qt::TabFocusReason);
+            QTest::keyClicks(QApplication::focusWidget(), typed);
+            remark->setFocus(Qt::TabFocusReason);
+            for (int press = 0; press < 2; ++press)
+                whenSettled(&window, [&] { ++saved; });
+            QCOMPARE(saved, 0);
+            (*list)(QVariantList{QVariantMap{{"code", "LI"}}});
+        };
+        save("zz");
+        QTRY_VERIFY(seller->textInput->hasFocus());
+        QCOMPARE(saved, 0);
+        seller->forgetSuggestDatas();
+        save("li");
+        QTRY_COMPARE(saved, 1);
+        QCOMPARE(seller->text(), "LI");
+    }
+
+    void theCalendarLeavesOkInSight()
+    {
+        QWidget window;
+        window.resize(1024, 700);
+        Column{new QLineEdit, new QLineEdit, stretch}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        auto *from = new DateField, *to = new DateField;
+        auto *dialog = new FormDialog("wakeup", QVariantMap(), {{"from", "from", from}, {"to", "to", to}},
+                                      [](const QVariantMap &, const FormDialog::Done &done) { done(); });
+        dialog->open();
+        const auto placeOf = [&](QWidget *widget) { return QRect(widget->mapTo(&window, QPoint()), widget->size()); };
+        for (auto *field : {from, to}) {
+            field->setFocus(Qt::TabFocusReason);
+            QVERIFY(field->isDropDownOpen());
+            for (auto *pad : window.findChildren<DatePad *>())
+                if (pad->isVisible())
+                    QVERIFY(!placeOf(pad).intersects(placeOf(dialog->defaultButton())));
+        }
+    }
+
+    void scrollingAFormChangesNothing()
+    {
+        Theme::apply(*qApp);
+        QWidget window;
+        auto *choice = new ChoiceBox({{"a", "a"}, {"b", "b"}});
+        auto *count = new CusNumericStepper;
+        Column{new QLineEdit, choice, count}.attachTo(&window);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const auto turn = [](QWidget *widget) {
+            QWheelEvent event(widget->rect().center(), widget->mapToGlobal(widget->rect().center()), {}, {0, -120}, {},
+                              {}, Qt::NoScrollPhase, false);
+            QCoreApplication::sendEvent(widget, &event);
+        };
+        turn(choice);
+        turn(count);
+        QCOMPARE(choice->value(), "a");
+        QCOMPARE(count->value(), 0);
+        choice->setFocus();
+        turn(choice);
+        QCOMPARE(choice->value(), "b");
+    }
+
+    void onlyTheInnermostButtonStandsOut()
+    {
+        OCContainer screen;
+        auto *save = new QPushButton, *ok = new QPushButton;
+        auto *tile = new OCContainer;
+        save->setDefault(true);
+        tile->setDefaultButton(ok);
+        Column{ok}.attachTo(tile);
+        Column{save, tile}.attachTo(&screen);
+        tile->hide();
+        screen.show();
+        for (const bool isOpen : {true, false, true}) {
+            tile->setVisible(isOpen);
+            QCOMPARE(save->isDefault(), !isOpen);
+        }
     }
 
     void whatIsTypedGoesBeforeWhatComesLate()

@@ -188,6 +188,7 @@ private Q_SLOTS:
             "option", [] { return new CDateInput(true); }, may);
         option("20240507T", "2024-05-07", "2024-05-07 14:30", "c");
         option("0505T", "2025-05-05", "2025-05-05 14:30", "c");
+        option("02260301T", "____-__-__", "", "cr"); // meant 2026
         const auto lightOption = add(
             "light option", [] { return new CDateInput(false); }, may);
         lightOption("T", "2024-05-06", "2024-05-06 00:00", "");

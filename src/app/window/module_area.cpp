@@ -5,6 +5,7 @@
 #include "base/language.h"
 #include "hotel/system/constants.h"
 #include "local/options.h"
+#include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
@@ -27,6 +28,8 @@ void HistroyClient::setRefreshEnable(bool enable)
     Q_EMIT refreshEnableChanged();
 }
 
+void HistroyClient::leaving(const Reply<> &go) { Draft::leave(this, go); }
+
 MiddleContent *HistroyClient::container() const
 {
     for (auto *widget = parentWidget(); widget; widget = widget->parentWidget())
@@ -43,7 +46,7 @@ MiddleContent::MiddleContent(const QList<Screen> &screens, QWidget *parent)
     addWidget(new QWidget);
     // New texts in the same language change captions, and those follow by themselves.
     connect(Language::object(), &Language::changed, this, [this, shown = Language::locale()]() mutable {
-        if (std::exchange(shown, Language::locale()) != shown)
+        if (std::exchange(shown, Language::locale()) != shown && current && !Draft::in(current))
             refresh();
     });
 }
@@ -165,7 +168,7 @@ void MiddleContent::pop()
 void MiddleContent::refresh()
 {
     if (current)
-        guarded([&] { current->refresh(); });
+        Draft::leave(current, {current, [screen = current] { screen->refresh(); }});
 }
 
 void MiddleContent::unloadClient()

@@ -22,8 +22,8 @@ public:
     virtual QVariant returnHistroyData() { return {}; }
     // Whether the short key that opened the screen starts something new in it, such as the next walk-in.
     virtual bool beginsAnew() const { return false; }
-    // The user wants to see something else: asks about what would be lost by it.
-    virtual void leaving(const Reply<> &go) { go(); }
+    // The user wants to see something else: asks about what would be lost by it, such as a typed record.
+    virtual void leaving(const Reply<> &go);
     // Puts unfinished work into the tray; asked before the user logs out.
     virtual void park() {}
     // What a member found by short key is for here: "use" (the guest), "account" (the payment) or "list" (nothing).
@@ -70,6 +70,7 @@ public:
     void forward();
     // For a screen that closes itself: goes back and forgets it.
     void pop();
+    // The user wants to see it as it is now.
     void refresh();
     // Closes the current screen and forgets the way back.
     void unloadClient();

@@ -33,23 +33,11 @@ auto *roomTypes() { return new SuggestDataInput(SuggestCodeDescript, serverList(
 // The days of a room type that are meant.
 QList<FormField> days(SuggestDataInput *type)
 {
-    auto *from = new DateField, *to = new DateField;
-    return {{"startDate",
-             "begin_date",
-             from,
-             {.check = required("begin_date_not_null"),
-              .edited = [=] { to->selectableRange.rangeStart = from->selectedDate().date(); }}},
-            {"endDate",
-             "end_date",
-             to,
-             {.check =
-                  [=](const QVariant &last) {
-                      return QString(!last.toDateTime().isValid()               ? "end_date_not_null"
-                                     : last.toDateTime() < from->selectedDate() ? "begin_date_error"
-                                                                                : "");
-                  }}},
-            {"roomType", "room_type", type, {.check = required("choise_house_type"), .wide = true}},
-            {"day", "week_k", new WeekdayBoxes, {.check = required("wjb_selectweed"), .wide = true}}};
+    return {{"startDate", "begin_date", new DateField, FieldRules{.check = required("begin_date_not_null")}},
+            {"endDate", "end_date", new DateField,
+             FieldRules{.check = required("end_date_not_null"), .from = {"startDate"}}},
+            {"roomType", "room_type", type, FieldRules{.check = required("choise_house_type"), .wide = true}},
+            {"day", "week_k", new WeekdayBoxes, FieldRules{.check = required("wjb_selectweed"), .wide = true}}};
 }
 
 } // namespace

@@ -97,9 +97,9 @@ int pageSize()
 CheckinInfo::CheckinInfo(ShownStay &stay)
     : StayStep(stay)
     , actions(new Actions<FolioView>(this, accountActions(), [this] { return view(); }))
-    , allBtnBar(new ButtonBar({}, 90))
+    , allBtnBar(new ButtonBar({"arr_all_eff"}, 90))
     , curRmBtnBar(new ButtonBar)
-    , typeBtnBar(new ButtonBar({}, 90))
+    , typeBtnBar(new ButtonBar({"house_cate_detail_arr"}, 90))
     , list(new Grid)
     , pages(new PageBar(list, pageSize()))
 {
@@ -140,20 +140,8 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     setLook(totals.last(), "title");
     Column{Row{curRmBtnBar, allBtnBar, typeBtnBar, stretch}, {list, 1}, sums, new ActionBar(actions, 5)}.attachTo(this);
 
-    followLanguage(this, [this] {
-        const std::pair<ButtonBar *, const char *> bars[] = {{allBtnBar, "arr_all_eff"},
-                                                             {typeBtnBar, "house_cate_detail_arr"}};
-        nameScopes();
-        for (const auto &[bar, texts] : bars) {
-            const int chosen = std::max(0, bar->selectedIndex());
-            QStringList captions;
-            for (const auto &text : Language::list(texts))
-                captions.append(text.toString());
-            bar->setTexts(captions);
-            bar->setSelectedIndex(chosen);
-        }
-        typeBtnBar->button(ByRoom)->setVisible(curRmBtnBar->selectedIndex() == 1);
-    });
+    nameScopes();
+    typeBtnBar->button(ByRoom)->hide();
     list->mayOpen = [this](const QVariant &row, bool opening) {
         if (!opening || !isUnread(row))
             return true;
@@ -235,11 +223,8 @@ void CheckinInfo::chooseView()
 // This account alone, or those of all rooms.
 void CheckinInfo::nameScopes()
 {
-    const auto texts = stay->isReservation() ? Language::list("arr_rel_det_acc").mid(2)
-                                             : Language::list("nowguesthouse_alllinkbill_arr");
-    const int scope = std::max(0, curRmBtnBar->selectedIndex());
-    curRmBtnBar->setTexts({texts.value(0).toString(), texts.value(1).toString()});
-    curRmBtnBar->setSelectedIndex(scope);
+    curRmBtnBar->setTexts(stay->isReservation() ? QStringList{"arr_rel_det_acc[2]", "arr_rel_det_acc[3]"}
+                                                : QStringList("nowguesthouse_alllinkbill_arr"));
 }
 
 void CheckinInfo::setScope(bool linked)

@@ -1,10 +1,8 @@
 #include "screens/frontdesk/house_accounts_client.h"
 
 #include "app/open_stay.h"
-#include "app/record_form.h"
 #include "base/date_utils.h"
 #include "base/language.h"
-#include "hotel/staff/session.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_desk.h"
 #include "local/codes/pay_ways.h"
@@ -15,9 +13,7 @@
 #include "ui/fields/check_box.h"
 #include "ui/forms/button_bar.h"
 #include "ui/panels/fault_message.h"
-#include "ui/panels/the_alert.h"
 
-#include <QLabel>
 #include <QLineEdit>
 
 namespace {
@@ -40,128 +36,81 @@ FMasterDto newAccount()
 } // namespace
 
 HMasterClient::HMasterClient()
-    : tabs(new ButtonBar({"house_accounts_open", "house_accounts_filed"}))
-    , list(new ListView({.source = "list_hmaster_f",
-                         .columns = {{"name", "name", 170}, {"dep", "leaving", 90, GridColumn::Text, "YYYY-MM-DD"}},
-                         .show = [this](QVariantList rows) {
-                             rows.removeIf([wanted = isHistory() ? "H" : "D"](const QVariant &row) {
-                                 return value(row, "master_class").toString() != QLatin1String(wanted);
-                             });
-                             return rows;
-                         }}))
+    : RecordScreen({.source = "list_hmaster_f",
+                    .columns = {{"name", "name", 170}, {"dep", "leaving", 90, GridColumn::Text, "YYYY-MM-DD"}},
+                    .show =
+                        [this](QVariantList rows) {
+                            rows.removeIf([wanted = isHistory() ? "H" : "D"](const QVariant &row) {
+                                return value(row, "master_class").toString() != QLatin1String(wanted);
+                            });
+                            return rows;
+                        }},
+                   accounts())
+    , tabs(new ButtonBar({"house_accounts_open", "house_accounts_filed"}))
 {
-    setRefreshEnable(true);
+    putAbove(tabs);
+    connect(form, &ActionList::refreshed, tabs, [this] { tabs->setEnabled(!form->isEdited()); });
+    connect(tabs, &ButtonBar::changed, list, &ListView::refill);
+    connect(list->grid, &Grid::picked, form, [this] { form->run("account"); });
+}
+
+HMasterClient::Form::Table HMasterClient::accounts()
+{
     auto *payCode = new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &typed, const SuggestAnswer &answer) {
         answer(typed.isEmpty() ? LocalDBUtil::getPayWay2(everyPayment) : LocalDBUtil::getPayWay3(typed, everyPayment));
     });
-    const auto known = [](const char *empty, const char *unknown, SuggestDataInput *field) {
-        return [=](const QVariant &code) {
-            return QString(code.toString().isEmpty() ? empty : field->isKnown() ? "" : unknown);
-        };
-    };
-    auto *market = new CodeBaseInput("market_code"), *source = new CodeBaseInput("src_code");
     auto *arr = new DateTimeField, *dep = new DateTimeField;
-    auto *created = new QLabel, *modified = new QLabel; // by whom and when
-    form = new RecordForm<FMasterDto>(
-        this,
-        {.fields = {{"masterGuest.name", "name", new QLineEdit, {.check = required("namenick_not_null")}},
-                    {"masterBase.payCode",
-                     "pay_code_gridColumn_vy_print_account",
-                     payCode,
-                     {.check = required("pay_type_not_null")}},
-                    {"masterBase.arr",
-                     "begin_date_colon",
-                     arr,
-                     {.check =
-                          [dep](const QVariant &from) {
-                              return QString(from.toDateTime() < dep->selectedDate() ? ""
-                                                                                     : "start_time_not_eg_end_time");
-                          },
-                      .edited =
-                          [arr, dep] {
-                              if (arr->selectedDate() >= dep->selectedDate())
-                                  dep->setSelectedDate(arr->selectedDate().addDays(1));
-                          }}},
-                    {"masterBase.dep",
-                     "end_date_colon",
-                     dep,
-                     {.edited =
-                          [arr, dep] {
-                              if (arr->selectedDate() >= dep->selectedDate())
-                                  refuseField(dep, "end_time_not_el_start_time");
-                          }}},
-                    {"masterGuest.street", "address_colon", new QLineEdit},
-                    {"masterGuest.phone", "phone_no", new QLineEdit},
-                    {"masterBase.market",
-                     "market",
-                     market,
-                     {.check = known("market_not_null", "market_input_illeg", market)}},
-                    {"masterBase.src",
-                     "simple_m_src",
-                     source,
-                     {.check = known("sourse_not_null", "sourse_code_input_illeg", source)}},
-                    {"masterBase.isPermanent", "house_accounts_permanent", new CheckBox},
-                    {"masterBase.remark", "remark", new TextAreaCanEnter, {.wide = true}},
-                    {{}, "create_colon", created},
-                    {{}, "modify_colon", modified}},
-         .actions = {{.caption = "add_label",
-                      .icon = "add",
-                      .right = "master!!h!a",
-                      .call = [this](const FMasterDto &, const Done &) { form->edit(newAccount()); }},
-                     {.caption = "modify_label",
-                      .icon = "edit",
-                      .works = [](const FMasterDto &account) { return !account.isNew() && !account.isHistory(); },
-                      .right = "master!!h!m",
-                      .call = [this](const FMasterDto &account, const Done &) { form->edit(account); }},
-                     {.caption = "account",
-                      .icon = "bill",
-                      .works = [](const FMasterDto &account) { return !account.isNew(); },
-                      .right = "act!h!billing",
-                      .call =
-                          [this](const FMasterDto &account, const Done &) {
-                              openStay(account.masterBase.id, isHistory() ? OpenStay::History : OpenStay::InHouse);
-                          }},
-                     quitAction<FMasterDto>()},
-         .save = [this](const FMasterDto &typed, const FMasterDto &before, const Reply<FMasterDto> &saved) {
-             const auto again = [this] { form->run("save"); };
-             StayDesk::save(typed, before, {whileOpen(), saved}, {whileOpen(), [=, this](const Fault &fault) {
-                                                                      tellNotSaved(fault, {whileOpen(), again});
-                                                                  }});
-         }});
-    const auto load = [this](const QVariant &row, const Reply<FMasterDto> &show) {
-        const auto found = [show](const std::optional<FMasterDto> &account) {
-            if (account)
-                show(*account);
-            else
-                TheAlert::show(Language::text("this_exp_acc_not_exist_or_delete"));
-        };
-        StayDesk::load(value(row, "id").toDouble(), isHistory(), {whileOpen(), found}, tellFault(whileOpen()));
+    const auto isInOrder = [=] { return arr->selectedDate() < dep->selectedDate(); };
+    const auto moveEnd = [=] {
+        if (!isInOrder())
+            dep->setSelectedDate(arr->selectedDate().addDays(1));
     };
-    form->follow(list, load, "masterBase.id");
-    connect(form, &ActionList::refreshed, this, [=, this] {
-        const auto &base = form->shown().masterBase;
-        created->setText(base.created());
-        modified->setText(base.modified());
-        tabs->setEnabled(!form->isEdited());
-    });
-    connect(list->grid, &Grid::picked, this, [this] { form->run("account"); });
-    connect(tabs, &ButtonBar::changed, list, &ListView::refill);
-    Column{tabs, Row{{list, 1}, {Column{noMargin, form->fields->form(2), stretch, new ActionBar(form)}, 2}}}.attachTo(
-        this);
+    const auto checkEnd = [=] {
+        if (!isInOrder())
+            refuseField(dep, "end_time_not_el_start_time");
+    };
+    const auto isOpen = [](const FMasterDto &account) { return !account.isHistory(); };
+    return {.fields = {{"masterGuest.name", "name", new QLineEdit, FieldRules{.check = required("namenick_not_null")}},
+                       {"masterBase.payCode", "pay_code_gridColumn_vy_print_account", payCode,
+                        FieldRules{.check = required("pay_type_not_null")}},
+                       {"masterBase.arr", "begin_date_colon", arr,
+                        FieldRules{.check = required("start_time_not_eg_end_time", isInOrder), .edited = moveEnd}},
+                       {"masterBase.dep", "end_date_colon", dep, FieldRules{.edited = checkEnd}},
+                       {"masterGuest.street", "address_colon", new QLineEdit},
+                       {"masterGuest.phone", "phone_no", new QLineEdit},
+                       {"masterBase.market", "market", new CodeBaseInput("market_code"),
+                        FieldRules{.check = required("market_not_null"), .unknown = "market_input_illeg"}},
+                       {"masterBase.src", "simple_m_src", new CodeBaseInput("src_code"),
+                        FieldRules{.check = required("sourse_not_null"), .unknown = "sourse_code_input_illeg"}},
+                       {"masterBase.isPermanent", "house_accounts_permanent", new CheckBox},
+                       {"masterBase.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
+            .fresh = newAccount,
+            .addRight = "master!!h!a",
+            .editRight = "master!!h!m",
+            .mayEdit = isOpen,
+            .actions = {{.caption = "account",
+                         .icon = "bill",
+                         .works = [](const FMasterDto &account) { return !account.isNew(); },
+                         .right = "act!h!billing",
+                         .call =
+                             [this](const FMasterDto &account, const Done &) {
+                                 openStay(account.masterBase.id, isHistory() ? OpenStay::History : OpenStay::InHouse);
+                             }},
+                        quitAction<FMasterDto>()},
+            .load =
+                [this](const QVariant &row, const Form::Answer &found) {
+                    StayDesk::load(value(row, "id").toDouble(), isHistory(), found, tellFault(whileOpen()));
+                },
+            .save =
+                [this](const FMasterDto &typed, const FMasterDto &before, const Form::Answer &saved) {
+                    const auto again = [this] { form->run("save"); };
+                    StayDesk::save(typed, before, {whileOpen(), saved}, {whileOpen(), [=, this](const Fault &fault) {
+                                                                             tellNotSaved(fault, {whileOpen(), again});
+                                                                         }});
+                },
+            .identity = "masterBase.id",
+            .historyPart = "masterBase",
+            .gone = "this_exp_acc_not_exist_or_delete"};
 }
 
 bool HMasterClient::isHistory() const { return tabs->selectedIndex() == 1; }
-
-void HMasterClient::opened()
-{
-    if (form->isEdited())
-        form->read();
-    refresh();
-    list->setFocus();
-}
-
-void HMasterClient::refresh()
-{
-    if (!form->isEdited()) // what is being typed stays
-        list->reload();
-}

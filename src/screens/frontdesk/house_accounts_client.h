@@ -1,27 +1,21 @@
 #pragma once
 
-#include "app/window/module_area.h"
+#include "app/record_form.h"
 #include "hotel/stay/stay.h"
 
 class ButtonBar;
-class ListView;
-template <class T>
-class RecordForm;
 
 // The accounts that belong to no room: those that are open, and those that were filed away.
-class HMasterClient : public HistroyClient
+class HMasterClient : public RecordScreen<FMasterDto>
 {
     Q_OBJECT
 
 public:
     HMasterClient();
-    void opened() override;
-    void refresh() override;
 
 private:
+    Form::Table accounts();
     bool isHistory() const;
 
-    ButtonBar *tabs;
-    ListView *list;
-    RecordForm<FMasterDto> *form;
+    ButtonBar *const tabs;
 };

@@ -26,11 +26,6 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
                                                  }});
     });
     const auto begin = [this] { return fields->value("beginDate").toDateTime(); };
-    const auto last = [begin](const QVariant &day) -> QString {
-        if (!day.toDateTime().isValid())
-            return "rates_date_missing";
-        return DateUtils::less(day.toDateTime(), begin()) ? "eff_ju_invalid" : "";
-    };
     fields = new FieldTable(
         this, {{"name", "rates_name", new QLineEdit, {.check = required("rates_name_missing"), .wide = true}},
                {"ratecodes", "rates_codes", ratecodes, {.wide = true}},
@@ -38,7 +33,8 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
                 "begin_date",
                 new DateField,
                 {.check = required("rates_date_missing"), .edited = [=, this] { weekdays->setStart(begin()); }}},
-               {"endDate", "end_date", new DateField, {.check = last}},
+               {"endDate", "end_date", new DateField,
+                FieldRules{.check = required("rates_date_missing"), .from = {"beginDate", "eff_ju_invalid"}}},
                {"rmtypes",
                 "rates_room_types",
                 new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),

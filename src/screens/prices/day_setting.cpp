@@ -4,6 +4,7 @@
 #include "base/language.h"
 #include "hotel/rate/rate_service.h"
 #include "screens/prices/day_prices.h"
+#include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
 #include "ui/grids/sheet_table.h"
@@ -46,17 +47,17 @@ DaySetting::DaySetting(ChosenRate &chosen)
                button("rates_month", withAlt('M'), selectMonth),
                button("rates_copy_down", Qt::CTRL | Qt::Key_D, [this] { table->copyDown(); }), stretch},
            {table, 1},
-           Row{noMargin, pushButton("cancelLabel", this, [this] { Q_EMIT left(); }), ok, unsaved, stretch}}
+           Row{noMargin, stretch, unsaved, ok, pushButton("cancelLabel", this, [this] { Q_EMIT left(); })}}
         .attachTo(this);
-    const auto showWork = [this, ok] {
-        unsaved->setText(holdsWork() ? Language::text("rates_unsaved") : QString());
-        ok->setEnabled(holdsWork());
+    const auto isTyped = [this] { return prices->sheet().isChanged() || table->isTyping(); };
+    new Draft(this, {.isTyped = isTyped, .giveUp = [this] { prepare(QStringList(prices->sheet().rmtypes())); }});
+    const auto showWork = [=, this] {
+        unsaved->setText(isTyped() ? Language::text("rates_unsaved") : QString());
+        ok->setEnabled(isTyped());
     };
     connect(prices, &DayPrices::edited, this, showWork);
     connect(table, &SheetTable::typingChanged, this, showWork);
 }
-
-bool DaySetting::holdsWork() const { return prices->sheet().isChanged() || table->isTyping(); }
 
 void DaySetting::prepare(const QStringList &rmtypes)
 {

@@ -14,7 +14,6 @@ class DaySetting : public RateView
 public:
     explicit DaySetting(ChosenRate &chosen);
     void prepare(const QStringList &rmtypes);
-    bool holdsWork() const override;
 
 private:
     void save();

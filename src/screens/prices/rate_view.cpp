@@ -20,7 +20,7 @@ QWidget *RateView::orderField()
 
 LayoutItem RateView::cancelOk(const QString &okKey, std::function<void()> ok)
 {
-    auto *okButton = pushButton(okKey, this, std::move(ok));
+    auto *okButton = pushButton(okKey, this, [this, ok = std::move(ok)] { whenSettled(this, ok); });
     setDefaultButton(okButton);
-    return Row{noMargin, pushButton("cancelLabel", this, [this] { Q_EMIT left(); }), okButton, stretch};
+    return Row{noMargin, stretch, okButton, pushButton("cancelLabel", this, [this] { Q_EMIT left(); })};
 }

@@ -12,9 +12,6 @@ class RateView : public OCGroup
 public:
     using OCGroup::OCGroup;
 
-    // Something was typed here that isn't saved.
-    virtual bool holdsWork() const { return false; }
-
     // Prices may have to reach the group's server.
     static void showPriceFault(const Fault &fault);
 

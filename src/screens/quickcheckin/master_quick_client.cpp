@@ -107,7 +107,6 @@ MasterQuickClient::MasterQuickClient()
     setRefreshEnable(true);
     setLook(title, "title");
     setLook(notice, "good");
-    setLook(okBtn, "primary");
     preBtn->setIcon(icon("up"));
     nextBtn->setIcon(icon("down"));
     setDefaultButton(okBtn);
@@ -161,7 +160,9 @@ MasterQuickClient::MasterQuickClient()
     connect(dgDetail, &Grid::picked, this, [this] { steps->focusStep(Qt::TabFocusReason); });
     connect(preBtn, &QPushButton::clicked, this, [this] { goTo(line() - 1); });
     connect(nextBtn, &QPushButton::clicked, this, [this] { goTo(line() + 1); });
-    connect(okBtn, &QPushButton::clicked, this, [this] { save([this] { goOn(); }); });
+    connect(okBtn, &QPushButton::clicked, this, [this] {
+        whenSettled(this, [this] { save([this] { goOn(); }); });
+    });
     connect(cxlBtn, &QPushButton::clicked, this, &MasterQuickClient::cancel);
     connect(openMasterBtn, &QPushButton::clicked, this, &MasterQuickClient::openMaster);
     connect(cardsBtn, &QPushButton::clicked, this, [this] {

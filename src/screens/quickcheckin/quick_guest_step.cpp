@@ -20,7 +20,7 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
                             .comeIn = true,
                             .likeShown = true},
                            new DocumentScanner(20, false))
-    , scanmodeBtnBar(new ButtonBar({}, 130))
+    , scanmodeBtnBar(new ButtonBar({"linksweep_onehouse_arr"}, 130))
 {
     memReadCard->hide();
     form->moreBtn->hide();
@@ -35,11 +35,7 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
         else
             begin(); // where the documents are offered
     });
-    followLanguage(this, [this] {
-        const int mode = scanmodeBtnBar->selectedIndex();
-        scanmodeBtnBar->setTexts(QVariant(Language::list("linksweep_onehouse_arr")).toStringList());
-        scanmodeBtnBar->setSelectedIndex(mode < 0 ? SingleRoom : mode);
-    });
+    scanmodeBtnBar->setSelectedIndex(SingleRoom);
 }
 
 void MasterQuickClieckStepContainer2::opened()

@@ -28,23 +28,11 @@ int maxDays()
     return isNumber ? days : 365;
 }
 
-// A code field whose text is no code; those that are required refuse an empty one, too.
-auto known(const SuggestDataInput *field, const char *reason, bool isRequired = false)
-{
-    return [=](const QVariant &text) {
-        return (isRequired && text.toString().isEmpty()) || !field->isKnown() || !field->invalidCodes().isEmpty()
-                   ? QString(reason)
-                   : QString();
-    };
-}
-
 } // namespace
 
 RatecodeForm::RatecodeForm(ChosenRate &chosen)
     : chosen(chosen)
     , rateCodeMaxDay(maxDays())
-    , createDate(new ElidedLabel)
-    , updateDate(new ElidedLabel)
     , isX(new QLabel)
     , groupNote(new QLabel)
 {
@@ -53,32 +41,25 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
     auto *market = new SuggestDataInput(
         SuggestCodeDescript, [category] { return SuggestDatas(MivoUtil::filterMarketCode(category->text())); });
     auto *src = new CodeBaseInput(StaticConst::SRC);
-    auto *dateBegin = new DateField, *dateEnd = new DateField;
     auto *isHalt = new CheckBoxX("stop_use");
     const QList<FormField> fields{
-        {"code", "code", new QLineEdit, {.check = required("input_code"), .locks = {"known"}}},
-        {"category",
-         "rates_category",
-         category,
-         {.check = known(category, "input_type", true),
-          .locks = {"known"},
-          .edited = [market] { market->forgetSuggestDatas(); }}},
-        {"packages", "rates_packages", packages, {.check = known(packages, "rates_packages_unknown"), .wide = true}},
-        {"descript", "descript", new QLineEdit, {.check = required("input_descript"), .wide = true}},
-        {"descriptEn", "descript_en", new QLineEdit, {.check = required("input_descript"), .wide = true}},
-        {"market", "market", market, {.check = known(market, "market_code_input_illeg")}},
-        {"src", "rates_source", src, {.check = known(src, "sourse_code_input_illeg")}},
-        {"dateBegin",
-         "begin_date",
-         dateBegin,
-         {.edited = [=] { dateEnd->selectableRange.rangeStart = dateBegin->selectedDate().date(); }}},
-        {"dateEnd", "end_date", dateEnd},
+        {"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
+        {"category", "rates_category", category,
+         FieldRules{.check = required("input_type"),
+                    .unknown = "input_type",
+                    .locks = {"saved"},
+                    .edited = [market] { market->forgetSuggestDatas(); }}},
+        {"packages", "rates_packages", packages, FieldRules{.unknown = "rates_packages_unknown", .wide = true}},
+        {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript"), .wide = true}},
+        {"descriptEn", "descript_en", new QLineEdit, FieldRules{.check = required("input_descript"), .wide = true}},
+        {"market", "market", market, FieldRules{.unknown = "market_code_input_illeg"}},
+        {"src", "rates_source", src, FieldRules{.unknown = "sourse_code_input_illeg"}},
+        {"dateBegin", "begin_date", new DateField},
+        {"dateEnd", "end_date", new DateField, FieldRules{.from = {"dateBegin", "eff_ju_invalid"}}},
         {"listOrder", "rates_order", orderField()},
-        {"isHalt", nullptr, isHalt, {.locks = {"waits"}}},
+        {"isHalt", nullptr, isHalt, FieldRules{.locks = {"waits"}}},
         {"isNego", nullptr, new CheckBoxX("rates_negotiated")},
         {"isDayuse", nullptr, new CheckBoxX("hourroom")},
-        {"", "rates_created", createDate},
-        {"", "rates_modified", updateDate},
     };
     setText(isX, "ar_weishenhe");
     setLook(isX, "warning");
@@ -87,21 +68,12 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
     form = new RecordForm<CodeRatecode>(
         this,
         {.fields = fields,
+         .fresh = [this] { return fresh(); },
+         .addRight = "ratecode!add",
+         .editRight = "ratecode!edit",
+         .mayEdit = [](const CodeRatecode &now) { return now.parentCode.isEmpty(); },
          .actions =
              {
-                 {.caption = "add_label",
-                  .icon = "add",
-                  .right = "ratecode!add",
-                  .call = [this](const CodeRatecode &, const Done &) { add(false); }},
-                 {.caption = "modify_label",
-                  .icon = "edit",
-                  .works = [](const CodeRatecode &now) { return !now.isNew() && now.parentCode.isEmpty(); },
-                  .right = "ratecode!edit",
-                  .call =
-                      [this](const CodeRatecode &now, const Done &) {
-                          form->edit(now);
-                          form->fields->control("descript")->setFocus(Qt::OtherFocusReason);
-                      }},
                  {.caption = "delete_label",
                   .icon = "delete",
                   .works = [](const CodeRatecode &now) { return !now.isNew(); },
@@ -138,26 +110,23 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
                  if (leaves)
                      Q_EMIT left();
              }});
+    connect(form, &ActionList::refreshed, this, &RatecodeForm::showNotes);
     connect(form, &ActionList::done, this, &RateView::saved);
     connect(&chosen, &ChosenRate::changed, this, [this] {
         if (openFlag() && !form->isEdited())
             read();
     });
-    connect(form->fields, &FieldTable::edited, this, [this] { isTyped = true; });
-    auto *page = new QWidget;
-    form->fields->form(2).attachTo(page);
-    Column{noMargin, {scrolling(page), 1}, Row{noMargin, isX, groupNote, stretch}, new ActionBar(form)}.attachTo(this);
+    Column{noMargin, {form->page(), 1}, Row{noMargin, isX, groupNote, stretch}}.attachTo(this);
 }
 
 void RatecodeForm::read()
 {
     isNewAdd = false;
     form->show(chosen.ratecode().value_or(CodeRatecode()));
-    filled();
     askGroup();
 }
 
-void RatecodeForm::add(bool leavesAfter)
+CodeRatecode RatecodeForm::fresh() const
 {
     CodeRatecode ratecode;
     ratecode.roundTail = "NORMAL";
@@ -165,23 +134,23 @@ void RatecodeForm::add(bool leavesAfter)
     ratecode.listOrder = 0;
     ratecode.dateBegin = DateUtils::cutDateTime(DateUtils::serverTime());
     ratecode.dateEnd = DateUtils::addDays(ratecode.dateBegin, rateCodeMaxDay);
-    isNewAdd = leavesAfter;
-    form->edit(ratecode);
-    filled();
+    return ratecode;
 }
 
-void RatecodeForm::filled()
+void RatecodeForm::add()
+{
+    form->edit(fresh());
+    isNewAdd = true;
+}
+
+void RatecodeForm::showNotes()
 {
     const auto &now = form->shown();
-    isTyped = false;
-    form->fields->lock("known", !now.isNew());
     form->fields->lock("waits", now.isHalt == u'X');
     isX->setVisible(now.isHalt == u'X');
     groupNote->setVisible(!form->isEdited());
-    createDate->setText(now.created());
-    updateDate->setText(now.modified());
-    static_cast<DateField *>(form->fields->control("dateEnd"))->selectableRange = {
-        now.dateBegin.date(), QDate::currentDate().addDays(rateCodeMaxDay)};
+    static_cast<DateField *>(form->fields->control("dateEnd"))->selectableRange.rangeEnd =
+        QDate::currentDate().addDays(rateCodeMaxDay);
 }
 
 // Whether the group has this rate code, too, and who manages it.
@@ -206,13 +175,5 @@ void RatecodeForm::askGroup()
 void RatecodeForm::save(CodeRatecode typed, const Reply<CodeRatecode> &saved)
 {
     typed.code = typed.code.toUpper();
-    if (DateUtils::less(typed.dateEnd, typed.dateBegin))
-        return void(TheAlert::show(Language::text("eff_ju_invalid")));
-    RatecodeFacadeService::saveOrUpdateCodeRatecode(typed,
-                                                    {this,
-                                                     [=, this] {
-                                                         isTyped = false;
-                                                         saved(typed);
-                                                     }},
-                                                    tellFault(this));
+    RatecodeFacadeService::saveOrUpdateCodeRatecode(typed, {this, [=] { saved(typed); }}, tellFault(this));
 }

@@ -2,7 +2,6 @@
 
 #include "screens/prices/rate_view.h"
 
-class ElidedLabel;
 template <class T>
 class RecordForm;
 
@@ -17,23 +16,21 @@ public:
 
     // The chosen rate code, or nothing until its answer is there.
     void read();
-    // Cancel leaves the view, when it was opened for this.
-    void add(bool leavesAfter);
-    bool holdsWork() const override { return isTyped; }
+    // Begins a new one; Cancel leaves the view, which was opened for this.
+    void add();
 
 private:
-    void filled();
+    CodeRatecode fresh() const;
+    void showNotes();
     void askGroup();
     void save(CodeRatecode typed, const Reply<CodeRatecode> &saved);
 
     ChosenRate &chosen;
     const int rateCodeMaxDay; // so many days from today a rate code may be valid
     bool isNewAdd = false;
-    bool isTyped = false;
     bool isGroups = false; // the group has a rate code of this name
     Latest latestGroup;
 
     RecordForm<CodeRatecode> *form;
-    ElidedLabel *createDate, *updateDate;
     QLabel *isX, *groupNote;
 };

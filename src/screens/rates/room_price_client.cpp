@@ -174,11 +174,7 @@ void RoomPriceClient::refresh()
 
 void RoomPriceClient::leaveThen(const std::function<void()> &goOn)
 {
-    const auto *view = qobject_cast<RateView *>(views->currentWidget());
-    if (view && view->holdsWork())
-        TheAlert::ask(Language::text("rates_leave_question"), {this, goOn});
-    else
-        goOn();
+    leaving({this, goOn});
 }
 
 // Whatever was chosen may be another one now.
@@ -243,7 +239,7 @@ void RoomPriceClient::add()
     leaveThen([this] {
         preView = View(views->currentIndex());
         show(Definition);
-        definition->add(true);
+        definition->add();
     });
 }
 

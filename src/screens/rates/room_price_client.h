@@ -28,7 +28,6 @@ public:
     RoomPriceClient();
     void opened() override;
     void refresh() override;
-    void leaving(const Reply<> &go) override { leaveThen(go); }
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;

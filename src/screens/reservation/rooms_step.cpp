@@ -43,7 +43,7 @@ QWidget *nameEditor(QWidget *parent, const QVariant &) { return new QLineEdit(pa
 
 ResrvList::ResrvList(ShownStay &stay)
     : StayStep(stay)
-    , allBtnBar(new ButtonBar)
+    , allBtnBar(new ButtonBar({"arr_rel_det_acc[0]", "arr_rel_det_acc[1]", "resrv_whole"}))
     , dgSumery(
           new Grid({{"rmtype", "room_type", 90},
                     {"rmnumDisplay", "res_rowhouse_num", 130},
@@ -80,14 +80,7 @@ ResrvList::ResrvList(ShownStay &stay)
         .attachTo(lists);
     Column{Row{allBtnBar, stretch, count}, {lists, 1}, {scrolling(board, this), 1}}.attachTo(this);
 
-    followLanguage(this, [this] {
-        const int view = allBtnBar->selectedIndex();
-        QStringList captions;
-        for (const auto &text : Language::list("arr_rel_det_acc").mid(0, 2))
-            captions.append(text.toString());
-        allBtnBar->setTexts(captions << "resrv_whole");
-        allBtnBar->setSelectedIndex(view < 0 ? int(Rooms) : view);
-    });
+    allBtnBar->setSelectedIndex(Rooms);
     connect(allBtnBar, &ButtonBar::changed, this, &ResrvList::showRows);
     connect(dgSumery, &Grid::rowsSelected, this, &ResrvList::select);
     connect(dgDetail, &Grid::rowsSelected, this, &ResrvList::select);

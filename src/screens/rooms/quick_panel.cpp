@@ -29,7 +29,7 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
     , caption(new QLabel)
     , checkInRmnos(new QLineEdit)
     , vipInput(new CardNumberInput)
-    , rsvClassSuggest(new ButtonBar({"dayroom", "hourroom"}))
+    , rsvClassSuggest(new ButtonBar({"allday_hour_house_arr[0]", "allday_hour_house_arr[1]"}))
     , guestType(new ButtonBar({"mem_gridColumn", "company", "simple_m_agent"}))
     , lengthCaption(new QLabel)
     , liveTime(new CusNumericStepper(1, 999))
@@ -79,12 +79,6 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
            priceRow}
         .attachTo(this);
 
-    // A hotel may have names of its own for them.
-    followLanguage(rsvClassSuggest, [this] {
-        const auto names = Language::list("allday_hour_house_arr");
-        for (int i = 0; i < names.size() && rsvClassSuggest->button(i); ++i)
-            rsvClassSuggest->button(i)->setText(names[i].toString());
-    });
     connect(rsvClassSuggest, &ButtonBar::changed, this, [this] {
         restart();
         liveTime->setValue(liveTime->minimum());

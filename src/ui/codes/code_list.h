@@ -32,6 +32,15 @@ struct CodeList
     bool free = false;      // any text will do, the list only offers some
     bool found = false;     // the server has found the rows by the typed text, and the first one is offered
     bool hidesCode = false; // the code is a number that says nothing: the description takes its place
+    bool others = false;    // a code that the list doesn't have stays, too, such as that of somebody who has left
+
+    // The same list for a field that takes others: new SuggestDataInput(SuggestUser.orOthers(), users)
+    constexpr CodeList orOthers() const
+    {
+        auto list = *this;
+        list.others = true;
+        return list;
+    }
 
     // Asks the server for the description of a code that isn't in the list. Such a code stays.
     void (*translate)(const QString &code, const Reply<QString> &description) = nullptr;

@@ -30,7 +30,8 @@ SuggestDataInput::SuggestDataInput(const CodeList &list, SuggestSource source, Q
     connect(&pause, &QTimer::timeout, this, &SuggestDataInput::ask);
     connect(edit, &QLineEdit::textEdited, this, [this](const QString &text) {
         isTyped = true;
-        settling = entered = false;
+        entered = false;
+        endSettling(false);
         search(text);
     });
     connect(CodeRows::object(), &CodeRows::changed, this, [this] {
@@ -65,6 +66,7 @@ void SuggestDataInput::setText(const QString &text)
 {
     if (!text.isEmpty() && !answered && !asked && !source.byText)
         ask();
+    endSettling(false); // what was typed is gone
     invalid.clear();
     show(text, candidates.find(text, &invalid));
     reported = {text, items};
@@ -88,7 +90,7 @@ void SuggestDataInput::show(const QString &text, const QVariantList &rows)
 {
     // Records that arrive leave the cursor where it is.
     const bool touches = isTyped || text != edit->text();
-    isTyped = settling = entered = false;
+    isTyped = entered = false;
     lastGood = {text, rows};
     keyword = text;
     pause.stop();
@@ -102,6 +104,37 @@ void SuggestDataInput::show(const QString &text, const QVariantList &rows)
     if (rows.isEmpty() && !text.isEmpty() && list.translate)
         list.translate(text, {this, latestTranslation([this](const QString &name) { textInput->setTranslate(name); })});
     setItems(rows);
+    endSettling(true);
+}
+
+void SuggestDataInput::endSettling(bool isGood)
+{
+    if (std::exchange(settling, false))
+        Q_EMIT settled(isGood);
+}
+
+void whenSettled(QWidget *part, const std::function<void()> &goOn)
+{
+    static QHash<const QWidget *, std::weak_ptr<void>> waiting; // who presses once more means the same
+    if (!waiting.value(part).expired())
+        return;
+    waiting.remove(part);
+    const auto fields = part->findChildren<SuggestDataInput *>();
+    const auto found = std::find_if(fields.begin(), fields.end(), [](const auto *field) { return field->isSettling(); });
+    if (found == fields.end())
+        return goOn();
+    const auto pause = TypedAhead::pause(part);
+    waiting.insert(part, pause);
+    const auto answered = [=, field = *found, keys = pause](bool isGood) mutable {
+        keys.reset();
+        waiting.remove(part);
+        if (isGood)
+            return whenSettled(part, goOn);
+        TypedAhead::forget();
+        field->setFocus(Qt::OtherFocusReason);
+    };
+    QObject::connect(*found, &SuggestDataInput::settled, part, answered,
+                     Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
 }
 
 void SuggestDataInput::report()
@@ -164,6 +197,7 @@ void SuggestDataInput::ask()
         held.reset();
         // Nobody knows whether the code is good: it stays, without a description.
         if (settling) {
+            endSettling(true);
             show(text(), {});
             report();
         }
@@ -335,8 +369,20 @@ bool SuggestDataInput::settle()
             ask();
         return true;
     }
+    if (list.others) {
+        // Known ones are written as the list has them.
+        auto codes = list.multiple ? typed.split(u',', Qt::SkipEmptyParts) : QStringList{typed};
+        for (auto &code : codes)
+            if (const auto row = candidates.find(code.trimmed()); row.isValid())
+                code = codesOf(list, {row});
+        invalid.clear();
+        show(codes.join(u','), rows);
+        report();
+        return true;
+    }
     const bool isRefused = !invalid.isEmpty() && !list.translate;
     if (isRefused) {
+        endSettling(false);
         remark(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), invalid.join(u',')));
         TypedAhead::forget();
         Q_EMIT refused(invalid.first());

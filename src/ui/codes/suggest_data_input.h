@@ -96,7 +96,7 @@ public:
     // Whether the text can stay: an empty one, a code of the list, or any where the list only offers some.
     bool isKnown() const
     {
-        return list.free || text().isEmpty() || !selectedItems().isEmpty() || !translate().isEmpty();
+        return list.free || list.others || text().isEmpty() || !selectedItems().isEmpty() || !translate().isEmpty();
     }
 
     void setSuggestDatas(const SuggestDatas &rows);
@@ -119,7 +119,11 @@ public:
     // Asks for the records that go with the text, and shows them.
     void search(const QString &text);
 
+    // It was left before the records came that tell whether its code is good; see whenSettled() in form.h.
+    bool isSettling() const { return settling; }
+
 Q_SIGNALS:
+    void settled(bool isGood);
     // The code stands for another record, whoever changed it; changed() tells of the user's changes only.
     void selectedItemChanged();
     // It isn't in the list; the screen may know why.
@@ -141,6 +145,7 @@ private:
     bool hasRows() const;
     void take();
     bool settle();
+    void endSettling(bool isGood);
     void show(const QString &text, const QVariantList &rows);
     void setItems(const QVariantList &rows);
     void report();

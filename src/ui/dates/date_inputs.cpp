@@ -65,12 +65,15 @@ bool LightDateInput::keyPress(QKeyEvent *event)
     return true;
 }
 
-// Where days to come are typed, 1228 in place of the year is the next 28th of December.
+// Where days to come are typed, 1228 in place of the year is the next 28th of December. With another month or day typed
+// as well it is a slip.
 static QDateTime readComing(const QDateTime &base, const QString &text, const QString &format)
 {
     const auto date = DateField::stringToDate(base, text, format);
     if (!date.isValid() || date.date().year() >= 1900)
         return date;
+    if (date.date().month() != base.date().month() || date.date().day() != base.date().day())
+        return {};
     const auto today = DateUtils::serverTime().date();
     const auto in = [typed = date.date().year()](int year) { return QDate(year, typed / 100, typed % 100); };
     const auto day = in(today.year()) < today ? in(today.year() + 1) : in(today.year());

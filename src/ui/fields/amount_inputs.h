@@ -45,10 +45,11 @@ private:
 class AmountLimit : public NumericTextinput
 {
     Q_OBJECT
-    Q_PROPERTY(QString limit READ text WRITE setText NOTIFY valueChanged USER true)
+    Q_PROPERTY(QString limit READ limit WRITE setText NOTIFY valueChanged USER true)
 
 public:
     using NumericTextinput::NumericTextinput;
+    QString limit() const { return text() == u'-' ? QString() : text(); }
 };
 
 // Changes the amounts of a column: {.field = "price", .editor = NumericTextinputEditor}

@@ -9,7 +9,6 @@
 #include <QAction>
 #include <QTimer>
 #include <QToolButton>
-#include <QWheelEvent>
 
 QVariant RetypedInput::inputMethodQuery(Qt::InputMethodQuery query) const
 {
@@ -71,15 +70,6 @@ CusNumericStepper::CusNumericStepper(int least, int most, QWidget *parent)
 {
     setLineEdit(new RetypedInput);
     setRange(least, most);
-    setFocusPolicy(Qt::StrongFocus);
-}
-
-void CusNumericStepper::wheelEvent(QWheelEvent *event)
-{
-    if (hasFocus())
-        QSpinBox::wheelEvent(event);
-    else
-        event->ignore();
 }
 
 ExtendButton::ExtendButton(const QString &textKey, const QIcon &icon, QWidget *parent)

@@ -62,16 +62,13 @@ public:
     explicit NameTextInput(QWidget *parent = nullptr);
 };
 
-// A count. The wheel changes it only while it has the focus, so that scrolling a form changes nothing.
+// A count.
 class CusNumericStepper : public QSpinBox
 {
     Q_OBJECT
 
 public:
     explicit CusNumericStepper(int least = 0, int most = 99, QWidget *parent = nullptr);
-
-protected:
-    void wheelEvent(QWheelEvent *event) override;
 };
 
 // An action with a picture and, where there is one, a second action beside it.

@@ -1,5 +1,6 @@
 #include "ui/forms/button_bar.h"
 
+#include "base/language.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
 
@@ -48,15 +49,24 @@ ButtonBar::ButtonBar(const QStringList &textKeys, int widest, QWidget *parent)
 
 void ButtonBar::setTexts(const QStringList &textKeys)
 {
+    QStringList captions;
+    for (const auto &key : textKeys) {
+        const auto items = key.isEmpty() || key.endsWith(u']') ? 0 : Language::list(key).size();
+        for (qsizetype i = 0; i < items; ++i)
+            captions << QStringLiteral("%1[%2]").arg(key).arg(i);
+        if (!items)
+            captions << key;
+    }
+    const int chosen = std::clamp(selectedIndex(), 0, std::max(0, int(captions.size()) - 1));
     // Those that are there keep their place between the fields.
     setSelectedIndex(0);
-    while (buttons.size() > textKeys.size())
+    while (buttons.size() > captions.size())
         delete buttons.takeLast();
-    while (buttons.size() < textKeys.size())
+    while (buttons.size() < captions.size())
         addButton();
     for (int i = 0; i < buttons.size(); ++i)
-        ::setText(buttons[i], textKeys[i]);
-    setSelectedIndex(0);
+        ::setText(buttons[i], captions[i]);
+    setSelectedIndex(chosen);
     setLook(this, buttons.isEmpty() ? "" : "segments");
 }
 

@@ -6,7 +6,8 @@
 class QPushButton;
 
 // Buttons in a row, of which one is selected. Tab goes to that one, and arrows select its neighbours. A long caption
-// ends with "..." and is then shown whole as a tip.
+// ends with "..." and is then shown whole as a tip. A text that holds a list makes a button of each item; some of them
+// are named like "arr_rel_det_acc[0]".
 class ButtonBar : public QFrame
 {
     Q_OBJECT
@@ -16,6 +17,7 @@ public:
     // No button grows beyond the widest, given in design points; 90 suits a narrow bar.
     explicit ButtonBar(const QStringList &textKeys = {}, int widest = 150, QWidget *parent = nullptr);
 
+    // The same place stays selected.
     void setTexts(const QStringList &textKeys);
     // -1 while none is selected.
     int selectedIndex() const;

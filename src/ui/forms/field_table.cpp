@@ -1,8 +1,11 @@
 #include "ui/forms/field_table.h"
 
+#include "base/date_utils.h"
 #include "base/record.h"
 #include "base/reply.h"
 #include "hotel/staff/session.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/dates/date_inputs.h"
 #include "ui/fields/edit_mask_input.h"
 #include "ui/theme/theme.h"
 
@@ -84,12 +87,32 @@ const QLineEdit *typedLine(const QWidget *control)
 
 bool isOut(const FormField &field) { return field.rules.shows && field.control->isHidden(); }
 
-QString faultOf(const FormField &field)
+// What a record of this type can't tell would be typed for nothing.
+bool hasField(const QMetaType &type, QByteArrayView name)
 {
-    // Nobody could mend these.
-    if (!field.rules.check || field.control->isHidden() || isLocked(field.control))
-        return {};
-    return field.rules.check(typed(field.control));
+    const auto *record = RecordType::of(type);
+    if (!record)
+        return true; // a map
+    const auto dot = name.indexOf('.');
+    const auto *field = record->field(dot < 0 ? name : name.first(dot));
+    return field && (dot < 0 || hasField(field->type, name.sliced(dot + 1)));
+}
+
+// Whether a range may not end before it begins, or where it does; what isn't there limits nothing.
+bool isReversed(const QVariant &from, const QVariant &to, bool isByDay)
+{
+    if (from.metaType() != QMetaType::fromType<QDateTime>())
+        return !from.toString().isEmpty() && !to.toString().isEmpty() &&
+               QVariant::compare(from, to) == QPartialOrdering::Greater;
+    const auto begin = from.toDateTime(), end = to.toDateTime();
+    return begin.isValid() && end.isValid() && (isByDay ? end.date() < begin.date() : end <= begin);
+}
+
+// The calendar that offers the days of a field.
+DateField *calendarOf(QWidget *control)
+{
+    auto *input = qobject_cast<CDateInput *>(control);
+    return input ? input->full : qobject_cast<DateField *>(control);
 }
 
 // Tab passes a line that can't be changed; a click still gets into it, to copy its text.
@@ -152,6 +175,33 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
         row.shown = row.reported = typed(row.control);
         new EditListener(row.control, this, [this, &row] { report(row); });
     }
+}
+
+QString FieldTable::faultOf(const Row &field) const
+{
+    // Nobody could mend these.
+    if (field.control->isHidden() || isLocked(field.control))
+        return {};
+    const auto now = typed(field.control);
+    const auto &rules = field.rules;
+    if (auto reason = rules.check ? rules.check(now, *this) : QString(); !reason.isEmpty())
+        return reason;
+    if (now.typeId() == QMetaType::Double && std::isnan(now.toDouble()))
+        return QStringLiteral("qod_input_invalid"); // "-"
+    const auto *code = rules.unknown ? qobject_cast<const SuggestDataInput *>(field.control) : nullptr;
+    if (code && now != field.shown && (!code->isKnown() || !code->invalidCodes().isEmpty()))
+        return QString::fromLatin1(rules.unknown);
+    const bool hasTime = qobject_cast<const DateTimeField *>(field.control);
+    if (rules.from.field && isReversed(value(rules.from.field), now, !hasTime))
+        return QString::fromLatin1(rules.from.reversed);
+    return {};
+}
+
+void FieldTable::limitRanges()
+{
+    for (const auto &row : rows)
+        if (auto *calendar = row.rules.from.field ? calendarOf(row.control) : nullptr)
+            calendar->selectableRange.rangeStart = value(row.rules.from.field).toDate();
 }
 
 WideForm FieldTable::form(int pairsALine) const
@@ -222,7 +272,7 @@ QVariant FieldTable::value(QByteArrayView name) const
 
 void FieldTable::write(Row &row, const QVariant &value)
 {
-    const auto wanted = asShown(row.control, value);
+    const auto wanted = row.rules.text ? row.rules.text(value) : asShown(row.control, value);
     const QScopedValueRollback whileWriting(writing, true);
     if (typed(row.control) != wanted) {
         valueOf(row.control).write(row.control, wanted);
@@ -238,6 +288,7 @@ void FieldTable::set(QByteArrayView name, const QVariant &value)
 {
     if (const auto *found = row(name))
         write(const_cast<Row &>(*found), value);
+    limitRanges();
 }
 
 void FieldTable::clear()
@@ -249,10 +300,22 @@ void FieldTable::clear()
 
 void FieldTable::refresh()
 {
-    // Shown before it has a place in a form, a field would be a window of its own.
-    for (const auto &row : rows)
-        if (row.rules.shows && (row.control->parentWidget() || !row.rules.shows()))
-            row.control->setVisible(row.rules.shows());
+    for (const auto &row : rows) {
+        if (!row.rules.shows)
+            continue;
+        // Shown before it has a place in a form, a field would be a window of its own.
+        const bool shows = row.rules.shows(*this);
+        if (row.control->parentWidget() || !shows)
+            row.control->setVisible(shows);
+    }
+}
+
+bool FieldTable::isTyped() const
+{
+    return std::any_of(rows.begin(), rows.end(), [](const Row &row) {
+        return !row.name.isEmpty() && !row.rules.text && !row.rules.isConfirmed && !isOut(row) &&
+               typed(row.control) != row.shown;
+    });
 }
 
 void FieldTable::showRow(const QVariant &record, bool onlyChanges)
@@ -261,8 +324,13 @@ void FieldTable::showRow(const QVariant &record, bool onlyChanges)
     for (auto &row : rows) {
         if (row.rules.right)
             setLocked(row.control, "right", UserManager::checkAuth(row.rules.right) != u"1");
-        if (row.name.isEmpty())
+        if (row.name.isEmpty()) {
+            if (row.rules.text)
+                write(row, record);
             continue;
+        }
+        if (!std::exchange(row.isChecked, true) && !hasField(record.metaType(), row.name))
+            qWarning("%s has no field %s: what is typed there would be lost.", record.typeName(), row.name.data());
         const auto stored = isOut(row) ? QVariant() : ::value(record, row.name);
         // Others are read back before the record changes.
         const auto *line = typedLine(row.control);
@@ -280,18 +348,19 @@ void FieldTable::showRow(const QVariant &record, bool onlyChanges)
         row.shown = row.reported;
         row.isEdited = false;
     }
+    limitRanges();
 }
 
-bool FieldTable::takeRow(QVariant &record)
+bool FieldTable::takeRow(QVariant &record, bool all)
 {
     bool changed = false;
     for (auto &row : rows) {
-        if (row.name.isEmpty() || row.rules.isConfirmed || isOut(row))
+        if (row.name.isEmpty() || row.rules.isConfirmed || row.rules.text || isOut(row))
             continue;
         // What was refused is taken again, into a record that hasn't got it yet.
         const auto now = typed(row.control);
         row.isEdited |= now != row.shown;
-        if (row.isEdited)
+        if (all || row.isEdited)
             changed |= setValue(record, row.name, now);
     }
     return changed;
@@ -305,6 +374,8 @@ void FieldTable::report(Row &row)
     if (now == row.reported)
         return;
     row.reported = now;
+    limitRanges();
+    refresh();
     if (row.rules.edited)
         guarded(row.rules.edited);
     Q_EMIT edited(row.name);
@@ -324,6 +395,16 @@ void FieldTable::lockAll(const QByteArray &reason, bool locked)
             setLocked(row.control, reason, locked);
 }
 
+void FieldTable::focusFirst()
+{
+    const auto isFree = [](const Row &row) {
+        return !row.name.isEmpty() && !row.rules.text && row.control->isVisible() && row.control->isEnabled() &&
+               !isLocked(row.control);
+    };
+    if (const auto first = std::find_if(rows.begin(), rows.end(), isFree); first != rows.end())
+        first->control->setFocus(Qt::TabFocusReason);
+}
+
 bool FieldTable::check()
 {
     // A command of the keyboard leaves no field, so the last one hasn't told yet.
@@ -340,7 +421,7 @@ bool FieldTable::check()
 
 bool FieldTable::isRight() const
 {
-    return std::all_of(rows.begin(), rows.end(), [](const Row &row) { return faultOf(row).isEmpty(); });
+    return std::all_of(rows.begin(), rows.end(), [this](const Row &row) { return faultOf(row).isEmpty(); });
 }
 
 void FieldTable::acceptFields()

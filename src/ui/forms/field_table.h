@@ -11,16 +11,55 @@
 void setLocked(QWidget *control, const QByteArray &reason, bool locked = true);
 bool isLocked(const QWidget *control);
 
-// What a field may say beside its place in the record, its caption and its control.
+class FieldTable;
+
+// A rule of a field, which may look at the others: [] { ... } or [](const FieldTable &form) { ... }
+template <class Result, class... Value>
+class FieldRule
+{
+public:
+    FieldRule() {}
+    template <class F>
+    requires std::is_invocable_r_v<Result, F, const Value &...> FieldRule(F rule)
+    {
+        if constexpr (requires { rule.target_type(); }) // a std::function may hold nothing
+            if (!rule)
+                return;
+        run = [rule = std::move(rule)](const Value &...value, const FieldTable &) { return rule(value...); };
+    }
+    template <class F>
+    requires std::is_invocable_r_v<Result, F, const Value &..., const FieldTable &> FieldRule(F rule)
+        : run(std::move(rule))
+    {}
+    explicit operator bool() const { return bool(run); }
+    Result operator()(const Value &...value, const FieldTable &form) const { return run(value..., form); }
+
+private:
+    std::function<Result(const Value &..., const FieldTable &)> run;
+};
+
+// The field in which a range begins, and why one that ends before is refused. Days may be the same, times may not.
+struct RangeBegin
+{
+    const char *field = nullptr;
+    const char *reversed = "begin_date_error";
+};
+
+// What a field may say beside its place in the record, its caption and its control. Written with its name, FieldRules{
+// .check = ...}, a misspelt rule is reported in its own line.
 struct FieldRules
 {
     // Why a value is refused, as a text or its key; nothing when it is right.
-    std::function<QString(const QVariant &value)> check{};
+    FieldRule<QString, QVariant> check{};
+    const char *unknown = nullptr; // why a typed code is refused that its list doesn't have
+    RangeBegin from{};             // the field ends the range that begins there, and its calendar offers no day before
+    // How a label shows the value. One without a name gets the whole record.
+    std::function<QString(const QVariant &value)> text{};
     const char *right = nullptr;    // without it the user only reads the field
     QList<QByteArray> locks{};      // the reasons of FieldTable::lock() that hold it
     std::function<void()> edited{}; // the user gave it another value
     bool wide = false;              // has a line of the form for itself
-    std::function<bool()> shows{};  // a hidden field is neither checked nor taken
+    FieldRule<bool> shows{};        // a hidden field is neither checked nor taken
     bool beside = false;            // shares the caption of the one before
     QWidget *header = nullptr;      // in place of a caption that stays the same
     bool isConfirmed = false;       // by the server, which writes it then: it is shown, and never read back
@@ -44,9 +83,14 @@ struct FormField
 // A form is a table, one row a field:
 //
 //     fields = new FieldTable(this, {
-//         {"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
-//         {"masterBase.rmno", "room_no", room, {.locks = {"inHouse"}, .edited = [this] { priceRoom(); }}},
-//         {"masterBase.remark", "remark", new TextAreaCanEnter, {.right = "recept!remark", .wide = true}},
+//         {"masterGuest.name", "name_colon", new QLineEdit, FieldRules{.check = required("name_not_null")}},
+//         {"masterBase.market", "market", new CodeBaseInput("market_code"), FieldRules{.unknown =
+//         "market_input_illeg"}},
+//         {"masterBase.rmno", "room_no", room, FieldRules{.locks = {"inHouse"}, .edited = [this] { priceRoom(); }}},
+//         {"masterBase.arr", "arr_date", new DateField},
+//         {"masterBase.dep", "dep_date", new DateField, FieldRules{.from = {"masterBase.arr"}}},
+//         {"masterBase.remark", "remark", new TextAreaCanEnter, FieldRules{.right = "recept!remark", .wide = true}},
+//         {"masterBase", "create_colon", new QLabel, FieldRules{.text = madeBy}},
 //     });
 //     Column{fields->form(2), stretch}.attachTo(this);      // two pairs a line
 //
@@ -55,7 +99,8 @@ struct FormField
 //     if (fields->check())
 //         fields->take(stay);                               // only what was edited
 //
-// Records and maps do alike. For a dialog see form_dialog.h.
+// Records and maps do alike. Most forms need none of these calls: see app/record_form.h for the record beside a list,
+// and form_dialog.h for a dialog.
 class FieldTable : public QObject
 {
     Q_OBJECT
@@ -82,6 +127,14 @@ public:
         if (takeRow(row))
             record = row.template value<T>();
     }
+    // All that stands in the fields, for a record that is stored as a new one.
+    template <class T>
+    void takeAll(T &record)
+    {
+        auto row = QVariant::fromValue(record);
+        if (takeRow(row, true))
+            record = row.template value<T>();
+    }
 
     // The record has changed elsewhere. What is being typed stays, and counts when the field is left.
     template <class T>
@@ -105,12 +158,16 @@ public:
     // What follows from something else. It is taken like a user's value, but no rule runs for it.
     void set(QByteArrayView name, const QVariant &value);
     void clear();
-    // What the rules of `shows` depend on has changed.
+    // What the rules of `shows` depend on has changed outside the form.
     void refresh();
+    // Whether the user would lose something if the record were shown anew.
+    bool isTyped() const;
 
     void lock(const QByteArray &reason, bool locked);
     // Every field, whatever its rules say.
     void lockAll(const QByteArray &reason, bool locked);
+    // The first one that can be typed in.
+    void focusFirst();
     // Refuses the first field that isn't right.
     bool check();
     // The same without a word.
@@ -128,10 +185,13 @@ private:
         QVariant shown{};    // the same as the control tells it
         QVariant reported{}; // what the rules know
         bool isEdited = false;
+        bool isChecked = false; // the record has a field of this name
     };
     void showRow(const QVariant &record, bool onlyChanges = false);
-    bool takeRow(QVariant &record);
+    bool takeRow(QVariant &record, bool all = false);
     void report(Row &row);
+    QString faultOf(const Row &row) const;
+    void limitRanges();
     void write(Row &row, const QVariant &value);
     const Row *row(QByteArrayView name) const;
 

@@ -83,6 +83,9 @@ protected:
 // key of one. Answers false, so that a check can end with it.
 bool refuseField(QWidget *field, const QString &reason);
 void acceptField(QWidget *field);
+// For a button that saves: goes on once it is known of every code in this part of the screen whether it is right, and
+// not at all when one isn't.
+void whenSettled(QWidget *part, const std::function<void()> &goOn);
 // Tells beside the field what became of its value, for some seconds; the focus stays where it is.
 void remark(QWidget *field, const QString &text);
 

@@ -12,7 +12,8 @@
 //                                   });
 //     dialog->open({this, [this] { refresh(); }}); // when it succeeded
 //
-// It deletes itself. What it is about is a record or a map, such as QVariantMap{{"count", 1}}.
+// It deletes itself. What it is about is a record, of which only edited fields change, or a map, such as
+// QVariantMap{{"count", 1}}, which also gets what stands in the other fields.
 class FormDialog : public AbstractWnd
 {
     Q_OBJECT
@@ -50,6 +51,12 @@ public:
         , fields(new FieldTable(this, fields))
         , ok([this, record = T(record), ok = std::move(ok)]() mutable {
             this->fields->take(record);
+            if constexpr (std::is_same_v<T, QVariantMap>) {
+                QVariantMap all;
+                this->fields->takeAll(all);
+                all.insert(record);
+                record = all;
+            }
             ok(std::as_const(record), Done(this));
         })
     {

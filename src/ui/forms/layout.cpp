@@ -3,6 +3,7 @@
 #include "base/reply.h"
 #include "ui/theme/label.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QScrollArea>
 
@@ -110,9 +111,8 @@ QPushButton *pushButton(const QString &textKey, const QObject *owner, std::funct
     return button;
 }
 
-QScrollArea *scrolling(QWidget *content, QWidget *parent)
+static QScrollArea *fill(QScrollArea *area, QWidget *content)
 {
-    auto *area = new QScrollArea(parent);
     area->setWidgetResizable(true);
     area->setFocusPolicy(Qt::NoFocus);
     area->setWidget(content);
@@ -120,6 +120,42 @@ QScrollArea *scrolling(QWidget *content, QWidget *parent)
     area->viewport()->setAutoFillBackground(false);
     return area;
 }
+
+QScrollArea *scrolling(QWidget *content, QWidget *parent) { return fill(new QScrollArea(parent), content); }
+
+namespace {
+
+class FittingArea : public QScrollArea
+{
+public:
+    using QScrollArea::QScrollArea;
+    QSize sizeHint() const override { return widget()->sizeHint(); }
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (object == widget() && (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize))
+            fit();
+        return QScrollArea::eventFilter(object, event);
+    }
+
+private:
+    void fit()
+    {
+        const auto lists = widget()->findChildren<QAbstractItemView *>();
+        const bool hasList = std::any_of(lists.begin(), lists.end(), [this](const QAbstractItemView *list) {
+            return list->window() == window() && list->isVisibleTo(widget());
+        });
+        const auto *form = widget()->layout();
+        const int height = form && form->hasHeightForWidth() ? form->totalHeightForWidth(viewport()->width())
+                                                             : widget()->sizeHint().height();
+        setMaximumHeight(hasList || height <= 0 ? QWIDGETSIZE_MAX : height);
+    }
+};
+
+} // namespace
+
+QScrollArea *fitting(QWidget *content, QWidget *parent) { return fill(new FittingArea(parent), content); }
 
 void tabInLayoutOrder(QWidget *widget)
 {

@@ -101,6 +101,9 @@ QPushButton *pushButton(const QString &textKey, const QObject *owner, std::funct
 // Lets the widget scroll where it lacks room, as in Column{{scrolling(form), 1}}. Qt styles all fields anew for each
 // widget that they are put into; a large form is put straight into its place: scrolling(form, this).
 QScrollArea *scrolling(QWidget *content, QWidget *parent = nullptr);
+// The same for a form with its buttons below: no taller than the form, so that they stand beside it, and they stay in
+// sight while it scrolls. A list in it takes what room there is. Column{{fitting(form), 1}, buttons, {stretch, 0}}
+QScrollArea *fitting(QWidget *content, QWidget *parent = nullptr);
 
 // Makes Tab walk the fields inside the widget in the order of its layouts.
 void tabInLayoutOrder(QWidget *widget);

@@ -9,6 +9,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
+#include <QScrollArea>
 #include <QStyleOptionToolButton>
 #include <QStylePainter>
 #include <QToolButton>
@@ -60,11 +61,11 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
     face->setFocusPolicy(Qt::StrongFocus);
     connect(face, &QToolButton::clicked, this, &Tile::press);
 
-    auto *ok = pushButton("okLabel", this, [this] { doOk(); });
+    auto *ok = pushButton("okLabel", this, [this] { whenSettled(this, [this] { doOk(); }); });
     setLook(form, "card");
     setLook(title, "title");
-    Column{title, {body, 1}, bar}.attachTo(form);
-    setControls({pushButton("cancelLabel", this, [this] { doCancel(); }), ok}, ok);
+    Column{title, {fitting(body, form), 1}, bar, {stretch, 0}}.attachTo(form);
+    setControls({ok, pushButton("cancelLabel", this, [this] { doCancel(); })}, ok);
     form->hide();
 
     Column{noMargin, {face, 1}, {form, 1}}.attachTo(this);
@@ -104,9 +105,9 @@ void Tile::setFace(const QString &textKey, const QIcon &image, const QKeySequenc
 void Tile::setControls(const QList<QWidget *> &controls, QPushButton *standard)
 {
     qDeleteAll(bar->findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
-    Row row{noMargin};
+    Row row{noMargin, stretch};
     for (auto *control : controls)
-        row->addWidget(control, 1);
+        row->addWidget(control);
     row.attachTo(bar);
     bar->setHidden(controls.isEmpty());
     form->setDefaultButton(standard);
@@ -221,6 +222,12 @@ Tile *TileLayout::open() const
     return nullptr;
 }
 
+int TileLayout::heightForWidth(int width) const
+{
+    const auto *top = open();
+    return top ? top->minimumSizeHint().height() : arrange({0, 0, width, 0}, false);
+}
+
 int TileLayout::arrange(const QRect &rect, bool place) const
 {
     const int side = (rect.width() - 2 * padding() - gap() * (column - 1)) / column;
@@ -239,9 +246,7 @@ int TileLayout::arrange(const QRect &rect, bool place) const
             tile->setGeometry(x, y, width, side);
         x += width + gap();
     }
-    const int height = y + side + padding() - rect.y();
-    const auto *top = open();
-    return top ? std::max(height, top->sizeHint().height()) : height;
+    return y + side + padding() - rect.y();
 }
 
 QSize TileLayout::sizeHint() const

@@ -31,7 +31,7 @@ public:
     bool closeUseEscKey = true; // Esc closes it
 
     QWidget *content() const { return body; }
-    // In place of Cancel and OK at the foot of the form; Enter in the last field presses the standard one.
+    // In place of OK and Cancel below the form; Enter in the last field presses the standard one.
     void setControls(const QList<QWidget *> &controls, QPushButton *standard = nullptr);
 
     bool appOpened() const { return isOpen; }
@@ -82,7 +82,8 @@ public:
     QSize sizeHint() const override;
     QSize minimumSize() const override;
     bool hasHeightForWidth() const override { return true; }
-    int heightForWidth(int width) const override { return arrange({0, 0, width, 0}, false); }
+    // An open tile scrolls by itself, with its buttons in sight.
+    int heightForWidth(int width) const override;
     void setGeometry(const QRect &rect) override;
 
 private:

@@ -62,7 +62,7 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     , form(new QWidget)
 {
     cancelBtn = pushButton("cancelLabel", this, [this] { back(); });
-    okBtn = pushButton("okLabel", this, [this] { doOk(); });
+    okBtn = pushButton("okLabel", this, [this] { whenSettled(this, [this] { doOk(); }); });
     addBtn = pushButton("basic:add_label", this, [this] { setMode(ADD_MODE); });
     modifyBtn = pushButton("modify_label", this, [this] {
         if (this->datagrid->selectedItem().isValid())
@@ -70,7 +70,7 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     });
     delBtn = pushButton("delete_label", this, [this] { delButton_clickHandler(); });
     otherBtn = pushButton("other_lable", this, [this] { otherButton_clickHandler(); });
-    setControls({cancelBtn, okBtn, addBtn, modifyBtn, delBtn, otherBtn}, okBtn);
+    setControls({addBtn, modifyBtn, delBtn, otherBtn, okBtn, cancelBtn}, okBtn);
     for (auto *later : {addBtn, modifyBtn, delBtn, otherBtn})
         later->hide();
 

@@ -101,10 +101,32 @@ void OCContainer::setOpen(bool now)
                 part->setOpen(false);
     if (now && !std::exchange(ordered, true))
         tabInLayoutOrder(this);
+    if (now)
+        outshine();
+    else
+        for (const auto &button : std::exchange(outshone, {}))
+            if (button)
+                button->setDefault(true);
     guarded([&] { now ? opened() : closed(); });
     if (!now)
         period.reset();
     Q_EMIT openChanged(now);
+}
+
+void OCContainer::outshine()
+{
+    const auto *around = parentWidget();
+    if (!standard || !standard->isVisibleTo(this) || !around)
+        return;
+    for (auto *button : window()->findChildren<QPushButton *>()) {
+        const auto *form = button->parentWidget();
+        while (form && !qobject_cast<const OCContainer *>(form))
+            form = form->parentWidget();
+        if (button->isDefault() && form && form != this && form->isAncestorOf(this)) {
+            button->setDefault(false);
+            outshone.append(button);
+        }
+    }
 }
 
 void OCContainer::setDefaultButton(QPushButton *button)

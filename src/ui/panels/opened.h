@@ -27,7 +27,8 @@ public:
     //     FMasterFacadeService::findRooms({}, {whileOpen(), [this](const Rooms &rooms) { show(rooms); }});
     QObject *whileOpen();
 
-    // Enter goes on to the next field, as Tab does, and presses this button after the last one.
+    // Enter goes on to the next field, as Tab does, and presses this button after the last one. It stands out, and those
+    // of the forms around this one don't meanwhile.
     QPushButton *defaultButton() const { return standard; }
     void setDefaultButton(QPushButton *button);
 
@@ -42,9 +43,11 @@ protected:
 
 private:
     void setOpen(bool open);
+    void outshine();
 
     bool open = false;
     bool ordered = false;
+    QList<QPointer<QPushButton>> outshone;
     std::unique_ptr<QObject> period;
     QPointer<QPushButton> standard;
 };

@@ -385,10 +385,14 @@ void DropDown::place()
         return QRect(widget->mapTo(window, QPoint()), widget->size());
     };
     QList<QRect> others;
+    QRect standard; // the button that ends the form
     for (const auto *other : window->findChildren<QWidget *>())
         if ((other->focusPolicy() & Qt::TabFocus) && other->isVisible() && !field->isAncestorOf(other) &&
-            !other->isAncestorOf(field) && !isAncestorOf(other))
+            !other->isAncestorOf(field) && !isAncestorOf(other) && !covers(other)) {
             others.append(placeOf(other));
+            if (const auto *button = qobject_cast<const QPushButton *>(other); button && button->isDefault())
+                standard = others.last();
+        }
     const auto isFree = [&](const QRect &place) {
         return window->rect().contains(place) &&
                std::none_of(others.begin(), others.end(), [&](const QRect &other) { return place.intersects(other); });
@@ -408,6 +412,13 @@ void DropDown::place()
         for (const int y : tops)
             if (x > own.right() && y <= own.bottom() && y + height() > own.top() && isFree({QPoint(x, y), size()}))
                 return move(x, y);
+    // Other fields can wait until a day is chosen.
+    const int highest = window->height() - height();
+    for (const QPoint corner : {pos(), QPoint(own.right() + gap, std::clamp(own.top(), 0, std::max(0, highest))),
+                                QPoint(own.x(), own.top() - height()),
+                                QPoint(own.left() - gap - width(), std::clamp(own.top(), 0, std::max(0, highest)))})
+        if (const QRect place(corner, size()); window->rect().contains(place) && !place.intersects(standard))
+            return move(corner);
 }
 
 void placePopup(QWidget *panel, const QWidget *field)

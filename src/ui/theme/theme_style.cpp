@@ -3,6 +3,8 @@
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
+#include <QAbstractSpinBox>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QPainter>
 #include <QStyleOption>
@@ -22,6 +24,11 @@ static void showStart(QLineEdit *field)
         field->setCursorPosition(0);
 }
 
+static bool turnsByWheel(const QWidget *widget)
+{
+    return qobject_cast<const QComboBox *>(widget) || qobject_cast<const QAbstractSpinBox *>(widget);
+}
+
 void ThemeStyle::polish(QWidget *widget)
 {
     QProxyStyle::polish(widget);
@@ -31,10 +38,17 @@ void ThemeStyle::polish(QWidget *widget)
         connect(field, &QLineEdit::textChanged, this, [field] { showStart(field); });
         showStart(field);
     }
+    if (turnsByWheel(widget)) {
+        if (widget->focusPolicy() == Qt::WheelFocus)
+            widget->setFocusPolicy(Qt::StrongFocus);
+        widget->installEventFilter(this);
+    }
 }
 
 void ThemeStyle::unpolish(QWidget *widget)
 {
+    if (turnsByWheel(widget))
+        widget->removeEventFilter(this);
     if (auto *field = qobject_cast<QLineEdit *>(widget)) {
         field->removeEventFilter(this);
         disconnect(field, nullptr, this, nullptr);
@@ -44,7 +58,14 @@ void ThemeStyle::unpolish(QWidget *widget)
 
 bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
 {
-    auto *field = static_cast<QLineEdit *>(object);
+    auto *field = qobject_cast<QLineEdit *>(object);
+    if (!field) {
+        // Who scrolls a form changes nothing in it.
+        const bool scrolls = event->type() == QEvent::Wheel && !static_cast<QWidget *>(object)->hasFocus();
+        if (scrolls)
+            event->ignore();
+        return scrolls;
+    }
     if (event->type() == QEvent::ReadOnlyChange || event->type() == QEvent::EnabledChange)
         showStart(field);
     // A list of suggestions takes the focus in name only, and the typing goes on.

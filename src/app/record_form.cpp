@@ -1,0 +1,26 @@
+#include "app/record_form.h"
+
+#include "ui/theme/label.h"
+
+#include <QScrollArea>
+
+QString madeBy(const QVariant &record) { return toRecord<OperationInfo>(record).created(); }
+
+QString changedBy(const QVariant &record) { return toRecord<OperationInfo>(record).modified(); }
+
+QList<FormField> madeAndChanged(const QVariant &record, const QByteArray &part)
+{
+    const auto who = part.isEmpty() ? record : value(record, part);
+    if (!value(who, "createUser").isValid())
+        return {};
+    return {{part, "create_colon", new ElidedLabel, {.text = madeBy}},
+            {part, "modify_colon", new ElidedLabel, {.text = changedBy}}};
+}
+
+QWidget *recordPage(const FieldTable *fields, ActionList *actions, int pairsALine)
+{
+    auto *form = new QWidget, *page = new QWidget;
+    fields->form(pairsALine).attachTo(form);
+    Column{noMargin, {fitting(form), 1}, new ActionBar(actions), {stretch, 0}}.attachTo(page);
+    return page;
+}

@@ -1,0 +1,174 @@
+#include "app/record_form.h"
+
+#include "hotel/rate/rate.h"
+#include "ui/dates/date_field.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTest>
+
+namespace {
+
+// What the hotel has.
+QList<CodeRatecode> stored;
+
+CodeRatecode *storedOf(const QVariant &row)
+{
+    const auto same = [&](const CodeRatecode &one) { return one.id == value(row, "id").value<Num>(); };
+    const auto found = std::find_if(stored.begin(), stored.end(), same);
+    return found == stored.end() ? nullptr : &*found;
+}
+
+struct Rates : RecordScreen<CodeRatecode>
+{
+    Rates()
+        : RecordScreen({.source = [](const ListQuery &, const ListAnswer &show) { show(asRows(stored)); },
+                        .columns = {{"code", "code", 90}}},
+                       {.fields = {{"code", "code", new QLineEdit,
+                                    FieldRules{.check = required("input_code"), .locks = {"saved"}}},
+                                   {"descript", "descript", new QLineEdit},
+                                   {"dateBegin", "begin_date", new DateField},
+                                   {"dateEnd", "end_date", new DateField, FieldRules{.from = {"dateBegin"}}}},
+                        .fresh = [] { return CodeRatecode(); },
+                        .load =
+                            [](const QVariant &row, const Form::Answer &found) {
+                                const auto *rate = storedOf(row);
+                                const Reply<std::optional<CodeRatecode>> answer = found;
+                                answer(rate ? std::optional(*rate) : std::nullopt);
+                            },
+                        .save =
+                            [](const CodeRatecode &typed, const CodeRatecode &, const Form::Answer &saved) {
+                                if (auto *known = storedOf(QVariant::fromValue(typed))) {
+                                    *known = typed;
+                                    return saved.operator Reply<>()();
+                                }
+                                stored << typed;
+                                stored.last().id = 7;
+                                const Reply<Num> answer = saved;
+                                answer(7);
+                            }})
+    {}
+    using RecordScreen::form;
+    using RecordScreen::list;
+};
+
+} // namespace
+
+class RecordFormTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void init()
+    {
+        stored.clear();
+        for (const auto *code : {"RACK", "CORP"}) {
+            CodeRatecode rate;
+            rate.id = int(stored.size()) + 1;
+            rate.code = rate.descript = code;
+            stored << rate;
+        }
+        area = std::make_unique<MiddleContent>(QList<Screen>{{"rates", make<Rates>}, {"home", make<HistroyClient>}});
+        area->resize(1024, 700);
+        area->show();
+        area->openView("rates");
+        QVERIFY(QTest::qWaitForWindowActive(area.get()));
+        rates = static_cast<Rates *>(area->currentClient());
+        QTRY_COMPARE(rates->form->shown().code, "RACK");
+    }
+
+    void eachWayOutAsksAboutWhatWasTyped()
+    {
+        const std::pair<const char *, std::function<void()>> ways[] = {
+            {"menu", [this] { area->openView("home"); }},
+            {"F5", [this] { area->refresh(); }},
+        };
+        for (const auto &[name, leave] : ways) {
+            // A form that was only opened holds nobody back.
+            rates->form->run("modify_label");
+            QVERIFY(!Draft::in(rates));
+            type("descript", "Walk-in");
+            leave();
+            QVERIFY2(question(), name);
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
+            QCOMPARE(area->currentKey(), "rates");
+            QCOMPARE(rates->form->fields->text("descript"), "Walk-in");
+
+            leave();
+            press("tray_give_up");
+            QVERIFY2(!rates->form->isEdited(), name);
+            QCOMPARE(stored[0].descript, "RACK");
+            area->openView("rates");
+            QTRY_COMPARE(rates->form->fields->text("descript"), "RACK");
+        }
+        rates->form->run("modify_label");
+        type("descript", "Walk-in");
+        area->openView("home");
+        press("save");
+        QCOMPARE(area->currentKey(), "home");
+        QCOMPARE(stored[0].descript, "Walk-in");
+    }
+
+    void whatCantBeSavedKeepsTheUserThere()
+    {
+        rates->form->run("add_label");
+        type("descript", "Nameless");
+        area->openView("home");
+        press("save");
+        QCOMPARE(area->currentKey(), "rates");
+        QVERIFY(rates->form->fields->control("code")->hasFocus());
+        // And doesn't send them on when it is saved later.
+        type("code", "NEW");
+        rates->form->run("save");
+        QCOMPARE(area->currentKey(), "rates");
+        QTRY_COMPARE(value(rates->list->grid->selectedItem(), "code").toString(), "NEW");
+        QCOMPARE(rates->form->shown().id, Num(7));
+    }
+
+    void aSavedRecordKeepsItsName()
+    {
+        const auto isLocked = [this] { return rates->form->fields->control("code")->property("readOnly").toBool(); };
+        rates->form->run("modify_label");
+        QVERIFY(isLocked() && rates->form->fields->control("descript")->hasFocus());
+        rates->form->run("cancelLabel");
+        QVERIFY2(rates->list->grid->hasFocus(), "the next keys go on in the list");
+        rates->form->run("add_label");
+        QVERIFY(!isLocked());
+    }
+
+    void whatIsGoneIsSaid()
+    {
+        stored.removeLast();
+        rates->list->grid->selectRow(1);
+        QVERIFY(question());
+    }
+
+private:
+    void type(const char *field, const QString &text)
+    {
+        auto *control = rates->form->fields->control(field);
+        control->setFocus(Qt::TabFocusReason);
+        static_cast<QLineEdit *>(control)->selectAll();
+        QTest::keyClicks(control, text);
+    }
+    TheAlert *question() const
+    {
+        for (auto *box : area->findChildren<TheAlert *>())
+            if (box->isOpen())
+                return box;
+        return nullptr;
+    }
+    void press(const QString &answer)
+    {
+        for (auto *button : question()->findChildren<QPushButton *>())
+            if (button->text() == Language::text(answer))
+                return button->click();
+        QFAIL("no such answer");
+    }
+
+    std::unique_ptr<MiddleContent> area;
+    Rates *rates = nullptr;
+};
+
+QTEST_MAIN(RecordFormTest)
+#include "record_form.moc"
