@@ -95,6 +95,7 @@ QLayout *ListSearch::line(QPushButton *button)
 // What nobody has changed follows the day.
 void ListSearch::opened()
 {
+    fields->refresh();
     for (int i = 0; i < searches.size(); ++i)
         if (const auto name = nameOf(searches[i]); searches[i].begin && fields->value(name) == begun[i]) {
             fields->set(name, searches[i].begin());
