@@ -109,7 +109,7 @@ ListBillFile::ListBillFile()
 
 void ListBillFile::opened()
 {
-    if (!std::exchange(isLoaded, true))
+    if (!list->isLoaded())
         refresh();
 }
 

@@ -26,7 +26,6 @@ private:
 
     ListView *list;
     QProgressBar *progress;
-    bool isLoaded = false;
 };
 
 // Copies that were made to look at them, in the user's folder, older than ten minutes.

@@ -1,6 +1,6 @@
 #include "screens/cashier/pay_client.h"
 
-#include "app/action_views.h"
+#include "app/list_actions.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/folio/folio_service.h"
@@ -19,7 +19,6 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_table.h"
 #include "ui/forms/shortcut.h"
-#include "ui/lists/list_view.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
@@ -126,6 +125,8 @@ PayClient::PayClient()
                                             {"taNo", "taNo", 90}}}))
 {
     setRefreshEnable(true);
+    auto quit = quitAction<Chosen>();
+    quit.shows = [](const Chosen &at) { return !at.entering; };
     const QList<Action<Chosen>> table{
         {.caption = "sale_new",
          .icon = "add",
@@ -155,15 +156,12 @@ PayClient::PayClient()
          .shows = [](const Chosen &at) { return !at.entering && Views::hasClient(StaticConst::CLIENT_ARTICLE); },
          .right = "act!arcicleclent",
          .call = [](const Chosen &, const Done &) { Views::openClient(StaticConst::CLIENT_ARTICLE); }},
-        {.caption = "quit",
-         .icon = "back",
-         .shows = [](const Chosen &at) { return !at.entering; },
-         .call = [](const Chosen &, const Done &) { Views::openClient(StaticConst::CLIENT_HOME); }}};
+        quit};
     actions = new Actions<Chosen>(this, table, [this] { return Chosen{entering, entering ? ArticleSale() : sale}; });
 
     connect(closedSales->grid, &Grid::rowsSelected, this, &PayClient::showChosen);
     connect(closedSales, &ListView::filled, this, &PayClient::showChosen);
-    connect(closedSales->grid, &Grid::picked, this, [this] { actions->run("sale_undo"); });
+    actions->follow(closedSales, "sale_undo");
     // What is printed and undone together stands out together.
     closedSales->grid->setRowColour([this](const QVariant &row, const QColor &plain) {
         return !sale.closeId.isEmpty() && value(row, "closeId") == sale.closeId ? Theme::colour(Theme::Hover) : plain;
@@ -588,7 +586,7 @@ void PayClient::undo(const ArticleSale &chosen, const Reply<> &done)
                              sale = {};
                              showSale();
                              setEntering(false);
-                             showClosed();
+                             closedSales->clear(); // nobody undoes it twice
                              done();
                          }};
     // It may have been undone all the same: the list tells.

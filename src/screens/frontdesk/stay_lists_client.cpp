@@ -77,7 +77,7 @@ const QHash<QByteArray, GridColumn> &columns()
         {"res_no", {"rsvNo", {}, 80}},
         {"sta_gridColumn", {"sta", {}, 50}},
         {"status", {"sta", {}, 50}},
-        {"clazz", {.field = "rsvClass", .width = 82, .text = kindOfStay}},
+        {"clazz", {.field = "rsvClass", .width = 88, .text = kindOfStay}},
         {"rsv_type2_gridColumn", {.field = "rsvClass", .width = 82, .text = kindOfStay}},
         {"name_gridColumn", {"username", {}, 110}},
         {"rmtype_gridColumn", {.field = "rmtype", .width = 118, .text = roomType}},

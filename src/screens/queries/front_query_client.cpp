@@ -1,5 +1,6 @@
 #include "screens/queries/front_query_client.h"
 
+#include "app/list_actions.h"
 #include "app/open_stay.h"
 #include "base/date_utils.h"
 #include "base/language.h"
@@ -20,8 +21,9 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/check_box.h"
 #include "ui/forms/button_bar.h"
-#include "ui/forms/field_table.h"
-#include "ui/lists/list_view.h"
+#include "ui/forms/layout.h"
+#include "ui/lists/list_search.h"
+#include "ui/lists/tabs.h"
 #include "ui/panels/fault_message.h"
 
 #include <QCheckBox>
@@ -32,6 +34,7 @@ namespace {
 
 constexpr int pageSize = 30;
 constexpr auto dayAndTime = "MM-DD JJ:NN";
+const QString allOutlets = QStringLiteral("all");
 
 QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
 
@@ -44,8 +47,13 @@ void askLines(const ListQuery &query, const Reply<Container> &show)
 void askBills(const ListQuery &query, const Reply<Container> &show)
 {
     const ListSource bills("posQueryList");
+    auto fields = query.fields;
+    if (fields["outlet"] == allOutlets)
+        fields.remove("outlet");
+    if (!fields.contains("isRange"))
+        fields["day"] = fields.take("dateBegin");
     ListQuery asked;
-    asked.condition = FolioQuery::billCondition(query.fields);
+    asked.condition = FolioQuery::billCondition(fields);
     bills(asked, show);
 }
 
@@ -59,17 +67,17 @@ ListFigure fees(const char *caption)
 } // namespace
 
 FrontQueryClient::FrontQueryClient()
-    : modes(new ButtonBar({"scan_log_desk", "front_query_outlets"}))
-    , pages(new QStackedWidget)
+    : tabs(new Tabs(
+          {{"scan_log_desk", [this] { return makeFront(); }}, {"front_query_outlets", [this] { return makePos(); }}}))
     , conditions(new FrontQueryConditionWnd(this))
     , posted(new ListPosMenuAccntCT(this))
 {
-    pages->addWidget(makeFront());
-    pages->addWidget(makePos());
-    connect(modes, &ButtonBar::changed, this, &FrontQueryClient::choose);
+    connect(tabs, &Tabs::opened, this, [this](int tab) {
+        if (tab > 0)
+            beginPos();
+    });
     connect(posted, &ListPosMenuAccntCT::picked, this, &FrontQueryClient::openStayOf);
-    followLanguage(this, [this] { showSums(sums); });
-    Column{Row{noMargin, modes, stretch}, {pages, 1}}.attachTo(this);
+    Column{Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
 }
 
 QWidget *FrontQueryClient::makeFront()
@@ -95,43 +103,30 @@ QWidget *FrontQueryClient::makeFront()
                       .width = 95,
                       .text = remarkOf}},
          .pageSize = pageSize});
-    connect(dg->grid, &Grid::picked, this, &FrontQueryClient::openStayOf);
     auto *queryBtn = new QPushButton;
     setText(queryBtn, "search_label");
     setLook(queryBtn, "primary");
     connect(queryBtn, &QPushButton::clicked, this, [this, queryBtn] {
         conditions->open(queryBtn, {this, [this](const QVariantMap &asked) { query(asked); }}, false);
     });
-    auto *openMasterBaseBtn = pushButton("front_query_open", this, [this] { openStayOf(dg->selected().value(0)); });
-    Column{noMargin, Row{noMargin, queryBtn, openMasterBaseBtn, stretch, lblTotal}, {dg, 1}}.attachTo(page);
+    auto *actions =
+        new ListActions(dg,
+                        {{.caption = "front_query_open",
+                          .refusal = [](const QVariant &line) { return line.isValid() ? "" : "choose_data"; },
+                          .call = [this](const QVariant &line, const Done &) { openStayOf(line); }}},
+                        "front_query_open");
+    Column{noMargin, Row{noMargin, queryBtn, new ActionBar(actions), stretch, lblTotal}, {dg, 1}}.attachTo(page);
     page->setFocusProxy(queryBtn);
+    followLanguage(page, [this] { showSums(sums); });
     return page;
 }
 
 QWidget *FrontQueryClient::makePos()
 {
-    auto *page = new OCContainer;
-    taCode = new SuggestDataInput(SuggestCodeDescript);
-    chk = new QCheckBox;
-    setText(chk, "front_query_range");
+    outlet = new SuggestDataInput(SuggestCodeDescript);
     auto *from = new DateField, *to = new DateField;
-    posFields = new FieldTable(
-        this, {{"outlet", "sale_project", taCode, {.check = required("front_query_no_outlet")}},
-               {"payWay", "pay_type", new SuggestDataInput(SuggestCodeDescript, serverList("posPayway"))},
-               {"dateBegin", "front_query_from", from},
-               {"", "", chk, {.beside = true}},
-               {"dateEnd", nullptr, to, {.locks = {"one day"}, .beside = true}},
-               {"menuNo", "bill_nono_vy_bill_list", new QLineEdit},
-               {"feeBegin", "front_query_charge_from", new AmountLimit},
-               {"feeEnd", "to", new AmountLimit}});
-    for (const auto *name : {"menuNo", "feeBegin", "feeEnd"})
-        connect(static_cast<QLineEdit *>(posFields->control(name)), &QLineEdit::returnPressed, this,
-                &FrontQueryClient::queryPos);
-    connect(chk, &QCheckBox::toggled, this, [=, this](bool isRange) {
-        posFields->lock("one day", !isRange);
-        const auto day = from->selectedDate();
-        to->setSelectedDate(isRange && day.isValid() ? day.addDays(1) : QDateTime());
-    });
+    auto *isRange = new QCheckBox;
+    setText(isRange, "front_query_range");
     posDg = new ListView(
         {.source = askBills,
          .columns = {{"menu_no", "bill_nono_vy_bill_list", 110},
@@ -139,30 +134,35 @@ QWidget *FrontQueryClient::makePos()
                      {"biz_date", "compny_date_gridColumn_vy_front_query_label", 105, GridColumn::Text, "YYYY-MM-DD"},
                      {"pay_descript|pay_descript_en", "pay_type", 90},
                      amountColumn("fee", "amount", 80)},
+         .search = {{"sale_project",
+                     outlet,
+                     "outlet",
+                     {.check = required("front_query_no_outlet")},
+                     [] { return allOutlets; }},
+                    {"pay_type", new SuggestDataInput(SuggestCodeDescript, serverList("posPayway")), "payWay"},
+                    {"front_query_from", from, "dateBegin", {}, [] { return DateUtils::bizDate.value().addDays(-1); }},
+                    {nullptr, isRange, "isRange", {.beside = true}},
+                    {nullptr, to, "dateEnd", {.locks = {"one day"}, .beside = true}},
+                    {"front_query_charge_from", new AmountLimit, "feeBegin"},
+                    {"to", new AmountLimit, "feeEnd", {.beside = true}},
+                    {"bill_nono_vy_bill_list", new QLineEdit, "menuNo"}},
          .counted = "bills_counted",
          .figures = {fees("front_query_paid"), fees("front_query_charged")}});
-    posDetailDg = new ListView({.source = "posDishQueryList",
-                                .columns = {{"descript|descript_en", "goods", 140},
-                                            {"num", "count_gridColumn_vy_now_pay_acc", 60},
-                                            amountColumn("fee", "amount", 80),
-                                            {"accnt", "accounts", 70}}});
-    connect(posDg->grid, &Grid::rowsSelected, this, [this] {
-        const auto bill = posDg->selected().value(0);
-        ListQuery lines;
-        addCondition(lines, "pd.menu_id = ?", text(bill, "id"));
-        bill.isValid() ? posDetailDg->search(lines) : posDetailDg->clear();
+    auto *dishes = new ListView({.source = "posDishQueryList",
+                                 .columns = {{"descript|descript_en", "goods", 140},
+                                             {"num", "count_gridColumn_vy_now_pay_acc", 60},
+                                             amountColumn("fee", "amount", 80),
+                                             {"accnt", "accounts", 70}}});
+    posDg->addDetails(dishes, "pd.menu_id = ?");
+    connect(dishes->grid, &Grid::picked, this, &FrontQueryClient::openFolio);
+    auto *fields = posDg->bar->fields;
+    fields->lock("one day", true);
+    connect(isRange, &QCheckBox::toggled, this, [=](bool isOn) {
+        fields->lock("one day", !isOn);
+        const auto day = from->selectedDate();
+        to->setSelectedDate(isOn && day.isValid() ? day.addDays(1) : QDateTime());
     });
-    connect(posDetailDg->grid, &Grid::picked, this, &FrontQueryClient::openFolio);
-    auto *queryPosBtn = pushButton("search_label", this, [this] { queryPos(); });
-    auto *resetBtn = pushButton("reset_label", this, [this] { resetPos(); });
-    page->setDefaultButton(queryPosBtn);
-    auto *form = new QWidget;
-    Column{noMargin, posFields->form(2)}.attachTo(form);
-    Column{
-        noMargin, form, Row{noMargin, stretch, resetBtn, queryPosBtn}, {Row{noMargin, {posDg, 3}, {posDetailDg, 2}}, 1}}
-        .attachTo(page);
-    page->setFocusProxy(taCode);
-    return page;
+    return posDg;
 }
 
 void FrontQueryClient::opened()
@@ -175,34 +175,26 @@ void FrontQueryClient::opened()
     if (std::exchange(returnsToList, false) && dg->isLoaded())
         dg->setFocus();
     else
-        pages->currentWidget()->setFocus();
+        tabs->setFocus();
 }
 
 // The next time it begins with the folios.
-void FrontQueryClient::closed()
-{
-    modes->setSelectedIndex(0);
-    pages->setCurrentIndex(0);
-}
+void FrontQueryClient::closed() { tabs->open(0); }
 
-void FrontQueryClient::choose(int mode)
+void FrontQueryClient::beginPos()
 {
-    pages->setCurrentIndex(mode);
-    pages->currentWidget()->setFocus();
-    if (mode == 0)
-        return;
-    resetPos();
+    posDg->bar->reset();
     const LookUp background(whileOpen());
     PosInterfaceMap example;
     example.linkType = "ta_code";
     PosInterfaceQuellanFacadeService::infoOfPosInterfaceMap2(
         example, {whileOpen(), [this, all = example](QList<PosInterfaceMap> outlets) mutable {
-                      all.code = "all";
+                      all.code = allOutlets;
                       all.descript = "全部";
                       all.descriptEn = "All";
                       outlets.prepend(all);
-                      taCode->setSuggestDatas(SuggestDatas(outlets).rows);
-                      taCode->setText("all");
+                      outlet->setSuggestDatas(SuggestDatas(outlets).rows);
+                      outlet->setText(allOutlets);
                   }});
 }
 
@@ -233,39 +225,11 @@ void FrontQueryClient::showSums(const QVariantList &now)
 
 void FrontQueryClient::openStayOf(const QVariant &line)
 {
-    if (!line.isValid())
-        return void(TheAlert::show(Language::text("choose_data")));
     const Num stay = value(line, "masterId").toDouble();
     if (stay.orZero() <= 0)
         return;
     returnsToList = true;
     openStay(stay, text(line, "his") == u"T" ? OpenStay::History : OpenStay::Any);
-}
-
-void FrontQueryClient::resetPos()
-{
-    posFields->clear();
-    taCode->setText("all");
-    chk->setChecked(false);
-    posFields->lock("one day", true);
-    posFields->set("dateBegin", DateUtils::bizDate.value().addDays(-1));
-}
-
-void FrontQueryClient::queryPos()
-{
-    if (!posFields->check())
-        return;
-    ListQuery bills;
-    for (const auto *name : {"outlet", "payWay", "menuNo", "dateBegin", "dateEnd", "feeBegin", "feeEnd"})
-        bills.fields[name] = posFields->value(name);
-    if (bills.fields["outlet"] == "all")
-        bills.fields.remove("outlet");
-    if (!chk->isChecked())
-        bills.fields["day"] = bills.fields.take("dateBegin");
-    posDetailDg->clear();
-    posDg->clear();
-    posDg->setFocus();
-    posDg->search(bills);
 }
 
 // Where the amount of the line went.

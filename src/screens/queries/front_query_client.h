@@ -2,14 +2,12 @@
 
 #include "app/window/module_area.h"
 
-class ButtonBar;
-class FieldTable;
 class FrontQueryConditionWnd;
 class ListPosMenuAccntCT;
 class ListView;
-class QCheckBox;
 class QLabel;
 class SuggestDataInput;
+class Tabs;
 
 // Looks through the lines of all folios, and through the bills of the outlets, without opening a stay.
 class FrontQueryClient : public HistroyClient
@@ -24,16 +22,13 @@ public:
 private:
     QWidget *makeFront();
     QWidget *makePos();
-    void choose(int mode);
+    void beginPos();
     void query(const QVariantMap &asked);
     void showSums(const QVariantList &now);
     void openStayOf(const QVariant &line);
-    void resetPos();
-    void queryPos();
     void openFolio(const QVariant &dish);
 
-    ButtonBar *modes;
-    QStackedWidget *pages;
+    Tabs *tabs;
     FrontQueryConditionWnd *conditions;
     ListView *dg;
     QLabel *lblTotal;
@@ -41,9 +36,7 @@ private:
     Latest latestSum;
     bool returnsToList = false; // from a stay
 
-    SuggestDataInput *taCode;
-    QCheckBox *chk;
-    FieldTable *posFields;
-    ListView *posDg, *posDetailDg;
+    SuggestDataInput *outlet;
+    ListView *posDg;
     ListPosMenuAccntCT *posted;
 };

@@ -84,8 +84,7 @@ ResrvList::ResrvList(ShownStay &stay)
     connect(allBtnBar, &ButtonBar::changed, this, &ResrvList::showRows);
     connect(dgSumery, &Grid::rowsSelected, this, &ResrvList::select);
     connect(dgDetail, &Grid::rowsSelected, this, &ResrvList::select);
-    connect(freeRooms, &Grid::rowsSelected, actions, &ActionList::refresh);
-    connect(freeRooms, &Grid::picked, this, [this] { actions->run("resrv_arrange"); });
+    actions->follow(freeRooms, "resrv_arrange");
     connect(dgDetail, &Grid::edited, this, &ResrvList::nameGuest);
     connect(dgDetail, &Grid::picked, this, [this](const QVariant &room) {
         if (const Num id = value(room, "id").toDouble(); id > 0)

@@ -11,8 +11,6 @@
 #include <QMenu>
 #include <QScrollBar>
 
-#include <numeric>
-
 Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *parent)
     : QTableView(parent)
     , records(new RecordModel(this))
@@ -341,44 +339,51 @@ void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection
         Q_EMIT rowsSelected();
 }
 
-// Columns whose texts are cut off get the room that is left over, and some of that which others don't need.
+// What stands in the columns comes first, short texts before long ones; then they get the air that they were made with,
+// and what is left goes to the last text, which is the remark where there is one.
 void Grid::fitColumns()
 {
     const int count = records->columnCount();
     if (isFitByUser || fitting || count < 2)
         return;
-    QList<int> widths, lacks;
-    int spare = viewport()->width(), lacking = 0, loose = 0;
+    struct Column
+    {
+        int number, width, need, made;
+    };
+    QList<Column> columns;
+    int room = viewport()->width(), remark = -1;
     for (int i = 0; i < count; ++i) {
         const auto &column = records->columns[i];
-        const int width = isColumnHidden(i) ? 0 : Theme::size(column.width);
-        const int need = column.kind == GridColumn::Text && width > 0
-                             ? std::max(horizontalHeader()->sectionSizeHint(i), sizeHintForColumn(i))
-                             : width;
-        widths << width;
-        lacks << (i < count - 1 ? need - width : std::max(0, need - width)); // the last one takes the rest
-        spare -= width;
-        (lacks[i] > 0 ? lacking : loose) += std::abs(lacks[i]);
+        if (isColumnHidden(i) || column.width <= 0)
+            continue;
+        const int made = Theme::size(column.width);
+        const bool isText = column.kind == GridColumn::Text;
+        const int need = isText ? std::max(horizontalHeader()->sectionSizeHint(i), sizeHintForColumn(i)) : made;
+        if (isText ? !records->isNumberColumn(i) : column.kind == GridColumn::Wrapped)
+            remark = int(columns.size());
+        columns.append({i, std::min(made, need), need, made});
+        room -= columns.last().width;
     }
-    // A list that is too wide all the same gets no wider for the texts that are cut off.
-    const int given = std::clamp(lacking - spare, 0, loose);
-    int room = spare + given < 0 ? given : spare + given;
-    for (int i = 0; i < count; ++i)
-        if (lacks[i] < 0)
-            widths[i] += int(std::floor(lacks[i] * (given / double(loose))));
-    // Those that lack least first, so that few texts stay cut off.
-    QList<int> order(count);
-    std::iota(order.begin(), order.end(), 0);
-    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return lacks[a] < lacks[b]; });
-    for (const int i : std::as_const(order)) {
-        const int more = std::clamp(lacks[i], 0, room);
-        widths[i] += more;
-        room -= more;
-    }
+    if (columns.isEmpty())
+        return;
+    QList<Column *> order;
+    for (auto &column : columns)
+        order << &column;
+    const auto grow = [&](int Column::*wanted) {
+        const auto lack = [wanted](const Column *column) { return column->*wanted - column->width; };
+        std::stable_sort(order.begin(), order.end(), [&](auto *a, auto *b) { return lack(a) < lack(b); });
+        for (auto *column : std::as_const(order)) {
+            const int more = std::clamp(lack(column), 0, std::max(0, room));
+            column->width += more;
+            room -= more;
+        }
+    };
+    grow(&Column::need);
+    grow(&Column::made);
+    columns[remark < 0 ? columns.size() - 1 : remark].width += std::max(0, room);
     fitting = true;
-    for (int i = 0; i < count - 1; ++i)
-        if (widths[i] > 0)
-            setColumnWidth(i, widths[i]);
+    for (const auto &column : std::as_const(columns))
+        setColumnWidth(column.number, column.width);
     fitting = false;
     isFitted = records->rowCount() > 0;
 }

@@ -99,6 +99,8 @@ public:
 
     QVariant content(const QVariant &row, int column) const;
     QString text(const QVariant &row, int column) const;
+    // Its texts stand at the right.
+    bool isNumberColumn(int column) const;
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(shown.size()); }
     int columnCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : columns.size(); }
@@ -134,7 +136,6 @@ private:
     int below(int row) const;
     void sortNodes(Nodes &nodes) const;
     void setMark(Node &node, const QByteArray &field, const QString &mark);
-    bool isNumberColumn(int column) const;
 
     Nodes top;
     std::vector<Node *> shown;

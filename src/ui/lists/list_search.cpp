@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int mostInLine = 6, pairsALine = 3;
+constexpr int mostInLine = 6;
 
 bool isFilter(const SearchField &search) { return search.condition.isEmpty(); }
 
@@ -32,13 +32,14 @@ ListSearch::ListSearch(const QList<SearchField> &searches, QWidget *parent)
     , searches(searches)
 {
     auto *button = pushButton("search_label", this, [this] { Q_EMIT asked(); });
-    bool asks = false, isForm = searches.size() > mostInLine;
+    bool asks = false, isForm = searches.size() > mostInLine, hasPairs = false;
     for (const auto &search : searches) {
         if (search.begin)
             fields->set(nameOf(search), search.begin());
         begun << fields->value(nameOf(search));
         asks |= !isFilter(search) && !search.atOnce;
         isForm |= search.rules.wide;
+        hasPairs |= search.rules.beside;
         if (auto *text = qobject_cast<QLineEdit *>(search.field); text && !isFilter(search))
             connect(text, &QLineEdit::returnPressed, this, &ListSearch::asked);
     }
@@ -54,7 +55,7 @@ ListSearch::ListSearch(const QList<SearchField> &searches, QWidget *parent)
         Row{noMargin, line(button)}.attachTo(this);
     else
         Row{noMargin,
-            {fields->dialogForm(pairsALine), 1},
+            {fields->dialogForm(hasPairs ? 2 : 3), 1},
             Column{noMargin, stretch, Row{noMargin, pushButton("reset_label", this, [this] { reset(); }), button}}}
             .attachTo(this);
     if (asks)

@@ -109,7 +109,9 @@ ListView::ListView(const Table &table, QWidget *parent)
         connect(bar, &ListSearch::asked, this, &ListView::find);
         connect(bar, &ListSearch::refined, this, &ListView::refill);
     }
-    column->addWidget(grid, 1);
+    Row lists{noMargin, {grid, 3}};
+    body = lists.operator->();
+    column->addLayout(lists, 1);
     column->addLayout(Row{noMargin, {note, 1}, pages});
     column.attachTo(this);
     setLook(note, "muted");
@@ -185,6 +187,12 @@ void ListView::setPageSize(int rows)
     pages->setVisible(rows > 0);
 }
 
+void ListView::addDetails(ListView *details, const QString &condition, const QByteArray &field)
+{
+    body->addWidget(details, 2);
+    details->follow(this, condition, field);
+}
+
 void ListView::follow(ListView *list, const QString &condition, const QByteArray &field)
 {
     isFollower = true;
@@ -250,12 +258,14 @@ void ListView::showFigures()
     if (rows.isEmpty())
         return say(hasRows ? Language::text(table.nothingFound) : QString());
     QStringList texts;
-    if (table.counted || pages->getTotalPage() > 1)
+    if (table.counted || pages->isVisibleTo(this))
         texts << countText(Language::text(table.counted ? table.counted : "list_counted"),
                            pages->getTotalPage() > 1 ? pages->getTotalRecords() : int(rows.size()));
     const bool isChosen = chosen.size() > (table.opensUnselected ? 0 : 1);
     if (isChosen)
         texts << LanguageUtil::getMessage(Language::text("list_selected"), chosen.size());
+    else if (pages->getTotalPage() > 1 && !table.figures.isEmpty())
+        texts << Language::text("list_this_page");
     for (const auto &[caption, of] : table.figures)
         texts << Language::text(caption) + u' ' + figureText(of(isChosen ? chosen : rows));
     say(texts.join(QStringLiteral("    ")));

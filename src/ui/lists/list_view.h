@@ -5,8 +5,9 @@
 #include "ui/panels/opened.h"
 
 class ElidedLabel;
-class PageBar;
 class ListSearch;
+class PageBar;
+class QBoxLayout;
 
 // A figure below a list, worked out from the rows that it shows, or from those that are selected.
 struct ListFigure
@@ -39,8 +40,8 @@ GridColumn codeColumn(const QByteArray &field, const QString &title, int width, 
 // The search that was made stays in force while pages are turned and when the list is loaded again. What was selected
 // stays selected by its identity, and answers to earlier questions are dropped. The export fetches all pages.
 //
-// The rows that belong to the selected one stand in a list of their own:
-//     stays->follow(guests, "m.guest_id = ?");
+// The rows that belong to the selected one stand in a list of their own, here at the right of the guests:
+//     guests->addDetails(new ListView({...}), "m.guest_id = ?");
 //
 // What can be done with rows is a table as well (app/list_actions.h), and so is a form beside the list
 // (app/record_form.h). Lists of one kind stand behind tabs (ui/lists/tabs.h).
@@ -94,7 +95,9 @@ public:
     void say(const QString &text);
     // Where the hotel defines it.
     void setPageSize(int rows);
-    // Shows what belongs to the selected row of another list: the condition is asked with its field.
+    // Puts a list beside this one that shows what belongs to the selected row.
+    void addDetails(ListView *details, const QString &condition, const QByteArray &field = "id");
+    // The same for one that stands elsewhere: its condition is asked with a field of the row.
     void follow(ListView *list, const QString &condition, const QByteArray &field = "id");
 
     // What the shown rows were asked with.
@@ -118,6 +121,7 @@ private:
     const Table table;
     PageBar *pages;
     ElidedLabel *note;
+    QBoxLayout *body;
     ListQuery asking, asked; // last, and with an answer
     QVariantList loaded;
     bool hasRows = false;
