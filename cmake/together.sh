@@ -2,6 +2,11 @@
 # together.sh COMPILER ... -o OBJECT -c SOURCE: where SOURCE joins the files of a folder and names of two of them meet,
 # they are compiled one by one, so that a new file never breaks a build that compiles each file for itself.
 [[ ${!#} == */Unity/* ]] || exec "$@"
+# Named by their paths from here, the files are known to the compiler cache in another folder, too.
+joined=${!#}
+root=$(cd "$(dirname "$0")/.." && pwd)
+sed "s|\"$root/|\"$(realpath --relative-to="$(dirname "$joined")" "$root")/|" "$joined" >"$joined.near.cxx"
+set -- "${@:1:$#-1}" "$joined.near.cxx"
 exec 3>&1
 if failure=$("$@" 2>&1 >&3); then
     echo -n "$failure" >&2
@@ -21,7 +26,7 @@ while read -r source; do
     arguments[output]=$part arguments[list]=$part.d
     "${arguments[@]}" "$source" || exit
     parts+=("$part")
-done < <(sed -n 's/^#include "\(.*\)"$/\1/p' "${!#}")
+done < <(sed -n 's/^#include "\(.*\)"$/\1/p' "$joined")
 ld -r -o "$object" "${parts[@]}"
 cat "${parts[@]/%/.d}" >"$depends"
 rm "${parts[@]}" "${parts[@]/%/.d}"

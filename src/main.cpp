@@ -13,6 +13,7 @@
 int main(int argc, char **argv)
 {
     prepareProcess();
+    const auto arguments = takeArguments(argc, argv);
     QApplication application(argc, argv);
     application.setApplicationName("mivo");
     application.setApplicationVersion(MIVO_VERSION);
@@ -21,7 +22,7 @@ int main(int argc, char **argv)
     Theme::setScale(Theme::scaleFor(application.primaryScreen()->availableSize()));
     Theme::apply(application);
 
-    LoginManager::getInstance().loadInfos(application.arguments().mid(1).join(u' '), true);
+    LoginManager::getInstance().loadInfos(arguments, true);
     connectWindows();
     ApplicationWindow window(
         [] {

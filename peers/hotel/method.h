@@ -99,8 +99,8 @@ Method row(const char *sql);
 Method cell(const char *sql);
 Method change(const char *sql);
 
-// By "service.method".
-using Methods = QHash<QByteArray, Method>;
+// By "service.method", each once.
+using Methods = QList<std::pair<QByteArray, Method>>;
 
 // One file an area.
 Methods loginMethods();

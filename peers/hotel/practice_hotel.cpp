@@ -66,7 +66,11 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
           saleMethods(),     invoiceMethods(),     scanPaymentMethods(), guestMethods(),   guestServiceMethods(),
           memberMethods(),   phoneMethods(),       doorCardMethods(),    billMethods(),    rateMethods(),
           catalogueMethods()})
-        methods.insert(area);
+        for (const auto &[name, method] : area) {
+            if (methods.contains(name))
+                qFatal("Two methods of the practice hotel are called %s.", name.constData());
+            methods.insert(name, method);
+        }
 }
 
 HttpAnswer PracticeHotel::answer(const HttpRequest &request)

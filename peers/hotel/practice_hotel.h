@@ -41,7 +41,7 @@ private:
 
     const QString file;
     HttpServer http;
-    Methods methods;
+    QHash<QByteArray, Method> methods;
     QHash<QByteArray, QString> tokens;
     std::unique_ptr<PracticeHotel> training;
     // What goes wrong on purpose, by the name of the call.

@@ -44,6 +44,8 @@ QString ApplicationWindow::prepare()
         TheAlert::show(error);
     });
     const bool inMemory = leaveUnwritableDisk();
+    // Nobody else on this machine reads it. What it holds keeps its rights: a device may share a folder in it.
+    QFile::setPermissions(storageFolder(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     setLossHandler([](const QString &path, const QString &kept) {
         // Codes and server lines come again by themselves.
         static const QHash<QString, const char *> losses{

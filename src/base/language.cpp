@@ -158,7 +158,16 @@ QString LanguageUtil::getLocalString() { return Language::locale(); }
 
 QString LanguageUtil::fillMessage(QString message, const QStringList &arguments)
 {
-    for (qsizetype i = 0; i < arguments.size(); ++i)
-        message.replace('{' + QString::number(i) + '}', arguments[i]);
+    // What is filled in stays as it is: a name may look like a place.
+    for (qsizetype at = 0, end; (at = message.indexOf(u'{', at)) >= 0 && (end = message.indexOf(u'}', at)) >= 0;) {
+        bool isPlace;
+        const auto number = QStringView(message).mid(at + 1, end - at - 1).toInt(&isPlace);
+        if (isPlace && number >= 0 && number < arguments.size()) {
+            message.replace(at, end - at + 1, arguments[number]);
+            at += arguments[number].size();
+        } else {
+            ++at;
+        }
+    }
     return message;
 }

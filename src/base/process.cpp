@@ -1,6 +1,7 @@
 #include "base/process.h"
 
-#include <QByteArray>
+#include <QStringList>
+#include <cstring>
 #include <malloc.h>
 
 void prepareProcess()
@@ -11,4 +12,17 @@ void prepareProcess()
     // Else a list that is read again gets its memory from the system anew, which takes longer than the reading.
     mallopt(M_TRIM_THRESHOLD, 64 << 20);
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
+}
+
+QString takeArguments(int argc, char **argv)
+{
+    QStringList arguments;
+    for (int i = 1; i < argc; ++i) {
+        arguments << QString::fromLocal8Bit(argv[i]);
+        // Several options may come as one argument.
+        for (char *at = argv[i]; (at = std::strstr(at, "-p="));)
+            for (at += 3; *at && *at != ' '; ++at)
+                *at = '*';
+    }
+    return arguments.join(u' ');
 }

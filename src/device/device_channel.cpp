@@ -180,6 +180,8 @@ void DeviceChannel::read()
         if (!self)
             return;
     }
+    if (reader.isAstray())
+        lost(LanguageUtil::getMessage(Language::text("intsocket_check"), name));
 }
 
 void DeviceChannel::lost(const QString &error)

@@ -11,8 +11,9 @@ QStringList FrameReader::read(const QByteArray &bytes)
     QStringList texts;
     while (true) {
         const auto found = header.match(buffer);
+        awaitsHeader = !found.hasMatch();
         const auto length = found.capturedView(1).toLongLong();
-        if (!found.hasMatch() || buffer.size() - found.capturedEnd() < length)
+        if (awaitsHeader || buffer.size() - found.capturedEnd() < length)
             return texts;
         if (length > 0)
             texts += buffer.sliced(found.capturedEnd(), length);

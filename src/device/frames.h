@@ -12,8 +12,11 @@ class FrameReader
 public:
     // The texts that are complete now.
     QStringList read(const QByteArray &bytes);
+    // What arrives begins no text, and more of it would only fill the memory.
+    bool isAstray() const { return awaitsHeader && buffer.size() > 10'000; }
 
 private:
     QStringDecoder decoder{QStringDecoder::Utf8};
     QString buffer;
+    bool awaitsHeader = true;
 };

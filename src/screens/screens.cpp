@@ -158,6 +158,7 @@ void connectWindows()
         .rebuildReports = nullptr, // not in this version, which says so
         .invoice = requestInvoice,
     };
+    deletePreviews(); // of a program that crashed
     MessageLink::openStay = [](Num id) { openStay(id); };
     connectCardPayments();
     connectCardDesk();

@@ -1,4 +1,5 @@
 #include "app/window/reminders.h"
+#include "base/language.h"
 
 #include <QTest>
 
@@ -54,6 +55,15 @@ private Q_SLOTS:
     {
         QFETCH(QString, hours);
         QTEST(Reminders::isAuditOverdue(at("00:00:00").addDays(-1), hours, at("06:10:00")), "overdue");
+    }
+
+    // Whoever says yes sends the guests' papers there.
+    void aSettingFromElsewhereSaysWhatItIs()
+    {
+        const auto asked = Reminders::offerText(
+            {"Printer driver updated.", "fserver_ps", "Restart the printer now?", "\n\n203.0.113.9"}, "FD2");
+        QVERIFY(asked.contains("203.0.113.9") && asked.contains(Language::text("setting_of_ps")));
+        QVERIFY2(!asked.contains("rinter") && !asked.contains('\n'), qPrintable(asked));
     }
 };
 

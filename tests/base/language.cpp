@@ -15,6 +15,7 @@ private Q_SLOTS:
         QCOMPARE(LanguageUtil::getMessage("{0}, {1}, {0}", "a", 1234567.0), "a, 1234567, a");
         QCOMPARE(LanguageUtil::getMessage("{0} {1}", 3), "3 {1}");
         QCOMPARE(LanguageUtil::getMessage("{0}", "$1 \\1"), "$1 \\1");
+        QCOMPARE(LanguageUtil::getMessage("{0} owes {1} {", "{1}", 5), "{1} owes 5 {");
         QCOMPARE(LanguageUtil::getMessage("", 1), "");
     }
 

@@ -156,6 +156,23 @@ private Q_SLOTS:
         QTRY_COMPARE(police.errors, QStringList{"This device has no address yet. Enter it in the device settings."});
     }
 
+    void aGatewayThatTalksNonsenseIsLeft()
+    {
+        QTcpServer babbler;
+        QVERIFY(babbler.listen(QHostAddress::LocalHost));
+        int connections = 0;
+        connect(&babbler, &QTcpServer::newConnection, &babbler, [&] {
+            ++connections;
+            babbler.nextPendingConnection()->write(QByteArray(1'000'000, 'x'));
+        });
+        setAddress("scan", QString("127.0.0.1:%1").arg(babbler.serverPort()));
+        Screen scanner(SCAN);
+        scanner.device.send(scanIdCard());
+        QTRY_COMPARE(scanner.errors.size(), 1);
+        QVERIFY(connections > 0);
+        QCOMPARE(scanner.heard, QStringList());
+    }
+
     void aCommandWaitsForAGatewayThatIsStillStarting()
     {
         const auto port = devices->serverPort();

@@ -143,6 +143,17 @@ private Q_SLOTS:
         QCOMPARE(asked, "/lines/H%2F1_MIVO");
     }
 
+    void aPasswordLeavesInClearOnlyWhereTheUserWantsIt()
+    {
+        const std::pair<const char *, const char *> cases[] = {
+            {"http://a/,b", "http://a/,b"},
+            {"http://a/,HTTPS://b/,https://c/", "HTTPS://b/,https://c/"},
+            {"", ""},
+        };
+        for (const auto &[all, safe] : cases)
+            QCOMPARE(ServerUrlUtil::safeLines(all), safe);
+    }
+
     void shifts()
     {
         const QList<std::pair<int, Shift>> byHour{{0, Evening},  {1, Night},   {6, Night},   {7, Morning},

@@ -20,7 +20,8 @@ class BillsJourney : public QObject
     // The message goes by itself.
     static bool saysPrinted(Journey &journey)
     {
-        return journey.shows(journey.text("print_success")) && journey.hides(journey.text("print_success"));
+        const auto isSaid = [&] { return !journey.texts().filter(journey.text("print_success")).isEmpty(); };
+        return journey.waitsFor(isSaid) && journey.waitsFor([&] { return !isSaid(); });
     }
 
 private Q_SLOTS:
@@ -94,12 +95,11 @@ private Q_SLOTS:
         QVERIFY(saysPrinted(journey));
         QTRY_COMPARE(hotel.cell("select group_concat(bill_code) from bill_print_log"), "210,201,205");
 
-        // What a guest is to sign is gone with who asked for it.
+        // What a guest is to sign is gone as soon as reception looks at something else.
         QVERIFY(journey.click(journey.text("bill_edit_end")));
         QVERIFY(journey.click(journey.text("bill_sign")));
         QVERIFY(journey.shows(journey.text("sign_here")));
-        QVERIFY(journey.click(journey.text("logout")));
-        journey.key("Return");
+        QVERIFY(journey.click(journey.text("home")));
         QVERIFY(journey.hides(journey.text("sign_here")));
     }
 
@@ -125,6 +125,18 @@ private Q_SLOTS:
         QTRY_VERIFY(hotel.cell("select count(*) from upload_file where file_type = '.pdf'") == 1);
         QVERIFY(!QFile::exists(journey.folder.filePath("wacom_temp.pdf")));
         QVERIFY(!QFile::exists(journey.folder.filePath("wacom_temp_preview.pdf")));
+
+        // The next user's guests sign, too, and nothing is lost when nobody closes the preview.
+        QVERIFY(journey.logInAgain("zhou"));
+        QVERIFY(journey.click(journey.text("today_arriving")) && journey.click("807"));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("folio_post")));
+        journey.key("Alt+P");
+        QVERIFY(journey.click(journey.text("preview")));
+        QVERIFY(journey.click(journey.text("bill_sign")));
+        QVERIFY(journey.shows(journey.text("sign_preview_close")));
+        QTRY_VERIFY(hotel.cell("select count(*) from upload_file where file_type = '.pdf'") == 2);
+        hotel.run("delete from upload_file where id = (select max(id) from upload_file where file_type = '.pdf')");
 
         QVERIFY(journey.click(journey.text("home")));
         QVERIFY(journey.click(journey.text("more")));

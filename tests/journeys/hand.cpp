@@ -15,8 +15,12 @@ QString plain(QString text)
 
 QStringList textsOf(const QWidget *widget)
 {
-    if (const auto *label = qobject_cast<const QLabel *>(widget))
-        return {label->text()};
+    if (const auto *label = qobject_cast<const QLabel *>(widget)) {
+        // As it is read
+        const bool isHtml = label->textFormat() == Qt::RichText ||
+                            (label->textFormat() == Qt::AutoText && Qt::mightBeRichText(label->text()));
+        return {isHtml ? QTextDocumentFragment::fromHtml(label->text()).toPlainText() : label->text()};
+    }
     if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
         return {plain(button->text()), button->toolTip()};
     if (const auto *field = qobject_cast<const QLineEdit *>(widget))
@@ -104,8 +108,17 @@ bool arrives(QWindow *window, QEvent::Type type, const std::function<void()> &pr
     return presses.arrived;
 }
 
+// Presses only what can be pressed: it isn't covered, and nothing about it is still on its way.
 bool click(QWidget *widget, QPoint position)
 {
+    for (auto *parent = widget->parentWidget(); parent; parent = parent->parentWidget())
+        if (auto *area = qobject_cast<QScrollArea *>(parent); area && area->widget()->isAncestorOf(widget))
+            area->ensureWidgetVisible(widget, 0, 0);
+    const auto *hit = widget->window()->childAt(widget->mapTo(widget->window(), position));
+    const bool isFree = hit && (hit == widget || widget->isAncestorOf(hit) ||
+                                (widget->testAttribute(Qt::WA_TransparentForMouseEvents) && hit->isAncestorOf(widget)));
+    if (!isFree || !widget->isEnabled())
+        return false;
     auto *window = widget->window()->windowHandle();
     return arrives(window, QEvent::MouseButtonPress,
                    [&] { QTest::mouseClick(window, Qt::LeftButton, {}, widget->mapTo(widget->window(), position)); });
@@ -158,6 +171,7 @@ bool sign()
 // "shows" TEXT, "click" TEXT, "type" TEXT, "key" KEYS, "ready", "field", "texts", "picture" FILE
 QJsonValue carryOut(const QString &what, const QString &argument)
 {
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // what was just shown finds its place
     auto *window = QGuiApplication::focusWindow();
     // On a desktop the screen for guests never has the keyboard.
     if (!window || window->type() == Qt::Tool)

@@ -114,6 +114,26 @@ public:
         type(user + "\tmivo\n");
         return shows("R10108");
     }
+    // Many journeys in one program: each takes a login instead of a start, and finds the hotel as the last one left it.
+    //     Journey journey{"screens"}; // of the test class
+    //     QVERIFY(journey.logInAgain("lin"));
+    bool logInAgain(const QString &user)
+    {
+        if (!isRunning())
+            restart();
+        // Whatever the last one left open is given up.
+        const auto leave = [this] {
+            if (order("shows", "1.0.0").toBool())
+                return true;
+            if (!order("click", text("yesLabel")).toBool() && !order("click", text("logout")).toBool())
+                key("Esc");
+            return false;
+        };
+        if (!waitsFor(leave))
+            return false;
+        type(user + "\tmivo\n");
+        return click(text("today_no_arrive")) && shows("R10108"); // the home screen keeps its list
+    }
     // A cashier opens the folio of a guest who arrived today; the one in 807 has paid 1000.00.
     bool openFolio(const QString &room = "807")
     {
@@ -123,29 +143,34 @@ public:
         return shows(text("folio_post"));
     }
 
-    // True as soon as the text stands somewhere on the screen.
-    bool shows(const QString &text, bool isThere = true)
+    // Tries again for as long as a busy machine may take, and gives up at once when the program has crashed.
+    template <class Condition>
+    bool waitsFor(const Condition &condition)
     {
         const QDeadlineTimer late(60000);
-        while (order("shows", text).toBool() != isThere) {
+        while (!condition()) {
             if (hand.state() != QLocalSocket::ConnectedState) {
                 program.waitForFinished();
                 qWarning() << "the program has ended:" << program.exitStatus() << program.exitCode();
                 return false;
             }
-            if (late.hasExpired()) {
-                qWarning() << (isThere ? "not on the screen:" : "still on the screen:") << text << "in" << texts();
-                picture("missing");
+            if (late.hasExpired())
                 return false;
-            }
             QTest::qWait(50);
         }
         return true;
     }
+    // True as soon as the text stands somewhere on the screen.
+    bool shows(const QString &text, bool isThere = true)
+    {
+        return waitsFor([&] { return order("shows", text).toBool() == isThere; }) ||
+               fails((isThere ? "not on the screen: " : "still on the screen: ") + text);
+    }
     bool hides(const QString &text) { return shows(text, false); }
+    // Presses what stands free and can be pressed.
     bool click(const QString &text)
     {
-        return shows(text) && QTest::qWaitFor([&] { return order("click", text).toBool(); }, 60000);
+        return waitsFor([&] { return order("click", text).toBool(); }) || fails("can't be pressed: " + text);
     }
     // A notice that has just appeared takes no press yet.
     bool answer(const QString &text)
@@ -185,14 +210,12 @@ public:
     {
         // Keys that still wait for the hotel would lead on from there.
         const auto isReady = [this] { return order("ready").toBool(); };
-        for (int i = 0; i < 30 && QTest::qWaitFor(isReady, 60000); ++i) {
+        for (int i = 0; i < 30 && waitsFor(isReady); ++i) {
             if (order("field").toString() == caption)
                 return true;
             key(tab);
         }
-        qWarning() << "no field" << caption << "on" << texts();
-        picture("missing");
-        return false;
+        return fails("no field " + caption);
     }
     // What the search finds for half a name or a room stands below it, and may stand elsewhere on the screen, too.
     bool finds(const QString &typed)
@@ -200,7 +223,7 @@ public:
         key("F1");
         const auto before = texts().filter(typed).size();
         type(typed);
-        return QTest::qWaitFor([&] { return texts().filter(typed).size() > before + 1; }, 60000);
+        return waitsFor([&] { return texts().filter(typed).size() > before + 1; });
     }
     QStringList texts() { return order("texts").toVariant().toStringList(); }
     // Left in the build folder for whoever wants to see what the user saw.
@@ -221,6 +244,14 @@ public:
     int port = 0;
 
 private:
+    bool fails(const QString &what)
+    {
+        if (isRunning()) {
+            qWarning().noquote() << what << "in" << texts();
+            picture("missing");
+        }
+        return false;
+    }
     void startDevices()
     {
         devices.setProcessChannelMode(QProcess::ForwardedErrorChannel);

@@ -44,6 +44,30 @@ private Q_SLOTS:
         QVERIFY(journey.shows(waits));
     }
 
+    void theNextUserFindsNothingOfThisOne()
+    {
+        Journey journey("next-user");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run(
+            "insert into upload_file(service_name, service_id, file_type, real_name) select 'MASTER', id, '.pdf', "
+            "'first.pdf' from master_base where sta = 'I' limit 1");
+        const auto openSignedBills = [&] {
+            return journey.click(journey.text("more")) && journey.click(journey.text("menu_signed_bills"));
+        };
+        QVERIFY(journey.logIn("zhou"));
+        QVERIFY(openSignedBills());
+        QVERIFY(journey.shows("first.pdf"));
+        journey.key("F1");
+        journey.type("Nobody");
+        QVERIFY(journey.shows("Nobody"));
+        hotel.run("update upload_file set real_name = 'second.pdf'");
+        QVERIFY(journey.logInAgain("zhou"));
+        QVERIFY(!journey.texts().contains("Nobody"));
+        QVERIFY(openSignedBills());
+        QVERIFY(journey.shows("second.pdf"));
+        QVERIFY(!journey.texts().contains("first.pdf"));
+    }
+
     void staysUsableWithoutAServer()
     {
         Journey journey("no-server");

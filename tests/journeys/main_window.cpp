@@ -4,11 +4,12 @@ class MainWindowJourney : public QObject
 {
     Q_OBJECT
 
+    Journey journey{"main-window"};
+
 private Q_SLOTS:
     void screensOpenByKeyAndMenu()
     {
-        Journey journey("main-window");
-        QVERIFY(journey.logIn("lin"));
+        QVERIFY(journey.logInAgain("lin"));
         journey.key("Ctrl+W");
         QVERIFY(journey.shows("1. Stay"));
         journey.key("Esc");
@@ -25,11 +26,10 @@ private Q_SLOTS:
 
     void aMissingRightIsNamed()
     {
-        Journey journey("missing-right");
-        QVERIFY(journey.logIn("chen"));
+        QVERIFY(journey.logInAgain("chen"));
         journey.key("Ctrl+W");
         QVERIFY(journey.shows("You have no right to: Reception - recept!fit!ci Check In"));
-        journey.picture("message");
+        journey.picture("no-right");
         journey.type("\n");
         QVERIFY(journey.shows("R10108"));
         QVERIFY(!journey.texts().contains("1. Stay"));
@@ -37,13 +37,12 @@ private Q_SLOTS:
 
     void workGoesOnWhenTheServerIsBack()
     {
-        Journey journey("server-lost");
-        QVERIFY(journey.logIn("lin"));
+        QVERIFY(journey.logInAgain("lin"));
         journey.stopHotel();
         journey.key("F5");
         QVERIFY(journey.shows(
             "This could not be done\nThe hotel's server can't be reached. Check the network and try again."));
-        journey.picture("message");
+        journey.picture("server-lost");
         journey.type("\n");
         journey.startHotel();
         journey.key("F5");
@@ -56,9 +55,8 @@ private Q_SLOTS:
 
     void aGuestIsReadFromTheScanner()
     {
-        Journey journey("scanner");
-        QVERIFY(journey.logIn("lin"));
-        chooseRoom(journey);
+        QVERIFY(journey.logInAgain("lin"));
+        chooseRoom();
         QVERIFY(journey.tellDevice("101", "fail"));
         QVERIFY(journey.click("Scan ID"));
         QVERIFY(journey.shows("设备故障"));
@@ -71,9 +69,8 @@ private Q_SLOTS:
 
     void halfTypedWorkOutlivesTheLogout()
     {
-        Journey journey("unsaved");
-        QVERIFY(journey.logIn("lin"));
-        chooseRoom(journey);
+        QVERIFY(journey.logInAgain("lin"));
+        chooseRoom();
         journey.type("李四\n");
         journey.key("F12");
         QVERIFY(journey.shows("There is work that isn't saved. Finish it first?"));
@@ -93,7 +90,7 @@ private Q_SLOTS:
 
 private:
     // A new stay, up to the guest.
-    static void chooseRoom(Journey &journey)
+    void chooseRoom()
     {
         journey.key("Ctrl+W");
         QVERIFY(journey.shows("1. Stay"));

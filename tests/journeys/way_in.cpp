@@ -78,6 +78,9 @@ private Q_SLOTS:
         Journey journey("lock");
         logInAndLoseTheSession(journey);
         journey.picture("locked");
+        // The password that follows shall not end the program.
+        QVERIFY(journey.click("Exit program") && journey.shows("Yes"));
+        journey.key("Esc");
         journey.type("wrong\n");
         QVERIFY(journey.shows("Wrong password. Tries left:\u00a02."));
         journey.key("Esc");

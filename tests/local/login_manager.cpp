@@ -1,4 +1,5 @@
 #include "local/login_manager.h"
+#include "base/process.h"
 
 #include "local/store/database.h"
 #include "local/store/key_value_store.h"
@@ -49,6 +50,16 @@ private Q_SLOTS:
         setItem(HOTEL_OR_GROUP_CODE, "H2");
         LoginManager::getInstance().goOnByHand();
         QCOMPARE(currentHotelCode(), QString("H2"));
+    }
+
+    // Everybody on the machine reads the list of processes.
+    void noPasswordStandsInTheListOfProcesses()
+    {
+        char program[] = "mivo", alone[] = "-p=secret", together[] = "-i=H1 -p=secret -c=1";
+        char *arguments[] = {program, alone, together};
+        QCOMPARE(takeArguments(3, arguments), "-p=secret -i=H1 -p=secret -c=1");
+        QCOMPARE(QByteArray(alone), "-p=******");
+        QCOMPARE(QByteArray(together), "-i=H1 -p=****** -c=1");
     }
 };
 

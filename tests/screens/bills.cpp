@@ -56,14 +56,17 @@ private Q_SLOTS:
 
     void copiesGoAfterTenMinutes()
     {
-        const QDir copies(folder.path());
+        const QDir copies(folder.filePath("previewTemp"));
+        QVERIFY(copies.mkpath("."));
         const QStringList stay{"i_1000000.pdf", "i_9000000.pdf", "i_12x.pdf", "x_5.pdf", "i_5.txt"};
         for (const auto &name : stay + QStringList{"i_999999.pdf", "i_5.doc"})
             QVERIFY(QFile(copies.filePath(name)).open(QFile::WriteOnly));
-        deletePreviews(copies.path(), 1'600'000);
+        deletePreviews(1'600'000);
         for (const auto &name : stay)
             QVERIFY2(copies.exists(name), qPrintable(name));
         QVERIFY(!copies.exists("i_999999.pdf") && !copies.exists("i_5.doc"));
+        deletePreviews();
+        QVERIFY(!copies.exists("i_9000000.pdf"));
     }
 };
 

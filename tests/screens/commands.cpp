@@ -47,7 +47,10 @@ private Q_SLOTS:
         const MiddleContent area(screens()); // has the buttons that lead to others
         for (const auto &screen : screens())
             if (screen.make) {
+                QWidget window;
+                window.winId(); // a window has the look, its parts take it over
                 const std::unique_ptr<QWidget> client(screen.make());
+                client->setParent(&window);
                 const int width = client->minimumSizeHint().width();
                 QVERIFY2(width <= 1024, qPrintable(screen.key + ' ' + QString::number(width)));
             }

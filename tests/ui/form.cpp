@@ -578,8 +578,8 @@ private Q_SLOTS:
             QWidget dialog;
             auto *caption = new QLabel("A caption that is rather long");
             WideForm{header(caption), new QLineEdit}.attachTo(&dialog);
-            dialog.resize(dialog.sizeHint());
             dialog.show();
+            dialog.resize(dialog.sizeHint());
             QVERIFY2(caption->width() >= caption->sizeHint().width(), qPrintable(QString::number(scale)));
         }
     }

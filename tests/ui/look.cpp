@@ -3,11 +3,15 @@
 #include "ui/grids/grid_delegate.h"
 #include "ui/panels/callout_frame.h"
 #include "ui/theme/badge.h"
+#include "ui/theme/html_text.h"
 #include "ui/theme/icon.h"
 
 #include <QDir>
+#include <QLabel>
 #include <QLineEdit>
+#include <QTemporaryDir>
 #include <QTest>
+#include <QToolTip>
 
 struct MarkedGuest : Record
 {
@@ -64,6 +68,7 @@ private Q_SLOTS:
     void counts();
     void aDarkDesktopChangesNothing();
     void lockedTextsShowTheirStart();
+    void namesAreOnlyRead();
 };
 
 void LookTest::colours_data()
@@ -241,6 +246,26 @@ void LookTest::lockedTextsShowTheirStart()
     address.setInputMethodHints(Qt::ImhLatinOnly);
     QCoreApplication::sendEvent(&address, &written);
     QCOMPARE(address.text(), "14 Harbour Road");
+}
+
+// Qt takes what looks like HTML for it, and opens the files that it names.
+void LookTest::namesAreOnlyRead()
+{
+    QTemporaryDir folder;
+    const auto path = folder.filePath("secret.png");
+    QImage secret(200, 100, QImage::Format_RGB32);
+    secret.fill(Qt::red);
+    QVERIFY(secret.save(path));
+    const auto name = "<img src='" + path + "'><b>Li Ming</b>";
+    QLabel label(name);
+    QCOMPARE(label.sizeHint().height(), QLabel("Li Ming").sizeHint().height());
+    QCOMPARE(label.textFormat(), Qt::PlainText);
+    QVERIFY2(HtmlText(name, QFont()).size().width() < 200, "the picture was loaded");
+
+    QToolTip::showText({}, name);
+    for (const auto *widget : QApplication::topLevelWidgets())
+        if (const auto *tip = qobject_cast<const QLabel *>(widget); tip && tip->text() == name)
+            QCOMPARE(tip->textFormat(), Qt::PlainText);
 }
 
 QTEST_MAIN(LookTest)

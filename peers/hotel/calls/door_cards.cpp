@@ -82,7 +82,7 @@ QVariant cancelCardByGuest(Call &call, const QVariant &example)
 
 Methods doorCardMethods()
 {
-    const Methods ofDoors{
+    Methods methods{
         {"findDoorcardInfoByLinkIdFacadeService",
          rows("select * from card_guest where link_id = ?1 and ?1 > 0 and sta = 'I' order by rmno, id")},
         {"findDoorcardInfoByResrvIdFacadeService",
@@ -153,8 +153,7 @@ Methods doorCardMethods()
         {"saveManagerLog",
          [](Call &call, const QVariant &entry) { call.store.put("doorcard_manager_log", toMap(entry)); }},
     };
-    Methods methods;
-    for (auto method = ofDoors.begin(); method != ofDoors.end(); ++method)
-        methods.insert("doorcardFacadeService." + method.key(), method.value());
+    for (auto &[name, method] : methods)
+        name.prepend("doorcardFacadeService.");
     return methods;
 }

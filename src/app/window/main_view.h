@@ -7,9 +7,9 @@ class NoticeBar;
 class Popup;
 class TopContent;
 
-// What a user works in between login and logout. The bars and the screens are new for each login, so that nothing that one
-// user typed, saw or connected to reaches the next one, or another hotel's; a screen need not care. What shall outlast a
-// logout stands in the view itself, such as the counts of the reminders.
+// What a user works in between login and logout. The bars and the screens are new for each login, so that nothing that
+// one user typed, saw or connected to reaches the next one, or another hotel's; a screen need not care. What shall
+// outlast a logout stands in the view itself, such as the counts of the reminders.
 class MainView : public OCContainer
 {
     Q_OBJECT
@@ -31,7 +31,7 @@ private:
     Popup *findMember();
 
     const QList<Screen> screens;
-    QPointer<QWidget> desk; // all that is shown
+    QWidget *desk = nullptr; // all that is shown
     MiddleContent *middleContent = nullptr;
     TopContent *topContent = nullptr;
     Reminders reminders;

@@ -81,6 +81,9 @@ public:
     bool canBackward() const { return position > 0; }
     bool canForward() const { return position >= 0 && position < history.size() - 1; }
 
+    // A screen that lacks room makes its largest parts smaller, never the window larger.
+    QSize minimumSizeHint() const override { return {0, 0}; }
+
 Q_SIGNALS:
     // The screen or the way back and forward changed.
     void moved();

@@ -40,12 +40,35 @@ Reminders::Reminders(QObject *parent)
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, [this] { ring(New); });
 }
 
+// What it is for is told in the program's own words: the sender's may be a lure. A device's port or size counts as the
+// device.
+QString Reminders::offerText(const AsyncMessageUtil::Setting &setting, const QString &workStation)
+{
+    static constexpr std::pair<const char *, const char *> subjects[] = {
+        {"fserver_scan", "setting_of_scan"},
+        {"fserver_print", "setting_of_print"},
+        {"fserver_bursar", "setting_of_bursar"},
+        {"fserver_doorcard", "setting_of_doorcard"},
+        {"fserver_membercard", "setting_of_membercard"},
+        {"fserver_ps", "setting_of_ps"},
+        {"fserver_fuzhu", "setting_of_fuzhu"},
+        {"fserver_ipdaSignature", "setting_of_tablet"},
+        {"the_emergency_treatment_plan", "setting_of_emergency"},
+        {"log_max_time_to_live", "setting_of_log"},
+        {"showbar_delay_time", "setting_of_bar"},
+        {"", "setting_of_other"},
+    };
+    const auto subject = std::find_if(std::begin(subjects), std::end(subjects), [&](const auto &subject) {
+        return setting.key.startsWith(QLatin1String(subject.first));
+    });
+    return LanguageUtil::getMessage(Language::text("message_setting_offered"), setting.value.simplified(),
+                                    Language::text(subject->second), workStation.simplified());
+}
+
 // Of a machine that serves all workstations, such as a printer.
 void Reminders::offerSetting(const AsyncMessageUtil::Setting &setting, const QString &workStation)
 {
-    NoticeBar::say("setting" + setting.key,
-                   LanguageUtil::getMessage(Language::text("message_setting_offered"), workStation, setting.addresses,
-                                            setting.description, setting.key, setting.value),
+    NoticeBar::say("setting" + setting.key, offerText(setting, workStation),
                    {{"yesLabel", {this, [setting] { EncryptedLocalStoreUtil::setItem(setting.key, setting.value); }}},
                     {"noLabel"}});
 }

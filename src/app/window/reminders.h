@@ -21,6 +21,8 @@ public:
     static QList<AlarmClock> due(QList<AlarmClock> alarms, const QDateTime &now, double before, double after);
     // Hours are what the hotel's option says.
     static bool isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now);
+    // The question about a setting that another workstation sends.
+    static QString offerText(const AsyncMessageUtil::Setting &setting, const QString &workStation);
 
 private:
     // Each minute until somebody has answered, and at once for one that has just come.

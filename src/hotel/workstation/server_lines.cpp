@@ -109,8 +109,18 @@ void getUrlSpeed(const QString &addresses, Reply<QList<server_url>> done)
     measure(lines, std::move(done));
 }
 
-void getFastSpeedUrl(const QString &addresses, bool hotelPrior, Reply<QString, double> done)
+QString safeLines(const QString &addresses)
 {
+    auto lines = addresses.split(u',');
+    const auto isOpen = [](const QString &line) { return !line.startsWith(u"https://", Qt::CaseInsensitive); };
+    if (!std::all_of(lines.begin(), lines.end(), isOpen))
+        lines.removeIf(isOpen);
+    return lines.join(u',');
+}
+
+void getFastSpeedUrl(const QString &all, bool hotelPrior, Reply<QString, double> done)
+{
+    const auto addresses = safeLines(all);
     getUrlSpeed(addresses, {Service::dispatcher(), [=](const QList<server_url> &lines) {
                                 const auto [address, speed] = fastest(lines, addresses, hotelPrior);
                                 done(address, speed);

@@ -8,7 +8,10 @@ namespace ServerUrlUtil {
 
 // Answers the lines in the order of the list, each with a full address and its speed in KB/s; 0 when it doesn't answer.
 void getUrlSpeed(const QString &addresses, Reply<QList<server_url>> done);
-// The fastest line. The hotel's own lines go before those that the maker hosts, where that is wanted. Without any
+// Those that the program may choose from. Where some are encrypted, a password never leaves in clear because one of
+// them failed or was made to: only the user goes over to an open one.
+QString safeLines(const QString &addresses);
+// The fastest of them. The hotel's own lines go before those that the maker hosts, where that is wanted. Without any
 // answer it is the first address as it stands, with speed 0.
 void getFastSpeedUrl(const QString &addresses, bool hotelPrior, Reply<QString, double> done);
 std::pair<QString, double> fastest(const QList<server_url> &lines, const QString &addresses, bool hotelPrior);

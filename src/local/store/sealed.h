@@ -4,7 +4,8 @@
 #include <optional>
 
 // What nobody but the program may read on the workstation's disk: guests' papers, cards, unfinished work. The key is
-// made at the first use and stands in a file of its own that only this user of the workstation can open.
+// made at the first use and stands in a file of its own that only this user of the workstation can open. It lies beside
+// what it seals: that keeps out the other accounts of the workstation, not whoever has its disk.
 namespace Sealed {
 
 // Empty when there is no key and none can be stored.

@@ -55,6 +55,15 @@ void BillViewerClient::dealWithData(const QVariant &data)
     showButtons();
 }
 
+// Guests see each other's papers neither on their screen nor on the pad.
+void BillViewerClient::closed()
+{
+    if (guestWindow)
+        guestWindow->close();
+    if (!closePdfBtn->isHidden())
+        closePdfBtn->click();
+}
+
 void BillViewerClient::arrived()
 {
     if (std::exchange(bill.signNow, false))

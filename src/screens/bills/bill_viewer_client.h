@@ -20,6 +20,7 @@ public:
     void dealWithData(const QVariant &data) override;
     QVariant returnHistroyData() override { return QVariant::fromValue(bill); }
     void leaving(const Reply<> &go) override;
+    void closed() override;
 
 private:
     void arrived();

@@ -72,7 +72,6 @@ void ESignatureUtil::wacomSignature(const Document &wanted, const SignAnchor &pl
 
 void ESignatureUtil::begin(const Document &wanted, const SignAnchor &place)
 {
-    keepSigned();
     isOnPad = false;
     bill = wanted;
     if (bill.language.isEmpty())
@@ -122,7 +121,7 @@ void ESignatureUtil::captured(const DeviceReply &reply)
                                          if (!error.isEmpty())
                                              return fail(error, title);
                                          isSigning = false;
-                                         isSigned = true;
+                                         keepSigned();
                                          Q_EMIT finish();
                                          fetch(signedBill, "20");
                                      }});
@@ -143,13 +142,11 @@ void ESignatureUtil::closePdfView()
     QFile::remove(sharePath() + '/' + signedBill);
     if (pad)
         pad->send(IntSocketUtil::wacomSignature("30", DeskDevices::workplace()));
-    keepSigned();
 }
 
+// At once: the user may log out before the pad's preview is closed.
 void ESignatureUtil::keepSigned()
 {
-    if (!std::exchange(isSigned, false))
-        return;
     if (anchor.extraFlagIndex() == 20 || anchor.extraFlagIndex() == 21)
         billType = anchor.extraFlagIndex() == 20 ? "register" : "account";
     if (!bill.parameters.isEmpty())

@@ -15,11 +15,11 @@ public:
 
     // One bill at a time: while a guest is signing, the user decides whether to begin anew.
     void wacomSignature(const Document &bill, const SignAnchor &anchor);
-    // Takes the bill off the pad. A signed one is kept by the hotel then, for everybody who lives in the room.
+    // Takes the bill off the pad.
     void closePdfView();
 
 Q_SIGNALS:
-    void finish(); // the hotel has the signature
+    void finish(); // the hotel has the signature, and keeps the bill for everybody who lives in the room
     void stop();   // it hasn't, and the pad may still show the bill
 
 private:
@@ -33,7 +33,7 @@ private:
     Document bill;
     SignAnchor anchor;
     QPointer<DeviceChannel> pad;
-    bool isSigning = false, isSigned = false, isOnPad = false;
+    bool isSigning = false, isOnPad = false;
     QString billType;             // "register" or "account"
     std::unique_ptr<QObject> job; // what is asked for one signature ends with the next one
 };

@@ -3,7 +3,6 @@
 #include "app/desk_devices.h"
 #include "app/list_actions.h"
 #include "base/language.h"
-#include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/sql.h"
 #include "local/store/storage.h"
@@ -52,9 +51,9 @@ QString idOf(const QVariant &file) { return Num(value(file, "fileId").toDouble()
 
 } // namespace
 
-void deletePreviews(const QString &folder, qint64 now)
+void deletePreviews(qint64 now)
 {
-    for (const auto &file : QDir(folder).entryInfoList({"i_*.pdf", "i_*.doc"}, QDir::Files)) {
+    for (const auto &file : QDir(previewFolder()).entryInfoList({"i_*.pdf", "i_*.doc"}, QDir::Files)) {
         bool isNumber = false;
         const auto made = file.completeBaseName().mid(2).toLongLong(&isNumber);
         if (isNumber && now - made > 600'000)
@@ -102,10 +101,10 @@ ListBillFile::ListBillFile()
                     container()->unloadClient();
                 }}});
     Column{Row{noMargin, {new ActionBar(actions), 1}, progress}, {list, 1}}.attachTo(this);
-    connect(UserManager::whileLoggedIn(), &QObject::destroyed,
-            [] { deletePreviews(previewFolder(), std::numeric_limits<qint64>::max()); });
     setRefreshEnable(true);
 }
+
+ListBillFile::~ListBillFile() { deletePreviews(); }
 
 void ListBillFile::opened()
 {
@@ -116,7 +115,7 @@ void ListBillFile::opened()
 void ListBillFile::refresh()
 {
     list->search();
-    deletePreviews(previewFolder(), QDateTime::currentMSecsSinceEpoch());
+    deletePreviews(QDateTime::currentMSecsSinceEpoch());
 }
 
 void ListBillFile::download(const QVariant &file)

@@ -13,6 +13,7 @@ class ListBillFile : public HistroyClient
 
 public:
     ListBillFile();
+    ~ListBillFile() override;
 
     bool isGroup = false; // the files belong to the hotel's group
 
@@ -28,5 +29,5 @@ private:
     QProgressBar *progress;
 };
 
-// Copies that were made to look at them, in the user's folder, older than ten minutes.
-void deletePreviews(const QString &folder, qint64 now);
+// Copies that were made to look at them, and are older than ten minutes by then.
+void deletePreviews(qint64 now = std::numeric_limits<qint64>::max());

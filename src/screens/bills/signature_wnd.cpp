@@ -2,7 +2,6 @@
 
 #include "app/desk_devices.h"
 #include "hotel/bill/bill_pages.h"
-#include "hotel/staff/session.h"
 #include "local/store/key_value_store.h"
 #include "screens/bills/report_sign_wnd.h"
 #include "ui/forms/layout.h"
@@ -41,7 +40,6 @@ SignatureWnd::SignatureWnd(const BillView &bill)
     setWindowTitle("signatureWnd");
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_ShowWithoutActivating);
-    connect(UserManager::whileLoggedIn(), &QObject::destroyed, this, &QWidget::close);
     auto *closeBtn = pushButton("close_label", this, [this] {
         EventLocator::dispatchEvent(DeskDevices::IPAD_SIGNATURE, false);
         close();

@@ -7,9 +7,11 @@
 #include "hotel/system/common_service.h"
 #include "hotel/system/event_types.h"
 #include "remote/background.h"
+#include "ui/theme/html_text.h"
 #include "ui/theme/theme.h"
 
 #include <QLabel>
+#include <QPainter>
 #include <QPropertyAnimation>
 
 MarqueeClient::MarqueeClient()
@@ -18,7 +20,6 @@ MarqueeClient::MarqueeClient()
 {
     setFixedHeight(Theme::size(26));
     setLook(this, "band");
-    text->setTextFormat(Qt::RichText);
     text->setAttribute(Qt::WA_TransparentForMouseEvents);
     move->setLoopCount(-1);
     connect(&NotificationUtil::getInstance(), &NotificationUtil::polled, this, &MarqueeClient::getMarqueeData);
@@ -80,12 +81,17 @@ MarqueeClient::Pass MarqueeClient::passOf(const QString &mode, int durationTime,
 void MarqueeClient::complete()
 {
     const bool isLevel = mode.startsWith(u'h');
-    text->setWordWrap(!isLevel);
-    text->setText(isLevel ? textOf(rows).replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;") : textOf(rows));
-    if (isLevel)
-        text->adjustSize();
-    else
-        text->resize(width() - 6, text->heightForWidth(width() - 6));
+    // As a picture: a label would load whatever the announcement names.
+    HtmlText shown(isLevel ? textOf(rows).replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;") : textOf(rows), font(),
+                   isLevel ? -1 : width() - 6);
+    QPixmap picture(shown.size().toSize() * devicePixelRatioF());
+    picture.setDevicePixelRatio(devicePixelRatioF());
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    shown.drawContents(&painter);
+    painter.end();
+    text->setPixmap(picture);
+    text->adjustSize();
     move->stop();
     if (rows.isEmpty())
         return;

@@ -5,6 +5,7 @@
 #include "hotel/system/constants.h"
 #include "hotel/workstation/emergency_plan.h"
 #include "local/login_manager.h"
+#include "ui/fields/file_choice.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
@@ -83,8 +84,9 @@ void EmergencyView::save()
     if (!row.isValid())
         return;
     const QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
-    auto *dialog = new QFileDialog(this, BasicLanguage::text("synchronous_data_save_as"),
-                                   documents.filePath(value(row, "name").toString() + ".csv"), "*.csv");
+    auto *dialog =
+        new QFileDialog(this, BasicLanguage::text("synchronous_data_save_as"),
+                        documents.filePath(FileUtil::safeName(value(row, "name").toString()) + ".csv"), "*.csv");
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix("csv");

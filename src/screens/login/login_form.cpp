@@ -20,6 +20,7 @@
 #include "ui/forms/layout.h"
 #include "ui/theme/icon.h"
 
+#include <QAbstractItemView>
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
@@ -91,7 +92,13 @@ LoginForm::LoginForm()
                 message->clear();
             showButtons();
         });
-    connect(cashier, &QComboBox::activated, this, [this] { shiftIsGuessed = false; });
+    connect(cashier, &QComboBox::activated, this, [this] { hasShift = true; });
+    shiftClock.setObjectName("shiftClock");
+    shiftClock.setInterval(5000);
+    connect(&shiftClock, &QTimer::timeout, this, [this] {
+        if (!hasShift && !asked && !busy && !cashier->view()->isVisible())
+            presetShift();
+    });
     connect(&UpdateChain::getInstance(), &UpdateChain::changed, this, &LoginForm::goOn);
 
     const auto field = [](const char *caption, QWidget *editor) {
@@ -150,7 +157,9 @@ void LoginForm::opened()
     qrCode->forget();
     showWay(false);
     tabBtn->setVisible(switchLine->isVisibleTo(this));
+    hasShift = false;
     presetShift();
+    shiftClock.start();
     password->setText(given.isAuto ? given.password : QString());
     userCode->setFocus();
     userCode->selectAll();
@@ -159,6 +168,7 @@ void LoginForm::opened()
 
 void LoginForm::closed()
 {
+    shiftClock.stop();
     busy.reset();
     asked.reset();
     scanned.reset();
@@ -176,10 +186,10 @@ void LoginForm::showHotel()
 
 void LoginForm::presetShift()
 {
-    shiftIsGuessed = false;
     const auto given = LoginManager::getInstance().isAuto ? LoginManager::getInstance().cashierCode : -1;
     if (const int shift = cashier->findData(given); shift >= 0) {
         cashier->setCurrentIndex(shift);
+        hasShift = true;
         return;
     }
     // The hotel's own hours are known here since somebody logged in.
@@ -187,12 +197,6 @@ void LoginForm::presetShift()
     const auto hours = ids.size() == 2 ? LocalDBUtil::getCashierSysOption("system", "cashierTime",
                                                                           {ids[0].toDouble(), ids[1].toDouble()})
                                        : std::nullopt;
-    shiftIsGuessed = !hours;
-    presetShift(hours);
-}
-
-void LoginForm::presetShift(const std::optional<SysOption> &hours)
-{
     const int hour = QTime::currentTime().hour();
     if (!hours || hours->setValue.isEmpty())
         cashier->setCurrentIndex(shiftAt(hour));
@@ -336,17 +340,6 @@ void LoginForm::failed(const LoginUtil::Failure &failure)
 
 void LoginForm::openShift()
 {
-    // A new workstation learns the hotel's hours only now.
-    if (std::exchange(shiftIsGuessed, false) && !scanned) {
-        SysOptionFacadeService::findSysOptionByCatalogItem("system", "cashierTime",
-                                                           {this,
-                                                            [this](const std::optional<SysOption> &hours) {
-                                                                presetShift(hours);
-                                                                openShift();
-                                                            }},
-                                                           {this, [this](const Fault &) { openShift(); }});
-        return;
-    }
     AccountCashier shift;
     shift.cashier = cashier->currentData().toInt();
     shift.openUser = userCode->text().toUpper();

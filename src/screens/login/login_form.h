@@ -5,12 +5,13 @@
 #include "remote/service.h"
 #include "screens/login/login_page.h"
 
+#include <QTimer>
+
 class QComboBox;
 class QLabel;
 class QLineEdit;
 class QToolButton;
 class QrPane;
-struct SysOption;
 
 // User, password and shift. It can be typed in at once, whatever the network does: a login that comes too early for the
 // server line or an update waits for it.
@@ -28,7 +29,6 @@ public:
 private:
     void showHotel();
     void presetShift();
-    void presetShift(const std::optional<SysOption> &hours);
     void findLine();
     void testLines(bool hotelPrior);
     void useLine(const QString &address);
@@ -52,7 +52,8 @@ private:
     bool triedOtherLine = false;  // since the user asked for the login
     std::optional<bool> asked{};  // a login that waits, and whether it is for training
     bool asksAboutUpdate = false; // before it refuses
-    bool shiftIsGuessed = false;  // the hotel's hours aren't known yet, and the user chose none
+    bool hasShift = false;        // chosen by the user, who sees what will open
+    QTimer shiftClock{this};      // else the preset follows the time
     QString lastFailure;
     std::optional<QRCodeRSDto> scanned; // by the phone, in place of a password
     Busy busy;

@@ -11,6 +11,7 @@
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
 
+#include <QApplication>
 #include <QLabel>
 #include <QLineEdit>
 
@@ -28,8 +29,12 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     password->setEchoMode(QLineEdit::Password);
     setDefaultButton(okButton);
     connect(password, &QLineEdit::returnPressed, this, &TimeOutWnd::unlock);
-    Column{user, message, password, Row{stretch, okButton, pushButton("exit_program", this, closeProgram)}}.attachTo(
-        content());
+    // Whoever stays after all types the password, and its Enter shall not end the program.
+    auto *exit = pushButton("exit_program", this, [this] {
+        password->setFocus();
+        closeProgram();
+    });
+    Column{user, message, password, Row{stretch, okButton, exit}}.attachTo(content());
     for (auto *field : findChildren<QWidget *>())
         field->installEventFilter(this);
 }
@@ -71,6 +76,10 @@ void TimeOutWnd::closed() { delete curtain; }
 
 void TimeOutWnd::opened()
 {
+    // A file dialog would go on writing guests' data, and their own screen would go on showing it.
+    for (auto *other : QApplication::topLevelWidgets())
+        if (other != window() && other->isVisible())
+            other->close();
     session.reset();
     typedSince.start();
     user->setText(LanguageUtil::localName(UserManager::getUserName(), UserManager::getUserNameEn()));

@@ -52,7 +52,6 @@ public:
         , notes(new ElidedLabel)
     {
         notes->setWordWrap(true);
-        notes->setTextFormat(Qt::PlainText);
         notes->setAlignment(Qt::AlignTop);
         notes->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
         Column{{notes, 1}}.attachTo(content());

@@ -45,7 +45,6 @@ void RoomToolTip::addLine(const QString &text, const char *look)
     if (text.trimmed().isEmpty())
         return;
     auto *line = new QLabel(text);
-    line->setTextFormat(Qt::PlainText);
     line->setWordWrap(true);
     if (look)
         setLook(line, look);

@@ -1,6 +1,7 @@
 #include "ui/fields/file_choice.h"
 
 #include <QFileDialog>
+#include <QRegularExpression>
 
 namespace FileUtil {
 
@@ -29,11 +30,19 @@ void openMultipleWndForUpload(QWidget *parent, const Reply<QStringList> &chosen,
     choose(parent, QFileDialog::ExistingFiles, filters, [chosen](const QStringList &paths) { chosen(paths); });
 }
 
+QString safeName(const QString &name)
+{
+    auto safe = name.section(QRegularExpression(QStringLiteral("[/\\\\]")), -1).simplified();
+    while (safe.startsWith(u'.') || safe.startsWith(u' '))
+        safe.remove(0, 1);
+    return safe;
+}
+
 void downLoadFile(QWidget *parent, const QString &fileId, const QString &name, const Transfer<QString> &transfer)
 {
     choose(
         parent, QFileDialog::AnyFile, {},
-        [=](const QStringList &paths) { downLoadFile(fileId, paths.value(0), transfer); }, name);
+        [=](const QStringList &paths) { downLoadFile(fileId, paths.value(0), transfer); }, safeName(name));
 }
 
 } // namespace FileUtil

@@ -11,6 +11,8 @@ namespace FileUtil {
 void openSingleWndForUpload(QWidget *parent, const Reply<QString> &chosen, const QStringList &filters = {});
 void openMultipleWndForUpload(QWidget *parent, const Reply<QStringList> &chosen, const QStringList &filters = {});
 
+// The part of a name from outside that may be proposed to the user: it chooses no folder and hides nothing.
+QString safeName(const QString &name);
 // Asks where to, with the name proposed, and downloads.
 void downLoadFile(QWidget *parent, const QString &fileId, const QString &name, const Transfer<QString> &transfer);
 

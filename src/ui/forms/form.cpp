@@ -237,7 +237,6 @@ QLabel *makeTip(const QWidget *field, const QString &text)
 {
     auto *tip = new QLabel(text, field->window());
     setLook(tip, "errorTip");
-    tip->setTextFormat(Qt::PlainText);
     tip->hide();
     return tip;
 }

@@ -3,6 +3,7 @@
 #include "base/record.h"
 #include "ui/fields/drop_field.h"
 #include "ui/grids/record_model.h"
+#include "ui/theme/html_text.h"
 
 #include <QAbstractTextDocumentLayout>
 #include <QApplication>
@@ -12,23 +13,9 @@
 #include <QPainter>
 #include <QScreen>
 #include <QTableView>
-#include <QTextDocument>
 #include <QToolTip>
 
 namespace {
-
-// The text comes from outside: it may not load files or pictures.
-struct MessageBody : QTextDocument
-{
-    MessageBody(const QString &html, const QFont &font, int width)
-    {
-        setDefaultFont(font);
-        setDocumentMargin(Theme::size(4));
-        setHtml(html);
-        setTextWidth(width);
-    }
-    QVariant loadResource(int, const QUrl &) override { return {}; }
-};
 
 QVariant valueOf(const QWidget *editor) { return editor->metaObject()->userProperty().read(editor); }
 
@@ -99,7 +86,7 @@ void GridCells::paint(QPainter *painter, const QStyleOptionViewItem &option, con
     if (kind == GridColumn::Message) {
         painter->save();
         painter->translate(option.rect.topLeft());
-        MessageBody(records->text(records->row(index.row()), index.column()), option.font, option.rect.width())
+        HtmlText(records->text(records->row(index.row()), index.column()), option.font, option.rect.width())
             .drawContents(painter, QRectF(QPointF(), option.rect.size()));
         painter->restore();
     }
@@ -186,7 +173,7 @@ QString GridCells::linkAt(const QRect &cell, const QModelIndex &index, QPoint po
 {
     if (records->columns[index.column()].kind != GridColumn::Message)
         return {};
-    const MessageBody body(records->text(records->row(index.row()), index.column()), QFont(), cell.width());
+    const HtmlText body(records->text(records->row(index.row()), index.column()), QFont(), cell.width());
     return body.documentLayout()->anchorAt(point - cell.topLeft());
 }
 
@@ -201,7 +188,7 @@ int GridCells::heightFor(const QModelIndex &index, int width) const
     case GridColumn::Wrapped:
         return metrics.boundingRect(0, 0, room, 10000, Qt::TextWordWrap, text).height() + Theme::size(8);
     case GridColumn::Message:
-        return int(std::ceil(MessageBody(text, QFont(), width).size().height()));
+        return int(std::ceil(HtmlText(text, QFont(), width).size().height()));
     default:
         return 0;
     }

@@ -19,7 +19,6 @@ CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
 {
     if (!titleKey.isEmpty())
         setText(titleDisplay, titleKey);
-    titleDisplay->setTextFormat(Qt::PlainText);
     setLook(titleDisplay, "title");
     topCloseButton->setIcon(icon("close"));
     topCloseButton->setAutoRaise(true);

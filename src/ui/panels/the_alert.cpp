@@ -57,7 +57,6 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     showTitleBar(!parent && !title.isEmpty());
     showTopCloseButton(false);
     auto *message = new QLabel(text);
-    message->setTextFormat(Qt::PlainText);
     message->setWordWrap(true);
     message->setTextInteractionFlags(Qt::TextSelectableByMouse);
     message->setMinimumWidth(Theme::size(parent ? 200 : 300));

@@ -48,6 +48,5 @@ TextLabel::TextLabel(const QString &captionKey, QWidget *parent)
         setCaption(caption, captionKey);
     setLook(caption, "muted");
     caption->setMinimumWidth(Theme::size(60));
-    value->setTextFormat(Qt::PlainText);
     Row{noMargin, caption, {value, 1}}.attachTo(this);
 }

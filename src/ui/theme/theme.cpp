@@ -140,7 +140,7 @@ QColor Theme::textOn(const QColor &background)
 void Theme::setScale(double newFactor)
 {
     factor = qBound(0.5, newFactor, 4.0);
-    if (qApp && !qApp->styleSheet().isEmpty())
+    if (qApp && dynamic_cast<ThemeStyle *>(qApp->style()))
         apply(*qApp);
 }
 
@@ -164,9 +164,12 @@ QFont Theme::font(FontRole role, bool bold)
 
 void Theme::apply(QApplication &app)
 {
-    app.setStyle(new ThemeStyle);
+    const auto look = sheet();
+    app.setStyle(new ThemeStyle(look));
     app.setPalette(palette());
-    app.setStyleSheet(sheet());
+    for (auto *window : QApplication::topLevelWidgets())
+        if (!window->parentWidget() && !window->styleSheet().isEmpty())
+            window->setStyleSheet(look);
     // The font that writes the language best.
     followLanguage(app.style(), [] { qApp->setFont(font(Body)); });
 }

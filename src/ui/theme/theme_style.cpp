@@ -5,12 +5,14 @@
 
 #include <QAbstractSpinBox>
 #include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPainter>
 #include <QStyleOption>
 
-ThemeStyle::ThemeStyle()
+ThemeStyle::ThemeStyle(const QString &sheet)
     : QProxyStyle("Fusion")
+    , sheet(sheet)
 {}
 
 // Where somebody typed who was called away, such as by a question.
@@ -32,6 +34,14 @@ static bool turnsByWheel(const QWidget *widget)
 void ThemeStyle::polish(QWidget *widget)
 {
     QProxyStyle::polish(widget);
+    // What has no parent yet may be a part of a form.
+    if (widget->testAttribute(Qt::WA_WState_Created))
+        dress(widget);
+    else if (!widget->parentWidget())
+        widget->installEventFilter(this);
+    // Qt takes what looks like HTML for it, and a guest's name may. A tip is a label, too.
+    if (auto *label = qobject_cast<QLabel *>(widget); label && label->textFormat() == Qt::AutoText)
+        label->setTextFormat(Qt::PlainText);
     if (auto *field = qobject_cast<QLineEdit *>(widget)) {
         field->installEventFilter(this);
         disconnect(field, nullptr, this, nullptr);
@@ -43,6 +53,12 @@ void ThemeStyle::polish(QWidget *widget)
             widget->setFocusPolicy(Qt::StrongFocus);
         widget->installEventFilter(this);
     }
+}
+
+void ThemeStyle::dress(QWidget *window)
+{
+    if (!window->parentWidget() && window->styleSheet() != sheet)
+        window->setStyleSheet(sheet);
 }
 
 void ThemeStyle::unpolish(QWidget *widget)
@@ -59,9 +75,12 @@ void ThemeStyle::unpolish(QWidget *widget)
 bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
 {
     auto *field = qobject_cast<QLineEdit *>(object);
+    if (event->type() == QEvent::WinIdChange)
+        dress(static_cast<QWidget *>(object));
     if (!field) {
         // Who scrolls a form changes nothing in it.
-        const bool scrolls = event->type() == QEvent::Wheel && !static_cast<QWidget *>(object)->hasFocus();
+        auto *widget = static_cast<QWidget *>(object);
+        const bool scrolls = event->type() == QEvent::Wheel && turnsByWheel(widget) && !widget->hasFocus();
         if (scrolls)
             event->ignore();
         return scrolls;

@@ -7,7 +7,9 @@
 class ThemeStyle : public QProxyStyle
 {
 public:
-    ThemeStyle();
+    // The sheet goes to each window by itself. That of an application would be worked out anew for all fields at each
+    // widget that they are put into while a form is made.
+    explicit ThemeStyle(const QString &sheet);
     void polish(QWidget *widget) override;
     void unpolish(QWidget *widget) override;
     using QProxyStyle::polish;
@@ -19,4 +21,9 @@ public:
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    void dress(QWidget *window);
+
+    const QString sheet;
 };

@@ -1,0 +1,77 @@
+#include "screens/login/login_form.h"
+
+#include "base/language.h"
+#include "hotel/folio/cashier_shift.h"
+#include "local/codes/code_rows.h"
+#include "local/codes/code_tables.h"
+#include "local/store/database.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
+#include "screens/login/time_out_wnd.h"
+
+#include <QComboBox>
+#include <QFileDialog>
+#include <QTemporaryDir>
+#include <QTest>
+
+class LoginTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    // The form may stand there since the last shift.
+    void thePresetShiftFollowsTheClockUntilSomebodyChooses()
+    {
+        QTemporaryDir folder;
+        setStorageFolder(folder.path());
+        Language::setLocale("en_US");
+        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::GROUP_AND_HOTEL_IDS + '_', "2,9");
+        // The hotel's hours move in place of the clock.
+        const auto set = [](const char *hours) {
+            auto option = toRecord<SysOption>(QVariantMap{{"id", 1},
+                                                          {"hotelGroupId", 2},
+                                                          {"hotelId", 9},
+                                                          {"catalog", "system"},
+                                                          {"item", "cashierTime"},
+                                                          {"isHalt", "F"},
+                                                          {"setValue", hours}});
+            Database::getInstance().insert(RecordType::of<SysOption>(), &option, Database::Replace);
+            CodeRows::renew();
+        };
+        set("0|24");
+        LoginForm form;
+        form.findChild<QTimer *>("shiftClock")->setInterval(10);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        QComboBox *shift = nullptr;
+        for (auto *box : form.findChildren<QComboBox *>())
+            if (box->findData(4) >= 0)
+                shift = box;
+        QVERIFY(shift);
+        QCOMPARE(shift->currentIndex(), Night);
+        set(";0|24");
+        QTRY_COMPARE(shift->currentIndex(), Morning);
+        QTest::keyClick(shift, Qt::Key_Down);
+        QCOMPARE(shift->currentIndex(), Middle);
+        QTest::qWait(100);
+        QCOMPARE(shift->currentIndex(), Middle);
+    }
+
+    // Else a file dialog writes guests' data for whoever passes by.
+    void theLockClosesAllOtherWindows()
+    {
+        QWidget desk;
+        desk.resize(800, 600);
+        desk.show();
+        QVERIFY(QTest::qWaitForWindowActive(&desk));
+        QFileDialog files(&desk);
+        files.open();
+        QWidget guests(nullptr, Qt::Tool);
+        guests.show();
+        TimeOutWnd::lock();
+        QVERIFY(!files.isVisible() && !guests.isVisible() && desk.isVisible());
+    }
+};
+
+QTEST_MAIN(LoginTest)
+#include "login.moc"
