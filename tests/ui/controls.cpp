@@ -56,6 +56,7 @@ private Q_SLOTS:
         QTest::addColumn<int>("total");
         QTest::addColumn<QString>("buttons"); // < > previous and next, 1 N first and last
         QTest::addRow("none") << 0 << 0 << "";
+        QTest::addRow("nowhere to go") << 1 << 1 << "";
         QTest::addRow("few") << 2 << 3 << "1-3";
         QTest::addRow("as many as fit") << 1 << 4 << "1-4";
         QTest::addRow("one more") << 1 << 5 << "1-4 N";

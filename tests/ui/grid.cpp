@@ -110,6 +110,72 @@ private Q_SLOTS:
         QCOMPARE(grid.model()->text(grid.model()->row(0), 0), "b");
     }
 
+    // A wake-up call and a message may have one number; groups may have none.
+    void rowsAreToldApartByWhatTheScreenSays()
+    {
+        Grid grid({{"kind", "kind"}});
+        grid.setTree(true);
+        grid.setIdentity(
+            [](const QVariant &row) { return value(row, "kind").toString() + value(row, "id").toString(); });
+        const auto row = [](const char *kind, int id) { return QVariantMap{{"kind", kind}, {"id", id}}; };
+        const QVariantList rows{row("call", 7), row("message", 7), row("message", 100000)};
+        grid.setRows(rows);
+        grid.selectRow(1);
+        grid.setRows(rows);
+        QCOMPARE(grid.selectedItems(), QVariantList{rows[1]});
+
+        grid.setIdentity({});
+        auto groups = branches("a(b) c(d)");
+        for (auto &group : groups)
+            setValue(group, "id", {});
+        grid.setRows(groups);
+        grid.expandItem(0);
+        grid.setRows(groups);
+        QCOMPARE(grid.model()->rowCount(), 2);
+        QCOMPARE(plainText(100000.0), "100000");
+    }
+
+    // Who has posted a line goes on from there.
+    void arrowsGoOnFromWhatIsSelected()
+    {
+        Grid grid({{"name", "name"}});
+        grid.setSelectionMode(QAbstractItemView::ExtendedSelection);
+        grid.setRows(guests({"a", "b", "c", "d"}));
+        const auto selected = [&] {
+            QString names;
+            for (const auto &guest : grid.selectedItems<Guest>())
+                names += guest.name;
+            return names;
+        };
+        grid.selectThose([](const QVariant &guest) { return value(guest, "name").toString() >= u"c"; });
+        QCOMPARE(selected(), "cd");
+        grid.setRows(guests({"a", "b", "c", "d"}));
+        QTest::keyClick(&grid, Qt::Key_Up);
+        QCOMPARE(selected(), "b");
+        grid.clearSelection();
+        QTest::keyClick(&grid, Qt::Key_Down);
+        QCOMPARE(selected(), "b");
+    }
+
+    void anArrowPressedTwiceOpensNoRecord()
+    {
+        Grid grid({{"id", "id", 200}});
+        grid.setTree(true);
+        grid.setRows(branches("a(b) c"));
+        grid.resize(300, 200);
+        grid.show();
+        QSignalSpy picked(&grid, &Grid::picked);
+        const auto pressTwice = [&](int x) {
+            const QPoint place(x, grid.visualRect(grid.model()->index(0, 0)).center().y());
+            QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, place);
+            QTest::mouseDClick(grid.viewport(), Qt::LeftButton, {}, place);
+            return picked.size();
+        };
+        QCOMPARE(pressTwice(12), 0);
+        QCOMPARE(grid.model()->rowCount(), 2);
+        QCOMPARE(pressTwice(150), 1);
+    }
+
     void sortsByWhatTheValuesAre_data()
     {
         QTest::addColumn<QVariantList>("values");

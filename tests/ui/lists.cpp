@@ -1,8 +1,11 @@
 #include "ui/lists/list_view.h"
 
+#include "ui/fields/choice_box.h"
 #include "ui/grids/page_bar.h"
+#include "ui/lists/list_search.h"
 
 #include <QCheckBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
@@ -34,6 +37,92 @@ private Q_SLOTS:
         addCondition(query, condition, value);
         QTEST(query.condition, "expected");
         QCOMPARE(query.fields.value("gname"), condition == "gname" ? value : QVariant());
+    }
+
+    // As many fields as a back office asks for
+    void aSearchIsCheckedAndBeginsAnew()
+    {
+        QList<ListQuery> asked;
+        QList<SearchField> search;
+        QList<QLineEdit *> fields;
+        for (const auto *name : {"f0", "f1", "f2", "f3", "f4", "f5", "f6"})
+            search.append({name, fields.emplaceBack(new QLineEdit), name});
+        search[0].rules.check = required("name_not_null");
+        search[1].begin = [] { return "today"; };
+        auto *state = new ChoiceBox({{"", "all"}, {"S", "open"}});
+        search.append({.caption = "state", .field = state, .keeps = [](const QVariant &row, const QVariant &chosen) {
+                           return chosen.toString().isEmpty() || value(row, "sta") == chosen;
+                       }});
+        ListView list(
+            {.source =
+                 [&](const ListQuery &query, const ListAnswer &show) {
+                     asked << query;
+                     show(QVariantList{QVariantMap{{"id", 1}, {"sta", "S"}}, QVariantMap{{"id", 2}, {"sta", "O"}}});
+                 },
+             .columns = {{"id", "id"}},
+             .search = search});
+        list.show();
+        list.find();
+        QVERIFY2(asked.isEmpty(), "the name is missing");
+        fields[0]->setText("Li");
+        fields[1]->setText("tomorrow");
+        list.find();
+        QCOMPARE(asked.value(0).fields, (QVariantMap{{"f0", "Li"}, {"f1", "tomorrow"}}));
+        state->setCurrentIndex(1);
+        Q_EMIT state->activated(1);
+        QCOMPARE(list.grid->rows().size(), 1);
+        QCOMPARE(asked.size(), 1);
+        list.bar->reset();
+        QCOMPARE(fields[0]->text() + fields[1]->text() + state->value(), "today");
+    }
+
+    void detailsBelongToTheSelectedRow()
+    {
+        QList<std::pair<QString, ListAnswer>> asked;
+        const QVariantList rows{QVariantMap{{"id", 1}}, QVariantMap{{"id", 2}}};
+        ListView bills(
+            {.source = [&](const ListQuery &, const ListAnswer &show) { show(rows); }, .columns = {{"id", "id"}}});
+        auto *lines = new ListView({.source =
+                                        [&](const ListQuery &query, const ListAnswer &show) {
+                                            asked.append({query.condition, show});
+                                        },
+                                    .columns = {{"id", "id"}}});
+        bills.addDetails(lines, "bill = ?");
+        bills.search();
+        QCOMPARE(asked[0].first, "(bill = 1)");
+        asked[0].second(rows);
+        QCOMPARE(lines->rows().size(), 2);
+        bills.grid->selectRow(1);
+        QVERIFY2(lines->rows().isEmpty(), "nothing of one row stands beside another");
+        asked[0].second(rows);
+        QVERIFY(lines->rows().isEmpty());
+        bills.grid->clearSelection();
+        lines->reload();
+        QCOMPARE(asked.size(), 2);
+    }
+
+    // Where lines are money
+    void whoeverChoosesRowsSeesTheirSum()
+    {
+        QVariantList rows;
+        for (const int id : {1, 2, 4})
+            rows << QVariantMap{{"id", id}};
+        ListView list(
+            {.source = [&](const ListQuery &, const ListAnswer &show) { show(rows); },
+             .columns = {{"id", "id"}},
+             .severalSelected = true,
+             .opensUnselected = true,
+             .counted = "1 line|{0} lines",
+             .figures = {sumOf("Sum", [](const QVariant &row) { return Money(value(row, "id").toDouble()); })}});
+        list.search();
+        QVERIFY(list.selected().isEmpty());
+        const auto says = [&](const QString &text) {
+            const auto labels = list.findChildren<QLabel *>();
+            return std::any_of(labels.begin(), labels.end(), [&](auto *label) { return label->text().endsWith(text); });
+        };
+        QVERIFY(says("Sum 7.00"));
+        list.grid->selectRow(2);
+        QVERIFY(says("Sum 4.00"));
     }
 
     void theSearchThatWasMadeStays()
@@ -90,9 +179,16 @@ private Q_SLOTS:
         answer(3, {1, 2});
         QCOMPARE(list.rows().size(), 1);
 
+        // A search without an answer has no pages; it is made again with the next refresh.
+        name->setText("Zhao");
+        list.search();
+        auto *next = list.findChild<PageBar *>();
+        next->goToPage(2);
+        QCOMPARE(asked[6].first.condition, asked[4].first.condition);
+        QCOMPARE(asked[6].first.page, 2);
         list.exportAll();
-        QCOMPARE(asked[5].first.size, 5000);
-        QCOMPARE(asked[5].first.condition, asked[4].first.condition);
+        QCOMPARE(asked[7].first.size, 5000);
+        QCOMPARE(asked[7].first.condition, asked[4].first.condition);
     }
 };
 
