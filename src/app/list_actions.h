@@ -25,6 +25,8 @@
 //
 //     actions = new Actions<Chosen>(this, table, [this] { return Chosen{mode, list->selected()}; });
 //     actions->follow(list, "modify_label");
+//
+// A screen that is nothing else is a ListScreen (app/list_screen.h).
 template <class Context = QVariant>
 class ListActions : public Actions<Context>
 {

@@ -1,6 +1,7 @@
-#include "app/list_actions.h"
+#include "app/list_screen.h"
 
 #include "hotel/staff/session.h"
+#include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/tile.h"
 #include "ui/panels/the_alert.h"
@@ -149,6 +150,57 @@ private Q_SLOTS:
         actions->refresh();
         QVERIFY(!remark->appOpened() && !remark->isEnabled());
         QVERIFY(board->tile("Print")->isHidden());
+    }
+
+    // What is typed on one page isn't lost by a look at the next.
+    void listsBehindTabsAreReadWhenTheyAreSeen()
+    {
+        QStringList asked, removed;
+        bool isTyped = false;
+        const auto page = [&](const char *name) {
+            return [&, name] {
+                const QList<Action<QVariantList>> table{
+                    {.caption = "Remove",
+                     .works = [](const QVariantList &rows) { return rows.size() > 1; },
+                     .call = [&](const QVariantList &rows, const Done &) { removed << QString::number(rows.size()); }}};
+                auto *page = new ListScreen<QVariantList>(
+                    {.source =
+                         [&asked, name](const ListQuery &, const ListAnswer &show) {
+                             asked << name;
+                             show(QVariantList{QVariantMap{{"id", 1}}, QVariantMap{{"id", 2}}});
+                         },
+                     .columns = {{"id", "Id"}},
+                     .severalSelected = true},
+                    table, "Remove");
+                new Draft(page, {.isTyped = [&] { return isTyped; }, .giveUp = [&] { isTyped = false; }});
+                return page;
+            };
+        };
+        TabScreen screen({{"Rented", page("rented")}, {"Articles", page("articles")}});
+        screen.resize(800, 600);
+        screen.show();
+        QVERIFY(QTest::qWaitForWindowActive(&screen));
+        QCOMPARE(asked, QStringList("rented"));
+        auto *grid = screen.findChild<Grid *>();
+        QTest::keyClick(grid, Qt::Key_Return);
+        QVERIFY2(removed.isEmpty(), "one row isn't enough");
+        grid->selectAll();
+        QTest::keyClick(grid, Qt::Key_Return);
+        QCOMPARE(removed, QStringList("2"));
+
+        isTyped = true;
+        auto *tabs = screen.findChild<Tabs *>();
+        tabs->buttons->button(1)->click();
+        QCOMPARE(tabs->currentIndex(), 0);
+        QCOMPARE(tabs->buttons->selectedIndex(), 0);
+        QVERIFY(alert(screen));
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
+        isTyped = false;
+        tabs->buttons->button(1)->click();
+        QCOMPARE(asked, QStringList({"rented", "articles"}));
+        screen.refresh();
+        QCOMPARE(asked.last(), "articles");
+        QCOMPARE(asked.size(), 3);
     }
 
     void theNextRowFollowsOneThatIsGone()

@@ -1,20 +1,20 @@
 #pragma once
 
-#include "ui/panels/opened.h"
+#include "app/window/module_area.h"
 
 class EditTaobaoMatchMasterWnd;
 class ListView;
 class QCheckBox;
 
 // Guests whom the marketplace knows by their face, and the stays that they belong to.
-class TaobaoFacescanWnd : public OCContainer
+class TaobaoFacescanWnd : public HistroyClient
 {
     Q_OBJECT
 
 public:
     TaobaoFacescanWnd();
     void opened() override;
-    void refresh();
+    void refresh() override;
 
 private:
     QList<QCheckBox *> states;

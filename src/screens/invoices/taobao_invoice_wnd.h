@@ -1,7 +1,7 @@
 #pragma once
 
+#include "app/window/module_area.h"
 #include "base/reply.h"
-#include "ui/panels/opened.h"
 
 class ActionList;
 class CalloutPanel;
@@ -11,14 +11,14 @@ class ListView;
 class QCheckBox;
 
 // Invoices that guests asked for when they booked. Each one is issued once.
-class TaobaoInvoiceWnd : public OCContainer
+class TaobaoInvoiceWnd : public HistroyClient
 {
     Q_OBJECT
 
 public:
     TaobaoInvoiceWnd();
     void opened() override;
-    void refresh();
+    void refresh() override;
 
 private:
     void issue(const QVariant &row, const Done &done);

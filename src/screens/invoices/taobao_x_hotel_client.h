@@ -1,19 +1,11 @@
 #pragma once
 
-#include "app/window/module_area.h"
-
-class Tabs;
+#include "app/list_screen.h"
 
 // What the marketplace's guests ask for: their invoices, and the check-in after a scan of their face.
-class TaobaoXHotelClient : public HistroyClient
+class TaobaoXHotelClient : public TabScreen
 {
-    Q_OBJECT
-
 public:
     TaobaoXHotelClient();
-    void closed() override; // the next time it begins with the invoices
-    void refresh() override;
-
-private:
-    Tabs *tabs;
+    void closed() override { tabs->open(0); } // the next time it begins with the invoices
 };

@@ -46,7 +46,8 @@ ListQuery searchIn(const QList<SearchField> &fields)
     ListQuery query;
     for (const auto &search : fields) {
         const auto *box = qobject_cast<QAbstractButton *>(search.field);
-        if (!search.condition.isEmpty() && (!box || box->isChecked()) && !(search.rules.shows && search.field->isHidden()))
+        if (!search.condition.isEmpty() && (!box || box->isChecked()) &&
+            !(search.rules.shows && search.field->isHidden()))
             addCondition(query, search.condition, search.field->metaObject()->userProperty().read(search.field));
     }
     return query;

@@ -1,6 +1,7 @@
 #include "ui/lists/tabs.h"
 
 #include "ui/forms/button_bar.h"
+#include "ui/forms/draft.h"
 
 Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
     : QStackedWidget(parent)
@@ -14,8 +15,14 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
         addWidget(new QWidget);
     }
     buttons->setTexts(captions);
-    connect(buttons, &ButtonBar::changed, this, &Tabs::open);
-    connect(buttons, &ButtonBar::pressed, this, [this] { setFocus(Qt::OtherFocusReason); });
+    connect(buttons, &ButtonBar::changed, this, [this](int tab) {
+        buttons->setSelectedIndex(currentIndex()); // until what was typed there is settled
+        Draft::leave(currentWidget(), {this, [this, tab] { open(tab); }});
+    });
+    connect(buttons, &ButtonBar::pressed, this, [this](int tab) {
+        if (tab == currentIndex())
+            setFocus(Qt::OtherFocusReason);
+    });
 }
 
 void Tabs::open(int tab)

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "app/list_actions.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/lists/tabs.h"
+
+// A screen that is a list and what can be done with its rows. Many are no more than their tables:
+//
+//     struct LostThings : ListScreen<>
+//     {
+//         LostThings()
+//             : ListScreen({.source = "lost_found_f", .columns = {...}, .search = {...}, .pageSize = 20},
+//                          {{.caption = "modify_label", .works = &QVariant::isValid, .call = edit}, quitAction()},
+//                          "modify_label")
+//         {}
+//     };
+//
+// For a list with a form beside it see RecordScreen in app/record_form.h.
+template <class Context = QVariant>
+class ListScreen : public HistroyClient
+{
+public:
+    ListScreen(ListView::Table rows, const QList<Action<Context>> &table, const char *picked = nullptr)
+    {
+        rows.opensLoaded = true;
+        list = new ListView(rows);
+        actions = new ListActions<Context>(list, table, picked);
+        setRefreshEnable(true);
+        Column{new ActionBar(actions), {list, 1}}.attachTo(this);
+    }
+    void opened() override { list->setFocus(); }
+    void refresh() override { list->reload(); }
+
+protected:
+    ListView *list;
+    ActionList *actions;
+};
+
+// Such screens of one kind behind tabs: TabScreen({{"rented", [] { return new Rented; }}, {"articles", ...}})
+class TabScreen : public HistroyClient
+{
+public:
+    explicit TabScreen(const QList<Tabs::Tab> &pages)
+        : tabs(new Tabs(pages))
+    {
+        setRefreshEnable(true);
+        Column{Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
+    }
+    void refresh() override
+    {
+        if (auto *page = tabs->page<HistroyClient>())
+            page->refresh();
+    }
+
+protected:
+    Tabs *const tabs;
+};
