@@ -43,6 +43,7 @@
 #include "screens/reservation/resrv_client.h"
 #include "screens/rooms/room_check_client.h"
 #include "screens/rooms/room_client.h"
+#include "screens/settings/sys_client.h"
 #include "screens/stay/master_detail_client.h"
 #include "screens/stay/stay_save.h"
 #include "ui/theme/message_link.h"
@@ -75,7 +76,7 @@ const QList<Screen> &screens()
         {CLIENT_CMS},
         {CLIENT_CMS_CODE},
         {CLIENT_AUTH},
-        {CLIENT_SYS},
+        {CLIENT_SYS, make<SysClient>},
         {CLIENT_COMPANY},
         {CLIENT_GUEST},
         {CLIENT_GUEST_DETAIL},

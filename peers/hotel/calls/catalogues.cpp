@@ -111,11 +111,7 @@ void deleteRooms(Call &call, const QVariantList &rooms)
 
 void addRooms(Call &call, const MultiAddRoomNoDto &many)
 {
-    for (int number = many.rmnoBegin.toInt(); number <= many.rmnoEnd.toInt(); ++number) {
-        const auto digits = QString::number(number).rightJustified(many.rmnoBegin.size(), u'0');
-        if (std::any_of(many.rmnoFilter.begin(), many.rmnoFilter.end(),
-                        [&](QChar digit) { return digit.isDigit() && digits.endsWith(digit); }))
-            continue;
+    for (const auto &digits : roomNumbers(many)) {
         RoomNo room;
         room.code = room.codeInner = many.rmnoPrefix + digits;
         room.building = many.building;

@@ -12,6 +12,8 @@ struct RoomNoOthDto : Record
     FIELD(RoomNo, roomNo)
     FIELD(PhoneExtno, phoneExtno)
     FIELD(DoorcardMap, doorCardMap)
+
+    bool isNew() const { return roomNo.isNew(); }
 };
 
 // Rooms that are made in one go.
@@ -26,3 +28,7 @@ struct MultiAddRoomNoDto : Record
     FIELD(QString, bedNum, "1")
     FIELD(QString, extraBedNum, "0")
 };
+
+// Their numbers, from the first to the last but for those that end in a digit that is left out; none where the ends
+// aren't numbers.
+QStringList roomNumbers(const MultiAddRoomNoDto &many);

@@ -1,0 +1,583 @@
+#include "screens/settings/code_pages.h"
+
+#include "app/record_form.h"
+#include "hotel/doorcard/door_card_service.h"
+#include "hotel/file/interface.h"
+#include "hotel/file/interface_service.h"
+#include "hotel/rate/rate_service.h"
+#include "hotel/room/room_inventory.h"
+#include "hotel/room/room_inventory_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_query.h"
+#include "hotel/system/code_service.h"
+#include "hotel/system/common_service.h"
+#include "local/codes/code_lists.h"
+#include "local/options.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/check_box.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/panels/fault_message.h"
+
+const QList<CodeCatalogue> &codeCatalogues()
+{
+    static const QList<CodeCatalogue> table{
+        {"building", "catalogue_building", CodeCatalogue::CodeBases},
+        {"code_roomFloor", "catalogue_floor", CodeCatalogue::RoomFloors},
+        {"code_rmtype", "catalogue_room_type", CodeCatalogue::RoomTypes},
+        {"room_feature", "catalogue_feature", CodeCatalogue::CodeBases},
+        {"code_rmno", "catalogue_room", CodeCatalogue::Rooms},
+        {"code_charge", "catalogue_charge", CodeCatalogue::Transactions, "arrange_code < '9%'"},
+        {"code_pay", "catalogue_pay", CodeCatalogue::Transactions, "arrange_code > '9%'"},
+        {"market_code", "catalogue_market", CodeCatalogue::CodeBases},
+        {"src_code", "catalogue_source", CodeCatalogue::CodeBases},
+        {"channel", "catalogue_channel", CodeCatalogue::CodeBases},
+        {"code_rsv_type", "catalogue_rsv_type", CodeCatalogue::RsvTypes},
+        {"rmchg_reason", "catalogue_move_reason", CodeCatalogue::CodeBases},
+        {"code_reason", "catalogue_discount_reason", CodeCatalogue::Reasons},
+        {"resrv_cancel", "catalogue_cancel_reason", CodeCatalogue::CodeBases},
+        {"phone_grade", "catalogue_phone_grade", CodeCatalogue::CodeBases},
+        {"code_interface_map", "catalogue_interface", CodeCatalogue::Interfaces},
+    };
+    return table;
+}
+
+QVariantList withoutRoomFees(QVariantList codes, const QString &option)
+{
+    QStringList hidden;
+    for (const auto &code : option.split(u',', Qt::SkipEmptyParts))
+        hidden << code.trimmed();
+    codes.removeIf([&](const QVariant &row) { return hidden.contains(value(row, "code").toString()); });
+    return codes;
+}
+
+namespace {
+
+constexpr auto right = "sys!code";
+
+// Who may not change codes is told so before they try, and whose they are.
+QString noteOf(const QVariant &code)
+{
+    if (UserManager::checkAuth(right) != "1")
+        return Language::text("catalogue_no_right");
+    return value(code, "isGroup") == QVariant("T") ? Language::text("catalogue_of_group") : QString();
+}
+
+FormField note()
+{
+    auto *label = new QLabel;
+    setLook(label, "muted");
+    label->setWordWrap(true);
+    return {"", nullptr, label,
+            FieldRules{.text = noteOf, .wide = true, .shows = [label] { return !label->text().isEmpty(); }}};
+}
+
+FieldRules codeRules() { return FieldRules{.check = required("input_code"), .locks = {"saved"}}; }
+
+QList<FormField> named(const char *noDescription = "input_descript")
+{
+    return {{"code", "code", new QLineEdit, codeRules()},
+            {"descript", "descript", new QLineEdit, FieldRules{.check = required(noDescription)}},
+            {"descriptEn", "descript_en", new QLineEdit}};
+}
+
+QList<FormField> ordered()
+{
+    return {{"listOrder", "rates_order", new CusNumericStepper(0)},
+            {"isHalt", nullptr, new CheckBoxX("cm_halt_label")},
+            note()};
+}
+
+const QList<GridColumn> codeColumns{
+    {"code", "code", 90}, {"descript|descriptEn", "descript", 190}, {"isHalt", "cm_halt_label", 80, GridColumn::Tick}};
+
+RoomNoOthDto roomOf(const QVariant &row)
+{
+    RoomNoOthDto room;
+    room.roomNo = toRecord<RoomNo>(row);
+    room.phoneExtno.extno = value(row, "extno").toString();
+    room.phoneExtno.extnoLong = value(row, "extnoLong").toString();
+    room.doorCardMap.lockNo = value(row, "lockNo").toString();
+    return room;
+}
+
+// `remove` deletes the shown one.
+template <class T>
+Action<T> deleteAction(std::function<void(const T &, const Done &)> remove, std::function<QString(const T &)> name)
+{
+    return {
+        .caption = "delete_label",
+        .icon = "delete",
+        .works = [name](const T &code) { return !name(code).isEmpty(); },
+        .right = right,
+        .question =
+            [name](const T &code) { return LanguageUtil::getMessage(Language::text("catalogue_delete"), name(code)); },
+        .call = std::move(remove)};
+}
+
+// Rooms that are gone leave neither an extension nor a lock.
+void deleteRooms(const QVariantList &rows, const Done &done)
+{
+    QList<RoomNo> rooms;
+    for (const auto &row : rows)
+        rooms << toRecord<RoomNo>(row);
+    RoomFacadeService::deleteRoomNos(rooms, {qApp, [rooms, done] {
+                                                 for (const auto &room : rooms) {
+                                                     PhoneExtno telephone;
+                                                     telephone.rmno = room.code;
+                                                     telephone.extnoLong = "";
+                                                     DoorcardMap lock;
+                                                     lock.rmno = room.code;
+                                                     lock.lockNo = "";
+                                                     PhoneExtnoFacadeService::saveOrUpdatePhoneExtnoByRmno(telephone,
+                                                                                                           {}, {});
+                                                     DoorcardFacadeService::saveOrUpdateDoorCardMapByRmno(lock, {}, {});
+                                                 }
+                                                 done();
+                                             }});
+}
+
+template <class T>
+class PageOf : public CodePage
+{
+public:
+    using Form = RecordForm<T>;
+    struct Table
+    {
+        const char *list; // that the server defines; none where a method of its own answers the codes
+        QList<FormField> (*fields)(const PageOf *page);
+        decltype(Form::Table::save) save;
+        QList<Action<T>> actions{};
+        QList<GridColumn> columns = codeColumns;
+        const char *identity = "code";
+    };
+    explicit PageOf(const Table &table)
+        : list(new ListView(
+              {.source = [this, code = table.list](const ListQuery &, const ListAnswer &answer) { ask(code, answer); },
+               .columns = table.columns,
+               .identity = QByteArray(table.identity).split('.').last().constData(),
+               .severalSelected = std::is_same_v<T, RoomNoOthDto>}))
+        , form(new Form(this,
+                        {.fields = table.fields(this),
+                         .fresh = [this] { return fresh(); },
+                         .addRight = right,
+                         .editRight = right,
+                         .actions = actionsOf(table),
+                         .load = [](const QVariant &row, const typename Form::Answer &found) { found(codeOf(row)); },
+                         .save = table.save,
+                         .identity = table.identity,
+                         .historyPart = std::is_same_v<T, RoomNoOthDto> ? "roomNo" : ""}))
+    {
+        form->follow(list);
+        Row{noMargin, {list, 2}, {form->page(1), 3}}.attachTo(this);
+    }
+
+    void show(const CodeCatalogue &now) override
+    {
+        catalogue = &now;
+        list->clear();
+        form->show(T());
+        form->fields->refresh();
+        list->search();
+    }
+    void reload() override { list->reload(); }
+    bool is(const char *code) const { return catalogue && qstrcmp(catalogue->code, code) == 0; }
+
+private:
+    // Rooms are deleted several at a time.
+    QList<Action<T>> actionsOf(const Table &table)
+    {
+        auto actions = table.actions;
+        if constexpr (std::is_same_v<T, RoomNoOthDto>)
+            actions << deleteAction<T>([this](const T &, const Done &done) { deleteRooms(list->selected(), done); },
+                                       [this](const T &) {
+                                           QStringList rooms;
+                                           for (const auto &row : list->selected())
+                                               rooms << value(row, "code").toString();
+                                           return rooms.join(QStringLiteral(", "));
+                                       });
+        return actions;
+    }
+    static T codeOf(const QVariant &row)
+    {
+        if constexpr (std::is_same_v<T, RoomNoOthDto>)
+            return roomOf(row);
+        else
+            return toRecord<T>(row);
+    }
+
+    T fresh() const
+    {
+        T code;
+        if constexpr (std::is_same_v<T, CodeBase>)
+            code.parentCode = QString::fromLatin1(catalogue->code);
+        if constexpr (std::is_same_v<T, CodeTransaction>) {
+            code.codeTag = "0000";
+            if (is("code_pay")) {
+                code.arrangeCode = "98";
+                code.catDept = code.catBal = "F";
+            }
+        }
+        // The next one is often beside the last.
+        if constexpr (std::is_same_v<T, RoomNoOthDto>) {
+            const auto &last = form->shown().roomNo;
+            code.roomNo.building = last.building;
+            code.roomNo.floor = last.floor;
+            code.roomNo.rmtype = last.rmtype;
+        }
+        const HotelIds hotel;
+        if constexpr (requires { code.hotelId; }) {
+            code.hotelGroupId = hotel.group;
+            code.hotelId = hotel.hotel;
+        }
+        return code;
+    }
+
+    void ask(const char *code, const ListAnswer &answer) const
+    {
+        if constexpr (std::is_same_v<T, CodeBase>) {
+            CodeFacadeService::getCodeBaseByParentCodeGroup(QString::fromLatin1(catalogue->code), {}, answer);
+        } else if constexpr (std::is_same_v<T, InterfaceMap>) {
+            InterfaceMap example;
+            const HotelIds hotel;
+            example.hotelGroupId = hotel.group;
+            example.hotelId = hotel.hotel;
+            InterfaceMapFacadeService::listInterfaceMap(example, answer);
+        } else if constexpr (std::is_same_v<T, CodeTransaction>) {
+            FCommonFacadeService::listBySyslistMeta(
+                {}, code, catalogue->condition,
+                {this, [answer](const QVariantList &rows) {
+                     answer(withoutRoomFees(rows, option("audit", "ta_code_for_room_fee")));
+                 }});
+        } else {
+            FCommonFacadeService::listBySyslistMeta({}, code, catalogue->condition, answer);
+        }
+    }
+
+    const CodeCatalogue *catalogue = nullptr; // the fields ask for it as soon as they are made
+    ListView *const list;
+    Form *const form;
+};
+
+// The same for all codes that the general destination keeps.
+template <class T>
+void saveCode(const T &typed, const T &before, const Reply<> &saved)
+{
+    (before.isNew() ? CodeFacadeService::saveCode : CodeFacadeService::updateCode)(QVariant::fromValue(typed), {},
+                                                                                   saved);
+}
+
+template <class T>
+Action<T> deleteCode()
+{
+    return deleteAction<T>(
+        [](const T &code, const Done &done) { CodeFacadeService::deleteCode(QVariant::fromValue(code), {}, done); },
+        [](const T &code) { return code.code; });
+}
+
+SuggestDataInput *codes(const char *list, const char *condition = "")
+{
+    return new SuggestDataInput(SuggestCodeDescript, serverList(list, condition));
+}
+
+QList<FormField> codeBaseFields(const PageOf<CodeBase> *page)
+{
+    const auto of = [page](const char *code) { return [page, code] { return page->is(code); }; };
+    const auto flags = [] {
+        QVariantList rows;
+        for (const auto &[code, text] : {std::pair("HSE", "catalogue_flag_house"),
+                                         {"COM", "catalogue_flag_free"},
+                                         {"LON", "catalogue_flag_long"},
+                                         {"HRS", "catalogue_flag_hours"}})
+            rows << QVariantMap{
+                {"code", code}, {"descript", Language::text(text)}, {"descriptEn", Language::text(text)}};
+        return SuggestDatas(rows);
+    };
+    constexpr auto unknown = "catalogue_not_valid";
+    return named() +
+           QList<FormField>{
+               {"flag", "market_flag_label", new SuggestDataInput(SuggestCodeDescript, flags),
+                FieldRules{.unknown = unknown, .shows = of("market_code")}},
+               {"codeCategory", "market_category_label",
+                new SuggestDataInput(
+                    SuggestMultCodeDescript,
+                    [] { return SuggestDatas(LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY)); }),
+                FieldRules{.check = required("catalogue_no_category"), .unknown = unknown, .shows = of("market_code")}},
+               {"codeCategory", "catalogue_source_group", new CodeBaseInput("src_cat"),
+                FieldRules{.check = required("catalogue_no_group"), .unknown = unknown, .shows = of("src_code")}},
+           } +
+           ordered();
+}
+
+QList<FormField> roomTypeFields(const PageOf<RoomType> *)
+{
+    auto *name = new QLineEdit, *nameEn = new QLineEdit, *brief = new QLineEdit, *briefEn = new QLineEdit;
+    // Until somebody shortens it.
+    const auto follows = [](QLineEdit *whole, QLineEdit *brief) {
+        return [whole, brief] { brief->setText(whole->text()); };
+    };
+    return {
+        {"code", "code", new QLineEdit, codeRules()},
+        {"descript", "descript", name, FieldRules{.check = required("input_descript"), .edited = follows(name, brief)}},
+        {"descriptEn", "descript_en", nameEn, FieldRules{.edited = follows(nameEn, briefEn)}},
+        {"descriptShort", "descript_short", brief, FieldRules{.check = required("catalogue_no_short")}},
+        {"descriptShortEn", "descript_shortEn", briefEn, FieldRules{.check = required("catalogue_no_short_en")}},
+        {"rmclass", "room_class", codes("code_room_class", " a.is_halt = 'F' "),
+         FieldRules{.check = required("catalogue_no_class"), .unknown = "catalogue_not_valid"}},
+        {"rate", "price", new NumericTextinput}};
+}
+
+void saveRoomType(const RoomType &typed, const RoomType &, const RecordForm<RoomType>::Answer &saved)
+{
+    auto type = typed;
+    type.codeType = "1";
+    type.tag = "K";
+    if (type.isGroup.isEmpty())
+        type.isGroup = "F";
+    const HotelIds hotel;
+    RoomFacadeService::saveOrUpdateRoomTypeByPms(type, hotel.hotel, hotel.group,
+                                                 {qApp, [type, saved] {
+                                                      RatecodeFacadeService::updateRackRateCodeDetail(
+                                                          type.code, Num(type.rate.toDouble()), "1", {}, saved);
+                                                  }});
+}
+
+QList<FormField> transactionFields(const PageOf<CodeTransaction> *page)
+{
+    const auto pays = [page] { return page->is("code_pay"); };
+    const auto charges = [page] { return page->is("code_charge"); };
+    const auto field = [](const QByteArray &name, const char *caption, const char *catalogue, const char *missing,
+                          const std::function<bool()> &shows) {
+        return FormField{name, caption, new CodeBaseInput(catalogue),
+                         FieldRules{.check = missing ? required(missing) : nullptr,
+                                    .unknown = "catalogue_not_valid",
+                                    .shows = shows}};
+    };
+    return named("catalogue_no_descript") +
+           QList<FormField>{
+               field("appScope", "applicable_scope", "userange", "catalogue_no_scope", {}),
+               field("categoryCode", "cost_category", "revenue_category", "catalogue_no_charge_type", charges),
+               field("catDept", "operating_department", "accnt_dept", "catalogue_no_department", charges),
+               field("catPosting", "accounting_category", "posting_category", "catalogue_no_posting", charges),
+               field("catBal", "balance_table", "balance_category", "catalogue_no_balance", charges),
+               field("catSum", "performance_statistics", "production_category", "catalogue_no_production", charges),
+               field("categoryCode", "pay_category", "payment_category", "catalogue_no_pay_type", pays),
+               field("catPosting", "internal_code", "payment_flag", nullptr, pays),
+               {"extraCategroy3", "catalogue_refund_code", codes("refund_code"), FieldRules{.shows = pays}},
+               {"catDept", nullptr, new CheckBoxX("catalogue_bank_card"), FieldRules{.shows = pays}},
+               {"catBal", nullptr, new CheckBoxX("catalogue_at_check_out"), FieldRules{.shows = pays}},
+               {"isShow", nullptr, new CheckBoxX("is_show")},
+           } +
+           ordered();
+}
+
+// The hotel's journal follows its charges.
+Reply<> thenJournal(const CodeTransaction &code, const Reply<> &done)
+{
+    if (code.arrangeCode.startsWith(u'9'))
+        return done;
+    return {qApp, [code, done] { RepJourRuleFacadeService::updateRepJourRuleByCodeTransaction({}, code, done); }};
+}
+
+Action<CodeTransaction> haltAction(bool halts)
+{
+    return {.caption = halts ? "catalogue_stop" : "start_use",
+            .icon = halts ? "lock" : "unlock",
+            .shows = [halts](const CodeTransaction &code) { return (code.isHalt == u"T") != halts; },
+            .works = [](const CodeTransaction &code) { return !code.isNew(); },
+            .right = right,
+            .call =
+                [halts](const CodeTransaction &shown, const Done &done) {
+                    auto code = shown;
+                    code.isHalt = halts ? "T" : "F";
+                    CodeFacadeService::updateCode(QVariant::fromValue(code), {}, thenJournal(code, done));
+                }};
+}
+
+QList<FormField> roomFields(const PageOf<RoomNoOthDto> *)
+{
+    const auto field = [](const QByteArray &name, const char *caption, const char *list, const char *missing) {
+        return FormField{name, caption, codes(list),
+                         FieldRules{.check = missing ? required(missing) : nullptr, .unknown = "catalogue_not_valid"}};
+    };
+    return {
+        {"roomNo.code", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno"), .locks = {"saved"}}},
+        field("roomNo.building", "building", "building", "catalogue_no_building"),
+        field("roomNo.floor", "floor", "floor", "catalogue_no_floor"),
+        field("roomNo.rmtype", "room_type", "list_rmtype_f", "choise_house_type"),
+        {"roomNo.bedNum", "bed_num", new CusNumericStepper(1)},
+        {"roomNo.feature", "catalogue_feature",
+         new SuggestDataInput(SuggestMultCodeDescript, serverList("list_room_feature_f"))},
+        {"phoneExtno.extno", "extension_number", new QLineEdit},
+        {"phoneExtno.extnoLong", "catalogue_phone_long", new QLineEdit},
+        {"doorCardMap.lockNo", "door_lock_no", new QLineEdit},
+        {"roomNo.listOrder", "rates_order", new CusNumericStepper(0)},
+        {"roomNo.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}},
+        note()};
+}
+
+// The room first; its telephone and its lock follow where something of them was typed.
+void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const RecordForm<RoomNoOthDto>::Answer &saved)
+{
+    auto room = typed;
+    const HotelIds hotel;
+    room.roomNo.hotelGroupId = hotel.group;
+    room.roomNo.hotelId = hotel.hotel;
+    room.roomNo.codeInner = room.phoneExtno.rmno = room.doorCardMap.rmno = room.roomNo.code;
+    room.doorCardMap.building = room.roomNo.building;
+    room.doorCardMap.floor = room.roomNo.floor;
+    if (room.phoneExtno.extnoType.isEmpty())
+        room.phoneExtno.extnoType = "A";
+    if (room.phoneExtno.siteName.isEmpty())
+        room.phoneExtno.siteName = QStringLiteral("客房");
+    // What fails then is told, and the room stays saved.
+    const auto goOn = [](const Reply<> &next) {
+        return Reply<Fault>{qApp, [next](const Fault &fault) {
+                                MivoUtil::showFaultMessage(fault);
+                                next();
+                            }};
+    };
+    const Reply<> done = saved;
+    const Reply<> lock{
+        qApp, [=] { DoorcardFacadeService::saveOrUpdateDoorCardMapByRmno(room.doorCardMap, {}, done, goOn(done)); }};
+    const Reply<> telephone{
+        qApp, [=] { PhoneExtnoFacadeService::saveOrUpdatePhoneExtnoByRmno(room.phoneExtno, {}, lock, goOn(lock)); }};
+    (before.roomNo.isNew() ? RoomFacadeService::saveRoomNo : RoomFacadeService::updateRoomNo)(room.roomNo, telephone);
+}
+
+// Says how many it will make before it makes them.
+void addRooms(const Done &done)
+{
+    MultiAddRoomNoDto many;
+    many.rmnoBegin = "01";
+    auto *count = new QLabel;
+    count->setWordWrap(true);
+    const auto code = [](const QByteArray &name, const char *caption, const char *list, const char *missing) {
+        return FormField{name, caption, codes(list),
+                         FieldRules{.check = required(missing), .unknown = "catalogue_not_valid"}};
+    };
+    const auto fits = [](const QVariant &, const FieldTable &form) {
+        MultiAddRoomNoDto typed;
+        typed.rmnoBegin = form.text("rmnoBegin");
+        typed.rmnoEnd = form.text("rmnoEnd");
+        typed.rmnoFilter = form.text("rmnoFilter");
+        return roomNumbers(typed).isEmpty() ? QStringLiteral("catalogue_rooms_none") : QString();
+    };
+    auto *dialog = new FormDialog(
+        "catalogue_rooms_add", many,
+        {code("building", "building", "building", "catalogue_no_building"),
+         code("floor", "floor", "floor", "catalogue_no_floor"),
+         code("rmtype", "room_type", "list_rmtype_f", "choise_house_type"),
+         {"rmnoPrefix", "catalogue_rooms_prefix", new QLineEdit},
+         {"rmnoBegin", "catalogue_rooms_from", new QLineEdit},
+         {"rmnoEnd", "catalogue_rooms_to", new QLineEdit, FieldRules{.check = fits, .beside = true}},
+         {"rmnoFilter", "catalogue_rooms_skip", new QLineEdit},
+         {"phonePrefix", "catalogue_phone_prefix", new QLineEdit},
+         {"doorPrefix", "catalogue_lock_prefix", new QLineEdit},
+         {"", nullptr, count, FieldRules{.wide = true}}},
+        [](const MultiAddRoomNoDto &many, const FormDialog::Done &made) {
+            RoomFacadeService::updateMultiAddRoomNo(
+                many, {},
+                {qApp, [made] { RoomFacadeService::updateRoomStautsDep("opean", "", HotelIds().hotel, made); }});
+        });
+    const auto tell = [dialog, count] {
+        MultiAddRoomNoDto typed;
+        dialog->fields->takeAll(typed);
+        const auto numbers = roomNumbers(typed);
+        count->setText(numbers.isEmpty()
+                           ? QString()
+                           : LanguageUtil::getMessage(Language::text("catalogue_rooms_count"), numbers.size(),
+                                                      typed.rmnoPrefix + numbers.first() + QStringLiteral(" – ") +
+                                                          typed.rmnoPrefix + numbers.last()));
+    };
+    QObject::connect(dialog->fields, &FieldTable::edited, dialog, tell);
+    dialog->open(done);
+}
+
+template <class T>
+QList<FormField> plainFields(const PageOf<T> *)
+{
+    return named() + ordered();
+}
+
+template <class T>
+CodePage *plainPage(const char *list, QList<FormField> (*fields)(const PageOf<T> *) = plainFields<T>)
+{
+    return new PageOf<T>({list, fields, saveCode<T>, {deleteCode<T>()}});
+}
+
+QList<FormField> interfaceFields(const PageOf<InterfaceMap> *)
+{
+    return {
+        {"bizpoint", "catalogue_point", new QLineEdit, FieldRules{.check = required("catalogue_no_point")}},
+        {"intCode", "catalogue_interface_code", new QLineEdit, FieldRules{.check = required("catalogue_no_interface")}},
+        {"argsList", "catalogue_arguments", new QLineEdit},
+        {"isHalt", nullptr, new CheckBoxX("cm_halt_label")},
+        note()};
+}
+
+} // namespace
+
+CodePage *CodePage::make(CodeCatalogue::Kind kind)
+{
+    switch (kind) {
+    case CodeCatalogue::CodeBases:
+        return plainPage<CodeBase>(nullptr, codeBaseFields);
+    case CodeCatalogue::RoomFloors:
+        return plainPage<RoomFloor>("room_floor_yun");
+    case CodeCatalogue::RsvTypes:
+        return plainPage<CodeRsvType>("resrvType_code_yun");
+    case CodeCatalogue::Reasons:
+        return plainPage<CodeReason>("offerReason_code_yun");
+    case CodeCatalogue::Transactions:
+        return new PageOf<CodeTransaction>(
+            {"transaction_code_yun",
+             transactionFields,
+             [](const CodeTransaction &typed, const CodeTransaction &before, const auto &saved) {
+                 saveCode(typed, before, thenJournal(typed, saved));
+             },
+             {haltAction(true), haltAction(false), deleteCode<CodeTransaction>()}});
+    case CodeCatalogue::RoomTypes:
+        return new PageOf<RoomType>(
+            {"roomType_code_yun",
+             roomTypeFields,
+             saveRoomType,
+             {deleteAction<RoomType>(
+                 [](const RoomType &type, const Done &done) {
+                     RoomFacadeService::isRoomTypeUse(
+                         type, {qApp, [type, done] { RoomFacadeService::deleteRoomType(type, done); }});
+                 },
+                 [](const RoomType &type) { return type.code; })}});
+    case CodeCatalogue::Rooms:
+        return new PageOf<RoomNoOthDto>({"roomNo_code_yun",
+                                         roomFields,
+                                         saveRoom,
+                                         {{.caption = "catalogue_rooms_add",
+                                           .icon = "add",
+                                           .right = right,
+                                           .call = [](const RoomNoOthDto &, const Done &done) { addRooms(done); }}},
+                                         {{"code", "room_no", 80},
+                                          {"rmtype", "room_type", 80},
+                                          {"floor", "floor", 60},
+                                          {"building", "building", 60}},
+                                         "roomNo.code"});
+    case CodeCatalogue::Interfaces:
+        return new PageOf<InterfaceMap>({nullptr,
+                                         interfaceFields,
+                                         [](const InterfaceMap &typed, const InterfaceMap &, const auto &saved) {
+                                             InterfaceMapFacadeService::saveOrUpdateInterfaceMap(typed, saved);
+                                         },
+                                         {deleteAction<InterfaceMap>(
+                                             [](const InterfaceMap &map, const Done &done) {
+                                                 InterfaceMapFacadeService::deleteInterfaceMap(map, done);
+                                             },
+                                             [](const InterfaceMap &map) { return map.bizpoint; })},
+                                         {{"bizpoint", "catalogue_point", 120},
+                                          {"intCode", "catalogue_interface_code", 120},
+                                          {"isHalt", "cm_halt_label", 80, GridColumn::Tick}},
+                                         "id"});
+    }
+    return nullptr;
+}

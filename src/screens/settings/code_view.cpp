@@ -1,0 +1,50 @@
+#include "screens/settings/code_view.h"
+
+#include "screens/settings/code_pages.h"
+#include "ui/forms/layout.h"
+#include "ui/grids/grid.h"
+
+#include <QStackedWidget>
+
+CodeView::CodeView()
+    : catalogues(
+          new Grid({{.title = "catalogue_title",
+                     .width = 150,
+                     .text = [](const QVariant &row) { return Language::text(value(row, "caption").toString()); }}}))
+    , pages(new QStackedWidget)
+{
+    QVariantList rows;
+    for (const auto &catalogue : codeCatalogues())
+        rows << QVariantMap{{"id", catalogue.code}, {"caption", catalogue.caption}};
+    catalogues->setRows(rows);
+    catalogues->setFixedWidth(Theme::size(170));
+    connect(catalogues, &Grid::rowsSelected, this, &CodeView::choose);
+    Row{noMargin, catalogues, {pages, 1}}.attachTo(this);
+}
+
+void CodeView::opened()
+{
+    catalogues->selectRow(0);
+    catalogues->setFocus();
+}
+
+void CodeView::choose()
+{
+    const int chosen = catalogues->currentIndex().row();
+    if (chosen < 0 || chosen >= codeCatalogues().size())
+        return;
+    const auto &catalogue = codeCatalogues()[chosen];
+    auto &page = kinds[catalogue.kind];
+    if (!page) {
+        page = CodePage::make(catalogue.kind);
+        pages->addWidget(page);
+    }
+    pages->setCurrentWidget(page);
+    page->show(catalogue);
+}
+
+void CodeView::refresh()
+{
+    if (auto *page = qobject_cast<CodePage *>(pages->currentWidget()))
+        page->reload();
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "ui/panels/opened.h"
+
+class Grid;
+class QStackedWidget;
+
+// The hotel's own lists, such as floors, room types and payment codes: the catalogues at the left, and the codes of the
+// chosen one with the form of their kind.
+class CodeView : public OCContainer
+{
+    Q_OBJECT
+
+public:
+    CodeView();
+    void opened() override;
+    void refresh();
+
+private:
+    void choose();
+
+    Grid *catalogues;
+    QStackedWidget *pages;
+    std::array<class CodePage *, 8> kinds{}; // as they are needed
+};

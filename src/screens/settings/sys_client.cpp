@@ -1,0 +1,19 @@
+#include "screens/settings/sys_client.h"
+
+#include "screens/settings/code_view.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/layout.h"
+#include "ui/lists/tabs.h"
+
+SysClient::SysClient()
+    : tabs(new Tabs({{"catalogue_title", [] { return new CodeView; }}}))
+{
+    setRefreshEnable(true);
+    Column{Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
+}
+
+void SysClient::refresh()
+{
+    if (auto *codes = tabs->page<CodeView>())
+        codes->refresh();
+}

@@ -1,0 +1,56 @@
+#include "journey.h"
+
+// Somebody who sets up a hotel, and the desk that works with it a moment later.
+class SettingsJourney : public QObject
+{
+    Q_OBJECT
+
+    static bool openCodes(Journey &journey, const QString &catalogue)
+    {
+        return journey.click(journey.text("more")) && journey.click(journey.text("system_set")) &&
+               journey.click(journey.text(catalogue));
+    }
+
+private Q_SLOTS:
+    void aNewFloorIsSold_data() { inTwoLanguages(); }
+    void aNewFloorIsSold()
+    {
+        QFETCH(QString, language);
+        Journey journey("settings", language);
+        QVERIFY(journey.logIn("admin"));
+        QVERIFY(openCodes(journey, "catalogue_floor"));
+        QVERIFY(journey.click(journey.text("add_label")));
+        journey.type("9\tNinth\tNinth");
+        journey.key("Alt+S");
+        QVERIFY(journey.hides(journey.text("cancelLabel")));
+
+        QVERIFY(journey.click(journey.text("catalogue_room_type")) && journey.shows("SU"));
+        QVERIFY(journey.click(journey.text("add_label")));
+        journey.type("LOFT\tLoft\tLoft\tLoft\tLoft\tN\t520");
+        journey.key("Alt+S");
+        QVERIFY(journey.hides(journey.text("cancelLabel")));
+        journey.picture("type-" + language);
+
+        QVERIFY(journey.click(journey.text("catalogue_room")) && journey.shows("201"));
+        QVERIFY(journey.click(journey.text("catalogue_rooms_add")));
+        journey.type("A\t9\tLOFT\t9\t01\t22\t4\t");
+        QVERIFY(journey.shows(journey.text("catalogue_rooms_count").replace("{0}", "20").replace("{1}", "901 – 922")));
+        journey.picture("rooms-" + language);
+        journey.key("Return");
+        QVERIFY(journey.hides("901 – 922"));
+
+        // The floor has rooms now, and stays.
+        QVERIFY(journey.click(journey.text("catalogue_floor")) && journey.click("Ninth"));
+        QVERIFY(journey.click(journey.text("delete_label")) && journey.click(journey.text("yesLabel")));
+        QVERIFY(journey.shows("20"));
+        journey.picture("refused-" + language);
+        journey.key("Return");
+
+        // The desk works with it a moment later.
+        journey.key("F6");
+        QVERIFY(journey.shows("901"));
+    }
+};
+
+QTEST_GUILESS_MAIN(SettingsJourney)
+#include "settings.moc"
