@@ -94,8 +94,12 @@ void PracticeDevices::answer(QTcpSocket *socket, const QString &text)
     }
     if (trouble == "stall")
         return;
-    const auto said = trouble == "fail"  ? Fields{"FAILED", "设备故障"}
-                      : trouble == "off" ? Fields{"FAILED", "服务未开启"}
+    // A card terminal names the operation, too.
+    const auto refuse = [&](const char *why) {
+        return channel == "301" ? Fields{"FAILED", fields.value(1), "XX", why} : Fields{"FAILED", why};
+    };
+    const auto said = trouble == "fail"  ? refuse("设备故障")
+                      : trouble == "off" ? refuse("服务未开启")
                                          : work(QStringList{channel} + fields);
     if (trouble == "lose") {
         socket->disconnectFromHost();
@@ -209,7 +213,7 @@ PracticeDevices::Fields PracticeDevices::takeCard(const Fields &fields)
 {
     const auto number = fields.value(1), amount = fields.value(2);
     if (fields[0] != "retry" && amount.endsWith(".13"))
-        return {"FAILED", "51", "余额不足"};
+        return {"FAILED", number, "51", "余额不足"};
     if (fields[0] == "saveSignRequisitions")
         return Fields{"SUCCESS", number} + Fields(8) + Fields{'S' + fields.value(6)};
     if (fields[0] != "retry" && !charged.contains(number)) {
@@ -226,7 +230,7 @@ PracticeDevices::Fields PracticeDevices::takeCard(const Fields &fields)
                            'A' + reference,
                            'S' + reference};
     }
-    return charged.contains(number) ? Fields{"SUCCESS"} + charged[number] : Fields{"FAILED", "25", "无此交易"};
+    return charged.contains(number) ? Fields{"SUCCESS"} + charged[number] : Fields{"FAILED", number, "25", "无此交易"};
 }
 
 PracticeDevices::Fields PracticeDevices::scan(const Fields &fields)

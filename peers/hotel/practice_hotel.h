@@ -62,6 +62,7 @@ QByteArray secret();
 double post(Call &call, QVariantMap line);
 // What its lines come to stands on the stay.
 void sumUp(Call &call, const QVariant &stay);
+int nextSettlement(Call &call);
 // Refuses a room that is taken by somebody else, kept for an arrival or out of use.
 void demandRoom(Call &call, const MasterBase &stay);
 void demandRoom(Call &call, double id);

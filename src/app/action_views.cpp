@@ -3,6 +3,7 @@
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
 #include "ui/forms/tile.h"
+#include "ui/panels/callout_panel.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
@@ -39,42 +40,71 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     auto *grid = new QGridLayout(this);
     grid->setContentsMargins(0, 0, 0, 0);
     grid->setSpacing(Theme::size(6));
-    QList<QPushButton *> buttons;
-    for (int i = 0; i < actions->faces().size(); ++i) {
-        const auto &face = actions->faces()[i];
+    const auto &faces = actions->faces();
+    const bool hasRare =
+        std::any_of(faces.begin(), faces.end(), [](const ActionList::Face &face) { return face.rare; });
+    auto *rare = hasRare ? new CalloutPanel("more", this) : nullptr;
+    auto *rareGrid = hasRare ? new QGridLayout(rare->content()) : nullptr;
+    const auto addButton = [this, columns](const QString &caption) {
         auto *button = new ActionButton;
-        setText(button, face.caption);
-        if (face.icon)
-            button->setIcon(icon(face.icon));
-        const auto keys = withAlt(face.keys);
-        if (!keys.isEmpty())
-            shortcut(button, keys);
-        followLanguage(button, [button, keys] {
-            button->setToolTip(
-                QStringList{button->text(), keys.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
-        });
-        connect(button, &QPushButton::clicked, actions, [actions, i] { actions->press(i); });
+        setText(button, caption);
         if (columns) {
             setLook(button, "narrow");
             button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
         }
         button->setParent(this);
+        return button;
+    };
+    QList<QPushButton *> buttons;
+    int daily = 0;
+    for (int i = 0; i < faces.size(); ++i) {
+        const auto &face = faces[i];
+        const auto keys = withAlt(face.keys);
+        QPushButton *button =
+            face.rare ? rare->choice(face.caption, [actions, i] { actions->press(i); }) : addButton(face.caption);
+        if (face.icon)
+            button->setIcon(icon(face.icon));
+        if (!face.rare)
+            connect(button, &QPushButton::clicked, actions, [actions, i] { actions->press(i); });
+        if (!keys.isEmpty() && face.rare)
+            shortcut(this, keys, [actions, i] { actions->press(i); });
+        else if (!keys.isEmpty())
+            shortcut(button, keys);
+        followLanguage(button, [button, keys] {
+            button->setToolTip(
+                QStringList{button->text(), keys.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
+        });
+        daily += !face.rare;
         buttons << button;
     }
     for (int column = 0; column < columns; ++column)
         grid->setColumnStretch(column, 1);
     if (!columns)
         grid->setColumnStretch(int(buttons.size()), 1);
+    if (hasRare) {
+        auto *more = addButton("more");
+        more->setIcon(icon("more"));
+        grid->addWidget(more, columns ? daily / columns : 0, columns ? daily % columns : int(buttons.size()));
+        rareGrid->setSpacing(Theme::size(6));
+        rare->arrowStyle = "bottom";
+        connect(more, &QPushButton::clicked, this, [rare, more] { rare->open(more); });
+    }
 
-    const auto show = [actions, buttons, grid, columns] {
-        int place = 0;
+    const auto show = [actions, buttons, grid, rareGrid, columns] {
+        constexpr int rareColumns = 3;
+        int place = 0, rarePlace = 0;
         for (int i = 0; i < buttons.size(); ++i) {
-            // Hidden ones leave no gap.
-            if (columns && actions->state(i).shown)
+            const bool shown = actions->state(i).shown;
+            // Hidden ones leave no gap, unless all have their places.
+            if (actions->faces()[i].rare) {
+                if (shown)
+                    rareGrid->addWidget(buttons[i], rarePlace / rareColumns, rarePlace % rareColumns);
+                rarePlace += shown;
+            } else if (columns && (shown || rareGrid)) {
                 grid->addWidget(buttons[i], place / columns, place % columns);
-            else if (!columns && grid->indexOf(buttons[i]) < 0)
+                ++place;
+            } else if (!columns && grid->indexOf(buttons[i]) < 0)
                 grid->addWidget(buttons[i], 0, i);
-            place += actions->state(i).shown;
             buttons[i]->setVisible(actions->state(i).shown);
             buttons[i]->setEnabled(actions->state(i).enabled);
         }

@@ -88,6 +88,7 @@ struct Action
     const char *success = nullptr;  // is told after the call
     std::function<Tile *()> form{}; // on a board, a tile that opens in place of the call
     bool wide = false;              // a tile of double width
+    bool rare = false;              // on a bar, behind "More"; the others keep their places then
 };
 
 struct ActionState
@@ -128,7 +129,7 @@ public:
         const char *icon;
         QKeySequence keys;
         std::function<Tile *()> form;
-        bool wide;
+        bool wide, rare;
     };
     const QList<Face> &faces() const { return allFaces; }
     ActionState state(int action) const { return states.value(action); }
@@ -179,7 +180,8 @@ public:
         , context(std::move(context))
     {
         for (const auto &action : actions)
-            allFaces.append({QString::fromLatin1(action.caption), action.icon, action.keys, action.form, action.wide});
+            allFaces.append(
+                {QString::fromLatin1(action.caption), action.icon, action.keys, action.form, action.wide, action.rare});
     }
 
 protected:

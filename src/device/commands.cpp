@@ -30,7 +30,7 @@ QString longText(const QDateTime &date)
     const auto local = date.toLocalTime();
     const auto minutes = local.offsetFromUtc() / 60;
     const auto zone = QStringLiteral("GMT%1%2")
-                          .arg(minutes < 0 ? u'-' : u'+')
+                          .arg(QChar(minutes < 0 ? u'-' : u'+'))
                           .arg(std::abs(minutes) / 60 * 100 + std::abs(minutes) % 60, 4, 10, QChar(u'0'));
     return QLocale::c().toString(local, QStringLiteral("ddd MMM d HH:mm:ss '%1' yyyy").arg(zone));
 }

@@ -109,6 +109,16 @@ QString getAlipayPayCode() { return SysOptionUtil::getSysOptionByCatalogItem("sc
 
 bool isAlipayPayCode(const QString &taCode) { return !taCode.isEmpty() && taCode == getAlipayPayCode(); }
 
+QString channelOf(const QString &taCode)
+{
+    for (const auto &[option, channel] : {std::pair("alipay", "ALIPAY"), {"union", "UNIONPAY"}})
+        for (const auto *kind : {"_pay_code", "_pay_platForm"})
+            if (SysOptionUtil::getSysOptionByCatalogItem("scanpay", QLatin1String(option) + QLatin1String(kind)) ==
+                taCode)
+                return channel;
+    return "WEIXIN";
+}
+
 bool isScanPayRemarkEditable()
 {
     return SysOptionUtil::getSysOptionByCatalogItem("scanpay", "remark_editable") == u'T';

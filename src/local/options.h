@@ -43,6 +43,7 @@ QStringList getScanPayCodes();
 bool isScanPay(const QString &taCode);
 QString getAlipayPayCode();
 bool isAlipayPayCode(const QString &taCode);
+QString channelOf(const QString &taCode); // "ALIPAY", "WEIXIN" or "UNIONPAY"
 bool isScanPayRemarkEditable();
 } // namespace ScanPayUtils
 

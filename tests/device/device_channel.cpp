@@ -106,6 +106,15 @@ private Q_SLOTS:
         QCOMPARE(screen.errors, QStringList());
     }
 
+    // Bills read dates in a long form, with the workstation's own time zone.
+    void datesSayWhereTheyAre()
+    {
+        const QDateTime date(QDate(2024, 5, 3), QTime(14, 5));
+        const auto bill = printBill({}, {"RC", "10001", {}, {}, {{"arr", date}}, "C"}).fields.join('|');
+        const QRegularExpression expected("Fri May 3 14:05:00 GMT[+-][01]\\d[0-5]\\d 2024");
+        QVERIFY2(bill.contains(expected), qPrintable(bill));
+    }
+
     void troubles_data()
     {
         QTest::addColumn<QString>("heard");

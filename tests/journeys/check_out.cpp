@@ -47,6 +47,10 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("settle_print")));
         QVERIFY(journey.goTo(journey.text("money_colon")));
         journey.picture("bill");
+        journey.key("Shift+Tab");
+        journey.type("9000\t");
+        QVERIFY(journey.goTo(journey.text("money_colon")));
+        journey.picture("cash");
         journey.type("100\n\n");
         QVERIFY(journey.shows("158.00"));
         journey.key("Shift+Tab");
@@ -239,6 +243,7 @@ private Q_SLOTS:
         QVERIFY(journey.tellDevice("301", "works"));
         QVERIFY(journey.shows("Log in"));
         journey.type("zhou\tmivo\n");
+        QVERIFY(journey.answer(journey.text("yes_deal"))); // a wake-up call stands before it
         QVERIFY(journey.shows(journey.text("card_settled").replace("{0}", "200.00").replace("{1}", "807")));
         journey.picture("found");
     }
@@ -248,6 +253,8 @@ private Q_SLOTS:
         Journey journey("credit-stay");
         QVERIFY(journey.openFolio("501"));
         QVERIFY(journey.shows("1000.00 (1)"));
+        QVERIFY(journey.click(journey.text("more")));
+        journey.picture("more");
         QVERIFY(journey.click(journey.text("offline_stay_credit")));
         QVERIFY(journey.shows("1047.00"));
         journey.picture("order");

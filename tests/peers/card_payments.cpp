@@ -59,6 +59,16 @@ class CardPaymentsTest : public QObject
             qFatal("no answer");
         return *taken;
     }
+    // Why nothing else can be paid for the account, or nothing.
+    CardFault askFor(Num account)
+    {
+        std::optional<CardFault> answer;
+        CardPayments::desk()->afterEarlier({account}, {this, [&] { answer = CardFault(); }},
+                                           {this, [&](const CardFault &why) { answer = why; }});
+        if (!QTest::qWaitFor([&] { return answer.has_value(); }, 20000))
+            qFatal("no answer");
+        return *answer;
+    }
     bool take(double amount) { return take(CardPayment::of(line(amount))); }
     QString cell(const char *sql) { return hotel->store.cell(sql).toString(); }
     double paid()
@@ -118,6 +128,70 @@ private Q_SLOTS:
         QCOMPARE(charged(), 1);
     }
 
+    // Only the terminal's own word that there was no such payment frees the way for another one.
+    void whoCannotSayLeavesItOpen_data()
+    {
+        QTest::addColumn<QString>("trouble");
+        for (const auto *trouble : {"fail", "off", "lose", "close"})
+            QTest::addRow("%s", trouble) << trouble;
+    }
+    void whoCannotSayLeavesItOpen()
+    {
+        devices->tell("301", "lose");
+        QVERIFY(!take(200));
+        QFETCH(QString, trouble);
+        devices->tell("301", trouble);
+        QVERIFY(!take(200));
+        QVERIFY(!askFor(guest).unknown.isEmpty()); // nor in cash
+        QCOMPARE(CardPayments::desk()->waiting(), 1);
+        devices->tell("301", "works");
+        QTRY_COMPARE_WITH_TIMEOUT(CardPayments::desk()->waiting(), 0, 20000);
+        QCOMPARE(paid(), 200.);
+        QCOMPARE(charged(), 1);
+        QCOMPARE(askFor(guest).text, QString());
+    }
+    void whatWasNeverChargedIsFree()
+    {
+        devices->tell("301", "close"); // before it hears of it
+        QVERIFY(!take(50));
+        devices->tell("301", "works");
+        QVERIFY2(take(50), qPrintable(said));
+        QCOMPARE(paid(), 50.);
+    }
+
+    // As the slips say that lie beside it.
+    void somebodyDecidesForADeadTerminal()
+    {
+        for (const bool wasCharged : {false, true}) {
+            devices->tell("301", "close");
+            QVERIFY(!take(60));
+            const auto open = askFor(guest).unknown;
+            QVERIFY(!open.isEmpty());
+            CardPayments::desk()->decide(open, wasCharged);
+            QTRY_COMPARE(CardPayments::desk()->waiting(), 0);
+            QCOMPARE(paid(), wasCharged ? 60. : 0.);
+        }
+    }
+
+    // Who left meanwhile is told of, and holds up nobody else.
+    void eachPaymentHasItsTurn()
+    {
+        const auto other =
+            std::exchange(guest, Num(hotel->store.cell("select max(id) from master_base where sta = 'I'").toDouble()));
+        trouble(*hotel, "saveAccount");
+        QVERIFY(!take(30));
+        hotel->store.run("update master_base set sta = 'O' where id = ?", {guest.toDouble()});
+        QSignalSpy refused(CardPayments::desk(), &CardPayments::refused);
+        const auto gone = std::exchange(guest, other);
+        trouble(*hotel, "saveAccount");
+        QVERIFY(!take(40));
+        QTRY_COMPARE_WITH_TIMEOUT(paid(), 40., 20000);
+        QTRY_COMPARE(refused.size(), 1);
+        hotel->store.run("update master_base set sta = 'I' where id = ?", {gone.toDouble()});
+        QTRY_COMPARE(CardPayments::desk()->waiting(), 0);
+        QCOMPARE(charged(), 2);
+    }
+
     // The guest's phone may have paid it.
     void whatMayStillArriveIsNotChargedToo()
     {
@@ -166,6 +240,7 @@ private Q_SLOTS:
         QCOMPARE(paid(), 300.);
 
         trouble(*hotel, "updateAccreditCloseId");
+        CardPayments::desk()->closed({guest}, 76, {Num(99999)}); // of another line
         CardPayments::desk()->closed({guest}, 77);
         QTRY_COMPARE(cell("select close_id from accredit where auth_no <> ''"), "77");
         const auto slip = "select count(*) from card_slip where close_id = 77 and sign = '" + last.st->signId + '\'';
@@ -203,6 +278,40 @@ private Q_SLOTS:
         QCOMPARE(CardPayments::desk()->waiting(), 1);
     }
 
+    // The line broke: what the terminal did pays for what is being sold, or stands alone when nobody sells it any more.
+    void whatArrivesLateBelongsToItsSale()
+    {
+        const int before = CardPayments::desk()->waiting();
+        QList<CardPayment> late;
+        auto payment = CardPayment::of(line(20));
+        payment.isSale = true;
+        for (const bool isSold : {true, false}) {
+            CardPayments::desk()->sell({this, [&](const CardPayment &arrived) { late += arrived; }});
+            devices->tell("301", "lose");
+            QVERIFY(!take(payment));
+            if (!isSold)
+                CardPayments::desk()->sell({});
+            devices->tell("301", "works");
+            QTRY_COMPARE_WITH_TIMEOUT(isSold ? late.size() : int(paid()), isSold ? 1 : 20, 20000);
+        }
+        QCOMPARE(late.size(), 1);
+        CardPayments::desk()->dropped(late);
+        QTRY_COMPARE(CardPayments::desk()->waiting(), before);
+    }
+
+    void theTerminalHearsWhatItGivesBack()
+    {
+        QVERIFY(take(70) && take(100));
+        const auto folio = hotel->store.find<Account>("accnt = ? order by id", {guest.toDouble()});
+        devices->received.clear();
+        QVERIFY2(take(CardPayment::refund(line(-80), folio)), qPrintable(said));
+        QVERIFY2(devices->received.value(0).contains("consumeCancel") &&
+                     devices->received[0].contains("80.00|6222000011112222|") &&
+                     devices->received[0].contains('|' + folio.value(1).taRemark.section(';', 2, 2) + '|'),
+                 qPrintable(devices->received.value(0)));
+        QCOMPARE(paid(), 90.);
+    }
+
     // A payment is given back once, also when the hotel hears of it late.
     void whatWasPaidIsTakenBackOnce()
     {
@@ -224,6 +333,9 @@ private Q_SLOTS:
         entry.st.creditNo = last.st->creditNo;
         QVERIFY(take(CardPayment::of(line(40)), entry));
         QCOMPARE(paid(), 40.);
+        auto sale = CardPayment::of(line(40));
+        sale.isSale = true;
+        QVERIFY2(!take(sale, entry), "it has paid something else");
         entry.st.creditNo = "1";
         QVERIFY(!take(CardPayment::of(line(40)), entry));
         entry = {CardEntered::ByHand, {}, "0815"};

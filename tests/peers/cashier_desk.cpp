@@ -10,6 +10,7 @@
 #include "hotel/invoice/invoice_register.h"
 #include "hotel/member/member.h"
 #include "hotel/stay/stay.h"
+#include "local/codes/code_rows.h"
 #include "local/sync.h"
 
 #include <QSignalSpy>
@@ -74,6 +75,37 @@ private Q_SLOTS:
         QCOMPARE(sale.charge().taRemark, "OFFLINE");
         sale.articles[0].num = 0;
         QVERIFY(!sale.fault().isEmpty());
+    }
+
+    // What the books hold at the end: money that is given back is a negative payment, whatever its code.
+    void returnedArticlesLeaveNoDebt()
+    {
+        CodeTransaction refund;
+        refund.id = 900001;
+        refund.hotelGroupId = groupId;
+        refund.hotelId = hotelId;
+        refund.code = "9002";
+        refund.catPosting = "RF";
+        Database::getInstance().save(refund);
+        CodeRows::renew();
+        for (const auto *code : {"9000", "9002"}) {
+            ArticleSale sale;
+            sale.articles = {article("W01", -4, 5)};
+            sale.payments = {cash(-20)};
+            sale.payments[0].line->taCode = code;
+            QCOMPARE(sale.due(), Money(0));
+            std::optional<QString> number;
+            sale.post(DateUtils::serverTime().addSecs(QString(code).toInt()),
+                      {this, [&](const QString &id) { number = id; }},
+                      {this, [&](const Fault &fault) { number = fault.faultString; }});
+            QTRY_VERIFY(number);
+            QCOMPARE(hotel->store
+                         .cell("select total(charge) || ' ' || total(pay) from account where close_id = ?", {*number})
+                         .toString(),
+                     "-20.0 -20.0");
+        }
+        hotel->store.run("delete from account where accnt = 10091");
+        hotel->store.run("delete from account_article");
     }
 
     void whatIsPaidOnceMoreAfterAFailure()
@@ -237,6 +269,7 @@ private Q_SLOTS:
         // Linked stays are counted together, and each lists its own.
         hotel->store.run("delete from account where accnt = 10090");
         hotel->store.run("insert into account(accnt, ta_code, charge) values (10090, '1000', 50)");
+        hotel->store.run("update master_base set link_id = 77 where id in (?, 10090)", {id});
         stay.masterLinkList = {stay};
         stay.masterBase.id = 10090;
         load();

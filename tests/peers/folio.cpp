@@ -131,10 +131,29 @@ private Q_SLOTS:
         const auto rooms = ask(FAccountSubFacadeService::preAddRoomCharge, request);
         QCOMPARE(rooms.size(), 2);
         QCOMPARE(balance(guests[0]), Money(0));
-        request.fixedCharge->amount = 0;
-        QCOMPARE(ask(FAccountSubFacadeService::addRoomCharge, request), "SUCCESS");
-        QCOMPARE(balance(guests[1]), Money(value(rooms[1], "halfDay").toDouble()));
-        QVERIFY(balance(guests[1]) > Money(0));
+        Money charged = 0;
+        for (const auto &[days, shown] : {std::pair(0, "halfDay"), {1, "wholeDay"}}) {
+            request.fixedCharge->amount = days;
+            QCOMPARE(ask(FAccountSubFacadeService::addRoomCharge, request), "SUCCESS");
+            const Money day = value(rooms[1], shown).toDouble();
+            QVERIFY(day > Money(0));
+            QCOMPARE(balance(guests[1]), charged += day);
+        }
+    }
+
+    // Who owed nothing can be called back, too, and takes nobody else's bill along.
+    void anEmptyFolioIsSettledLikeOthers()
+    {
+        QList<Num> numbers;
+        for (const auto guest : {guests[0], guests[1]})
+            numbers += checkOut({guest});
+        QVERIFY(numbers[0] > 0 && numbers[1] > numbers[0]);
+        const auto settlements = ask(AccountFacadeService::listAccountClose, guests[0]);
+        QCOMPARE(value(settlements.value(0), "closeId").toDouble(), numbers[0].toDouble());
+        ask(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guests[0]}, {}, numbers[0]}.dto());
+        QCOMPARE(cell("select sta from master_base where id = ?", guests[0]), "I");
+        QCOMPARE(cell("select sta from master_base where id = ?", guests[1]), "O");
+        ask(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guests[1]}, {}, numbers[1]}.dto());
     }
 
     // By the guest's phone, and by the marketplace that guarantees the stay.

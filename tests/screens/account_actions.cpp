@@ -98,6 +98,9 @@ private Q_SLOTS:
         QVERIFY(lacks(now, aboutLines));
         now.chosen = {line("2020", "20")};
         QVERIFY(has(now, aboutLines));
+        now.openLines = false; // also among those that are settled
+        QVERIFY(has(now, "folio_reverse"));
+        now.openLines = true;
         now.chosen[0].closeId = 77;
         QVERIFY(lacks(now, "folio_reverse"));
         now.chosen = {line("2020", "20"), line("1000", "10")};

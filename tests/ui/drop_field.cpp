@@ -63,7 +63,7 @@ private Q_SLOTS:
         QLineEdit before, after;
         Column{&before, &field, &code, &after, stretch}.attachTo(&window);
         int searched = 0;
-        QShortcut search(Qt::Key_F1, &window, [&searched] { ++searched; });
+        auto *search = new QShortcut(Qt::Key_F1, &window, [&searched] { ++searched; });
         window.resize(300, 400);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -97,7 +97,10 @@ private Q_SLOTS:
         QCOMPARE(searched, 1);
         code.setEditable(true);
         QTest::keyClick(code.edit, Qt::Key_F1);
-        QVERIFY(code.isDropDownOpen() && searched == 1);
+        QVERIFY(!code.isDropDownOpen() && searched == 2);
+        delete search; // as in a dialog
+        QTest::keyClick(code.edit, Qt::Key_F1);
+        QVERIFY(code.isDropDownOpen());
         after.setFocus();
         QTest::mouseClick(code.button(), Qt::LeftButton);
         QVERIFY(code.text().isEmpty() && code.isDropDownOpen());

@@ -126,7 +126,7 @@ QVariantList listResrvRmnoAccount(Call &call, double reservation, const QString 
 QString addRoomCharge(Call &call, const QVariantMap &request)
 {
     const auto accounts = chargedRooms(request);
-    const bool half = value(request, "fixedCharge.amount").toInt() == 0;
+    const bool half = value(request, "fixedCharge.amount").toDouble() == 0;
     const auto code =
         call.store.objects("select * from code_transaction where code = ?", {half ? "1010" : "1000"}).value(0);
     for (const auto &account : accounts) {

@@ -6,29 +6,28 @@
 
 namespace {
 
+// Linked stays are counted together.
+const auto linked =
+    QStringLiteral("(select l.id from master_base m join master_base l on l.id = m.id or (l.link_id > 0 "
+                   "and l.link_id = m.link_id) where m.id = ?1)");
+
 // What was charged and not taken back can be invoiced.
 double invoiceable(Call &call, const QVariant &, const QVariant &, double stay)
 {
     return call.store
-        .cell("select round(total(charge), 2) from account where accnt = ? and coalesce(close_flag, '') <> 'C'", {stay})
+        .cell("select round(total(charge), 2) from account where coalesce(close_flag, '') <> 'C' and accnt in " +
+                  linked,
+              {stay})
         .toDouble();
 }
 
 void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
 {
-    // Linked stays are counted together.
-    const auto linked =
-        QStringLiteral("(select l.id from master_base m join master_base l on l.id = m.id or (l.link_id > 0 "
-                       "and l.link_id = m.link_id) where m.id = ?1)");
     const Money others = call.store
                              .cell("select total(amount) from receipt where id <> ?2 and accnt in " + linked,
                                    {receipt.accnt, receipt.id.orZero()})
                              .toDouble();
-    const Money most =
-        call.store
-            .cell("select total(charge) from account where coalesce(close_flag, '') <> 'C' and accnt in " + linked,
-                  {receipt.accnt})
-            .toDouble();
+    const Money most = invoiceable(call, {}, {}, receipt.accnt.toDouble());
     if (receipt.accntType == u"FO" && others + Money(receipt.amount.toDouble()) > most)
         throw Refusal{call.say("开票金额超过可开票金额", "More than can be invoiced")};
     auto head = toMap(QVariant::fromValue(receipt));

@@ -17,7 +17,7 @@ double sell(Call &call, const QVariantMap &charge, const QVariantList &articles,
         open -= value(payment, "pay").toDouble();
     if (open != Money(0))
         throw Refusal{call.say("付款与消费金额不符", "The payments don't add up to the charge")};
-    const auto number = call.store.cell("select coalesce(max(close_id), 0) + 1 from account").toDouble();
+    const auto number = nextSettlement(call);
     for (auto line : payments + QVariantList{charge}) {
         auto row = toMap(line);
         row.insert({{"closeFlag", "B"}, {"closeId", number}});

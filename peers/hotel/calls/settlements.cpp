@@ -2,6 +2,14 @@
 
 #include "hotel/cashier/folio_request.h"
 
+int nextSettlement(Call &call)
+{
+    return call.store
+        .cell("select coalesce(max(close_id), 0) + 1 from (select close_id from account union select close_id from "
+              "departure)")
+        .toInt();
+}
+
 namespace {
 
 // The accounts of the asked rooms and of everybody who shares them, to be listed in a statement.
@@ -31,8 +39,6 @@ QList<Account> openLines(Call &call, const QList<Num> &ids)
                                "Some entries are settled, reversed or transferred already")};
     return lines;
 }
-
-int nextNumber(Call &call) { return call.store.cell("select coalesce(max(close_id), 0) + 1 from account").toInt(); }
 
 // Another line like this one, by whoever is working now.
 void add(Call &call, Account line)
@@ -105,7 +111,7 @@ void leave(Call &call, const QString &accounts, const QString &sta, int number)
 int settle(Call &call, const QString &lines)
 {
     demandBalance(call, lines);
-    const auto number = nextNumber(call);
+    const auto number = nextSettlement(call);
     call.store.run("update account set close_flag = 'B', close_id = ?, modify_datetime = now() where " + lines,
                    {number});
     return number;
@@ -195,7 +201,7 @@ void revocationCheckOut(Call &call, const AccountDto &asked)
 // A wrong line and its opposite stand side by side, and neither counts any more.
 void reverse(Call &call, const QStringList &lines, const QString &, const QString &reason)
 {
-    const auto number = nextNumber(call);
+    const auto number = nextSettlement(call);
     for (const auto &line : openLines(call, FolioRequest::ids(lines.join(u',')))) {
         auto back = opposite(line);
         back.actFlag = "C";
@@ -214,7 +220,7 @@ void transfer(Call &call, const QString &, const QString &to, const QString &, i
     const auto target = call.store.first<MasterBase>("id = ? and sta in ('I', 'R', 'S')", {to}).value_or(MasterBase());
     if (target.isNew())
         throw Refusal{call.say("对方账户不能入账", "Nothing can be posted to the other account")};
-    const auto number = nextNumber(call);
+    const auto number = nextSettlement(call);
     for (const auto &line : openLines(call, FolioRequest::ids(lines.join(u',')))) {
         if (line.accnt == target.id)
             throw Refusal{call.say("账目已在该账户", "The entry is on that account already")};
@@ -280,7 +286,10 @@ Methods settlementMethods()
         {"fAccountFacade.balanceAccountReason", reverse},
         {"fAccountFacade.transferAccount", transfer},
         {"fAccountFacade.listAccountClose",
+         // Who owed nothing left with an empty folio.
          rows("select close_id, max(modify_datetime) as gen_date, round(total(charge), 2) as charge, round(total(pay), "
-              "2) as pay from account where close_flag = 'B' and accnt = ?1 group by close_id order by close_id desc")},
+              "2) as pay from (select close_id, modify_datetime, charge, pay from account where close_flag = 'B' and "
+              "accnt = ?1 union all select close_id, null, 0, 0 from departure where accnt = ?1) group by close_id "
+              "order by close_id desc")},
     };
 }

@@ -23,6 +23,8 @@
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
+#include <QApplication>
+#include <QLineEdit>
 #include <QMouseEvent>
 
 namespace {
@@ -89,7 +91,12 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     connect(area, &MiddleContent::moved, this, &TopContent::showWay);
 
     if (windows.quickSearch)
-        shortcut(this, Qt::Key_F1, [this] { search->setFocus(Qt::ShortcutFocusReason); });
+        shortcut(this, Qt::Key_F1, [this] {
+            search->setFocus(Qt::ShortcutFocusReason);
+            // As the focus does that comes from elsewhere.
+            if (auto *line = qobject_cast<QLineEdit *>(QApplication::focusWidget()))
+                line->selectAll();
+        });
     shortcut(refresh, Qt::Key_F5);
     shortcut(tray, Qt::Key_F8);
     shortcut(leave, Qt::Key_F12);

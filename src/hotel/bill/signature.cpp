@@ -62,7 +62,7 @@ void linkWithGuest(Num picture, const SignAnchor &anchor, const Stored &stored)
 
 } // namespace
 
-SignAnchor SignAnchor::read(const QString &xml)
+SignAnchor SignAnchor::read(const QString &xml, const QString &serviceName)
 {
     SignAnchor anchor;
     const auto lacks = [&anchor](const QString &name) {
@@ -74,7 +74,8 @@ SignAnchor SignAnchor::read(const QString &xml)
     if (!item)
         return lacks(GUEST_SIGN);
     for (const auto *name : names) {
-        const auto value = item->parameters.value(QLatin1String(name)).toString();
+        const bool isGiven = !serviceName.isEmpty() && name == QLatin1String("serviceName");
+        const auto value = isGiven ? serviceName : item->parameters.value(QLatin1String(name)).toString();
         if (value.isEmpty())
             return lacks(QLatin1String(name));
         anchor.values[QLatin1String(name)] = value;

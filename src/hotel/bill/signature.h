@@ -14,8 +14,8 @@ struct SignAnchor
     QMap<QString, QString> values{};
     QString error{}; // why nobody can sign there, for the user
 
-    // From the pages as the server sent them.
-    static SignAnchor read(const QString &xml);
+    // From the pages as the server sent them. Some signatures always belong to the same kind of record.
+    static SignAnchor read(const QString &xml, const QString &serviceName = {});
     static bool isIn(const QString &xml);
     QString operator[](const char *name) const { return values.value(QLatin1String(name)); }
     // "20" a registration form, "21" a folio: a mark on the stay has this place.

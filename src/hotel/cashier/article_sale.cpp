@@ -19,13 +19,6 @@ namespace {
 
 constexpr const char *desk = "06"; // where it was sold
 
-// A code for refunds is posted with the opposite sign.
-Money paidBy(const Account &line)
-{
-    const auto code = LocalDBUtil::getCodeTransactionByCode(line.taCode);
-    return code && code->catPosting == u"RF" ? -line.pay : line.pay;
-}
-
 QString subject() { return "sale " + ArticleSale::businessAccount().toString(); }
 
 } // namespace
@@ -65,7 +58,7 @@ Money ArticleSale::due() const
 {
     auto due = total();
     for (const auto &payment : payments)
-        due -= paidBy(*payment.line);
+        due -= payment.line->pay;
     return due;
 }
 
@@ -163,6 +156,10 @@ void ArticleSale::post(const QDateTime &begun, const Reply<QString> &posted, con
         line.bizDate = DateUtils::bizDate;
         line.arrangeCode = "99";
         line.articleCode = desk;
+        // What is sold for a code for refunds has the opposite sign; what is given back is a negative payment already.
+        const auto code = LocalDBUtil::getCodeTransactionByCode(line.taCode);
+        if (line.pay > Money(0) && code && code->catPosting == u"RF")
+            line.pay = -line.pay;
         paid.append(line);
     }
     Underway request;

@@ -35,6 +35,7 @@ void keepSlips(const CardPayment &payment, Num closeId = {})
     if (wasHeld || !payment.st->signId.isEmpty())
         Kept::keep(slipOwner(), payment.st->creditNo,
                    QVariantMap{{"accnt", payment.accnt().toDouble()},
+                               {"line", payment.line->id.orZero()},
                                {"accredit", wasHeld ? payment.hold->id.toString() : QString()},
                                {"sign", payment.st->signId},
                                {"closeId", closeId.orZero()}});
@@ -51,12 +52,27 @@ QString remarkOf(const CardPayment &payment)
                       .join(u';');
 }
 
+// What remarkOf() has written of a payment.
+PosSt readRemark(const QString &remark)
+{
+    PosSt st;
+    if (!remark.startsWith(u"A:"))
+        return st;
+    const auto said = remark.mid(2).split(u';');
+    QString ignored;
+    QString *const fields[] = {&st.cardNo,  &st.cdate,     &st.referNo, &st.name,  &st.idno,
+                               &st.channel, &st.validDate, &ignored,    &st.money, &st.dealDate};
+    for (int i = 0; auto *field : fields)
+        *field = said.value(i++);
+    return st;
+}
+
 // By when it was begun, or by what the terminal calls it.
 bool isSame(const Account &a, const Account &b)
 {
-    return a.taCode == b.taCode && a.pay == b.pay &&
-           (DateUtils::datetimeCompare(a.genDate, b.genDate) == 0 ||
-            (b.taRemark.count(u';') > 2 && a.taRemark == b.taRemark));
+    const bool isNamed = !readRemark(b.taRemark).referNo.isEmpty();
+    return (isNamed && a.taRemark == b.taRemark) ||
+           (a.taCode == b.taCode && a.pay == b.pay && DateUtils::datetimeCompare(a.genDate, b.genDate) == 0);
 }
 
 // By which the terminal finds what a card holds.
@@ -147,6 +163,20 @@ CardPayment CardPayment::holding(const Accredit &amount)
     return payment;
 }
 
+CardPayment CardPayment::refund(const Account &line, const QList<Account> &folio)
+{
+    auto payment = of(line);
+    for (const auto &paid : folio) {
+        auto st = readRemark(paid.taRemark);
+        if (st.referNo.isEmpty() || paid.taCode != line.taCode || paid.pay < -line.pay)
+            continue;
+        st.amount = payment.st->amount;
+        st.accountId = paid.id.toString();
+        payment.st = st; // the latest one
+    }
+    return payment;
+}
+
 CardPayment CardPayment::returning(const CardPayment &taken)
 {
     auto line = *taken.line;
@@ -211,21 +241,52 @@ void CardPayments::take(const CardPayment &asked, const Reply<CardPayment> &done
 {
     if (terminal)
         return failed({Language::text("card_terminal_busy"), "XX"});
-    for (const auto &open : kept())
-        if (open.accnt() == asked.accnt() && !awaited.contains(open.st->creditNo)) {
-            const Reply<CardPayment> arrived{
-                this, [=](const CardPayment &earlier) {
-                    failed({LanguageUtil::getMessage(Language::text("deposit_arrived"), earlier.st->amount), {}, true});
-                }};
-            const Reply<CardFault> gone{this, [=, this](const CardFault &why) {
-                                            // Never charged: the way is free.
-                                            why.isOpen ? failed(why) : take(asked, done, failed, entry);
-                                        }};
-            return open.charged ? book(open, true, {arrived, gone}) : operate(open, true, {arrived, gone});
-        }
     const Reply<> free{this, [=, this] { begin(asked, entry, {done, failed}); }};
     const Reply<QString> unclear{this, [failed](const QString &why) { failed({why, {}, true}); }};
-    Deposits::afterEarlier(asked.accnt(), free, unclear);
+    afterEarlier({asked.accnt()}, {this, [=] { Deposits::afterEarlier(asked.accnt(), free, unclear); }}, failed);
+}
+
+void CardPayments::afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<CardFault> &failed)
+{
+    for (const auto &open : kept()) {
+        if (!accounts.contains(open.accnt()) || awaited.contains(open.st->creditNo))
+            continue;
+        if (terminal)
+            return failed({Language::text("card_terminal_busy"), "XX"});
+        const Reply<CardPayment> arrived{
+            this, [=, this](const CardPayment &earlier) {
+                failed({LanguageUtil::getMessage(Language::text("deposit_arrived"), earlier.st->amount), {}, true});
+                if (awaited.remove(earlier.st->creditNo)) // it is that sale's
+                    post(earlier, false, {});
+                else if (earlier.line)
+                    Q_EMIT settled(*earlier.line, true);
+            }};
+        const Reply<CardFault> gone{this, [=, this](const CardFault &why) {
+                                        // Never charged: the way is free.
+                                        why.isOpen ? failed(why) : afterEarlier(accounts, free, failed);
+                                    }};
+        return open.charged ? book(open, true, {arrived, gone}) : operate(open, true, {arrived, gone});
+    }
+    free();
+}
+
+void CardPayments::decide(const QString &unknown, bool wasCharged)
+{
+    for (auto payment : kept()) {
+        if (payment.st->creditNo != unknown || payment.charged)
+            continue;
+        if (!wasCharged)
+            return finish(payment, CardFault{}, {});
+        takeOver(payment, PosSt(*payment.st));
+        keep(payment);
+        return book(payment, true, {});
+    }
+}
+
+void CardPayments::sell(const Reply<CardPayment> &late)
+{
+    this->late = late;
+    ofSale.clear();
 }
 
 void CardPayments::begin(CardPayment payment, const CardEntered &entry, const Caller &caller)
@@ -234,6 +295,12 @@ void CardPayments::begin(CardPayment payment, const CardEntered &entry, const Ca
     trace = entry.way == CardEntered::AskAgain ? entry.st.creditNo
                                                : QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") +
                                                      UserManager::getWorkStationId().toString();
+    if (awaited.contains(trace))
+        return caller.failed({Language::text("card_known"), "XX"});
+    if (entry.way == CardEntered::AskAgain && !IPosMisService::of(payment.taCode))
+        return caller.failed({Language::text("card_no_terminal"), "XX"});
+    if (payment.isSale)
+        ofSale.insert(trace);
     if (entry.way != CardEntered::ByHand)
         return operate(payment, entry.way == CardEntered::AskAgain, caller);
     auto entered = entry.st;
@@ -278,22 +345,28 @@ bool CardPayments::ask(const QString &taCode, const QString &operation, const Po
 void CardPayments::operate(CardPayment payment, bool again, const Caller &caller)
 {
     keep(payment);
-    const auto answer = [=, this](IPosMisService::Outcome outcome, const PosSt &result, const QString &why) mutable {
+    const IPosMisService::Answer answer = [=, this](IPosMisService::Outcome outcome, const PosSt &result,
+                                                    const QString &why) mutable {
         if (outcome == IPosMisService::Refused)
             return finish(payment, CardFault{why, result.returnCode}, caller);
         if (outcome == IPosMisService::Unknown) {
             if (!again)
                 return operate(payment, true, caller);
             later.start(retryAfter);
-            return caller.failed(
-                {LanguageUtil::getMessage(Language::text("card_unknown"), payment.st->amount, why), {}, true});
+            return caller.failed({LanguageUtil::getMessage(Language::text("card_unknown"), payment.st->amount, why),
+                                  {},
+                                  true,
+                                  payment.st->creditNo});
         }
         takeOver(payment, result);
         keep(payment);
         book(payment, again, caller);
     };
-    if (!ask(payment.taCode, again ? "retry" : payment.operation, *payment.st, answer))
-        finish(payment, CardFault{Language::text("card_no_terminal"), "XX"}, caller);
+    if (ask(payment.taCode, again ? "retry" : payment.operation, *payment.st, answer))
+        return;
+    PosSt none;
+    none.returnCode = "XX";
+    answer(again ? IPosMisService::Unknown : IPosMisService::Refused, none, Language::text("card_no_terminal"));
 }
 
 // First what was taken back or held, then the payment.
@@ -329,6 +402,11 @@ void CardPayments::tellLater(const CardPayment &payment, const Fault &fault, con
         if (!sent.mayArrive())
             sent.forget();
     later.start(retryAfter);
+    const auto hearing = payment.st->creditNo + ' ' + UserManager::getUserCode();
+    if (!caller.failed && payment.line && fault.kind == Fault::Business && !told.contains(hearing)) {
+        told.insert(hearing);
+        Q_EMIT refused(*payment.line, faultText(fault));
+    }
     caller.failed(
         {LanguageUtil::getMessage(Language::text("card_not_posted"), payment.st->amount, faultText(fault)), {}, true});
 }
@@ -337,27 +415,36 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
 {
     if (!payment.line)
         return finish(payment, {}, caller);
-    if (payment.isSale && caller.done) {
-        awaited.insert(payment.st->creditNo);
-        return caller.done(payment);
-    }
+    const auto &number = payment.st->creditNo;
+    const auto sale = !payment.isSale           ? Reply<CardPayment>()
+                      : caller.done             ? caller.done
+                      : ofSale.contains(number) ? late
+                                                : Reply<CardPayment>();
     const Unheard background;
     const Reply<Fault> failed{this, [=, this](const Fault &fault) { tellLater(payment, fault, caller); }};
+    const CardFault known{Language::text("card_known"), "XX"};
     const auto posted = [=, this](Num line) {
         auto done = payment;
         done.line->id = line;
         finish(done, {}, caller);
     };
-    const auto send = [=, this] { Deposits::post(*payment.line, {this, posted}, failed); };
+    const auto send = [=, this] {
+        if (!sale)
+            return Deposits::post(*payment.line, {this, posted}, failed);
+        awaited.insert(payment.st->creditNo);
+        sale(payment);
+    };
     if (!again)
         return send();
-    // An earlier attempt may have arrived, also that of a program that has ended since.
+    // An earlier attempt may have arrived, also that of a program that has ended since; and what is said to be paid may
+    // have paid something else.
     AccountFacadeService::listAccountByAccnt(payment.line->accnt, true, false,
                                              {this,
-                                              [=](const QList<Account> &lines) {
+                                              [=, this](const QList<Account> &lines) {
                                                   for (const auto &line : lines)
                                                       if (isSame(line, *payment.line))
-                                                          return posted(line.id);
+                                                          return sale && caller.done ? finish(payment, known, caller)
+                                                                                     : posted(line.id);
                                                   send();
                                               }},
                                              failed);
@@ -390,16 +477,17 @@ void CardPayments::goOn()
     open.removeIf([this](const CardPayment &payment) { return awaited.contains(payment.st->creditNo); });
     if (open.isEmpty())
         return;
-    const auto payment = open.last();
+    const auto payment = open[turn++ % open.size()];
     const Caller nobody{};
     payment.charged ? book(payment, true, nobody) : operate(payment, true, nobody);
 }
 
-void CardPayments::closed(const QList<Num> &accounts, Num closeId)
+void CardPayments::closed(const QList<Num> &accounts, Num closeId, const QList<Num> &lines)
 {
     for (const auto &key : Kept::versions(slipOwner()).keys()) {
         auto slips = Kept::get(slipOwner(), key).toMap();
-        if (!accounts.contains(Num(slips["accnt"].toDouble())) || slips["closeId"].toDouble() > 0)
+        const bool isPaid = lines.isEmpty() || lines.contains(Num(slips["line"].toDouble()));
+        if (!isPaid || !accounts.contains(Num(slips["accnt"].toDouble())) || slips["closeId"].toDouble() > 0)
             continue;
         slips["closeId"] = closeId.toDouble();
         Kept::keep(slipOwner(), key, slips);

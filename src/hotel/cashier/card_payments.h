@@ -28,6 +28,8 @@ struct CardPayment : Record
     // it.
     static CardPayment from(const Accredit &hold, Account line);
     static CardPayment holding(const Accredit &amount);
+    // Gives back a part of what a card paid on this folio, where it did: the terminal wants to know which.
+    static CardPayment refund(const Account &line, const QList<Account> &folio);
     // Gives the amount back before it was posted.
     static CardPayment returning(const CardPayment &taken);
     // The card holds it no longer.
@@ -43,6 +45,7 @@ struct CardFault
     QString text;
     QString code{};      // of the terminal, or "XX"
     bool isOpen = false; // what is owed has to be asked for again
+    QString unknown{};   // the number of the payment that nobody knows of
 
     // "无法交易-XX", "Card payment failed XX"
     QString titled(const QString &title) const { return title + (title.endsWith(u'-') ? "" : " ") + code; }
@@ -69,13 +72,21 @@ public:
     // found out first, and nothing else is charged.
     void take(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<CardFault> &failed,
               const CardEntered &entry = {});
+    // Before anything else is paid for these accounts, or their guests leave: `free` is called unless an earlier
+    // payment by card has arrived just now, or still may.
+    void afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<CardFault> &failed);
+    // Somebody has looked at the terminal's slips, as it doesn't answer itself.
+    void decide(const QString &unknown, bool wasCharged);
+    // Whoever sells now takes what arrives late for this sale. Nobody does without a reply.
+    void sell(const Reply<CardPayment> &late);
     // What is still open, after a login and again later.
     void goOn();
     int waiting() const;
     bool isBusy() const { return terminal != nullptr; }
 
-    // The payments of these accounts went into a settlement: the hotel hears which held amounts and slips belong to it.
-    void closed(const QList<Num> &accounts, Num closeId);
+    // The payments of these accounts went into a settlement, or only these lines: the hotel hears which held amounts
+    // and slips belong to it.
+    void closed(const QList<Num> &accounts, Num closeId, const QList<Num> &lines = {});
     // The same for payments that were posted with a sale.
     void sold(const QList<CardPayment> &payments, Num closeId);
     // Those that were taken for a sale which doesn't come about, with what gave them back.
@@ -88,6 +99,8 @@ public:
 Q_SIGNALS:
     // A payment that nobody awaited any longer is on the folio, or was never charged.
     void settled(const Account &line, bool posted);
+    // The card was charged, and the hotel doesn't take the payment any more.
+    void refused(const Account &line, const QString &why);
 
 private:
     struct Caller
@@ -107,5 +120,9 @@ private:
 
     std::unique_ptr<IPosMisService> terminal; // while it works
     QSet<QString> awaited;                    // their callers are about to post them
+    QSet<QString> ofSale;                     // were taken for what is being sold
+    Reply<CardPayment> late;
+    QSet<QString> told; // who has heard of which one that was refused
+    int turn = 0;       // each has its own, so that none holds up the others
     QTimer later;
 };

@@ -12,10 +12,12 @@ RECORDS(PosSt)
 
 namespace {
 
+constexpr QLatin1String noSuchTransaction{"25"};
+
 // A terminal behind the device gateway, spoken to in plain fields:
-//     301|consumeLow|202401151200000001|388.00|card|holder|authorisation|reference|valid until|held since
+//     301|consumeLow|202401151200000001|388.00|card|holder|authorisation|reference|valid until|held or paid since
 //     301|SUCCESS|trace|amount|card|valid until|holder|date|time|reference|authorisation|signed slip
-//     301|FAILED|return code|why
+//     301|FAILED|trace|return code|why
 class GatewayTerminal : public IPosMisService
 {
 public:
@@ -35,26 +37,28 @@ public:
         this->answer = answer;
         trace = asked.creditNo;
         late.start(patience);
-        const QStringList fields{operation,    trace,         asked.amount,    asked.cardNo, asked.name,
-                                 asked.authNo, asked.referNo, asked.validDate, asked.oldDate};
-        left = operation == u"retry"; // then an earlier one may have done its work
+        const QStringList fields{
+            operation,     trace,           asked.amount,
+            asked.cardNo,  asked.name,      asked.authNo,
+            asked.referNo, asked.validDate, asked.oldDate.isEmpty() ? asked.dealDate : asked.oldDate};
+        isAskedAgain = left = operation == u"retry"; // then an earlier one may have done its work
         if (!channel.send({name, fields}, [this] { left = true; }))
-            finish(Refused, {}, Language::text("kestrin_order_check"));
+            finish(left ? Unknown : Refused, {}, Language::text("kestrin_order_check"));
     }
     void retry(const PosSt &asked, const Answer &answer) override { operate("retry", asked, answer); }
 
 private:
     void answered(const DeviceReply &reply)
     {
-        PosSt result;
-        if (!reply.isSuccess()) {
-            // The gateway itself says only why.
-            const bool hasCode = !reply.field(3).isEmpty();
-            result.returnCode = hasCode ? reply.field(2) : QString("XX");
-            return finish(Refused, result, reply.field(hasCode ? 3 : 2));
-        }
         if (reply.field(2) != trace)
             return; // of an earlier operation
+        PosSt result;
+        if (!reply.isSuccess()) {
+            result.returnCode = reply.field(3);
+            // A terminal that can't be asked says nothing of what it did before.
+            return finish(isAskedAgain && result.returnCode != noSuchTransaction ? Unknown : Refused, result,
+                          reply.field(4));
+        }
         result.creditNo = trace;
         QString *const fields[] = {&result.amount,  &result.cardNo,    &result.validDate,
                                    &result.name,    &result.transDate, &result.transTime,
@@ -76,6 +80,7 @@ private:
     Answer answer;
     QString trace;
     bool left = false; // the terminal has the order
+    bool isAskedAgain = false;
 };
 
 } // namespace

@@ -160,7 +160,7 @@ Accredit Deposits::holdOf(const FMasterDto &stay, const Payment &payment)
     held.cardNo = payment.memberCard.isEmpty() ? payment.cardNo : payment.memberCard;
     held.authNo = payment.memberCard.isEmpty() ? payment.authNo : QString("");
     held.curExchgNo = payment.taNo.isNull() ? QString("") : payment.taNo;
-    held.createDatetime = payment.begun;
+    held.createDatetime = held.expiryDate = payment.begun; // nobody asks for the card's last month
     held.amount = payment.amount;
     held.remark = payment.remark.isNull() ? QString("") : payment.remark;
     return held;
@@ -171,9 +171,8 @@ void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<F
     const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
         if (phoneCode.isEmpty())
             return AccountFacadeService::saveAccount(line, done, failed);
-        const auto channel = ScanPayUtils::isAlipayPayCode(line.taCode) ? "ALIPAY" : "WEIXIN";
         AccountFacadeService::scanAndCharge(line, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
-                                            channel, "", "", "", "", "", done, failed);
+                                            ScanPayUtils::channelOf(line.taCode), "", "", "", "", "", done, failed);
     };
     payment(line, line.pay + line.charge, line.genDate,
             send)({UserManager::whileLoggedIn(),
@@ -191,6 +190,21 @@ void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fau
     };
     payment(amount, amount.amount, amount.createDatetime, send)({UserManager::whileLoggedIn(), [=](Num) { held(); }},
                                                                 failed);
+}
+
+void Deposits::held(const QList<Num> &accounts, const Reply<QList<Accredit>> &listed, const Reply<Fault> &failed)
+{
+    if (accounts.isEmpty())
+        return listed({});
+    const auto *login = UserManager::whileLoggedIn();
+    MasterFacadeService::listAccreditTagR(
+        accounts.first().toString(), "F",
+        {login,
+         [=](const QVariantList &rows) {
+             const auto first = asRecords<Accredit>(rows);
+             held(accounts.mid(1), {login, [=](const QList<Accredit> &others) { listed(first + others); }}, failed);
+         }},
+        failed);
 }
 
 void Deposits::afterEarlier(Num account, const Reply<> &free, const Reply<QString> &failed)

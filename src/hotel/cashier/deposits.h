@@ -33,6 +33,8 @@ Accredit holdOf(const FMasterDto &stay, const Payment &payment);
 // Answers the line's id. With the code on a guest's phone the hotel collects the payment there.
 void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed, const QString &phoneCode = {});
 void hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed);
+// What the guests' cards hold for these accounts.
+void held(const QList<Num> &accounts, const Reply<QList<Accredit>> &listed, const Reply<Fault> &failed = {});
 // Before the account is paid in another way: `free` is called unless an earlier payment has arrived unheard, or still
 // may.
 void afterEarlier(Num account, const Reply<> &free, const Reply<QString> &failed);

@@ -19,7 +19,7 @@ bool FolioView::isMarketplace() const { return MasterUtil::isTaoBaoFace(stay.mas
 
 bool FolioView::mayReverse() const
 {
-    return isOpen() && chosen.size() == 1 && chosen[0].closeId.orZero() == 0 &&
+    return !stay.isNew() && !stay.isHistory() && chosen.size() == 1 && chosen[0].closeId.orZero() == 0 &&
            !ScanPayUtils::isScanPay(chosen[0].taCode);
 }
 

@@ -11,30 +11,6 @@
 
 namespace {
 
-// The hotel knows what can be invoiced of one account at a time.
-void addUp(const QList<Num> &accounts, const Reply<Money> &done, const Reply<Fault> &failed)
-{
-    struct Sum
-    {
-        qsizetype missing;
-        Money total = 0;
-    };
-    const auto sum = std::make_shared<Sum>(Sum{accounts.size()});
-    auto *login = UserManager::whileLoggedIn();
-    for (const auto account : accounts)
-        FMasterFacadeService::findInvoiceSumCharge({}, account,
-                                                   {login,
-                                                    [=](double one) {
-                                                        sum->total += one;
-                                                        if (--sum->missing == 0)
-                                                            done(sum->total);
-                                                    }},
-                                                   {login, [=](const Fault &fault) {
-                                                        if (std::exchange(sum->missing, 0) > 0) // told once
-                                                            failed(fault);
-                                                    }});
-}
-
 Money amountOf(const QVariant &row) { return value(row, "amount").toDouble(); }
 
 Num idOf(const QVariantMap &entry, const char *field)
@@ -138,15 +114,15 @@ void InvoiceRegister::load(const FMasterDto &stay, const Reply<InvoiceRegister> 
     for (const auto account : accounts)
         ids.append(account.toId());
     const auto condition = sqlText(u"t1.accnt_type = 'FO' AND t1.accnt IN (?)", {QVariant(ids)});
-    const Reply<Money> summed{
-        UserManager::whileLoggedIn(), [=, accnt = stay.masterBase.id](Money sum) {
+    const Reply<double> summed{
+        UserManager::whileLoggedIn(), [=, accnt = stay.masterBase.id](double sum) {
             FCommonFacadeService::listBySyslistMeta(
                 {}, "invoice_list_f", condition,
                 {UserManager::whileLoggedIn(),
                  [=](const QVariantList &rows) { loaded({.accnt = accnt, .rows = rows, .invoiceable = sum}); }},
                 failed);
         }};
-    addUp(accounts, summed, failed);
+    FMasterFacadeService::findInvoiceSumCharge({}, stay.masterBase.id, summed, failed);
 }
 
 void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &begun,

@@ -160,6 +160,7 @@ void BillViewerClient::signOnSecondScreen(BillView wanted)
     wanted.laguage = "C";
     guestWindow = new SignatureWnd(wanted);
     connect(guestWindow, &SignatureWnd::finished, this, [this, wanted] { signedOnSecondScreen(wanted); });
+    connect(guestWindow, &SignatureWnd::refused, this, [](const QString &why) { TheAlert::show(why); });
     guestWindow->open(window()->screen());
 }
 
@@ -172,8 +173,8 @@ void BillViewerClient::signedOnSecondScreen(const BillView &wanted)
                     [this, wanted](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES && guestWindow)
                             guestWindow->close();
-                        else if (pressed == TheAlert::CANCEL && !guestWindow)
-                            signOnSecondScreen(wanted);
+                        else if (pressed == TheAlert::CANCEL)
+                            guestWindow ? guestWindow->sign() : signOnSecondScreen(wanted);
                     }},
                    {.defaultButtonFlag = TheAlert::YES,
                     .cancelLabel = Language::text("sign_again"),

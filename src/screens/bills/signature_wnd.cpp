@@ -77,10 +77,9 @@ void SignatureWnd::arrived()
 
 void SignatureWnd::sign()
 {
-    auto anchor = SignAnchor::read(view->xml());
+    const auto anchor = SignAnchor::read(view->xml(), "MASTER");
     if (!anchor.error.isEmpty())
-        return;
-    anchor.values["serviceName"] = "MASTER";
+        return void(Q_EMIT refused(anchor.error));
     signwnd->open(anchor);
     signwnd->raise();
 }

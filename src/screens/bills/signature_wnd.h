@@ -19,12 +19,15 @@ public:
     // On the guest's screen, where the desk has a second one.
     void open(QScreen *desk);
 
+    // Asks for the signature, also once more.
+    void sign();
+
 Q_SIGNALS:
     void finished(); // the hotel has the signature
+    void refused(const QString &why);
 
 private:
     void arrived();
-    void sign();
 
     const BillView bill;
     ReportView *view;

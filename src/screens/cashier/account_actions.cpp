@@ -3,6 +3,7 @@
 #include "app/windows.h"
 #include "base/language.h"
 #include "hotel/cashier/card_payments.h"
+#include "hotel/cashier/deposits.h"
 #include "hotel/cashier/folio_request.h"
 #include "hotel/cashier/pos_util.h"
 #include "hotel/folio/folio_service.h"
@@ -299,23 +300,21 @@ void release(QList<Accredit> held, const Done &done)
 // Who pays in another way gets back what the card holds.
 void releaseHeld(const View &view, const Done &done)
 {
-    MasterFacadeService::listAccreditTagR(
-        view.stay.masterBase.id.toString(), "F",
-        {login(), [done](const QVariantList &rows) {
-             QList<Accredit> held;
-             QStringList texts{Language::text("card_release_sure")};
-             for (const auto &row : rows) {
-                 const auto hold = toRecord<Accredit>(row);
-                 if (ScanPayUtils::isScanPay(hold.taCode))
-                     continue; // on a phone
-                 held.append(hold);
-                 texts.append(hold.amount.toString() + "  " + maskedNumbers(hold.cardNo));
-             }
-             if (held.isEmpty())
-                 TheAlert::show(Language::text("card_held_none"));
-             else
-                 TheAlert::ask(texts.join(u'\n'), {login(), [=] { release(held, done); }});
-         }});
+    QList<Num> accounts;
+    for (const auto &room : view.rooms(!view.thisRoom))
+        accounts.append(room.accnt);
+    Deposits::held(accounts, {login(), [done](QList<Accredit> held) {
+                                  held.removeIf([](const Accredit &hold) {
+                                      return ScanPayUtils::isScanPay(hold.taCode); // on a phone
+                                  });
+                                  QStringList texts{Language::text("card_release_sure")};
+                                  for (const auto &hold : held)
+                                      texts.append(hold.amount.toString() + "  " + maskedNumbers(hold.cardNo));
+                                  if (held.isEmpty())
+                                      TheAlert::show(Language::text("card_held_none"));
+                                  else
+                                      TheAlert::ask(texts.join(u'\n'), {login(), [=] { release(held, done); }});
+                              }});
 }
 
 // The slip of a payment by card that was signed later.
@@ -381,40 +380,75 @@ bool isMarketplace(const View &view) { return view.isMarketplace(); }
 const QList<Action<FolioView>> &accountActions()
 {
     static const QList<Action<View>> table{
+        // What is done all day.
         {.caption = "settle_room",
          .keys = 'O',
          .works = settling(false),
          .right = right,
          .first = [](const View &view, const Done &goOn) { beforeSettling(view, false, goOn); },
          .call = settles("settle_room", false)},
+        {.caption = "folio_post",
+         // The screen has its key, which works from every step.
+         .works = postsHere,
+         .right = "act!posting",
+         .call = form(FolioForm::Post)},
+        {.caption = "folio_article",
+         .keys = 'W',
+         .works = postsHere,
+         .right = "act!postingarticle",
+         .call = form(FolioForm::Article)},
+        {.caption = "folio_reverse",
+         .keys = 'R',
+         .works = [](const View &view) { return view.mayReverse(); },
+         .right = "act!cancelaccount",
+         .refusal =
+             [](const View &view) {
+                 return PosUtil::posCodeTransaction(view.chosen[0].taCode) ? "card_reverse_refused" : "";
+             },
+         .call = form(FolioForm::Reverse)},
+        {.caption = "print_bills",
+         .keys = 'F',
+         .works = isStored,
+         .inHistory = true,
+         .right = "act!bill",
+         .call = printBills},
+        {.caption = "settle_lines", .keys = 'K', .works = hasChosen, .right = "act!partout", .call = settleLines},
+        {.caption = "folio_transfer",
+         .keys = 'T',
+         .works = hasChosen,
+         .right = "act!transfer",
+         .call = form(FolioForm::Transfer)},
+        {.caption = "invoice", .works = isStored, .inHistory = true, .call = invoice},
         {.caption = "settle_linked",
          .keys = 'G',
-         .shows = isLinked,
-         .works = settling(true),
+         .works = [](const View &view) { return isLinked(view) && settling(true)(view); },
          .right = right,
          .first = [](const View &view, const Done &goOn) { beforeSettling(view, true, goOn); },
          .call = settles("settle_linked", true)},
+        // The rest.
         {.caption = "settle_rooms",
          .keys = 'M',
          .shows = isLinked,
          .works = settling(true),
          .right = right,
          .first = [](const View &view, const Done &goOn) { beforeSettling(view, true, goOn, false); },
-         .call = settles("settle_rooms", true, true)},
-        {.caption = "settle_lines", .keys = 'K', .works = hasChosen, .right = "act!partout", .call = settleLines},
+         .call = settles("settle_rooms", true, true),
+         .rare = true},
         {.caption = "scan_pay",
          .keys = 'Q',
          .works = [](const View &view) { return view.isOpen() && (view.openLines || view.chosen.isEmpty()); },
          .right = [](const View &view) { return isPart(view) ? "act!partout" : right(view); },
          .first = [](const View &view,
                      const Done &goOn) { isPart(view) ? goOn() : beforeSettling(view, !view.thisRoom, goOn); },
-         .call = settleByPhone},
+         .call = settleByPhone,
+         .rare = true},
         {.caption = "marketplace_settle",
          .shows = isMarketplace,
          .works = [](const View &view) { return view.isOpen() && view.openLines; },
          .right = right,
          .first = [](const View &view, const Done &goOn) { beforeSettling(view, false, goOn); },
-         .call = settleByMarketplace},
+         .call = settleByMarketplace,
+         .rare = true},
         {.caption = "suspend",
          .keys = 'U',
          .shows = isStay,
@@ -429,23 +463,15 @@ const QList<Action<FolioView>> &accountActions()
                  askForRentals(view, false, {login(), [=] { askBefore(view.rooms(false), goOn); }});
              },
          .question = "suspend_sure",
-         .call = leaveOpen},
+         .call = leaveOpen,
+         .rare = true},
         {.caption = "settle_back",
          .keys = 'V',
          .works = [](const View &view) { return view.isOpen() && view.hasSettlements; },
          .right = "act!cancelcheckout",
          .question = "settle_back_sure",
-         .call = takeBack},
-        {.caption = "folio_post",
-         // The screen has its key, which works from every step.
-         .works = postsHere,
-         .right = "act!posting",
-         .call = form(FolioForm::Post)},
-        {.caption = "folio_article",
-         .keys = 'W',
-         .works = postsHere,
-         .right = "act!postingarticle",
-         .call = form(FolioForm::Article)},
+         .call = takeBack,
+         .rare = true},
         {.caption = "folio_adjust",
          .keys = 'J',
          .works = postsHere,
@@ -456,26 +482,14 @@ const QList<Action<FolioView>> &accountActions()
                  return CheckUserAuth::Concerning{QStringList{view.stay.masterBase.id.toString()},
                                                   QStringList{view.stay.masterGuest.name}};
              },
-         .call = form(FolioForm::Adjust)},
-        {.caption = "folio_reverse",
-         .keys = 'R',
-         .works = [](const View &view) { return view.openLines && view.mayReverse(); },
-         .right = "act!cancelaccount",
-         .refusal =
-             [](const View &view) {
-                 return PosUtil::posCodeTransaction(view.chosen[0].taCode) ? "card_reverse_refused" : "";
-             },
-         .call = form(FolioForm::Reverse)},
+         .call = form(FolioForm::Adjust),
+         .rare = true},
         {.caption = "folio_split",
          .keys = 'D',
          .works = [](const View &view) { return hasChosen(view) && view.chosen.size() == 1; },
          .right = "act!split",
-         .call = form(FolioForm::Split)},
-        {.caption = "folio_transfer",
-         .keys = 'T',
-         .works = hasChosen,
-         .right = "act!transfer",
-         .call = form(FolioForm::Transfer)},
+         .call = form(FolioForm::Split),
+         .rare = true},
         {.caption = "folio_room_charge",
          .keys = 'H',
          .shows =
@@ -488,7 +502,8 @@ const QList<Action<FolioView>> &accountActions()
                  return view.isOpen() && QStringLiteral("IRXN").contains(view.stay.masterBase.sta);
              },
          .right = "act!rmpost",
-         .call = addRoomCharge},
+         .call = addRoomCharge,
+         .rare = true},
         {.caption = "daily_roomrate",
          .keys = 'Y',
          .works =
@@ -497,33 +512,30 @@ const QList<Action<FolioView>> &accountActions()
                  return isStored(view) && view.stay.rsvSrcList.size() < 2 && base.rsvClass == StayClass::ORDINARY &&
                         (base.sta == StaySta::IN_HOUSE || base.sta == StaySta::RESERVED);
              },
-         .call = showNights},
+         .call = showNights,
+         .rare = true},
         {.caption = "card_release",
          .keys = 'X',
          .works = [](const View &view) { return view.isOpen(); },
          .right = "act!accredit",
          .call = releaseHeld,
-         .success = "card_released"},
+         .success = "card_released",
+         .rare = true},
         {.caption = "folio_slip",
          .works =
              [](const View &view) {
                  return view.chosen.size() == 1 && view.chosen[0].isPayment() &&
                         PosUtil::posCodeTransaction(view.chosen[0].taCode);
              },
-         .call = addSlip},
-        {.caption = "print_bills",
-         .keys = 'F',
-         .works = isStored,
-         .inHistory = true,
-         .right = "act!bill",
-         .call = printBills},
-        {.caption = "invoice", .works = isStored, .inHistory = true, .call = invoice},
-        {.caption = "offline_stay_credit", .shows = isMarketplace, .works = isStored, .call = giveCredit},
+         .call = addSlip,
+         .rare = true},
+        {.caption = "offline_stay_credit", .shows = isMarketplace, .works = isStored, .call = giveCredit, .rare = true},
         // The step goes there.
         {.caption = "folio_back",
          .keys = 'Z',
          .inHistory = true,
-         .call = [](const View &, const Done &done) { done(); }},
+         .call = [](const View &, const Done &done) { done(); },
+         .rare = true},
     };
     return table;
 }

@@ -1,5 +1,6 @@
 #include "screens/cashier/card_entry.h"
 
+#include "hotel/folio/folio_summary.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
 
@@ -31,7 +32,10 @@ static void enter(Way way, const Reply<CardEntered> &chosen, const Reply<> &give
 void CardEntry::ask(const CardPayment &payment, const Reply<CardEntered> &chosen, const Reply<> &givenUp)
 {
     const bool givesBack = payment.operation.endsWith(u"Cancel");
-    TheAlert::show(Language::text(givesBack ? "card_back" : "card_how"), Language::text("card_how_title"),
+    auto text = Language::text(givesBack ? "card_back" : "card_how");
+    if (givesBack && !payment.st->cardNo.isEmpty())
+        text += u'\n' + payment.st->amount + "  " + maskedNumbers(payment.st->cardNo);
+    TheAlert::show(text, Language::text("card_how_title"),
                    TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
                    {CardPayments::desk(),
                     [=](TheAlert::Button pressed) {
@@ -56,4 +60,27 @@ void CardEntry::take(const CardPayment &payment, const Reply<CardPayment> &done,
         {desk, [=] {
              failed({Language::text("card_given_up"), "XX"});
          }});
+}
+
+void CardEntry::afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed)
+{
+    auto *desk = CardPayments::desk();
+    const auto ask = [=](const CardFault &why) {
+        if (why.unknown.isEmpty())
+            return failed(why.text);
+        TheAlert::show(why.text + u'\n' + Language::text("card_unknown_slip"), Language::text("card_how_title"),
+                       TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                       {desk,
+                        [=](TheAlert::Button pressed) {
+                            if (pressed == TheAlert::CANCEL)
+                                return failed({});
+                            desk->decide(why.unknown, pressed == TheAlert::YES);
+                            pressed == TheAlert::YES ? failed({}) : afterEarlier(accounts, free, failed);
+                        }},
+                       {.defaultButtonFlag = TheAlert::CANCEL,
+                        .cancelLabel = Language::text("card_unknown_wait"),
+                        .yesLabel = Language::text("card_was_charged"),
+                        .noLabel = Language::text("card_was_not_charged")});
+    };
+    desk->afterEarlier(accounts, free, {desk, ask});
 }

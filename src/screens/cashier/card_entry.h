@@ -8,4 +8,6 @@ namespace CardEntry {
 void ask(const CardPayment &payment, const Reply<CardEntered> &chosen, const Reply<> &givenUp);
 // The same, and has it done.
 void take(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<CardFault> &failed);
+// See CardPayments::afterEarlier. What the terminal doesn't say its slips do, and somebody looks at them.
+void afterEarlier(const QList<Num> &accounts, const Reply<> &free, const Reply<QString> &failed);
 } // namespace CardEntry

@@ -100,26 +100,27 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Rep
     if (bill.accntType.trimmed() == u"M")
         return;
     oneKeyBtn->setEnabled(false);
-    const auto account = bill.heldFor.orZero() > 0 ? bill.heldFor : bill.line.accnt;
-    MasterFacadeService::listAccreditTagR(account.toString(), "F",
-                                          {this,
-                                           [this](const QVariantList &rows) {
-                                               showHeld(rows);
-                                               oneKeyBtn->setEnabled(true);
-                                               oneKeyBtn->setFocus(Qt::TabFocusReason);
-                                               // There is nothing to choose.
-                                               if (held.isEmpty() && offBtn->isHidden())
-                                                   goOn();
-                                           }},
-                                          {this, [this](const Fault &fault) { end(faultText(fault)); }});
+    auto accounts = bill.heldFor;
+    accounts.removeAll(bill.line.accnt);
+    accounts.prepend(bill.line.accnt);
+    Deposits::held(accounts,
+                   {this,
+                    [this](const QList<Accredit> &amounts) {
+                        showHeld(amounts);
+                        oneKeyBtn->setEnabled(true);
+                        oneKeyBtn->setFocus(Qt::TabFocusReason);
+                        // There is nothing to choose.
+                        if (held.isEmpty() && offBtn->isHidden())
+                            goOn();
+                    }},
+                   {this, [this](const Fault &fault) { end(faultText(fault)); }});
 }
 
-void CheckOutAccreditOnlineWnd::showHeld(const QVariantList &rows)
+void CheckOutAccreditOnlineWnd::showHeld(const QList<Accredit> &amounts)
 {
     held.clear();
     Money sum = 0;
-    for (const auto &row : rows) {
-        const auto amount = toRecord<Accredit>(row);
+    for (const auto &amount : amounts) {
         if (amount.rest() <= Money(0))
             continue;
         held.append(amount);
@@ -167,10 +168,8 @@ void CheckOutAccreditOnlineWnd::operate(const CardPayment &asked, std::optional<
     payment.line->genDate = bill.line.genDate.addSecs(payments.size());
     const Reply<CardPayment> done{this, [this, row](const CardPayment &payment) {
                                       if (row) {
-                                          QVariantList rest;
-                                          for (int i = 0; i < held.size(); ++i)
-                                              if (i != *row)
-                                                  rest.append(QVariant::fromValue(held[i]));
+                                          auto rest = held;
+                                          rest.removeAt(*row);
                                           showHeld(rest);
                                       }
                                       arrived(payment);

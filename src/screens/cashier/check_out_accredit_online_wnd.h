@@ -18,7 +18,7 @@ public:
     {
         Account line;            // the whole amount as one payment
         QString accntType = "F"; // a member's card, "M", holds nothing
-        Num heldFor{};           // another account than the line's
+        QList<Num> heldFor{};    // also for these accounts
         bool heldFirst = true;
         bool isSale = false; // see CardPayment
     };
@@ -31,7 +31,7 @@ public:
 private:
     CheckOutAccreditOnlineWnd(const Bill &bill, const Reply<QList<CardPayment>> &taken, const Reply<QString> &failed);
     void closeRequested() override;
-    void showHeld(const QVariantList &rows);
+    void showHeld(const QList<Accredit> &amounts);
     void showDue();
     void goOn();
     void takeHeld(int row);

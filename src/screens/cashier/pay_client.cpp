@@ -1,6 +1,7 @@
 #include "screens/cashier/pay_client.h"
 
 #include "app/list_actions.h"
+#include "app/window/notice_bar.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/folio/folio_service.h"
@@ -12,6 +13,7 @@
 #include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "screens/bills/print_bills.h"
+#include "screens/cashier/card_entry.h"
 #include "screens/cashier/payment_form.h"
 #include "screens/cashier/undo_cards.h"
 #include "screens/stay/stay_save.h"
@@ -280,6 +282,7 @@ void PayClient::closed()
 {
     sale = {};
     begun = {}; // the next sale asks what became of it
+    CardPayments::desk()->sell({});
     showSale();
 }
 
@@ -326,6 +329,7 @@ void PayClient::begin()
     if (isPosting || !sale.charged().isEmpty())
         return void(TheAlert::show(Language::text("sale_card_charged")));
     sale = {};
+    CardPayments::desk()->sell({this, [this](const CardPayment &late) { paidLate(late); }});
     shownWay.clear();
     setEntering(true);
     fields->set("taNo", QString());
@@ -335,6 +339,36 @@ void PayClient::begin()
     payment->begin(PaymentForm::Sale);
     showSale();
     businessPro->setFocus(Qt::TabFocusReason);
+}
+
+// The terminal or the hotel has found out what it did for this sale.
+void PayClient::paidLate(const CardPayment &late)
+{
+    const auto given = std::find_if(sale.payments.begin(), sale.payments.end(), [&](const CardPayment &one) {
+        return one.charged && late.line->pay < Money(0) && one.line->pay == -late.line->pay;
+    });
+    if (given != sale.payments.end()) {
+        CardPayments::desk()->dropped({*given, late});
+        sale.payments.erase(given);
+        return showSale();
+    }
+    NoticeBar::say("sale card",
+                   LanguageUtil::getMessage(Language::text("sale_card_arrived"), late.line->pay.toString()));
+    paidBy({late});
+}
+
+void PayClient::paidBy(const QList<CardPayment> &payments)
+{
+    for (auto paid : payments) {
+        paid.line->taNo = sale.taNo;
+        sale.payments.append(paid);
+    }
+    showSale();
+    if (sale.due() == Money(0) && !isPosting)
+        return post();
+    shownWay.clear();
+    payment->begin(PaymentForm::Sale, sale.due());
+    payment->focusAmount();
 }
 
 // What a card was charged goes back first.
@@ -351,7 +385,10 @@ void PayClient::giveUp()
                            showChosen();
                        }};
     if (charged.isEmpty())
-        return stop();
+        return CardEntry::afterEarlier({ArticleSale::businessAccount()}, stop, {this, [](const QString &why) {
+                                                                                    if (!why.isEmpty())
+                                                                                        TheAlert::show(why);
+                                                                                }});
     TheAlert::ask(Language::text("sale_return_card"),
                   {this, [=, this] {
                        returnCards(charged,
@@ -508,16 +545,7 @@ void PayClient::pay()
                                 }};
     const Reply<QList<CardPayment>> taken{this, [this](const QList<CardPayment> &payments) {
                                               isPosting = false;
-                                              for (auto payment : payments) {
-                                                  payment.line->taNo = sale.taNo;
-                                                  sale.payments.append(payment);
-                                              }
-                                              showSale();
-                                              if (sale.due() == Money(0))
-                                                  return post();
-                                              shownWay.clear();
-                                              payment->begin(PaymentForm::Sale, sale.due());
-                                              payment->focusAmount();
+                                              paidBy(payments);
                                           }};
     if (payment->takeForSale(ArticleSale::businessAccount(), sale.remark, taken, failed))
         isPosting = true;

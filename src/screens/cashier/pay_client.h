@@ -32,6 +32,8 @@ private:
     void setEntering(bool now);
     void begin();
     void giveUp();
+    void paidBy(const QList<CardPayment> &payments);
+    void paidLate(const CardPayment &late);
     void addArticle();
     void edited(int row, const QByteArray &field);
     void showSale();

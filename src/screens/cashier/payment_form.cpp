@@ -6,6 +6,7 @@
 #include "base/language.h"
 #include "hotel/cashier/article_sale.h"
 #include "hotel/cashier/pos_util.h"
+#include "hotel/folio/folio_service.h"
 #include "hotel/member/member_card.h"
 #include "hotel/system/event_types.h"
 #include "hotel/system/system_service.h"
@@ -27,6 +28,8 @@
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
+
+#include <QTimer>
 
 PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     : isShared(room == Shared)
@@ -137,13 +140,14 @@ void PaymentForm::begin(Use use, Money amount, const QString &way)
 QList<PayWay> PaymentForm::ways(const QString &typed) const
 {
     using Filter = LocalDBUtil::PaymentFilter;
-    const auto filter = use == Sale   ? Filter{.preAuth = false, .members = true, .scope = "F", .scanPay = false}
-                        : isAtCheckIn ? Filter{.preAuth = use == Hold,
-                                               .members = true,
-                                               .normal = use != Hold,
-                                               .balance = use != Hold,
-                                               .scope = "F"}
-                                      : Filter{.preAuth = use == Hold, .normal = use != Hold};
+    const auto filter = use == Sale         ? Filter{.preAuth = false, .members = true, .scope = "F", .scanPay = false}
+                        : use == Settlement ? Filter{.preAuth = false, .members = true}
+                        : isAtCheckIn       ? Filter{.preAuth = use == Hold,
+                                                     .members = true,
+                                                     .normal = use != Hold,
+                                                     .balance = use != Hold,
+                                                     .scope = "F"}
+                                            : Filter{.preAuth = use == Hold, .normal = use != Hold};
     const bool all = typed.isEmpty() || typed == value(codeTransactionInput->selectedItem(), "code").toString() ||
                      SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
     auto ways = all ? LocalDBUtil::getPayWay2(filter) : LocalDBUtil::getPayWay3(typed, filter);
@@ -243,7 +247,7 @@ void PaymentForm::confirm(const FMasterDto &stay, const Reply<> &sure)
     if (!(amount() > Money(0)))
         return sure();
     const Reply<> isMeant{this, [this, sure] { askHolder(amount(), sure); }};
-    if (!Deposits::isUnusual(stay, amount()))
+    if (use == Settlement || !Deposits::isUnusual(stay, amount()))
         return isMeant();
     TheAlert::show(LanguageUtil::getMessage(Language::text("deposit_unusual"), amount().toString()),
                    Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
@@ -358,12 +362,17 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
                          answers.taken(lines);
                      }},
                     answers.failed);
-    else
-        send(
-            [=, this, phoneCode = fields->text("phoneCode")](const Reply<Fault> &failed) {
-                Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, phoneCode);
-            },
-            answers.failed, who);
+    else {
+        const auto post = [=, this, phoneCode = fields->text("phoneCode")](const Reply<Fault> &failed) {
+            Deposits::post(line, {this, [answers](Num id) { answers.taken({id}); }}, failed, phoneCode);
+        };
+        // The caller hears of it when it has heard that the payment is on its way.
+        const Reply<QString> refused{this, [=, this](const QString &why) {
+                                         begun = {};
+                                         QTimer::singleShot(0, this, [=] { answers.failed(why); });
+                                     }};
+        CardEntry::afterEarlier({line.accnt}, {this, [=, this] { send(post, answers.failed, who); }}, refused);
+    }
     return true;
 }
 
@@ -397,8 +406,7 @@ bool PaymentForm::takeForSale(Num account, const QString &remark, const Reply<QL
     FMasterDto buyer;
     buyer.masterBase.id = account;
     auto line = Deposits::lineOf(buyer, payment);
-    if (givesBack && line.pay > Money(0))
-        line.pay = -line.pay;
+    line.pay = givesBack ? -payment.amount : payment.amount;
     line.acceptBank = "";
     line.cardNo = QString();
     if (PosUtil::posCodeTransaction(line.taCode) && line.pay != Money(0)) {
@@ -409,8 +417,17 @@ bool PaymentForm::takeForSale(Num account, const QString &remark, const Reply<QL
         payByMember(line, payment.code, memberCard->member().cardInfoDto.cardBase);
     CardPayment byHand;
     byHand.line = line;
-    askHolder(line.pay, {this, [=] { taken({byHand}); }});
-    return false;
+    const auto answered = std::make_shared<bool>(false);
+    const Reply<> free{this, [=, this] {
+                           *answered = true;
+                           askHolder(line.pay, {this, [=] { taken({byHand}); }});
+                       }};
+    const Reply<QString> refused{this, [=](const QString &why) {
+                                     *answered = true;
+                                     failed(why);
+                                 }};
+    CardEntry::afterEarlier({account}, free, refused);
+    return !*answered;
 }
 
 // An amount is taken from what the guest's cards hold, too; what is given back goes to the terminal at once.
@@ -421,11 +438,17 @@ void PaymentForm::askTerminal(const Account &line, const Reply<QList<CardPayment
                                      failed(why);
                                  }};
     if (line.pay > Money(0))
-        return CheckOutAccreditOnlineWnd::take({.line = line, .heldFirst = use == Settlement, .isSale = use == Sale},
-                                               taken, refused);
-    auto payment = CardPayment::of(line);
-    payment.isSale = use == Sale;
-    atTerminal(payment, {this, [taken](const CardPayment &payment) { taken({payment}); }}, refused);
+        return CheckOutAccreditOnlineWnd::take(
+            {.line = line, .heldFor = heldFor, .heldFirst = use == Settlement, .isSale = use == Sale}, taken, refused);
+    const auto giveBack = [=, this](const QList<Account> &folio) {
+        auto payment = CardPayment::refund(line, folio);
+        payment.isSale = use == Sale;
+        atTerminal(payment, {this, [taken](const CardPayment &payment) { taken({payment}); }}, refused);
+    };
+    if (use == Sale) // to whom it was sold isn't known
+        return giveBack({});
+    AccountFacadeService::listAccountByAccnt(line.accnt, false, false, {this, giveBack},
+                                             {this, [refused](const Fault &fault) { refused(faultText(fault)); }});
 }
 
 void PaymentForm::atTerminal(const CardPayment &payment, const Reply<CardPayment> &done, const Reply<QString> &failed)
@@ -442,5 +465,9 @@ void connectCardPayments()
                        LanguageUtil::getMessage(Language::text(posted ? "card_settled" : "card_never_charged"),
                                                 line.pay.toString(), line.rmno));
         EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
+    });
+    QObject::connect(desk, &CardPayments::refused, desk, [](const Account &line, const QString &why) {
+        NoticeBar::say("card" + line.accnt.toString(),
+                       LanguageUtil::getMessage(Language::text("card_refused"), line.pay.toString(), line.rmno, why));
     });
 }

@@ -44,6 +44,8 @@ public:
     Money amount() const;
     // What is owed has changed, and how it is paid hasn't.
     void setAmount(Money amount);
+    // Whose cards hold an amount for what is paid here, beside the stay's own.
+    QList<Num> heldFor;
     // From a member's card that was found, where that is the way.
     void payWith(const QVariant &card);
     void focusAmount();

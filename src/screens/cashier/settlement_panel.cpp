@@ -5,9 +5,11 @@
 #include "hotel/staff/session.h"
 #include "local/store/key_value_store.h"
 #include "screens/bills/stay_bills.h"
+#include "screens/cashier/card_entry.h"
 #include "screens/cashier/payment_form.h"
 #include "ui/fields/check_box.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
@@ -67,7 +69,20 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
     printsBill->setVisible(UserManager::checkAuth("act!bill") == u"1");
     quitBtn = okBtn;
     okBtn->setEnabled(false);
+    connect(CardPayments::desk(), &CardPayments::settled, this, &SettlementPanel::paidLate);
+    setText(okBtn, "settle_take");
+    payment->setEnabled(false);
+    say(Language::text("settle_asking"));
     ask();
+}
+
+// What was tried here belongs to this bill, also when it comes by itself.
+void SettlementPanel::paidLate(const Account &line, bool isPosted)
+{
+    if (isPosted && hasFailed && !lines.isEmpty() && line.accnt == bill.stay.masterBase.id)
+        lines += line.id;
+    if (cancelBtn->isEnabled())
+        ask();
 }
 
 FolioRequest SettlementPanel::request() const
@@ -86,24 +101,36 @@ void SettlementPanel::ask()
     okBtn->setEnabled(false);
     if (request().accounts.isEmpty())
         return;
-    AccountSubFacadeService::getChargeAndPay(request().dto(),
-                                             {this, latest([this](const QString &sums) { show(sums); })});
+    const auto failed = [this](const Fault &fault) {
+        say(faultText(fault));
+        balance = {};
+        payment->setEnabled(false);
+        setText(okBtn, "underway_look");
+        okBtn->setEnabled(true);
+    };
+    AccountSubFacadeService::getChargeAndPay(
+        request().dto(), {this, latest([this](const QString &sums) { show(sums); })}, {this, failed});
 }
 
 void SettlementPanel::show(const QString &sums)
 {
     const Money charged = sums.section(u',', 0, 0).toDouble(), received = sums.section(u',', 1, 1).toDouble();
-    balance = charged - received;
+    const auto owes = charged - received;
     charge->setText(charged.toString());
     pay->setText(received.toString());
-    owed->setText(balance.toString());
-    const bool open = balance != Money(0);
+    owed->setText(owes.toString());
+    const bool open = owes != Money(0);
+    if (!balance)
+        say({});
     payment->setVisible(open);
-    payment->begin(PaymentForm::Settlement, balance, bill.payWay);
-    setText(okBtn, !open                ? (lines.isEmpty() ? "settle_leave" : "settle_close")
-                   : balance > Money(0) ? "settle_take"
-                                        : "settle_return");
+    payment->setEnabled(true);
+    if (std::exchange(balance, owes) != owes) // else what is typed stays, and is the same payment once more
+        payment->begin(PaymentForm::Settlement, owes, bill.payWay);
+    setText(okBtn, !open             ? (lines.isEmpty() ? "settle_leave" : "settle_close")
+                   : owes > Money(0) ? "settle_take"
+                                     : "settle_return");
     okBtn->setEnabled(true);
+    TypedAhead::forget(); // nobody has seen yet what is owed now
     if (!open && hasPaid)
         settle();
     else if (open)
@@ -114,6 +141,8 @@ void SettlementPanel::show(const QString &sums)
 
 void SettlementPanel::press()
 {
+    if (!balance)
+        return ask();
     if (balance == Money(0))
         return settle();
     const PaymentForm::Answers answers{{this,
@@ -127,22 +156,37 @@ void SettlementPanel::press()
                                             ask();
                                         }},
                                        {this, [this](const QString &why) {
+                                            hasFailed = true;
                                             say(why);
                                             setTaking(false);
-                                            okBtn->setEnabled(true);
+                                            ask();
                                         }}};
-    if (!payment->take(bill.stay, answers))
+    if (!payment->check())
         return;
-    say(Language::text("settle_taking"));
-    setTaking(true);
-    okBtn->setEnabled(false);
+    payment->heldFor = everybody();
+    payment->confirm(bill.stay, {this, [=, this] {
+                                     if (!payment->take(bill.stay, answers))
+                                         return;
+                                     say(Language::text("settle_taking"));
+                                     setTaking(true);
+                                     okBtn->setEnabled(false);
+                                 }});
+}
+
+// The rooms' accounts, and those of who shares them.
+QList<Num> SettlementPanel::everybody() const
+{
+    auto accounts = request().accounts;
+    for (const auto &sharer : bill.stay.masterLiveList)
+        accounts += sharer.masterBase.id;
+    return accounts;
 }
 
 // With other rooms, or after a new start, another sum would be asked for meanwhile, and paid as well.
 void SettlementPanel::setTaking(bool taking)
 {
-    rooms->setEnabled(!taking);
-    cancelBtn->setEnabled(!taking);
+    for (auto *widget : std::initializer_list<QWidget *>{rooms, payment, cancelBtn})
+        widget->setEnabled(!taking);
 }
 
 void SettlementPanel::closeRequested()
@@ -155,7 +199,7 @@ void SettlementPanel::settle()
 {
     okBtn->setEnabled(false);
     const Reply<Num> done{this, [this](Num number) {
-                              CardPayments::desk()->closed(request().accounts, number);
+                              CardPayments::desk()->closed(request().accounts, number, lines);
                               const auto settled = this->settled;
                               const auto stay = bill.stay.masterBase.id;
                               const bool prints = !printsBill->isHidden() && printsBill->isChecked();
@@ -169,11 +213,21 @@ void SettlementPanel::settle()
                                   say(faultText(fault));
                                   ask();
                               }};
+    const auto send = [=, this] {
+        if (!lines.isEmpty())
+            return AccountSubFacadeService::anticipatedCheckOut(request().dto(), done, failed);
+        Account payer;
+        payer.accnt = bill.stay.masterBase.id;
+        AccountSubFacadeService::checkOut(payer, FolioRequest::listed(request().accounts), done, failed);
+    };
     if (!lines.isEmpty())
-        return AccountSubFacadeService::anticipatedCheckOut(request().dto(), done, failed);
-    Account payer;
-    payer.accnt = bill.stay.masterBase.id;
-    AccountSubFacadeService::checkOut(payer, FolioRequest::listed(request().accounts), done, failed);
+        return send();
+    // Nothing can be posted to who has left.
+    CardEntry::afterEarlier(everybody(), {this, send}, {this, [this](const QString &why) {
+                                                            hasPaid = false;
+                                                            say(why);
+                                                            ask();
+                                                        }});
 }
 
 void SettlementPanel::say(const QString &text)

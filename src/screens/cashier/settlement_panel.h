@@ -36,11 +36,13 @@ public:
 private:
     void closeRequested() override;
     FolioRequest request() const;
+    QList<Num> everybody() const;
     void ask();
     void show(const QString &sums);
     void press();
     void setTaking(bool taking);
     void settle();
+    void paidLate(const Account &line, bool isPosted);
     void say(const QString &text);
 
     const Bill bill;
@@ -54,7 +56,7 @@ private:
     PaymentForm *payment;
     QCheckBox *printsBill;
     QPushButton *okBtn, *cancelBtn;
-    Money balance = 0;
-    bool hasPaid = false;
+    std::optional<Money> balance; // unless the hotel couldn't be asked
+    bool hasPaid = false, hasFailed = false;
     Latest latest;
 };

@@ -73,7 +73,7 @@ FMasterClient::FMasterClient()
     shortcut(this, Qt::ALT | Qt::Key_E, [this, folio] {
         steps->setSelected(StaticConst::MASTER_STEP6);
         if (folio->openFlag()) // a new stay has none yet
-            folio->actions->run("folio_post");
+            folio->post();
     });
 }
 

@@ -130,11 +130,12 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
              })});
     };
     Row sums{pages, stretch};
-    for (const auto *caption : {"folio_lines_shown", "charge_label", "pay_label", "balance"}) {
-        auto *title = new QLabel;
-        setText(title, caption);
-        setLook(title, "muted");
-        sums->addWidget(title);
+    for (const auto *caption : {"folio_lines_shown", "charge_label", "pay_label", ""}) {
+        sumOf = new QLabel; // the last one's caption changes
+        if (*caption)
+            setText(sumOf, caption);
+        setLook(sumOf, "muted");
+        sums->addWidget(sumOf);
         sums->addWidget(totals.emplaceBack(new QLabel));
     }
     setLook(totals.last(), "title");
@@ -153,6 +154,8 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     connect(actions, &ActionList::done, this, [this](const QString &action) {
         if (action == u"folio_back")
             StepContainer::of(this)->moveBack();
+        else
+            rest();
     });
     connect(allBtnBar, &ButtonBar::changed, this, [this] { pages->restart(); });
     connect(curRmBtnBar, &ButtonBar::changed, this, [this](int scope) {
@@ -165,7 +168,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         select();
     });
     connect(list, &Grid::picked, this, [this](const QVariant &row) {
-        if (grouping() == Lines && list->selectedItems().size() == 1)
+        if (grouping() == Lines && list->selectedItems().size() == 1 && !isNews)
             AccountRemarkWnd::open(toRecord<AccountTransRmDto>(row), this->stay->isHistory());
     });
 }
@@ -182,8 +185,22 @@ void CheckinInfo::opened()
     begin();
 }
 
+// No key that comes too late presses what was pressed for the guest before.
+void CheckinInfo::rest()
+{
+    auto *last = focusWidget();
+    if (!last || last == list)
+        return;
+    isNews = true;
+    const bool isHere = last->hasFocus();
+    last->clearFocus();
+    if (isHere)
+        list->setFocus(Qt::OtherFocusReason);
+}
+
 void CheckinInfo::begin()
 {
+    rest();
     chooseView();
     reselected.clear();
     // Another stay's lines never stand here, nor sums that nobody has asked for yet.
@@ -320,6 +337,15 @@ void CheckinInfo::selectAgain()
     list->selectThose([this](const QVariant &line) { return reselected.contains(value(line, "id").value<Num>()); });
 }
 
+void CheckinInfo::post()
+{
+    if (curRmBtnBar->selectedIndex() == 1) {
+        setScope(false);
+        pages->restart();
+    }
+    actions->run("folio_post");
+}
+
 // What the actions on a folio go by: only its own lines, only open ones.
 void CheckinInfo::tellView()
 {
@@ -366,6 +392,9 @@ void CheckinInfo::showTotals(const FolioTotals &sum)
                              part(sum.pay, sum.payments), sum.balance().toString()};
     for (int i = 0; i < totals.size(); ++i)
         totals[i]->setText(texts[i]);
+    // Of some lines it isn't what the guest owes.
+    sumOf->setText(sum.lines == all ? Language::text("balance")
+                                    : LanguageUtil::getMessage(Language::text("folio_selected"), sum.lines, all));
 }
 
 FolioView CheckinInfo::view() const

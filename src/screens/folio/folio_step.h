@@ -25,11 +25,14 @@ public:
     QString memberUse() const override { return QStringLiteral("account"); }
     // What can be done here, for the keys of the screen.
     ActionList *const actions;
+    // A charge for this room, whatever is shown.
+    void post();
 
 private:
     enum Grouping { ByRoom, ByCode, Lines };
     Grouping grouping() const;
     void begin();
+    void rest();
     void chooseView();
     void setScope(bool linked);
     void nameScopes();
@@ -49,6 +52,7 @@ private:
     ButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar;
     Grid *list;
     PageBar *pages;
+    QLabel *sumOf;
     QList<QLabel *> totals;
     QList<AccountTransRmDto> lines; // of this page
     QVariantList rooms;             // of the whole reservation

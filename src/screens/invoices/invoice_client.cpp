@@ -89,7 +89,6 @@ InvoiceClient::InvoiceClient()
                                {.caption = "delete_label",
                                 .icon = "delete",
                                 .works = isOurs,
-                                .right = "act!cancelaccount",
                                 .refusal = none,
                                 .question =
                                     [](const QVariant &row) {

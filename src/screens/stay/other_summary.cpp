@@ -92,7 +92,7 @@ private:
                              .arg(Language::text("on_live"))
                              .arg(inHouse)
                              .arg(Language::text("join_house"))
-                             .arg(stay->masterBase.rsvNo.isEmpty() ? u' ' : u'*')
+                             .arg(stay->masterBase.rsvNo.isEmpty() ? ' ' : '*')
                              .arg(linked.size()));
         for (const auto &room : linked) {
             auto *button = new QPushButton(room.rmno + ' ' + room.sta);

@@ -126,8 +126,11 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
     };
     switch (event->type()) {
     case QEvent::ShortcutOverride: {
-        // The field comes before a shortcut of the whole window.
+        // The field comes before a shortcut of the whole window, but for the search: what is typed next is meant for
+        // it.
         const auto *key = static_cast<QKeyEvent *>(event);
+        if (key->key() == Qt::Key_F1)
+            return false;
         const bool opens = pressed() == policy.openKey && button->isVisible();
         const bool command = (key->modifiers() & Qt::AltModifier) && key->key() < Qt::Key_Escape;
         const bool function = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
