@@ -32,7 +32,9 @@ private Q_SLOTS:
         QVERIFY(journey.shows(name));
         journey.picture("home");
         journey.key("F3");
-        QVERIFY(journey.shows(journey.text("join_house_vy_all_checkin")) && reads(name));
+        QVERIFY(journey.shows(journey.text("join_house_vy_all_checkin")));
+        journey.type("\t\t807\n");
+        QVERIFY(journey.shows(name));
         journey.picture("list");
         QVERIFY(journey.finds("807"));
         journey.picture("search");
@@ -40,10 +42,10 @@ private Q_SLOTS:
         journey.key("F6");
         QVERIFY(journey.shows(journey.text("clean_house")));
         journey.type("807 ");
-        QVERIFY(reads(name));
+        QVERIFY(journey.shows(name));
         journey.picture("board");
         QVERIFY(journey.click(name));
-        QVERIFY(journey.shows(journey.text("print")) && reads(name));
+        QVERIFY(journey.shows(journey.text("print")) && journey.shows(name));
         journey.picture("stay");
         journey.key("Alt+P");
         QVERIFY(journey.click(journey.text("preview")));

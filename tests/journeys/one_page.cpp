@@ -264,9 +264,10 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("one-page-evening-" + language, language);
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("delete from alarm_clock"); // a wake-up call stands before all other notices
         begin(journey);
         QVERIFY(journey.shows("R10108"));
-        Store hotel(journey.folder.filePath("hotel.db"));
         journey.key("Ctrl+W");
         QVERIFY(journey.shows(journey.text("simple_m_fit")));
         journey.type("Ann Able\t02\tP1230001\t\t\t\t\tST\t506\t\t\t\t\t\t500");
