@@ -1,19 +1,26 @@
-// How long each screen takes to open, or those that are named: the first time makes it.
+// How long each screen takes to open, or those that are named: the first time makes it. In time of the processor, which
+// is the same on a busy machine.
 #include "desk.h"
+
+#include <QTest>
+#include <ctime>
 
 int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     Desk desk(argc, argv);
     const auto opening = [&](const QString &key) {
-        const double time = milliseconds([&](auto done) {
+        const auto begin = std::clock();
+        milliseconds([&](auto done) {
             Views::openClient(key);
             desk.view->grab();
             done();
         });
+        const double time = 1000. * double(std::clock() - begin) / CLOCKS_PER_SEC;
         Views::openClient(StaticConst::CLIENT_HOME);
         return time;
     };
+    QTest::qWait(3000); // what the home screen still loads isn't theirs
     printf("%-28s %10s %10s\n", "", "first", "again");
     const auto named = desk.app.arguments().mid(1);
     for (const auto &screen : screens())
