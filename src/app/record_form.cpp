@@ -1,6 +1,7 @@
 #include "app/record_form.h"
 
 #include "ui/theme/label.h"
+#include "ui/theme/theme.h"
 
 #include <QScrollArea>
 
@@ -21,6 +22,10 @@ QWidget *recordPage(const FieldTable *fields, ActionList *actions, int pairsALin
 {
     auto *form = new QWidget, *page = new QWidget;
     fields->form(pairsALine).attachTo(form);
-    Column{noMargin, {fitting(form), 1}, new ActionBar(actions), {stretch, 0}}.attachTo(page);
+    auto *bar = new ActionBar(actions);
+    for (auto *button : bar->findChildren<QPushButton *>())
+        if (button->text() == Language::text("save"))
+            setLook(button, "primary");
+    Column{noMargin, {fitting(form), 1}, bar, {stretch, 0}}.attachTo(page);
     return page;
 }

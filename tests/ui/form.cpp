@@ -524,8 +524,11 @@ private Q_SLOTS:
         Reply<Num> answer;
         bool closed = false;
         QPointer<FormDialog> dialog =
-            new FormDialog("wakeup", QVariantMap{{"count", 2}}, {{"count", "count", count, {.check = required("no")}}},
+            new FormDialog("wakeup", QVariantMap{{"count", 2}},
+                           {{"count", "count", count, {.check = required("no")}}, {"remark", "remark", new QLineEdit}},
                            [&](const QVariantMap &row, const FormDialog::Done &done) {
+                               QCOMPARE(row["remark"], QVariant(QString(""))); // which nobody touched
+                               QVERIFY(!row["remark"].toString().isNull());
                                sent << row["count"].toInt();
                                answer = done;
                            });

@@ -41,7 +41,7 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
                 {.wide = true}}});
     setLook(dataAdd, "link");
     Column{noMargin,      fields->form(2), Row{noMargin, dataAdd, stretch},
-           Row{weekdays}, stretch,         cancelOk("okLabel", [this] { saveData(); })}
+           Row{weekdays}, stretch,         okCancel("okLabel", [this] { saveData(); })}
         .attachTo(this);
     connect(dataAdd, &QPushButton::clicked, this, [this] {
         const auto keep = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {

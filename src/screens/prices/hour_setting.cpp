@@ -42,7 +42,7 @@ HourSetting::HourSetting(ChosenRate &chosen)
                   {"isHalt", nullptr, new CheckBoxX("stop_use")},
               });
     setPlaceholder(fields->control("openTime"), "rates_open_example");
-    Column{noMargin, fields->form(), stretch, cancelOk("save", [this] { save(); })}.attachTo(this);
+    Column{noMargin, fields->form(), stretch, okCancel("save", [this] { save(); })}.attachTo(this);
 }
 
 void HourSetting::prepare()

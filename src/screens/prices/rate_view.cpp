@@ -18,7 +18,7 @@ QWidget *RateView::orderField()
     return field;
 }
 
-LayoutItem RateView::cancelOk(const QString &okKey, std::function<void()> ok)
+LayoutItem RateView::okCancel(const QString &okKey, std::function<void()> ok)
 {
     auto *okButton = pushButton(okKey, this, [this, ok = std::move(ok)] { whenSettled(this, ok); });
     setDefaultButton(okButton);

@@ -19,7 +19,7 @@ protected:
     // For the place in the hotel's lists.
     static QWidget *orderField();
     // The last row: Cancel leaves the view.
-    LayoutItem cancelOk(const QString &okKey, std::function<void()> ok);
+    LayoutItem okCancel(const QString &okKey, std::function<void()> ok);
 
 Q_SIGNALS:
     // The user is done here.

@@ -17,7 +17,7 @@ WeekdaySetting::WeekdaySetting(ChosenRate &chosen)
     , weekdays(new WeekdayRows)
 {
     Column{noMargin, WideForm{"rates_room_types", rt, br, "begin_date", startDate, "end_date", endDate}, Row{weekdays},
-           stretch, cancelOk("preview", [this] { preview(); })}
+           stretch, okCancel("preview", [this] { preview(); })}
         .attachTo(this);
     connect(startDate, &MaskedField::selectedDateChanged, this, &WeekdaySetting::limitEnd);
 }

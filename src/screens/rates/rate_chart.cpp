@@ -186,7 +186,7 @@ ListRatecodeChart::ListRatecodeChart()
            Form{"begin_date", startDate, "end_date", endDate},
            Row{noMargin, typeTI, all, stretch},
            {lc, 1},
-           cancelOk("search_label", [this] { query(); })}
+           okCancel("search_label", [this] { query(); })}
         .attachTo(this);
 }
 

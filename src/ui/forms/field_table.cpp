@@ -233,6 +233,13 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
         static_cast<QLabel *>(caption)->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         const auto next = std::find_if(row + 1, rows.end(), [](const Row &other) { return !other.rules.beside; });
         if (next == row + 1) {
+            // A text that has the line for itself takes all of it.
+            if (auto policy = row->control->sizePolicy();
+                row->rules.wide && (row->control->metaObject() == &QLineEdit::staticMetaObject ||
+                                    qobject_cast<SuggestDataInput *>(row->control))) {
+                policy.setHorizontalStretch(1);
+                row->control->setSizePolicy(policy);
+            }
             form->addPair(caption, row->control, nullptr);
         } else {
             auto *several = new QHBoxLayout;
