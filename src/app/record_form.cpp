@@ -1,5 +1,6 @@
 #include "app/record_form.h"
 
+#include "ui/theme/icon.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
@@ -24,8 +25,10 @@ QWidget *recordPage(const FieldTable *fields, ActionList *actions, int pairsALin
     fields->form(pairsALine).attachTo(form);
     auto *bar = new ActionBar(actions);
     for (auto *button : bar->findChildren<QPushButton *>())
-        if (button->text() == Language::text("save"))
+        if (button->text() == Language::text("save")) {
             setLook(button, "primary");
+            button->setIcon(icon("save", Theme::OnAccent));
+        }
     Column{noMargin, {fitting(form), 1}, bar, {stretch, 0}}.attachTo(page);
     return page;
 }

@@ -525,7 +525,7 @@ private Q_SLOTS:
         bool closed = false;
         QPointer<FormDialog> dialog =
             new FormDialog("wakeup", QVariantMap{{"count", 2}},
-                           {{"count", "count", count, {.check = required("no")}}, {"remark", "remark", new QLineEdit}},
+                           {{"remark", "remark", new QLineEdit}, {"count", "count", count, {.check = required("no")}}},
                            [&](const QVariantMap &row, const FormDialog::Done &done) {
                                QCOMPARE(row["remark"], QVariant(QString(""))); // which nobody touched
                                QVERIFY(!row["remark"].toString().isNull());
@@ -533,6 +533,7 @@ private Q_SLOTS:
                                answer = done;
                            });
         dialog->open({&window, [&] { closed = true; }});
+        count->setFocus(Qt::TabFocusReason);
         for (const auto *nothing : {"0", "-"}) {
             QTest::keyClicks(count, nothing);
             QTest::keyClick(count, Qt::Key_Return);
