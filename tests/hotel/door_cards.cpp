@@ -86,6 +86,11 @@ private Q_SLOTS:
         QCOMPARE(kinds(cards), "101copy 102new");
         QCOMPARE(cards[0].num, Num(3));
 
+        // A copy of a card that got lost would open the door for both.
+        cards = {card("101", 2), card("101", 1), card("102", 1)};
+        prepareCards(cards, {}, at(1, 16), {"101"});
+        QCOMPARE(kinds(cards), "101new 101copy 102copy");
+
         // A card of a sharer makes the whole room's cards copies where the encoder is reached directly.
         CardRules direct;
         direct.isDirect = true;

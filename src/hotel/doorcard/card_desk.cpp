@@ -6,8 +6,10 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/system/underway.h"
 #include "local/codes/code_rows.h"
 #include "local/options.h"
+#include "local/store/kept.h"
 
 using namespace DoorcardFacadeService;
 
@@ -61,12 +63,15 @@ DoorcardDevice deviceOf(const DoorcardStation &station)
     return here;
 }
 
+// They wait for a new card, also after another login.
+QString lostRooms() { return keptHere("lost cards"); }
+
 // A cancelled card belongs to a room; whose it was the server finds out.
 DoorcardMakeDto cancelledCard(const CardOwner &owner, const QString &remark)
 {
     DoorcardMakeDto card;
     card.rmno = owner.rmno;
-    card.arr = owner.begin;
+    card.arr = owner.begin.isValid() ? owner.begin : owner.end; // some encoders know only the end
     card.dep = owner.end;
     card.id = card.rsvId = card.linkId = 0;
     card.name = "no name";
@@ -339,6 +344,8 @@ void CardDesk::goOn(const RunPtr &run, const CardReply &reply)
 void CardDesk::written(Job job, const CardReply &reply, const Next &next)
 {
     auto &card = job.card;
+    if (card.cardType)
+        Kept::forget(lostRooms(), card.rmno);
     if (job.rules.isDirect) {
         card.lotno = reply.lotNo;
         card.physicalCardNo = reply.physicalNo;
@@ -594,21 +601,26 @@ void CardDesk::cancelled(const CardReply &reply, const QString &room, const Busy
                              }});
 }
 
-void CardDesk::recordCancelled(const DoorcardBusiness &card, const CardOwner &owner, const Busy &now)
+void CardDesk::recordCancelled(const DoorcardBusiness &card, const CardOwner &owner, const Busy &now,
+                               const Next &recorded)
 {
-    cancelCardByGuest(
-        card,
-        {this,
-         [=, this](const std::optional<DoorcardMakeDto> &row) {
-             if (!row)
-                 return owner.end.isValid() ? tell("door_card_cancelled_unknown", "logout_card_success")
-                                            : tell("door_card_none_out");
-             Q_EMIT recounted(row->id, row->num);
-             tell(owner.end.isValid() ? period(owner.rmno.isEmpty() ? row->rmno : owner.rmno, owner.begin, owner.end)
-                                      : text("door_card_uncounted"),
-                  "logout_card_success");
-         }},
-        {this, [=, this](const Fault &) { askToRecordAgain([=, this] { recordCancelled(card, owner, now); }); }});
+    cancelCardByGuest(card,
+                      {this,
+                       [=, this](const std::optional<DoorcardMakeDto> &row) {
+                           if (!row)
+                               return owner.end.isValid() ? tell("door_card_cancelled_unknown", "logout_card_success")
+                                                          : tell("door_card_none_out");
+                           Q_EMIT recounted(row->id, row->num);
+                           if (recorded)
+                               recorded();
+                           tell(owner.end.isValid()
+                                    ? period(owner.rmno.isEmpty() ? row->rmno : owner.rmno, owner.begin, owner.end)
+                                    : text("door_card_uncounted"),
+                                "logout_card_success");
+                       }},
+                      {this, [=, this](const Fault &) {
+                           askToRecordAgain([=, this] { recordCancelled(card, owner, now, recorded); });
+                       }});
 }
 
 void CardDesk::cancelWithoutCard(const std::optional<DoorcardMakeDto> &selected)
@@ -624,7 +636,7 @@ void CardDesk::cancelWithoutCard(const std::optional<DoorcardMakeDto> &selected)
     if (rules.isDirect) {
         auto card = registered();
         card.accnt = selected->id.toString();
-        return recordCancelled(card, {}, now);
+        return recordCancelled(card, {}, now, [=, this] { noteLost(*selected); });
     }
     auto card = cancelledCard({selected->rmno, selected->name, {}, {}, selected->arr, selected->dep}, {});
     card.id = selected->id;
@@ -632,6 +644,15 @@ void CardDesk::cancelWithoutCard(const std::optional<DoorcardMakeDto> &selected)
     recordCancelled(card, [=, this] {
         Q_UNUSED(now)
         Q_EMIT counted(*selected, -1);
+        noteLost(*selected);
         tell("door_card_uncounted", "logout_card_success");
     });
 }
+
+void CardDesk::noteLost(const DoorcardMakeDto &card)
+{
+    Kept::keep(lostRooms(), card.rmno, true);
+    Q_EMIT lost(card);
+}
+
+QStringList CardDesk::lostCards() const { return Kept::versions(lostRooms()).keys(); }

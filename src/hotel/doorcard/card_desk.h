@@ -56,13 +56,16 @@ public:
     void read(const Reply<CardOwner> &found);
     // The card on the encoder. Some hotels count it for the guest that is selected.
     void cancel(const std::optional<DoorcardMakeDto> &selected);
-    // One that is lost.
+    // One that is lost. The next one for its room must be new.
     void cancelWithoutCard(const std::optional<DoorcardMakeDto> &selected);
+    // The rooms that still wait for such a card.
+    QStringList lostCards() const;
 
 Q_SIGNALS:
     // The books have one more card, or one less; 0 for a row that was passed over.
     void counted(const DoorcardMakeDto &row, int cards);
     void recounted(Num stay, Num cards);
+    void lost(const DoorcardMakeDto &row);
     // Only the books know whose card of this room was cancelled.
     void cancelledFor(const QString &rmno);
 
@@ -107,7 +110,9 @@ private:
     void record(const Job &job, const Next &recorded);
     void askToRecordAgain(const std::function<void()> &again);
     void recordCancelled(const DoorcardMakeDto &card, const Next &recorded);
-    void recordCancelled(const DoorcardBusiness &card, const CardOwner &owner, const Busy &now);
+    void recordCancelled(const DoorcardBusiness &card, const CardOwner &owner, const Busy &now,
+                         const Next &recorded = {});
+    void noteLost(const DoorcardMakeDto &card);
 
     void findOwner(const CardReply &reply, const std::function<void(const CardOwner &)> &found,
                    const std::function<void()> &unknown);

@@ -73,7 +73,8 @@ static QList<DoorcardMakeDto> oneARoom(const QList<DoorcardMakeDto> &cards, Join
     return rooms;
 }
 
-void prepareCards(QList<DoorcardMakeDto> &cards, const CardRules &rules, const QDateTime &now)
+void prepareCards(QList<DoorcardMakeDto> &cards, const CardRules &rules, const QDateTime &now,
+                  const QStringList &lostCards)
 {
     if (rules.oneARoom)
         cards = oneARoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) {
@@ -88,7 +89,7 @@ void prepareCards(QList<DoorcardMakeDto> &cards, const CardRules &rules, const Q
         card.masterDep = card.dep;
         card.uid = QString::number(place++);
         const bool isCopy = rules.isDirect ? made.contains(card.rmno) : card.num.orZero() != 0;
-        if (isCopy || seen.contains(card.rmno))
+        if ((isCopy && !lostCards.contains(card.rmno)) || seen.contains(card.rmno))
             card.cardType = false;
         seen.insert(card.rmno);
         if (rules.isDirect ? card.cardType : rules.early.has_value())

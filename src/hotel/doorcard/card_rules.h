@@ -26,8 +26,10 @@ struct CardRules
     int limit(bool ofStay) const { return ofStay ? stayLimit : resrvLimit; }
 };
 
-// Rows that were loaded become cards: their times, and one new card a room while all others are copies of it.
-void prepareCards(QList<DoorcardMakeDto> &cards, const CardRules &rules, const QDateTime &now);
+// Rows that were loaded become cards: their times, and one new card a room while all others are copies of it. Where a
+// card was lost the first one is new.
+void prepareCards(QList<DoorcardMakeDto> &cards, const CardRules &rules, const QDateTime &now,
+                  const QStringList &lostCards = {});
 // This row has the new card of its room, or a copy.
 void chooseNewCard(QList<DoorcardMakeDto> &cards, int row, const CardRules &rules, const QDateTime &now);
 // Where the program speaks to the encoder itself, a copy begins with the card that it copies, as far as the log knows

@@ -4,6 +4,7 @@
 #include "base/date_utils.h"
 #include "hotel/doorcard/door_card_service.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay_desk.h"
 #include "local/options.h"
 #include "screens/doorcard/card_guests.h"
 #include "screens/doorcard/card_log.h"
@@ -12,6 +13,7 @@
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/shortcut.h"
 #include "ui/grids/grid.h"
+#include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
 #include <QLineEdit>
@@ -127,8 +129,19 @@ void connectCardDesk()
 
 void DoorCardMake::make(const FMasterDto &stay, bool atOnce)
 {
-    if (UserManager::checkAuthAndAlert("door!make"))
-        (new DoorCardMake(CardStay::of(stay), atOnce))->open();
+    if (!UserManager::checkAuthAndAlert("door!make"))
+        return;
+    // The card opens the room that the hotel has for the guest, not one that is being typed.
+    auto *login = UserManager::whileLoggedIn();
+    StayDesk::load(stay.masterBase.id, false,
+                   {login,
+                    [atOnce](const std::optional<FMasterDto> &now) {
+                        if (now)
+                            (new DoorCardMake(CardStay::of(*now), atOnce))->open();
+                        else
+                            TheAlert::show(Language::text("stay_gone"));
+                    }},
+                   tellFault(login));
 }
 
 void DoorCardMake::makeAll(const QList<Num> &stays)
@@ -179,7 +192,7 @@ DoorCardMake::DoorCardMake(const CardStay &stay, bool atOnce)
              }},
         {.caption = "door_card_lost",
          .keys = 'L',
-         .right = "sys!noDoorcard",
+         .right = [](const AtDesk &at) { return QString(at.rules.isDirect ? "" : "sys!noDoorcard"); },
          .grantable = true,
          .concerning =
              [](const AtDesk &at) {
@@ -246,6 +259,7 @@ void DoorCardMake::showSources()
     showPage(int(qMax(0, first)));
     connect(desk, &CardDesk::counted, this, &DoorCardMake::count);
     connect(desk, &CardDesk::recounted, this, &DoorCardMake::recount);
+    connect(desk, &CardDesk::lost, this, &DoorCardMake::replaceLost);
     connect(desk, &CardDesk::cancelledFor, this, [this](const QString &rmno) {
         for (const auto &row : cards())
             if (row.rmno == rmno)
@@ -294,7 +308,7 @@ void DoorCardMake::showPage(int index)
 void DoorCardMake::prepare(int index, const QList<DoorcardMakeDto> &loaded)
 {
     auto cards = loaded;
-    prepareCards(cards, desk->rules, DateUtils::serverTime());
+    prepareCards(cards, desk->rules, DateUtils::serverTime(), desk->lostCards());
     beginWithOriginals(cards, desk->rules, {this, [=, this](const QList<DoorcardMakeDto> &cards) {
                                                 pages[index].cards = cards;
                                                 showCards();
@@ -368,6 +382,25 @@ void DoorCardMake::recount(Num stay, Num made)
         if (row.id == stay)
             row.num = made;
     });
+}
+
+// Only a new card shuts the door to the lost one.
+void DoorCardMake::replaceLost(const DoorcardMakeDto &card)
+{
+    keepPage();
+    for (auto &each : pages) {
+        if (!each.cards)
+            continue;
+        auto &rows = *each.cards;
+        const auto own = std::find_if(rows.begin(), rows.end(), [&](const DoorcardMakeDto &row) {
+            return row.id == card.id && row.rmno == card.rmno;
+        });
+        if (own == rows.end())
+            continue;
+        own->cardType = true;
+        chooseNewCard(rows, int(own - rows.begin()), desk->rules, DateUtils::serverTime());
+    }
+    showCards();
 }
 
 void DoorCardMake::makeCards(bool counts)

@@ -37,6 +37,7 @@ private:
     void changeAll(const std::function<void(const CardSource &source, DoorcardMakeDto &row)> &change);
     void count(const DoorcardMakeDto &card, int made);
     void recount(Num stay, Num made);
+    void replaceLost(const DoorcardMakeDto &card);
     void makeCards(bool counts);
     void changeTimes();
     std::optional<DoorcardMakeDto> selected() const;
