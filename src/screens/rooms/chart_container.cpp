@@ -152,6 +152,18 @@ void ChartContainer::arrangeSmall()
     fit(int((count + columns - 1) / columns) * (height + gap) + gap);
 }
 
+// As many in a line as have room, and no more than the longest floor needs: the others would only keep names short.
+int ChartContainer::columnsFor(int room, int gap) const
+{
+    const int least = Theme::size(look.width) + gap;
+    QHash<QString, int> floors;
+    int longest = 1;
+    for (const auto &tile : tiles)
+        longest = std::max(longest, ++floors[look.isFloor == u"T" ? tile.room.floor : QString()]);
+    const int most = std::max(1, (room + gap) / std::max(1, least));
+    return std::clamp(longest, (most + 1) / 2, most);
+}
+
 // Tiles of one width fill each line; a floor begins a line of its own, under its name.
 void ChartContainer::arrange()
 {
@@ -159,8 +171,7 @@ void ChartContainer::arrange()
     if (isOverview)
         return arrangeSmall();
     const int gap = Theme::size(Theme::Gap) / 2, room = viewport()->width() - 2 * gap;
-    const int height = Theme::size(look.height), least = Theme::size(look.width);
-    const int columns = std::max(1, (room + gap) / std::max(1, least + gap));
+    const int height = Theme::size(look.height), columns = columnsFor(room, gap);
     const int width = (room + gap) / columns - gap;
     const bool byFloor = look.isFloor == u"T";
     const int heading = Theme::size(Theme::Row) * 3 / 4;
@@ -223,8 +234,10 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     const auto colour = stateColour(look, state);
     const bool isSelected = selection.contains(room.rmno);
     if (isOverview) {
-        paintSmall(painter, place, state, colour, room.rmno);
-        if (isSelected || (isCurrent && hasFocus())) {
+        // A picked one is as full as if somebody lived there, in the colour of what is chosen.
+        isSelected ? paintSmall(painter, place, OccupiedClean, Theme::colour(Theme::Accent), room.rmno)
+                   : paintSmall(painter, place, state, colour, room.rmno);
+        if (isCurrent && hasFocus()) {
             painter.setPen(QPen(Theme::colour(isSelected ? Theme::Text : Theme::Accent), Theme::size(2)));
             painter.drawRect(place);
         }
@@ -234,7 +247,8 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
 
     QPainterPath shape;
     shape.addRoundedRect(QRectF(place).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
-    painter.fillPath(shape, isSelected ? Theme::colour(Theme::Selection) : mixed(colour, Qt::white, 0.16));
+    painter.fillPath(shape, isSelected ? mixed(Theme::colour(Theme::Accent), Qt::white, 0.45)
+                                       : mixed(colour, Qt::white, 0.16));
     // Out of use is told by its pattern too.
     if (state == OutOfOrder || state == OutOfService)
         painter.fillPath(shape, QBrush(mixed(colour, Qt::white, 0.35), Qt::BDiagPattern));

@@ -78,6 +78,7 @@ private:
     };
 
     void arrange();
+    int columnsFor(int room, int gap) const;
     void arrangeSmall();
     void fit(int height);
     void count();
