@@ -2,20 +2,34 @@
 
 #include "hotel/guest/face_scan_service.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/common_service.h"
+#include "hotel/stay/stay.h"
 #include "hotel/system/sql.h"
+#include "hotel/system/underway.h"
+#include "local/store/kept.h"
 #include "remote/background.h"
 
 namespace {
 
-// Of the user who is logged in.
-QList<TaobaoFacescan> &scans()
+// Scans whose guests are being checked in, by the number of their stay while it is new.
+QString begunScans() { return keptHere("face scans"); }
+
+void keep(const QString &walkIn, const TaobaoFacescan &scan)
 {
-    static QList<TaobaoFacescan> open;
-    static QPointer<QObject> login;
-    if (std::exchange(login, UserManager::whileLoggedIn()) != UserManager::whileLoggedIn())
-        open.clear();
-    return open;
+    Kept::keep(begunScans(), walkIn,
+               QVariantMap{{"scan", QVariant::fromValue(scan)}, {"at", QDateTime::currentDateTime()}});
+}
+
+void mark(const QString &walkIn, const TaobaoFacescan &scan, const Reply<> &done)
+{
+    const Unheard background;
+    auto *login = UserManager::whileLoggedIn();
+    TaobaoFacescanFacade::update(scan,
+                                 {login,
+                                  [=] {
+                                      Kept::forget(begunScans(), walkIn);
+                                      done();
+                                  }},
+                                 {login, [done](const Fault &) { done(); }});
 }
 
 // The hotel joins its list from two sides, with other names for the tables.
@@ -32,34 +46,6 @@ QString condition(const QString &typed, const QString &stay, const QString &gues
                               {exact, begins, begins, contains, contains, begins, begins, begins});
 }
 
-void matchFrom(int number, const Reply<> &done)
-{
-    if (number >= scans().size())
-        return done();
-    const Unheard background;
-    auto *login = UserManager::whileLoggedIn();
-    const auto scan = scans()[number];
-    const Reply<Fault> failed{login, [done](const Fault &) { done(); }};
-    const auto found = [=](const QVariantList &stays) {
-        if (stays.isEmpty())
-            return matchFrom(number + 1, done); // perhaps later
-        auto matched = scan;
-        matched.status = "1";
-        matched.accnt = Num(value(stays.first(), "accnt").toDouble()).toString();
-        const Unheard background;
-        TaobaoFacescanFacade::update(matched,
-                                     {login,
-                                      [=] {
-                                          scans().removeAt(number);
-                                          matchFrom(number, done);
-                                      }},
-                                     failed);
-    };
-    FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f",
-                                            sqlText(u"a.sta = 'I' AND b.id_no = ?", {scan.certificateNum}),
-                                            {login, found}, failed);
-}
-
 } // namespace
 
 MasterQueryDto FaceMatch::query(const QString &typed)
@@ -70,10 +56,41 @@ MasterQueryDto FaceMatch::query(const QString &typed)
     return query;
 }
 
-void FaceMatch::begun(const TaobaoFacescan &scan)
+void FaceMatch::begun(const TaobaoFacescan &scan, const FMasterDto &walkIn)
 {
-    scans().removeIf([&](const TaobaoFacescan &other) { return other.id == scan.id; });
-    scans().append(scan);
+    keep(walkIn.serialVersionUID.toString(), scan);
 }
 
-void FaceMatch::match(const Reply<> &done) { matchFrom(0, done); }
+void FaceMatch::arrived(const FMasterDto &walkIn, Num stay)
+{
+    const auto key = walkIn.serialVersionUID.toString();
+    const auto kept = Kept::get(begunScans(), key);
+    if (!kept.isValid())
+        return;
+    auto scan = toRecord<TaobaoFacescan>(value(kept, "scan"));
+    scan.status = "1";
+    scan.accnt = stay.toString();
+    keep(key, scan);
+    mark(key, scan, {});
+}
+
+void FaceMatch::markArrived(const Reply<> &done)
+{
+    const auto open = std::make_shared<int>(1);
+    const Reply<> marked{UserManager::whileLoggedIn(), [=] {
+                             if (--*open == 0)
+                                 done();
+                         }};
+    const auto keys = Kept::versions(begunScans()).keys();
+    for (const auto &key : keys) {
+        const auto kept = Kept::get(begunScans(), key);
+        const auto scan = toRecord<TaobaoFacescan>(value(kept, "scan"));
+        if (!scan.accnt.isEmpty()) {
+            ++*open;
+            mark(key, scan, marked);
+        } else if (value(kept, "at").toDateTime().daysTo(QDateTime::currentDateTime()) > 1) {
+            Kept::forget(begunScans(), key); // nobody came of it
+        }
+    }
+    marked();
+}

@@ -87,7 +87,7 @@ void EditTaobaoMatchMasterWnd::checkIn()
                                    auto stay = DataUtil::generateInitFMasterDto();
                                    stay.masterGuest.name = stay.masterGuest.name2 = faceScan.guestName;
                                    stay.masterGuest.idNo = faceScan.certificateNum;
-                                   FaceMatch::begun(faceScan);
+                                   FaceMatch::begun(faceScan, stay);
                                    close(false);
                                    Views::openClient(StaticConst::CLIENT_MASTER, QVariant::fromValue(stay));
                                }});

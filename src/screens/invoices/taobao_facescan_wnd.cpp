@@ -80,5 +80,5 @@ void TaobaoFacescanWnd::opened()
 
 void TaobaoFacescanWnd::refresh()
 {
-    FaceMatch::match({this, [this] { list->search(); }});
+    FaceMatch::markArrived({this, [this] { list->search(); }});
 }
