@@ -105,48 +105,46 @@ private Q_SLOTS:
         QCOMPARE(guest.masterGuest.mobile, "");
     }
 
-    void aDocumentBelongsToOnePerson()
+    // Who is named in place of whom, and what stays of the former one.
+    void theFormerOneGoes()
     {
-        FMasterDto guest;
-        guest.masterGuest.mobile = "13800002222";
-        MasterUtil::forgetOther(guest, "P1");
-        QCOMPARE(guest.masterGuest.mobile, "13800002222");
-
-        guest.masterGuest.idNo = "P1";
-        guest.masterGuest.profileId = 7;
-        ScannedGuest scan;
-        scan.name = "Lin Xiao";
-        scan.idNo = "110101199001012345";
-        scan.birth = {1990, 1, 1};
-        MasterUtil::forgetOther(guest, scan.idNo);
-        MasterUtil::takeKnown(guest, guest, GuestSource::Chosen, MasterUtil::asRow(scan), false);
-        QCOMPARE(guest.masterGuest.name, "Lin Xiao");
-        QCOMPARE(guest.masterGuest.birth.date(), QDate(1990, 1, 1));
-        QCOMPARE(guest.masterGuest.profileId.orZero(), 0.);
-        QCOMPARE(guest.masterGuest.mobile, "");
-    }
-
-    void theBookerKeepsTheirTelephone()
-    {
-        FMasterDto booked;
-        booked.masterBase.id = 8;
-        booked.masterBase.rsvId = 7;
-        booked.masterBase.sta = StaySta::RESERVED;
-        booked.masterGuest.name = "Lake Tours";
-        booked.masterGuest.mobile = "13800002222";
-        auto guest = booked;
-        QVERIFY(!MasterUtil::forgetBooker(guest, booked));
-        guest.masterGuest.name = "Lin Xiao";
-        guest.masterGuest.email = "lin@example.com";
-        QVERIFY(MasterUtil::forgetBooker(guest, booked));
-        QCOMPARE(guest.masterGuest.mobile, "");
-        QCOMPARE(guest.masterGuest.email, "lin@example.com");
-        // Their own number stays, also where it is the only room.
-        guest.masterGuest.mobile = "13900001111";
-        QVERIFY(!MasterUtil::forgetBooker(guest, booked));
-        booked.masterBase.rsvId = 8;
-        guest.masterGuest.mobile = booked.masterGuest.mobile;
-        QVERIFY(!MasterUtil::forgetBooker(guest, booked));
+        const struct
+        {
+            const char *sta;
+            int reservation; // of stay 8
+            const char *before, *numberBefore, *now, *numberNow;
+            bool isChosen;
+            const char *kept; // number, birth, telephone, mail address
+        } cases[] = {
+            {"R", 7, "Lake Tours", "P1", "Lin Xiao", "P1", false, "typed"},
+            {"R", 7, "Lake Tours", "", "Lin Xiao", "P2", false, "P2 typed"},
+            {"R", 7, "John Smith", "P1", "SMITH, JOHN", "P1", false, "P1 born told typed"},
+            {"R", 8, "Lake Tours", "P1", "Lin Xiao", "P1", false, "told typed"}, // the reservation itself
+            {"I", 7, "Lin Xao", "P1", "Lin Xiao", "P1", false, "P1 born told typed"},
+            {"I", 7, "Lin Xiao", "P1", "Lin Xiao", "P2", false, "P2 born told typed"},
+            {"I", 7, "Lin Xiao", "P1", "Lin Xiao", "P2", true, "P2 typed"},
+            {"I", 7, "Lin Xiao", "P1", "Zhou Min", "P2", false, "P2 typed"},
+            {"I", 0, "", "", "Zhou Min", "P2", true, "P2 born told typed"},
+        };
+        for (const auto &[sta, reservation, before, numberBefore, now, numberNow, isChosen, kept] : cases) {
+            FMasterDto former;
+            former.masterBase.id = 8;
+            former.masterBase.rsvId = reservation;
+            former.masterBase.sta = sta;
+            former.masterGuest.name = before;
+            former.masterGuest.idNo = numberBefore;
+            former.masterGuest.birth = QDate(1990, 1, 1).startOfDay();
+            former.masterGuest.mobile = "told";
+            auto guest = former;
+            guest.masterGuest.name = now;
+            guest.masterGuest.idNo = numberNow;
+            guest.masterGuest.email = "typed";
+            MasterUtil::forgetFormer(guest, former, isChosen);
+            const auto &person = guest.masterGuest;
+            QStringList left{person.idNo, person.birth.isValid() ? "born" : "", person.mobile, person.email};
+            left.removeAll({});
+            QCOMPARE(now + QString(": ") + left.join(' '), now + QString(": ") + kept);
+        }
     }
 
     void newcomersComeFirst()

@@ -83,9 +83,15 @@ private Q_SLOTS:
         QCOMPARE(room.id, Num(7));
         QCOMPARE(room.rmno, "506"); // where the police have the guest
         FMasterDto there;
+        there.masterBase.sta = StaySta::IN_HOUSE;
         there.masterBase.remark = "late";
-        QCOMPARE(named(there, typed).masterBase.remark, "late");
-        QCOMPARE(named(there, typed).masterGuest.name, "Ann");
+        there.masterGuest.name = "Ann"; // as the hotel was told with the check-in
+        there.masterGuest.mobile = "13800002222";
+        const auto stay = named(there, typed, "Lake Tours");
+        QCOMPARE(stay.masterBase.remark, "late");
+        QCOMPARE(stay.masterGuest.name, "Ann");
+        QCOMPARE(stay.masterGuest.mobile, "");
+        QCOMPARE(named(there, typed, "Ann").masterGuest.mobile, "13800002222");
     }
 };
 

@@ -5,6 +5,8 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/reservation/grouped_reservations.h"
 #include "hotel/reservation/new_reservation.h"
+#include "hotel/reservation/rooms.h"
+#include "hotel/room/quick_stays.h"
 #include "hotel/room/room_check.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay.h"
@@ -293,11 +295,9 @@ private Q_SLOTS:
         block.id = 1;
         block.rmnum = 3;
         group.rsvSrcList = {block};
-        const std::tuple<int, const char *, QLatin1String> lines[] = {{11, "801", StaySta::IN_HOUSE},
-                                                                      {12, "801", StaySta::IN_HOUSE},
-                                                                      {13, "", StaySta::RESERVED},
-                                                                      {14, "", StaySta::RESERVED},
-                                                                      {15, "802", StaySta::CANCELLED}};
+        const std::tuple<int, const char *, QLatin1String> lines[] = {
+            {11, "801", StaySta::IN_HOUSE}, {12, "801", StaySta::IN_HOUSE},  {13, "", StaySta::RESERVED},
+            {14, "", StaySta::RESERVED},    {15, "802", StaySta::CANCELLED}, {16, "803", StaySta::NO_SHOW}};
         for (const auto &[id, rmno, sta] : lines) {
             FMasterDto line;
             line.masterBase.masterId = id;
@@ -308,6 +308,77 @@ private Q_SLOTS:
         }
         sumBlocks(group);
         QCOMPARE(group.masterBase.rmnum, 6);
+    }
+
+    // What the hotel has taken already stays, as long as nobody changes it.
+    void daysOfABlock()
+    {
+        setTimes("2026-03-10 00:00:00", "2026-03-10 12:00:00");
+        const struct
+        {
+            int nights, takenNights; // -1: a new block
+            const char *rsvClass, *field;
+        } cases[] = {{0, -1, "F", "depDate"}, {0, -1, "D", "rmtype"},   {0, 0, "F", "rmtype"},  {0, 2, "F", "depDate"},
+                     {90, -1, "F", "rmtype"}, {91, -1, "F", "depDate"}, {91, 91, "F", "rmtype"}};
+        for (const auto &[nights, takenNights, rsvClass, field] : cases) {
+            RsvSrc block;
+            block.rmnum = 1;
+            block.rsvArrDate = DateUtils::bizDate;
+            block.rsvDepDate = block.rsvArrDate.addDays(nights).addSecs(3600);
+            FMasterDto reservation, loaded;
+            if (takenNights >= 0) {
+                block.id = 5;
+                auto taken = block;
+                taken.rsvDepDate = block.rsvArrDate.addDays(takenNights);
+                loaded.rsvSrcList = {taken};
+            }
+            reservation.masterBase.rsvClass = rsvClass;
+            reservation.rsvSrcList = {block};
+            QCOMPARE(faultOf(reservation, 0, loaded).field, field);
+        }
+    }
+
+    // Its head says what its blocks have, and the rooms are kept on the day of arrival.
+    void aReservationFromTheBoard()
+    {
+        setTimes("2026-03-10 00:00:00", "2026-03-10 12:00:00");
+        auto reservation = QuickStays::reservation({}, {{"307", "DK"}, {"308", "DK"}, {"206", "ST"}}, 3, {}, {}, {},
+                                                   {{"ST", Money(280)}});
+        setReservationDefaults(reservation, false);
+        const auto &base = reservation.masterBase;
+        QCOMPARE(base.rmnum, 3);
+        QCOMPARE(base.arr.date().daysTo(base.dep.date()), 3);
+        QCOMPARE(reservation.rsvSrcList[0].realRate, Money(0));
+        QCOMPARE(reservation.rsvSrcList[1].realRate, Money(280));
+        for (auto &block : reservation.rsvSrcList)
+            block.rsvArrDate = block.rsvArrDate.addDays(2);
+        sumBlocks(reservation);
+        QCOMPARE(base.cutoffDate.date(), QDate(2026, 3, 12));
+        // One that was agreed stays.
+        reservation.masterBase.cutoffDate.setDate({2026, 3, 11});
+        reservation.rsvSrcList[0].rsvArrDate = reservation.rsvSrcList[0].rsvArrDate.addDays(-2);
+        sumBlocks(reservation);
+        QCOMPARE(base.cutoffDate.date(), QDate(2026, 3, 11));
+    }
+
+    // Free rooms are those of one type and for the same days.
+    void numbersGoToRoomsThatAreAlike()
+    {
+        ChosenRooms chosen;
+        for (const auto &[rmtype, day] : {std::pair("ST", 10), {"SU", 10}, {"ST", 11}, {"ST", 10}}) {
+            ResrvListDto room;
+            room.sta = StaySta::RESERVED;
+            room.rmtype = rmtype;
+            room.arr = QDate(2026, 3, day).startOfDay();
+            room.dep = room.arr.addDays(1);
+            room.name = QString::number(chosen.rooms.size());
+            chosen.rooms << room;
+        }
+        chosen.numbers = {"206", "208", "210"};
+        QString given;
+        for (const auto &room : chosen.numbered())
+            given += room.name + ':' + room.rmno + ' ';
+        QCOMPARE(given, "0:206 3:208 ");
     }
 
     void everyLongStayIsLongEnough()

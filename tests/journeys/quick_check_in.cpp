@@ -257,6 +257,8 @@ private Q_SLOTS:
         hotel.run("insert into account(accnt, charge, pay, biz_date, create_user) values (?, 0, 700, date(), 'ZHOU')",
                   {reservation});
         hotel.run("update master_base set pay = 700 where id = ?", {reservation});
+        // Whose number is known is in none of the rooms for that.
+        hotel.run("update master_guest set id_no = 'P777' where name = 'Lake Tours'");
         journey.key("Ctrl+A");
         journey.picture("reserved");
         QVERIFY(journey.click(text("quick_reg_model")));
@@ -269,8 +271,23 @@ private Q_SLOTS:
         journey.picture("nobody");
         journey.key("Escape");
         journey.tellDevice("101", "works");
-        checkIn(journey, {"208 周敏", "307 郑伟", "308 SMITH JOHN", "703 陈晓峰", "801 陈雨桐", "802 高建军",
-                          "206 林婉清", "506 马志远", "605 唐静怡", "810 徐海波"});
+        // A reserved guest is asked about a dirty room, too, and no longer once it is clean.
+        checkIn(journey, {"208 周敏", "307 郑伟", "308 SMITH JOHN", "703 陈晓峰", "801 陈雨桐", "802 高建军"});
+        QVERIFY(journey.click(text("scan_document")));
+        QVERIFY(journey.shows("206 林婉清"));
+        journey.key("Return");
+        QVERIFY(journey.shows("206" + text("dirty_room_live")));
+        journey.picture("dirty");
+        QVERIFY(journey.answer(text("cancelLabel")));
+        hotel.run("update room_no set room_sta = 'R' where code = '206'");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "206 林婉清")));
+        for (const auto *guest : {"506 马志远", "605 唐静怡", "810 徐海波"}) {
+            QVERIFY(journey.click(text("scan_document")));
+            QVERIFY(journey.shows(guest));
+            journey.key("Return");
+            QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", guest)));
+        }
         QCOMPARE(hotel.cell("select count(*) from master_guest where mobile = '13900011122' and name <> 'Lake Tours'"),
                  0);
         QVERIFY(journey.shows(text("vad_if_together")));
@@ -280,6 +297,33 @@ private Q_SLOTS:
         journey.picture("deposit");
         journey.key("Return");
         QVERIFY(journey.shows("700.00"));
+    }
+
+    // Two come into a reserved room, and nobody hears whether they are in: they are, once, and the police know of both.
+    void aReservedRoomForTwo()
+    {
+        Journey journey("quick-two");
+        const auto text = [&](const char *key) { return journey.text(key); };
+        choose(journey, "res_model", "307 308 ");
+        QVERIFY(journey.shows(text("resrv_add_block")));
+        journey.key("Alt+2");
+        QVERIFY(journey.goTo(text("res_p_colon")));
+        journey.type("Lake Tours\t");
+        QVERIFY(journey.goTo(text("cellphone_colon")));
+        journey.type("13900011122\t");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows("308"));
+        journey.key("Ctrl+A");
+        QVERIFY(journey.click(text("quick_reg_model")));
+        QVERIFY(journey.shows("307 Lake Tours"));
+        for (int i = 0; i < 2; ++i)
+            QVERIFY(journey.click(text("scan_document")));
+        QVERIFY(journey.shows("307 郑伟"));
+        journey.tellHotel("trouble?call=checkIn&kind=cut");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows("308 Lake Tours"));
+        QCOMPARE(inHouse(journey), "307 周敏,307 郑伟");
+        QTRY_COMPARE(Store(journey.folder.filePath("hotel.db")).cell("select count(*) from police_report"), 2);
     }
 
 private:

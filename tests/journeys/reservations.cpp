@@ -218,6 +218,38 @@ private Q_SLOTS:
         QVERIFY(journey.shows("0 of 5 rooms assigned"));
     }
 
+    // A better room type is asked about once, and the save goes on with the answer. Who answers nothing changes
+    // nothing.
+    void aBetterRoomType()
+    {
+        Journey journey("upgrade");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto rmtype = [&] { return hotel.cell("select rmtype || up_rmtype from rsv_src where accnt = 10101"); };
+        journey.setOption("walkin/rmno_upgrade_f", "T");
+        QVERIFY(journey.logIn("lin"));
+        QVERIFY(journey.click("R10101"));
+        journey.type("\n");
+        QVERIFY(journey.shows("0 of 1 rooms assigned"));
+        const auto choose = [&](const QString &type) {
+            journey.key("Alt+1");
+            if (!journey.goTo(journey.text("room_type_colon")))
+                return false;
+            journey.type(type);
+            journey.key("Alt+S");
+            return true;
+        };
+        QVERIFY(choose("SU"));
+        QVERIFY(journey.shows(journey.text("master_upgrade_free")));
+        journey.picture("asked");
+        journey.key("Escape");
+        QVERIFY(journey.hides(journey.text("master_upgrade_free")));
+        QCOMPARE(rmtype(), "ST");
+        QVERIFY(choose("SU"));
+        QVERIFY(journey.answer(journey.text("master_upgrade_free")));
+        QVERIFY(journey.shows("0 of 1 rooms assigned"));
+        QTRY_COMPARE(rmtype(), "SUST");
+    }
+
     // Twenty rooms get their numbers, ten guests come, one room is cancelled and taken back.
     void aGroupComes()
     {
@@ -252,6 +284,9 @@ private Q_SLOTS:
         for (int i = 1; i < 10; ++i)
             journey.key("Shift+Down");
         journey.key("Alt+I");
+        QVERIFY(journey.shows(journey.text("dirty_room_live")));
+        journey.picture("dirty");
+        QVERIFY(journey.answer(journey.text("yesLabel")));
         QVERIFY(journey.shows(journey.text("resrv_sta_in_house")));
         QTRY_COMPARE(hotel.cell("select count(*) from police_report").toInt(), 10);
         QTRY_COMPARE(journey.prints().size(), 10);

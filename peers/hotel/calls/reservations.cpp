@@ -179,8 +179,9 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, const QVariant &
     if (stay.isNew()) {
         ResrvListDto row;
         row.masterRsvSrcId = block;
-        row.name = stay.masterGuest.name;
-        return stayOf(call.store, lineOf(call, row));
+        auto line = *stayOf(call.store, lineOf(call, row), false);
+        line.masterGuest = stay.masterGuest;
+        return stayOf(call.store, keep(call, line));
     }
     return stayOf(call.store, keep(call, stay));
 }

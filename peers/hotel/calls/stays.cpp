@@ -21,7 +21,9 @@ void demandRoom(Call &call, const MasterBase &stay)
                   {room, stay.masterId.orZero(), stay.arr})
             .toBool())
         throw Refusal{room + call.say(" 房已有客人入住", " is taken by another guest")};
-    if (call.store.cell(QString(whoComes).arg("?1") + " and m.id <> ?4", {room, stay.arr, stay.dep, stay.id.orZero()})
+    if (call.store
+            .cell(QString(whoComes).arg("?1") + " and ?4 not in (m.id, m.master_id)",
+                  {room, stay.arr, stay.dep, stay.id.orZero()})
             .toBool())
         throw Refusal{room + call.say(" 房已留给预订客人", " is kept for a reservation")};
 }

@@ -60,6 +60,24 @@ bool isEmpty(const QVariant &value)
     return value.toString().isEmpty() || (value.typeId() == QMetaType::Double && !(value.toDouble() > 0));
 }
 
+// What belongs to one person alone, and how to reach them.
+constexpr const char *personal[] = {"name2",    "name3",     "lastName",   "firstName", "nameCombine",
+                                    "idNo",     "idEnd",     "birth",      "street",    "division",
+                                    "interest", "profileId", "photoPic",   "photoSign", "visaNo",
+                                    "zipCode",  "title",     "salutation", "plateNo",   "masterBase.amenities"};
+constexpr const char *contacts[] = {"mobile", "phone", "email"};
+
+// "SMITH JOHN" of a passport is John Smith.
+bool isSameName(const QString &a, const QString &b)
+{
+    const auto words = [](const QString &name) {
+        auto words = name.toLower().remove(u',').simplified().split(u' ');
+        words.sort();
+        return words;
+    };
+    return words(a) == words(b);
+}
+
 std::pair<const RecordField *, const void *> find(const FMasterDto &guest, QByteArrayView name)
 {
     static constexpr QByteArrayView stay("masterBase.");
@@ -82,31 +100,36 @@ void MasterUtil::setGuestField(FMasterDto &guest, QByteArrayView name, const QVa
     field->setValue(const_cast<void *>(record), value);
 }
 
-void MasterUtil::forgetOther(FMasterDto &guest, const QString &idNo)
+// A document that was read, or a row that was chosen, is no slip of the hand.
+static bool isAnother(const FMasterDto &guest, const FMasterDto &former, bool isChosen)
 {
-    auto &person = guest.masterGuest;
-    if (person.idNo.isEmpty() || person.idNo == idNo)
-        return;
-    for (const auto *name : {"name2", "mobile", "email", "interest", "masterBase.amenities"})
-        setGuestField(guest, name, QString(""));
-    person.profileId = 0;
-    person.photoPic = Num();
-    person.birth = QDateTime();
+    const auto &now = guest.masterGuest, &before = former.masterGuest;
+    const bool isOtherNumber = !before.idNo.isEmpty() && now.idNo != before.idNo;
+    if (isChosen && isOtherNumber)
+        return true;
+    if (now.name.isEmpty() || before.name.isEmpty() || isSameName(now.name, before.name))
+        return false;
+    return former.masterBase.sta == StaySta::RESERVED || isOtherNumber;
 }
 
-bool MasterUtil::forgetBooker(FMasterDto &guest, const FMasterDto &booked)
+bool MasterUtil::forgetFormer(FMasterDto &guest, const FMasterDto &former, bool isChosen)
 {
-    auto &person = guest.masterGuest;
-    const auto &booker = booked.masterGuest;
-    if (booked.masterBase.sta != StaySta::RESERVED || booked.isReservation() || person.name.isEmpty() ||
-        person.name.compare(booker.name, Qt::CaseInsensitive) == 0)
+    if (!isAnother(guest, former, isChosen))
         return false;
+    const FMasterDto nobody;
     bool isForgotten = false;
-    for (auto field : {&MasterGuest::mobile, &MasterGuest::email})
-        if (!(person.*field).isEmpty() && person.*field == booker.*field) {
-            person.*field = QString("");
-            isForgotten = true;
-        }
+    const auto forget = [&](const char *name) {
+        const auto value = guestField(guest, name);
+        if (isEmpty(value) || value != guestField(former, name))
+            return;
+        setGuestField(guest, name, guestField(nobody, name));
+        isForgotten = true;
+    };
+    std::for_each(std::begin(personal), std::end(personal), forget);
+    const auto &base = guest.masterBase;
+    const bool isBooking = base.sta == StaySta::RESERVED && (!(base.rsvId > 0) || base.rsvId == base.id);
+    if (!isBooking)
+        std::for_each(std::begin(contacts), std::end(contacts), forget);
     return isForgotten;
 }
 

@@ -13,11 +13,10 @@ namespace MasterUtil {
 QVariant guestField(const FMasterDto &guest, QByteArrayView name);
 void setGuestField(FMasterDto &guest, QByteArrayView name, const QVariant &value);
 
-// Another document means another person: what the hotel knew of the one before goes.
-void forgetOther(FMasterDto &guest, const QString &idNo);
-// Rooms of one reservation are kept under the name and with the telephone of who booked them all. Somebody else has
-// another one. Tells whether anything went.
-bool forgetBooker(FMasterDto &guest, const FMasterDto &booked);
+// Somebody else may be named than the record was for: who comes in place of who booked, or who has another name and
+// another document. Then what it still has of the former one goes, and what was typed since stays. A reservation keeps
+// how to reach who made it; its rooms don't. Tells whether anything went.
+bool forgetFormer(FMasterDto &guest, const FMasterDto &former, bool isChosen = false);
 // Takes over what a source knows. What was changed since it was asked stays, and so does what was read from a document.
 void takeKnown(FMasterDto &guest, const FMasterDto &whenAsked, GuestSource source, const QVariant &known,
                bool hasDocument);

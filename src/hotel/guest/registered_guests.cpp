@@ -165,8 +165,13 @@ ResrvListDto RegisteredGuests::reserved(const QVariant &line, const PoliceGuestL
     return room;
 }
 
-FMasterDto RegisteredGuests::named(FMasterDto there, const FMasterDto &typed)
+FMasterDto RegisteredGuests::named(FMasterDto there, const FMasterDto &typed, const QString &booker)
 {
+    auto booked = there;
+    booked.masterBase.sta = StaySta::RESERVED;
+    booked.masterGuest.name = booker;
+    there.masterGuest.name = typed.masterGuest.name;
+    MasterUtil::forgetFormer(there, booked);
     takeTyped(there, typed);
     auto &base = there.masterBase;
     base.arr = typed.masterBase.arr;

@@ -33,8 +33,9 @@ FMasterDto walkIn(const PoliceGuestLog &guest);
 void bring(FMasterDto &stay, const PoliceGuestLog &guest, const Guests &companions);
 // The guest shares the room of a stay in the house, as typed.
 void join(FMasterDto &there, const PoliceGuestLog &guest, const FMasterDto &typed);
-// The room of a reservation that the guest moves into, and the stay there once it has the guest's data.
+// The room of a reservation that the guest moves into, and the stay there once it has the guest's data, and none of who
+// booked it.
 ResrvListDto reserved(const QVariant &line, const PoliceGuestLog &guest, const FMasterDto &typed);
-FMasterDto named(FMasterDto there, const FMasterDto &typed);
+FMasterDto named(FMasterDto there, const FMasterDto &typed, const QString &booker);
 
 } // namespace RegisteredGuests

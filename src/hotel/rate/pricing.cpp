@@ -201,15 +201,23 @@ void Pricing::chosen()
     const auto before = std::exchange(asked, question());
     if (asked == before)
         return;
-    if (asked.ratecode != before.ratecode) {
+    // One more block begins with the rate code of the one before, and gets what comes with it.
+    const bool isOneMore = block > 0 && isNew() && before.rmtype.isEmpty() && part().packages.isEmpty();
+    if (asked.ratecode != before.ratecode)
         base.mktactCode = "";
-        if (!asked.ratecode.isEmpty())
-            listRatecodes({this, awaited([this, code = asked.ratecode](const QVariantList &rows) {
-                               for (const auto &row : rows)
-                                   if (value(row, "code").toString() == code && part().ratecode == code)
-                                       return takeRatecodeDefaults(row);
-                           })});
-    }
+    if (!asked.ratecode.isEmpty() && (asked.ratecode != before.ratecode || isOneMore))
+        listRatecodes({this, awaited([this, code = asked.ratecode,
+                                      isOther = asked.ratecode != before.ratecode](const QVariantList &rows) {
+                           for (const auto &row : rows) {
+                               if (value(row, "code").toString() != code || part().ratecode != code)
+                                   continue;
+                               if (isOther)
+                                   return takeRatecodeDefaults(row);
+                               part().packages =
+                                   card.packages.isEmpty() ? value(row, "packages").toString() : card.packages;
+                               return void(Q_EMIT changed());
+                           }
+                       })});
     if (guest && asked.byHour && asked.ratecode.isEmpty() && (!before.byHour || asked.rmtype != before.rmtype))
         findHourRate([this](const RoomTypeHourDto &) { return part().ratecode.isEmpty(); });
     askPrice();
@@ -358,7 +366,7 @@ void Pricing::chooseCompany(const QVariant &profile)
     const auto &rate = payer();
     if (block < 0 || guest || type == rate.profile)
         take(base.src, text("src"));
-    if (value(profile, "isGroupCompany").toBool() && block <= 0) {
+    if (value(profile, "isGroupCompany").toBool() && speaksForAll()) {
         const Background quiet(this, &Pricing::failed);
         CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
     }
@@ -740,7 +748,7 @@ void Pricing::takeGrants(const CardGrants &grants)
         grantDeparture(grants.checkOutTime);
     if (takesAllGrants() && !isArranged()) {
         if (grants.keepReserveTime.isValid())
-            base.cutoffDate = QDateTime(DateUtils::serverTime().date(), grants.keepReserveTime);
+            base.cutoffDate = QDateTime(base.arr.date(), grants.keepReserveTime);
         card.packages = grants.packages.join(u',');
         take(part().packages, card.packages);
     }

@@ -3,12 +3,61 @@
 #include "base/date_utils.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay_time.h"
+#include "local/options.h"
+
+namespace {
+
+int mostOf(const char *item, int usual)
+{
+    const int most = int(option("reserve", item).toDouble());
+    return most < 1 ? usual : most;
+}
+
+StayTime daysOf(const RsvSrc &block) { return {block.rsvArrDate, block.rsvDepDate}; }
+
+std::optional<StayTime> takenDays(const RsvSrc &block, const FMasterDto &loaded)
+{
+    for (const auto &known : loaded.rsvSrcList)
+        if (!block.isNew() && known.id == block.id)
+            return daysOf(known);
+    return {};
+}
+
+} // namespace
+
+int mostNights(const RsvSrc &block, const FMasterDto &loaded)
+{
+    const auto taken = takenDays(block, loaded);
+    return qMax(mostOf("allow_live_maxday", 90), taken ? taken->nights() : 0);
+}
+
+bool isRatecodeNew(const FMasterDto &reservation, int index, const FMasterDto &loaded)
+{
+    const auto payer = [](const FMasterDto &stay, const RsvSrc &block) {
+        const auto &base = stay.masterBase;
+        return QStringList{block.ratecode, block.ratecodeCategory, base.companyId.toString(), base.agentId.toString(),
+                           base.sourceId.toString()};
+    };
+    const auto &block = reservation.rsvSrcList[index];
+    return std::none_of(loaded.rsvSrcList.begin(), loaded.rsvSrcList.end(), [&](const RsvSrc &known) {
+        return !block.isNew() && known.id == block.id && payer(loaded, known) == payer(reservation, block);
+    });
+}
+
+bool isOffered(const QString &ratecode, const QVariantList &ratecodes)
+{
+    return std::any_of(ratecodes.begin(), ratecodes.end(),
+                       [&](const QVariant &row) { return value(row, "code").toString() == ratecode; });
+}
+
+int mostRooms() { return mostOf("allow_live_maxhouse_num", 999); }
 
 int arrangedRooms(const FMasterDto &reservation, const RsvSrc &block)
 {
+    static const QStringList gone{StaySta::CANCELLED, StaySta::NO_SHOW, StaySta::DELETED};
     QSet<QString> rooms;
     for (const auto &line : reservation.masterLinkList)
-        if (!block.isNew() && line.masterBase.masterRsvSrcId == block.id && line.masterBase.sta != StaySta::CANCELLED)
+        if (!block.isNew() && line.masterBase.masterRsvSrcId == block.id && !gone.contains(line.masterBase.sta))
             // Who has a name and no number yet has a room all the same.
             rooms.insert(line.masterBase.rmno.isEmpty() ? u'#' + line.masterBase.masterId.toString()
                                                         : line.masterBase.rmno);
@@ -62,8 +111,11 @@ void sumBlocks(FMasterDto &reservation)
         rooms += block.rmnum + arrangedRooms(reservation, block);
     }
     // The guest may come at another hour than the rooms are kept from.
-    if (arr.isValid() && arr.date() != base.arr.date())
+    if (arr.isValid() && arr.date() != base.arr.date()) {
+        if (base.cutoffDate.isValid() && base.cutoffDate.date() == base.arr.date())
+            base.cutoffDate.setDate(arr.date());
         base.arr = QDateTime(arr.date(), base.arr.isValid() ? base.arr.time() : arr.time());
+    }
     if (dep.isValid())
         base.dep = dep;
     base.rmnum = rooms;
@@ -78,7 +130,7 @@ void takeLine(FMasterDto &reservation, const FMasterDto &line)
         }
 }
 
-BlockFault faultOf(const FMasterDto &reservation, int index)
+BlockFault faultOf(const FMasterDto &reservation, int index, const FMasterDto &loaded)
 {
     const auto &base = reservation.masterBase;
     const auto &block = reservation.rsvSrcList[index];
@@ -86,7 +138,9 @@ BlockFault faultOf(const FMasterDto &reservation, int index)
         return {};
     const auto &rate = RateKind::ofCategory(block.ratecodeCategory);
     const auto arrival = block.rsvArrDate.date(), departure = block.rsvDepDate.date();
-    const auto slip = arrivalSlip(arrival), lateSlip = departureSlip({block.rsvArrDate, block.rsvDepDate}),
+    const auto taken = takenDays(block, loaded);
+    const bool isTaken = taken && taken->arr.date() == arrival && taken->dep.date() == departure;
+    const auto slip = arrivalSlip(arrival), lateSlip = departureSlip(daysOf(block), mostNights(block, loaded)),
                longSlip = rate.flag == '7' ? longStaySlip(int(arrival.daysTo(departure))) : QString();
     const struct
     {
@@ -99,6 +153,7 @@ BlockFault faultOf(const FMasterDto &reservation, int index)
         {!slip.isEmpty(), {"arrDate", slip}},
         {arrival > departure || (arrival == departure && block.rsvArrDate > block.rsvDepDate),
          {"arrDate", "unlawfulness_time"}},
+        {arrival == departure && !isTaken && !reservation.isDayuse(), {"depDate", "outhotel_no_lg_inlivetime"}},
         {!lateSlip.isEmpty(), {"depDate", lateSlip}},
         {!longSlip.isEmpty(), {"nights", longSlip}},
         {block.rmtype.isEmpty(), {"rmtype", "res_house_type_not_null"}},

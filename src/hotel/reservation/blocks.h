@@ -19,7 +19,8 @@ void takePrices(FMasterDto &reservation, const FMasterDto &other);
 
 // Of the first guests of all.
 QDateTime firstArrival(const FMasterDto &reservation);
-// Arrival, departure and the number of rooms of the whole reservation, as its blocks have them.
+// Arrival, departure and the number of rooms of the whole reservation, as its blocks have them. Rooms that are kept
+// until some hour of the arrival's day are kept on another day then.
 void sumBlocks(FMasterDto &reservation);
 
 // What an open block lacks before it can be saved: the name of the field, as the record has it, and a text or its key.
@@ -28,7 +29,14 @@ struct BlockFault
     const char *field = nullptr;
     QString text;
 };
-BlockFault faultOf(const FMasterDto &reservation, int block);
+// Days that the hotel has taken already stay, whatever it allows now.
+BlockFault faultOf(const FMasterDto &reservation, int block, const FMasterDto &loaded = {});
+// As many as the hotel allows, or has taken for this block.
+int mostNights(const RsvSrc &block, const FMasterDto &loaded);
+int mostRooms();
+// Whether the hotel hasn't taken the block at this rate code, for this category and company yet.
+bool isRatecodeNew(const FMasterDto &reservation, int block, const FMasterDto &loaded);
+bool isOffered(const QString &ratecode, const QVariantList &ratecodes);
 
 // One of its block's rooms has a guest or a number now.
 void takeLine(FMasterDto &reservation, const FMasterDto &line);

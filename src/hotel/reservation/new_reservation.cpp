@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/rate/rate_kind.h"
+#include "hotel/reservation/blocks.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay.h"
@@ -61,11 +62,15 @@ void takeRooms(FMasterDto &reservation, const RsvSrc &usual)
         take(block.ratecodeCategory, category);
         block.market = base.market;
         block.rmnum = int(type->toString().split(u',', Qt::SkipEmptyParts).size());
+        // What the caller was told; whether the user may give it is asked with the save.
+        if (const auto price = value(chosen, "rates").toMap().value(type.key()); price.isValid())
+            block.realRate = price.value<Money>();
         StayTime days{block.rsvArrDate, block.rsvDepDate};
         days.setNights(qMax(1, value(chosen, "days").toInt()));
         block.depDate = block.rsvDepDate = days.dep;
         reservation.rsvSrcList.append(block);
     }
+    sumBlocks(reservation);
 }
 
 } // namespace
@@ -131,7 +136,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
     const auto first = qMax(today, DateUtils::bizDate.value().date());
     base.arr = QDateTime(first, MivoUtil::timeOption("reserve", "default_arr_time", {18, 0}));
     base.dep = QDateTime(first.addDays(longStay ? 30 : 1), MivoUtil::departureTime({onOnePage ? 12 : 14, 0}));
-    base.cutoffDate = QDateTime(today, MivoUtil::timeOption("reserve", "default_keep_time", {20, 0}));
+    base.cutoffDate = QDateTime(first, MivoUtil::timeOption("reserve", "default_keep_time", {20, 0}));
 
     RsvSrc block;
     block.hotelGroupId = hotel.group;

@@ -2,6 +2,11 @@
 
 #include "hotel/reservation/blocks.h"
 
+static bool isAlike(const ResrvListDto &a, const ResrvListDto &b)
+{
+    return a.rmtype == b.rmtype && a.arr.date() == b.arr.date() && a.dep.date() == b.dep.date();
+}
+
 QList<ResrvListDto> ChosenRooms::in(QLatin1String sta) const
 {
     QList<ResrvListDto> found;
@@ -20,6 +25,8 @@ bool ChosenRooms::hasUnarranged() const
 QList<ResrvListDto> ChosenRooms::numbered() const
 {
     auto reserved = in(StaySta::RESERVED);
+    // The numbers are free for the first one's type and days.
+    reserved.removeIf([first = reserved.value(0)](const ResrvListDto &room) { return !isAlike(room, first); });
     if (reserved.size() > 1)
         reserved.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
     reserved = reserved.mid(0, numbers.size());
@@ -60,13 +67,11 @@ QList<ResrvListDto> ChosenRooms::arranged() const
     return found;
 }
 
-QStringList ChosenRooms::ready() const
+QList<ResrvListDto> ChosenRooms::ready() const
 {
-    QStringList ids;
-    for (const auto &room : arranged())
-        if (!room.name.isEmpty())
-            ids.append(room.id.toString());
-    return ids;
+    auto found = arranged();
+    found.removeIf([](const ResrvListDto &room) { return room.name.isEmpty(); });
+    return found;
 }
 
 void numberRows(QList<ResrvListDto> &rooms)
@@ -82,6 +87,21 @@ QList<ResrvListDto> asSent(QList<ResrvListDto> rooms)
         if (room.id < 0)
             room.id = 0;
     return rooms;
+}
+
+QStringList bookersOf(const QList<ResrvListDto> &rooms)
+{
+    QSet<std::pair<QString, QString>> named;
+    QStringList bookers;
+    for (const auto &room : rooms) {
+        const std::pair key(room.rsvId.toString(), room.name);
+        if (room.name.isEmpty() || room.sta != StaySta::RESERVED)
+            continue;
+        if (named.contains(key))
+            bookers << room.name;
+        named.insert(key);
+    }
+    return bookers;
 }
 
 int arrangedCount(const QList<ResrvListDto> &rooms)

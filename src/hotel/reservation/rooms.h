@@ -17,7 +17,8 @@ struct ChosenRooms
 
     QList<ResrvListDto> in(QLatin1String sta) const;
     bool hasUnarranged() const;
-    // With the chosen numbers, in their order; one alone may get another number.
+    // With the chosen numbers, in their order; one alone may get another number. They aren't for rooms of another type
+    // or other days than the first one.
     QList<ResrvListDto> numbered() const;
     QList<ResrvListDto> withoutNumbers() const;
     // The reservation without those that are only a count of their block; nothing when there are none.
@@ -25,11 +26,14 @@ struct ChosenRooms
     // Whose room has its number.
     QList<ResrvListDto> arranged() const;
     // Of those who can come in now.
-    QStringList ready() const;
+    QList<ResrvListDto> ready() const;
 };
 
 // Tells rows without an id apart, for a list that selects them; and back again.
 void numberRows(QList<ResrvListDto> &rooms);
 QList<ResrvListDto> asSent(QList<ResrvListDto> rooms);
+
+// Who is named for several rooms of a reservation has booked them, and lives in one of them at most.
+QStringList bookersOf(const QList<ResrvListDto> &rooms);
 
 int arrangedCount(const QList<ResrvListDto> &rooms);

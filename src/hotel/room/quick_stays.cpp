@@ -65,7 +65,8 @@ QList<FMasterDto> QuickStays::checkIns(FMasterDto sale, int length, const QList<
 }
 
 FMasterDto QuickStays::reservation(const QString &guestKind, const QList<Room> &rooms, int days,
-                                   const VipGuestInfoDto &member, const QVariant &company, const QVariant &ratecode)
+                                   const VipGuestInfoDto &member, const QVariant &company, const QVariant &ratecode,
+                                   const QHash<QString, Money> &rates)
 {
     FMasterDto reservation;
     MivoUtil::resetDefaultReserveValues(reservation, guestKind);
@@ -78,7 +79,10 @@ FMasterDto QuickStays::reservation(const QString &guestKind, const QList<Room> &
         const auto before = numbers.toString();
         numbers = before.isEmpty() ? room.rmno : before + u',' + room.rmno;
     }
-    QVariantMap choice{{"rmtypeMap", types}, {"days", days}};
+    QVariantMap choice{{"rmtypeMap", types}, {"days", days}}, typed;
+    for (auto rate = rates.begin(); rate != rates.end(); ++rate)
+        typed.insert(rate.key(), QVariant::fromValue(*rate));
+    choice["rates"] = typed;
     if (guestKind == StaticConst::GUEST_VIP) {
         choice["vipDto"] = QVariant::fromValue(member);
     } else if (!guestKind.isEmpty()) {

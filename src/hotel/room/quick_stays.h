@@ -29,8 +29,9 @@ QString idFault(const FMasterDto &sale, qsizetype rooms);
 QList<FMasterDto> checkIns(FMasterDto sale, int length, const QList<Room> &rooms, const QHash<QString, Rate> &rates);
 
 // A new reservation with what the reservation screen makes its blocks of. The member or the row of the company search
-// is for a guest of that kind, the row of the rate code for one that the user chose.
+// is for a guest of that kind, the row of the rate code for one that the user chose, and the rates are those that were
+// typed.
 FMasterDto reservation(const QString &guestKind, const QList<Room> &rooms, int days, const VipGuestInfoDto &member,
-                       const QVariant &company, const QVariant &ratecode);
+                       const QVariant &company, const QVariant &ratecode, const QHash<QString, Money> &rates = {});
 
 } // namespace QuickStays

@@ -70,6 +70,16 @@ QVariantList withoutLastDay(QVariantList arrivals, const Days &days)
     return arrivals;
 }
 
+QString askEarly(const QVariantList &rows, const Days &days)
+{
+    QDate latest;
+    for (const auto &row : rows)
+        latest = std::max(latest, dayOf(row, "arr"));
+    return latest > days.today
+               ? LanguageUtil::getMessage(Language::text("check_in_early"), DateUtils::formatDate(latest.startOfDay()))
+               : QString();
+}
+
 bool isOverdue(const QVariant &row, const Days &days)
 {
     const auto arrival = dayOf(row, "arr");

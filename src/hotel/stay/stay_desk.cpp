@@ -198,12 +198,24 @@ QList<FMasterDto> newSharers(const FMasterDto &stay)
 
 using Change = std::function<void(const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed)>;
 
-// Changes may be sent again, those who come to share the room may not.
-Change once(const Change &change)
+// Changes may be sent again, those who come to share the room may not. What belongs to the change follows it, also
+// where the hotel has the guests already.
+Change once(const Change &change, const Change &follow = {})
 {
-    return [change](const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+    return [change, follow](const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+        // Where only what follows was refused, the guests are there all the same.
+        const auto goOn = [follow, refused = failed](const Reply<FMasterDto> &done,
+                                                     const Reply<Fault> &failed) -> Reply<FMasterDto> {
+            if (!follow)
+                return done;
+            auto *login = UserManager::whileLoggedIn();
+            const Reply<Fault> left{login, [=](const Fault &fault) {
+                                        Underway::isRefused(fault) ? refused(fault) : failed(fault);
+                                    }};
+            return {login, [=](const FMasterDto &there) { follow(there, done, left); }};
+        };
         const auto send = [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
-            change(stay, done, failed);
+            change(stay, goOn(done, failed), failed);
         };
         const auto newcomers = newSharers(stay);
         if (newcomers.isEmpty())
@@ -211,10 +223,16 @@ Change once(const Change &change)
         auto request = sent("sharers " + stay.masterBase.id.toString(), stay, called(newcomers.first()));
         for (const auto &sharer : newcomers)
             request.key += ' ' + sharer.serialVersionUID.toString();
+        const auto find = [goOn](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
+            const Reply<FMasterDto> done{UserManager::whileLoggedIn(), [found](const FMasterDto &now) { found(now); }};
+            const auto take = [=](const std::optional<FMasterDto> &there) {
+                there ? goOn(done, failed)(*there) : found(there);
+            };
+            StayDesk::findCheckedIn(sent, {UserManager::whileLoggedIn(), take}, failed);
+        };
         SendOnce<FMasterDto>{.request = request,
                              .send = send,
-                             .find = [](const Underway &sent, const Found &found,
-                                        const Reply<Fault> &failed) { StayDesk::findCheckedIn(sent, found, failed); },
+                             .find = find,
                              .change = [=](const FMasterDto &there, const Reply<FMasterDto> &done,
                                            const Reply<Fault> &failed) { saveOnto(there, stay, done, failed); }}(
             saved, failed);
@@ -688,11 +706,11 @@ void StayDesk::saveGuests(const FMasterDto &typed, const FMasterDto &loaded, con
     const Change change = [block](const FMasterDto &stay, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, stay.isNew() ? 0 : 1, saved, failed);
     };
-    auto *login = UserManager::whileLoggedIn();
-    const auto moveIn = [=](const FMasterDto &there) {
-        const auto id = there.masterBase.id;
+    const Change moveIn = [](const FMasterDto &there, const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
         if (there.masterBase.sta != StaySta::RESERVED)
             return saved(there);
+        auto *login = UserManager::whileLoggedIn();
+        const auto id = there.masterBase.id;
         const auto take = [=](const std::optional<FMasterDto> &now) { saved(now.value_or(there)); };
         FMasterFacadeService::checkIn({}, {}, {id.toString()},
                                       {login,
@@ -701,10 +719,11 @@ void StayDesk::saveGuests(const FMasterDto &typed, const FMasterDto &loaded, con
                                        }},
                                       failed);
     };
+    const auto named = [=](const FMasterDto &there) { moveIn(there, saved, failed); };
     if (stay.isNew())
-        change(stay, {login, moveIn}, failed);
+        change(stay, {UserManager::whileLoggedIn(), named}, failed);
     else
-        changeKnown(stay, loaded, once(change), {login, moveIn}, failed);
+        changeKnown(stay, loaded, once(change, moveIn), saved, failed);
 }
 
 FMasterDto StayDesk::newSharer(const FMasterDto &main)

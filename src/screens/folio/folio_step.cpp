@@ -124,6 +124,9 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
                      auto line = toRecord<AccountTransRmDto>(row);
                      if (line.rmno.isEmpty())
                          line.rmno = '#' + line.accnt.toString();
+                     // What a reservation hands on is looked for by the account, and not every account has a room.
+                     if (this->stay->isReservation() || line.transRmno.isEmpty())
+                         line.transRmno = line.transAccnt.toString();
                      lines.append(line);
                  }
                  showRows();
@@ -233,7 +236,8 @@ void CheckinInfo::chooseView()
     setScope(linked && !stay->isReservation() && !thisRoom);
     typeBtnBar->setSelectedIndex(linked && curRmBtnBar->selectedIndex() == 1 ? ByRoom : Lines);
     const bool settled = (base.sta == StaySta::CHECKED_OUT && base.charge == base.pay) ||
-                         base.sta == StaySta::CANCELLED || (linked && base.sta == StaySta::NO_SHOW);
+                         base.sta == StaySta::CANCELLED ||
+                         ((linked || stay->isReservation()) && base.sta == StaySta::NO_SHOW);
     allBtnBar->setSelectedIndex(settled ? 0 : 1);
 }
 

@@ -247,14 +247,21 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
              return std::any_of(c.rows.begin(), c.rows.end(), canCheckIn) ? ""
                                                                           : "choised_data_no_rouhouse_need_inlive_note";
          },
-         .question = "yes_need_choise_note_inlive",
+         .question = [](const Chosen &c) -> QString {
+             auto coming = c.rows;
+             coming.removeIf([](const QVariant &row) { return !canCheckIn(row); });
+             const auto early = FrontDesk::askEarly(coming, FrontDesk::Days::now());
+             return early.isEmpty() ? "yes_need_choise_note_inlive" : early;
+         },
          .call =
              [](const Chosen &c, const Done &done) {
-                 QStringList stays;
+                 QStringList stays, rooms;
                  for (const auto &row : c.rows)
-                     if (canCheckIn(row))
+                     if (canCheckIn(row)) {
                          stays << id(row);
-                 StaySave::checkIn(c.rows.size() == 1 ? value(c.rows[0], "rsvId").value<Num>() : Num(), stays,
+                         rooms << value(row, "rmno").toString();
+                     }
+                 StaySave::checkIn(c.rows.size() == 1 ? value(c.rows[0], "rsvId").value<Num>() : Num(), stays, rooms,
                                    {UserManager::whileLoggedIn(), [done](const auto &answer) {
                                         done();
                                         if (answer)

@@ -37,8 +37,15 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     const auto noteNumbers = [this] {
         lookedAt.clear();
         for (int i = 0; i < count(); ++i) {
-            lookedAt.insert(nameOf(at(i)), at(i).masterGuest.idNo);
+            lookedAt.insert(nameOf(at(i)), at(i));
             told << at(i).masterGuest.mobile << at(i).masterGuest.email;
+        }
+        // A number that came with a new guest is looked at like one that was typed.
+        if (const auto &guest = at(0); guest.isNew() && !guest.isTray && guest.masterBase.memberNo.isEmpty() &&
+                                       !guest.masterGuest.idNo.isEmpty()) {
+            if (this->ways.asksAuthorities)
+                identity->askValidity(guest);
+            identity->ask(guest, false);
         }
     };
     connect(&stay, &ShownStay::replaced, this, noteNumbers);
@@ -186,7 +193,7 @@ int RoomGuests::change(const FMasterDto &asked, const std::function<void(FMaster
     stay.edited();
     // A number that came with a member is looked at like one that was typed.
     if (const auto now = at(guest); now.masterGuest.idNo != before.idNo) {
-        lookedAt[nameOf(now)] = now.masterGuest.idNo;
+        lookedAt[nameOf(now)] = now;
         identity->askOtherStays(now);
     }
     return guest;
@@ -247,7 +254,7 @@ void RoomGuests::takeOut(const FMasterDto &asked)
         stay->masterGuest.id = id;
         for (const auto *name : {"masterBase.memberNo", "masterBase.innerCardId", "masterBase.amenities"})
             MasterUtil::setGuestField(*stay, name, MasterUtil::guestField(next, name));
-        lookedAt[nameOf(*stay)] = stay->masterGuest.idNo;
+        lookedAt[nameOf(*stay)] = *stay;
     }
     stay->masterLiveList.removeAt(qMax(0, guest - 1));
     Q_EMIT removed(qMax(0, guest - 1));
@@ -275,11 +282,17 @@ void RoomGuests::become(int guest, const QVariant &chosen)
     if (StayLocks(*stay).all)
         return;
     ways.take();
-    const auto idNo = value(chosen, "idNo").toString();
+    const auto name = value(chosen, "name").toString(), idNo = value(chosen, "idNo").toString();
     auto &person = at(guest);
-    MasterUtil::forgetOther(person, idNo);
+    auto &last = lookedAt[nameOf(person)];
+    // What was typed for another number goes with it.
+    const auto former = person.masterGuest.idNo == last.masterGuest.idNo ? last : person;
+    if (std::exchange(person.masterGuest.name, name) != name)
+        person.masterGuest.name2 = "";
+    person.masterGuest.idNo = idNo;
+    MasterUtil::forgetFormer(person, former, true);
     MasterUtil::takeKnown(person, person, GuestSource::Chosen, chosen, false);
-    lookedAt[nameOf(person)] = person.masterGuest.idNo;
+    last = person;
     Q_EMIT changed(guest);
     stay.edited();
     nameLeft(guest);
@@ -295,8 +308,10 @@ void RoomGuests::nameLeft(int guest)
     if (!has(guest))
         return;
     ways.take();
-    if (guest == 0 && MasterUtil::forgetBooker(*stay, stay.loaded()))
+    if (auto &last = lookedAt[nameOf(at(guest))]; MasterUtil::forgetFormer(at(guest), last)) {
+        last = at(guest);
         Q_EMIT changed(guest);
+    }
     const auto take = [this, asked = at(guest)](const QString &latin) {
         change(asked, [&](FMasterDto &guest) {
             if (guest.masterGuest.name == asked.masterGuest.name && guest.masterGuest.name2 == asked.masterGuest.name2)
@@ -320,10 +335,14 @@ void RoomGuests::idNoLeft(int guest)
         identity->askValidity(at(guest));
     auto &person = at(guest).masterGuest;
     auto &last = lookedAt[nameOf(at(guest))];
-    if (person.idNo == last)
+    if (person.idNo == last.masterGuest.idNo)
         return;
-    forget(std::exchange(last, person.idNo));
-    person.division = QString(); // follows from the number
+    forget(last.masterGuest.idNo);
+    MasterUtil::forgetFormer(at(guest), last);
+    // These followed from the number.
+    person.division = QString();
+    if (const auto born = MasterUtil::birthOf(last.masterGuest); born.isValid() && person.birth.date() == born)
+        person.birth = QDateTime();
     if (ways.inLines) {
         person.street = "";
         person.birth = QDateTime();
@@ -332,6 +351,7 @@ void RoomGuests::idNoLeft(int guest)
         person.profileId = 0;
     else if (const auto born = MasterUtil::birthOf(person); born.isValid())
         person.birth = born.startOfDay();
+    last = at(guest);
     Q_EMIT changed(guest);
     identity->ask(at(guest), false);
 }
@@ -354,6 +374,8 @@ void RoomGuests::take(const FMasterDto &asked, GuestSource source, QVariant know
         }
         MasterUtil::takeKnown(guest, asked, source, known, hasDocument);
     });
+    if (guest >= 0)
+        lookedAt[nameOf(at(guest))] = at(guest);
     complete(guest);
 }
 

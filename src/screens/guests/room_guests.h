@@ -136,8 +136,8 @@ private:
         std::shared_ptr<void> due;       // a save waits for it, too
     };
     QList<Scan> scans;
-    QHash<QString, QString> lookedAt; // the number of each guest that was asked about last
-    QHash<QString, QString> visits;   // by number
-    QSet<QString> regions;            // that numbers told, in place of an address
-    QSet<QString> told;               // by the hotel: telephones and mail addresses that nobody typed
+    QHash<QString, FMasterDto> lookedAt; // each guest as they were when their number was asked about last
+    QHash<QString, QString> visits;      // by number
+    QSet<QString> regions;               // that numbers told, in place of an address
+    QSet<QString> told;                  // by the hotel: telephones and mail addresses that nobody typed
 };

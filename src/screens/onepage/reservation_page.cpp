@@ -277,7 +277,7 @@ void ReservationPage::confirm(const Reply<> &allowed)
                          allowed();
                  }};
     std::for_each(blocks.rbegin(), blocks.rend(), [&](RsvSrcItem *block) {
-        next = {this, [block, next] { block->pricing.confirm(next); }};
+        next = {this, [block, next] { block->confirm(next); }};
     });
     next();
 }

@@ -79,10 +79,12 @@ void RsvSrcItem::getPageValue() { room->getPageValues(); }
 bool RsvSrcItem::validtePageValue()
 {
     pricing.askAgain(); // whoever saves waits for the answer
-    const auto fault = faultOf(*stay, pricing.shownBlock());
+    const auto fault = faultOf(*stay, pricing.shownBlock(), stay.loaded());
     if (auto *input = fault.field ? room->input(fault.field) : nullptr)
         return refuseField(input, fault.text);
     return pricing.isArranged() || (room->rooms->check() && rates->check());
 }
+
+void RsvSrcItem::confirm(const Reply<> &allowed) { room->confirm(allowed); }
 
 void RsvSrcItem::focusRmtype() { room->input("rmtype")->setFocus(Qt::TabFocusReason); }

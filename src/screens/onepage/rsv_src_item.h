@@ -21,6 +21,8 @@ public:
     void getPageValue();
     // Refuses the first field that isn't right.
     bool validtePageValue();
+    // With the price there, and allowed.
+    void confirm(const Reply<> &allowed);
     // The days of one more block are mostly those of the one before.
     void focusRmtype();
 

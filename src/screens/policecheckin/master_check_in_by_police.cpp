@@ -441,10 +441,12 @@ void MasterCheckInByPolice::moveIn(const PoliceGuestLog &guest)
 {
     setBusy(true);
     auto *save = new StaySave(*stay, {});
-    save->send = [typed = *stay, room = RegisteredGuests::reserved(listResrv->selectedItem(), guest, *stay)](
-                     const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
+    const auto line = listResrv->selectedItem();
+    save->send = [typed = *stay, booker = value(line, "name").toString(),
+                  room = RegisteredGuests::reserved(line, guest, *stay)](const Reply<FMasterDto> &saved,
+                                                                         const Reply<Fault> &failed) {
         const auto name = [=](const FMasterDto &there) {
-            FMasterFacadeService::updateMaster({}, RegisteredGuests::named(there, typed), saved,
+            FMasterFacadeService::updateMaster({}, RegisteredGuests::named(there, typed, booker), saved,
                                                {UserManager::whileLoggedIn(), [=](const Fault &fault) {
                                                     MivoUtil::showFaultMessage(fault);
                                                     saved(there); // the guest is in

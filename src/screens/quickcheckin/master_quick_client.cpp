@@ -3,6 +3,7 @@
 #include "app/open_stay.h"
 #include "base/date_utils.h"
 #include "hotel/guest/guest_registration.h"
+#include "hotel/reservation/rooms.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
@@ -214,6 +215,7 @@ void MasterQuickClient::dealWithData(const QVariant &data)
     if (data.metaType() != QMetaType::fromType<QList<ResrvListDto>>())
         return;
     resrvDetailList = data.value<QList<ResrvListDto>>();
+    guestStep->bookers = bookersOf(resrvDetailList);
     room.replace({});
     reservation = {};
 }
@@ -369,7 +371,7 @@ void MasterQuickClient::save(const std::function<void()> &then)
                             if (!guestStep->validate())
                                 return;
                             // A document that can't be read brings in nobody under the name of who booked.
-                            if (!room.isChanged() && room->masterGuest.idNo.isEmpty())
+                            if (!room.isChanged() && (room->masterGuest.idNo.isEmpty() || guestStep->isKeptForBooker()))
                                 return void(TheAlert::show(
                                     LanguageUtil::getMessage(Language::text("no_document_check_in"), title->text()),
                                     Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
@@ -411,6 +413,10 @@ void MasterQuickClient::send(const std::function<void()> &then)
         setSaving(false);
         nextRoom.reset();
         reload(); // a colleague may have been there
+    });
+    connect(save, &StaySave::declined, this, [this] {
+        setSaving(false);
+        nextRoom.reset();
     });
     connect(save, &StaySave::saved, this, [this, place, then, isShown, isReserved](const FMasterDto &answer) {
         setSaving(false);

@@ -36,6 +36,7 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
             begin(); // where the documents are offered
     });
     scanmodeBtnBar->setSelectedIndex(SingleRoom);
+    connect(&stay, &ShownStay::replaced, this, [this] { arrived.clear(); });
 }
 
 void MasterQuickClieckStepContainer2::opened()
@@ -52,8 +53,10 @@ void MasterQuickClieckStepContainer2::scanned(int index, const ScannedGuest &doc
     if (scanmodeBtnBar->selectedIndex() == Continuous)
         return;
     // Who lies down their document once more is no one else.
-    if (const int known = document.idNo.isEmpty() ? -1 : guests->holderOf(document.idNo); known >= 0)
+    if (const int known = document.idNo.isEmpty() ? -1 : guests->holderOf(document.idNo); known >= 0) {
+        arrived << document.idNo;
         return turnTo(known);
+    }
     if (!isAwaited(index, document)) {
         const int before = guests->count();
         addGuest();
@@ -65,13 +68,21 @@ void MasterQuickClieckStepContainer2::scanned(int index, const ScannedGuest &doc
     Q_EMIT named();
 }
 
+bool MasterQuickClieckStepContainer2::isKeptForBooker() const
+{
+    const auto &guest = stay.shared()->masterGuest;
+    const auto &booked = stay.loaded();
+    return booked.masterBase.sta == StaySta::RESERVED && guest.name == booked.masterGuest.name &&
+           bookers.contains(guest.name) && !arrived.contains(guest.idNo);
+}
+
 bool MasterQuickClieckStepContainer2::isAwaited(int index, const ScannedGuest &document)
 {
     const auto &guest = guests->at(index).masterGuest;
     const auto &booked = stay.loaded();
     const bool isBooked =
         index == 0 && booked.masterBase.sta == StaySta::RESERVED && guest.name == booked.masterGuest.name;
-    return guest.name.isEmpty() || guest.name == StaticConst::NoName ||
+    return guest.name.isEmpty() || guest.name == StaticConst::NoName || (index == 0 && isKeptForBooker()) ||
            (guest.idNo.isEmpty() && (isBooked || guest.name.compare(document.name, Qt::CaseInsensitive) == 0));
 }
 

@@ -12,6 +12,9 @@ public:
     explicit MasterQuickClieckStepContainer2(ShownStay &stay);
     // What a document does, for a place where there is room.
     ButtonBar *const scanmodeBtnBar;
+    // Who is named for several of the rooms makes place for the first document.
+    QStringList bookers;
+    bool isKeptForBooker() const;
 
     void opened() override;
 
@@ -32,5 +35,6 @@ private:
     // Nobody has shown a document for this guest yet, who may be known by the name of who reserved.
     bool isAwaited(int guest, const ScannedGuest &document);
 
+    QStringList arrived;                // numbers of documents that name who was there already
     std::optional<QStringList> earlier; // whose documents lay there when the form was opened
 };

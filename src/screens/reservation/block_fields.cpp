@@ -7,6 +7,7 @@
 #include "hotel/room/room_service.h"
 #include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_service.h"
+#include "local/codes/code_lists.h"
 #include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "screens/stay/rmno_change_upgrade_view.h"
@@ -15,20 +16,12 @@
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/form.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
 #include <QPushButton>
-
-namespace {
-
-int mostOf(const char *item, int usual)
-{
-    const int most = int(option("reserve", item).toDouble());
-    return most < 1 ? usual : most;
-}
-
-} // namespace
+#include <QTimer>
 
 BlockFields::BlockFields(ShownStay &stay, Pricing &pricing, const QList<FormField> &others)
     : stay(stay)
@@ -51,6 +44,12 @@ BlockFields::BlockFields(ShownStay &stay, Pricing &pricing, const QList<FormFiel
     upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, rmtypes);
     rmtypeInput->holdsKeys = true; // another one would be reserved
     upRmtypeInput->setEditable(false);
+    // The list has only types with free rooms.
+    connect(rmtypeInput, &SuggestDataInput::refused, this, [this](const QString &code) {
+        for (const auto &type : LocalDBUtil::getRoomType())
+            if (type.code.compare(code, Qt::CaseInsensitive) == 0)
+                remark(rmtypeInput, LanguageUtil::getMessage(Language::text("rmtype_full"), type.code));
+    });
     auto *cancelUpgrade = pushButton("cancelLabel", this, [this] {
         TheAlert::ask(Language::text("master_upgrade_cancel"), {this, [this] {
                                                                     block().rmtype = block().upRmtype;
@@ -94,7 +93,7 @@ void BlockFields::setPageValues()
     const auto days = pricing.part().days();
     const int count = block().rmnum + arrangedRooms(*stay, block());
     const QSignalBlocker quiet(rmnumNs);
-    rmnumNs->setMaximum(qMax(mostOf("allow_live_maxhouse_num", 999), count));
+    rmnumNs->setMaximum(qMax(mostRooms(), count));
     rmnumNs->setMinimum(qMin(count, qMax(block().isNew() ? 1 : 0, arrangedRooms(*stay, block()))));
     rmnumNs->setValue(count);
     rooms->show(block());
@@ -175,7 +174,7 @@ void BlockFields::arrivalChanged()
 void BlockFields::departureChanged()
 {
     const StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
-    if (const auto slip = departureSlip(days); !slip.isEmpty())
+    if (const auto slip = departureSlip(days, mostNights(block(), stay.loaded())); !slip.isEmpty())
         return void(refuseField(leaveDate->ddf, slip));
     showTime(days);
     if (days.dep.date() <= days.arr.date())
@@ -198,24 +197,57 @@ void BlockFields::showTime(const StayTime &time)
     rooms->set("rsvArrDate", time.arr);
     rooms->set("rsvDepDate", time.dep);
     leaveDate->ddf->selectableRange.rangeStart = time.arr.date();
-    livedayNum->setMaximum(qMax(mostOf("allow_live_maxday", 90), time.nights()));
+    livedayNum->setMaximum(qMax(mostNights(block(), stay.loaded()), time.nights()));
     livedayNum->setValue(time.nights());
 }
 
 void BlockFields::rmtypeChanged()
 {
-    const StayRoom before{block().rmtype, {}}, now{rmtypeInput->text(), {}};
-    const bool asks = !block().isNew() && block().upRmtype.isEmpty() && !before.rmtype.isEmpty() &&
+    const auto before = block().rmtype;
+    const bool asks = !block().isNew() && block().upRmtype.isEmpty() && !before.isEmpty() &&
                       (isOn("walkin", "rmno_upgrade_f") || stay->isOnlineCredit());
-    if (!asks || before.rmtype == now.rmtype)
+    if (!asks || before == rmtypeInput->text())
         return chosen();
-    auto *question = new RmnoChangeUpgradeView(before, block().realRate.toString(), now);
+    rmtypeBefore = before;
+    upgrade = Due;
+    // The key that led here may save: that comes first, and waits for the answer.
+    QTimer::singleShot(0, this, &BlockFields::askUpgrade);
+}
+
+void BlockFields::askUpgrade()
+{
+    if (upgrade != Due)
+        return;
+    upgrade = Asked;
+    auto *question =
+        new RmnoChangeUpgradeView({rmtypeBefore, {}}, block().realRate.toString(), {rmtypeInput->text(), {}});
     question->open(nullptr, {this, [this](const QString &paidRmtype) {
+                                 upgrade = Nothing;
                                  block().upRmtype = paidRmtype;
                                  rooms->set("upRmtype", paidRmtype);
                                  rooms->refresh();
                                  chosen();
+                                 if (const auto save = std::exchange(waiting, {}))
+                                     confirm(save);
                              }});
+    // Who answers nothing has the room type as it was.
+    connect(question, &QObject::destroyed, this, [this] {
+        if (std::exchange(upgrade, Nothing) != Asked)
+            return;
+        waiting = {};
+        rmtypeInput->setText(rmtypeBefore);
+        chosen();
+        rmtypeInput->setFocus(Qt::TabFocusReason);
+    });
+}
+
+void BlockFields::confirm(const Reply<> &allowed)
+{
+    if (upgrade == Nothing)
+        return pricing.confirm(allowed);
+    waiting = allowed;
+    if (upgrade == Due)
+        askUpgrade();
 }
 
 void deleteBlock(ShownStay &stay, int index, const Reply<> &gone)

@@ -32,6 +32,8 @@ public:
 
     // The user chose something: the record has it, and the price is on its way.
     void chosen();
+    // For a save: with all questions answered, the price there, and allowed.
+    void confirm(const Reply<> &allowed);
 
     FieldTable *rooms;
 
@@ -42,12 +44,16 @@ private:
     void arrivalChanged();
     void departureChanged();
     void rmtypeChanged();
+    void askUpgrade();
 
     ShownStay &stay;
     Pricing &pricing;
     DateTimeField *arrDF, *leaveDate;
     CusNumericStepper *livedayNum, *rmnumNs;
     SuggestDataInput *rmtypeInput, *upRmtypeInput;
+    enum { Nothing, Due, Asked } upgrade = Nothing;
+    QString rmtypeBefore;
+    Reply<> waiting; // a save, for the answer
 };
 
 // Asks where the hotel has the block already. What was typed for the others stays.

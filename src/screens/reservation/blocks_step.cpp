@@ -155,7 +155,7 @@ bool ResrvStep1::refuseFaults()
                                                          {"realRate", fields->prices.todayprice},
                                                          {"dscReason", fields->input("dscReason")}};
     for (int i = 0; i < stay->rsvSrcList.size(); ++i) {
-        const auto fault = faultOf(*stay, i);
+        const auto fault = faultOf(*stay, i, stay.loaded());
         if (!fault.field)
             continue;
         if (i != pricing.shownBlock())
@@ -174,7 +174,26 @@ bool ResrvStep1::validate() { return refuseFaults() && (pricing.isArranged() || 
 void ResrvStep1::confirm(const Reply<> &allowed)
 {
     const int shown = pricing.shownBlock();
-    pricing.confirm({this, [this, shown, allowed] { confirmFrom(0, shown, allowed); }});
+    room->confirm({this, [this, shown, allowed] {
+                       confirmRatecode({this, [this, shown, allowed] { confirmFrom(0, shown, allowed); }});
+                   }});
+}
+
+void ResrvStep1::confirmRatecode(const Reply<> &allowed)
+{
+    const int index = pricing.shownBlock();
+    if (!isOpen(*stay, block()) || !isRatecodeNew(*stay, index, stay.loaded()))
+        return allowed();
+    const auto take = [=, this](const QVariantList &rows) {
+        if (index != pricing.shownBlock())
+            return;
+        const auto &code = block().ratecode;
+        if (isOffered(code, rows))
+            return allowed();
+        StepManager::setSelected(stepName);
+        refuseField(fields->input("ratecode"), LanguageUtil::getMessage(Language::text("code_not_in_list"), code));
+    };
+    pricing.listRatecodes({this, take}, {this, [](const Fault &) {}}); // which is told already
 }
 
 void ResrvStep1::confirmFrom(int index, int shown, const Reply<> &allowed)
@@ -186,7 +205,8 @@ void ResrvStep1::confirmFrom(int index, int shown, const Reply<> &allowed)
         pricing.load(stay.loaded(), index);
         showValues();
         fields->setPageValues();
-        pricing.confirm({this, [=, this] { confirmFrom(index + 1, shown, allowed); }});
+        const Reply<> next{this, [=, this] { confirmFrom(index + 1, shown, allowed); }};
+        pricing.confirm({this, [this, next] { confirmRatecode(next); }});
         return;
     }
     if (pricing.shownBlock() != shown) {

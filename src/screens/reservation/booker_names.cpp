@@ -1,5 +1,6 @@
 #include "screens/reservation/booker_names.h"
 
+#include "hotel/guest/known_guest.h"
 #include "hotel/guest/name_split.h"
 
 #include <QLineEdit>
@@ -16,6 +17,7 @@ BookerNames::BookerNames(ShownStay &stay)
         latest.forget();
         isSplitting = false;
         waiting = {};
+        known = *this->stay;
     });
 }
 
@@ -30,6 +32,7 @@ void BookerNames::bookerLeft()
 void BookerNames::splitName()
 {
     const auto name = guestName->text();
+    forgetFormer(name);
     const auto take = latest([this](const QString &latin) {
         this->stay->masterGuest.name2 = latin;
         isSplitting = false;
@@ -44,6 +47,15 @@ void BookerNames::splitName()
     isSplitting = true;
     NameSplitUtil::splitName(name,
                              {this, [take](const TextInputEvent &split) { take(split.name2().trimmed().left(60)); }});
+}
+
+void BookerNames::forgetFormer(const QString &name)
+{
+    auto now = *stay;
+    now.masterGuest.name = name;
+    if (MasterUtil::forgetFormer(now, known))
+        stay->masterGuest = now.masterGuest;
+    known = now;
 }
 
 void BookerNames::whenSplit(const Reply<> &next)

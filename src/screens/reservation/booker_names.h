@@ -22,7 +22,10 @@ public:
     QLineEdit *const resrvName, *const guestName;
 
 private:
+    void forgetFormer(const QString &name);
+
     ShownStay &stay;
+    FMasterDto known; // with the guest who was named last
     Latest latest, latestSave;
     bool isSplitting = false;
     Reply<> waiting;

@@ -1,8 +1,10 @@
 #include "screens/reservation/room_actions.h"
 
 #include "app/window/module_area.h"
+#include "base/rows.h"
 #include "hotel/reservation/confirmation.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
@@ -101,9 +103,15 @@ const QList<Action<Rooms>> &roomActions()
          .works = [](const Rooms &chosen) { return !chosen.ready().isEmpty(); },
          .right = "recept!fit!ci",
          .refusal = unsaved,
+         .question =
+             [](const Rooms &chosen) { return FrontDesk::askEarly(asRows(chosen.ready()), FrontDesk::Days::now()); },
          .call =
              [](const Rooms &chosen, const Done &done) {
-                 StaySave::checkIn(chosen.reservation->masterBase.id, chosen.ready(),
+                 const auto ready = chosen.ready();
+                 QStringList numbers;
+                 for (const auto &room : ready)
+                     numbers << room.rmno;
+                 StaySave::checkIn(chosen.reservation->masterBase.id, idsOf(ready), numbers,
                                    {UserManager::whileLoggedIn(), [done](const std::optional<FMasterDto> &reservation) {
                                         done();
                                         if (reservation)

@@ -4,6 +4,8 @@
 #include "app/open_stay.h"
 #include "base/date_utils.h"
 #include "base/language.h"
+#include "hotel/guest/known_guest.h"
+#include "hotel/guest/name_split.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/room/room_service.h"
 #include "hotel/stay/stay_desk.h"
@@ -205,6 +207,7 @@ void ResrvList::askFreeRooms()
     const auto wanted = room.rmtype + DateUtils::formatDate(room.arr) + DateUtils::formatDate(room.dep);
     if (std::exchange(freeFor, wanted) == wanted)
         return;
+    freeRooms->setRows({}); // those of another type or other days
     RoomQueryDto query;
     query.staOcc = "V";
     query.rmtype = room.rmtype;
@@ -222,7 +225,6 @@ void ResrvList::nameGuest(int row)
 {
     const auto room = toRecord<ResrvListDto>(dgDetail->model()->row(row));
     const auto save = [this, room](FMasterDto guest) {
-        guest.masterGuest.name = room.name;
         const auto named = [this, isNew = guest.isNew()](const FMasterDto &line) {
             if (isNew)
                 stay.learn([&](FMasterDto &reservation) { takeLine(reservation, line); });
@@ -235,14 +237,23 @@ void ResrvList::nameGuest(int row)
                                                                                    load();
                                                                                }});
     };
+    const auto name = [this, save, typed = room.name](const FMasterDto &former) {
+        auto guest = former;
+        guest.masterGuest.name = typed;
+        MasterUtil::forgetFormer(guest, former);
+        NameSplitUtil::splitName(typed, {whileOpen(), [save, guest](const TextInputEvent &name) mutable {
+                                             guest.masterGuest.name2 = name.name2().trimmed().left(60);
+                                             save(guest);
+                                         }});
+    };
     if (room.id > 0) {
-        StayDesk::load(room.id, false, {whileOpen(), [save](const std::optional<FMasterDto> &known) {
+        StayDesk::load(room.id, false, {whileOpen(), [name](const std::optional<FMasterDto> &known) {
                                             if (known)
-                                                save(*known);
+                                                name(*known);
                                         }});
         return;
     }
     for (int i = 0; i < stay->rsvSrcList.size(); ++i)
         if (stay->rsvSrcList[i].id.toString() == room.masterRsvSrcId)
-            save(roomOf(*stay, i));
+            name(roomOf(*stay, i));
 }

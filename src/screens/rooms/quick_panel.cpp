@@ -297,9 +297,13 @@ void QuickPanel::confirm()
                 dirty << room.rmno;
         return confirmDirtyRooms(dirty.join(", "), {this, [this] { confirmRates(0); }});
     }
+    QHash<QString, Money> typed;
+    for (const auto *rate : std::as_const(rates))
+        if (!rate->rmtype().isEmpty() && rate->isTyped())
+            typed.insert(rate->rmtype(), rate->value());
     const auto reservation =
         QuickStays::reservation(guestKind(), rooms, liveTime->value(), member.value_or(VipGuestInfoDto()),
-                                companyInput->selectedItem(), ratecode->selectedItem());
+                                companyInput->selectedItem(), ratecode->selectedItem(), typed);
     Views::openClient(Views::preferred(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }
 

@@ -23,6 +23,8 @@ public:
     QString rmtype() const { return stay.masterBase.rmtype; }
     Money rackRate() const { return stay.masterBase.rackRate; }
     Money value() const { return stay.masterBase.realRate; }
+    // Somebody has changed what the hotel asks for.
+    bool isTyped() const { return stay.masterBase.realRate != stay.masterBase.negoRate; }
     // Goes on with a rate that is known and that the user may give.
     void confirm(const Reply<> &allowed);
 

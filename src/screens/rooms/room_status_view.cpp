@@ -182,6 +182,8 @@ void RoomStatusView::closed()
     actions->show();
     chart->setMultiSelect(false);
     chart->setRooms({});
+    searched.clear();
+    search->clear();
     hideTip();
 }
 

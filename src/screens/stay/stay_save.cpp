@@ -7,6 +7,7 @@
 #include "device/police_reports.h"
 #include "hotel/file/file_service.h"
 #include "hotel/file/interface_service.h"
+#include "hotel/guest/face_match.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/rate/stay_rates.h"
@@ -107,22 +108,58 @@ StaySave::StaySave(const FMasterDto &stay, const FMasterDto &loaded)
     , loaded(loaded)
 {}
 
+// Into a room where they weren't before.
+bool StaySave::comesIn() const
+{
+    const auto &base = stay.masterBase;
+    return !base.rmno.isEmpty() &&
+           (loaded.isNew() || (base.sta == StaySta::IN_HOUSE && base.rmno != loaded.masterBase.rmno));
+}
+
+// The hotel is asked for each room, and the user once.
+static void askDirtyRooms(const QStringList &rooms, const Reply<> &goOn, const Reply<> &declined,
+                          const Reply<Fault> &failed)
+{
+    struct Answers
+    {
+        qsizetype open;
+        QStringList dirty;
+        bool hasFailed = false;
+    };
+    if (rooms.isEmpty())
+        return goOn();
+    const auto answers = std::make_shared<Answers>(Answers{rooms.size(), {}});
+    auto *login = UserManager::whileLoggedIn();
+    for (const auto &room : rooms)
+        FRoomFacadeService::checkDirtyRooms({}, room,
+                                            {login,
+                                             [=](const QString &dirty) {
+                                                 if (!dirty.isEmpty())
+                                                     answers->dirty << dirty;
+                                                 if (--answers->open == 0)
+                                                     confirmDirtyRooms(answers->dirty.join(", "), goOn, declined);
+                                             }},
+                                            {login, [=](const Fault &fault) {
+                                                 if (!std::exchange(answers->hasFailed, true))
+                                                     failed(fault);
+                                             }});
+}
+
 void StaySave::begin()
 {
-    if (!stay.isNew())
+    if (!comesIn())
         return save();
-    const auto answered = [this](const QString &dirty) {
-        confirmDirtyRooms(dirty, {this, [this] { save(); }}, {this, [this] {
-                                                                  Q_EMIT declined();
-                                                                  deleteLater();
-                                                              }});
-    };
-    FRoomFacadeService::checkDirtyRooms({}, stay.masterBase.rmno, {this, answered},
-                                        {this, [this](const Fault &fault) {
-                                             MivoUtil::showFaultMessage(fault);
-                                             Q_EMIT failed(fault);
-                                             deleteLater();
-                                         }});
+    askDirtyRooms({stay.masterBase.rmno}, {this, [this] { save(); }},
+                  {this,
+                   [this] {
+                       Q_EMIT declined();
+                       deleteLater();
+                   }},
+                  {this, [this](const Fault &fault) {
+                       MivoUtil::showFaultMessage(fault);
+                       Q_EMIT failed(fault);
+                       deleteLater();
+                   }});
 }
 
 void StaySave::save()
@@ -173,6 +210,7 @@ void StaySave::follow(const FMasterDto &answer)
     if (!isRegistered)
         for (const auto &guest : todo.police)
             report(guest, alive);
+    FaceMatch::arrived(stay, base.id);
     Q_EMIT saved(answer);
     if (isOn("interface", "send_to_police"))
         for (const auto &guest : todo.newcomers)
@@ -363,6 +401,13 @@ void StaySave::takeOut(const FMasterDto &guest, const Reply<FMasterDto> &done)
                                         }});
 }
 
+void StaySave::checkIn(Num reservation, const QStringList &stays, const QStringList &rooms,
+                       const Reply<std::optional<FMasterDto>> &done)
+{
+    auto *login = UserManager::whileLoggedIn();
+    askDirtyRooms(rooms, {login, [=] { checkIn(reservation, stays, done); }}, {}, tellFault(login));
+}
+
 void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done)
 {
     auto *login = UserManager::whileLoggedIn();
@@ -473,14 +518,16 @@ void StaySave::resume()
         StayDesk::findCheckedIn(sent,
                                 {login,
                                  [=](const std::optional<FMasterDto> &there) {
-                                     if (!there)
+                                     if (!there || there->masterBase.sta == StaySta::RESERVED)
                                          return isOld ? sent.forget() : void();
+                                     // The police never heard of who was reserved only.
+                                     const bool isNew = isStay || stay.masterBase.sta == StaySta::RESERVED;
                                      auto before = stay;
                                      before.masterLiveList.removeIf(
                                          [](const FMasterDto &sharer) { return sharer.isNew(); });
                                      if (isStay)
                                          TrayManager::getInstance().removeTray(stay.serialVersionUID);
-                                     auto *save = new StaySave(stay, isStay ? FMasterDto() : before);
+                                     auto *save = new StaySave(stay, isNew ? FMasterDto() : before);
                                      save->goesOn = true;
                                      save->isRegistered = stay.valueMap.contains("pglIdStr");
                                      save->follow(*there);

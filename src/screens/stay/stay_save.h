@@ -22,11 +22,13 @@ public:
     // Another call where the hotel has the stay already, such as a reserved room.
     std::function<void(const Reply<FMasterDto> &saved, const Reply<Fault> &failed)> send;
 
-    // A new stay asks about a dirty room first.
+    // Who comes into a dirty room is asked about first.
     void begin();
 
-    // Checks reserved rooms in. The hotel answers the reservation when its deposit may move to one of them.
-    static void checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done);
+    // Checks reserved stays in, each into its room. The hotel answers the reservation when its deposit may move to one
+    // of them.
+    static void checkIn(Num reservation, const QStringList &stays, const QStringList &rooms,
+                        const Reply<std::optional<FMasterDto>> &done);
     // Checks walk-ins in, each into a room of its own; answers those who are in, and tells of the others.
     static void checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvListDto>> &done);
     // Takes somebody out of the room and answers its stay.
@@ -50,6 +52,8 @@ private:
     static void look(const std::shared_ptr<Owed> &owed, const QString &id);
     static void lookLater(const std::shared_ptr<Owed> &owed, const QString &id);
 
+    static void checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done);
+    bool comesIn() const;
     void save();
     void follow(const FMasterDto &answer);
     void offerDoorCard(const FMasterDto &answer);

@@ -76,7 +76,7 @@ Reply<FMasterDto> follows(ShownStay &shown, const Done &done)
 
 void checkIn(ShownStay &shown, const Stay &at, const Done &done)
 {
-    StaySave::checkIn(at.stay.masterBase.rsvId, {at.stay.masterBase.id.toString()},
+    StaySave::checkIn(at.stay.masterBase.rsvId, {at.stay.masterBase.id.toString()}, {at.stay.masterBase.rmno},
                       {&shown, [&shown, done](const std::optional<FMasterDto> &reservation) {
                            shown.reload();
                            if (reservation)

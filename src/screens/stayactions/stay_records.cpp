@@ -146,61 +146,61 @@ StayList wakeUpCalls()
 StayList rentals()
 {
     const auto things = [](const SuggestAnswer &answer) { FMasterFacadeService::findCodeRentalPluAll({}, answer); };
-    return {
-        .columns = {{"thing", "rental_thing", 110},
-                    {"quantity", "article_num", 50},
-                    {"beginDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
-                    {.field = "sta",
-                     .title = "status",
-                     .width = 65,
-                     .text = [](const QVariant &row) -> QVariant {
-                         const bool isOut = value(row, "sta").toString() == u"I";
-                         return Language::text(isOut ? "rental_out" : "rental_back");
-                     }}},
-        .load =
-            [](const FMasterDto &stay, const SuggestAnswer &rows) {
-                // Each with what was lent.
-                const auto lent = [rows](const QVariantList &pairs) {
-                    QVariantList all;
-                    for (const auto &pair : pairs) {
-                        auto row = toMap(pair.toList().value(0));
-                        row["thing"] = localValue(pair.toList().value(1), "descript|descriptEn");
-                        all.append(row);
-                    }
-                    rows(all);
-                };
-                RentalFacadeService::findRentalByAccntId(stay.masterBase.id, {}, {UserManager::whileLoggedIn(), lent});
-            },
-        .fields = {{"pluCode",
-                    "rental_thing",
-                    new SuggestDataInput(SuggestCodeDescript, things),
-                    {.check = required("rental_thing_missing")}},
-                   {"quantity", "article_num", new CusNumericStepper(1, 99)},
-                   {"remark", "remark", new QLineEdit}},
-        .fresh =
-            [](const FMasterDto &stay) {
-                auto rental = made<Rental>();
-                rental.accntType = "MASTER";
-                rental.accnt = stay.masterBase.id;
-                rental.sta = "I";
-                rental.quantity = 1;
-                rental.bizDate = DateUtils::bizDate;
-                rental.beginDatetime = DateUtils::serverTime();
-                rental.endDatetime = stay.masterBase.dep;
-                rental.linkman = stay.masterGuest.name;
-                rental.phone = stay.masterGuest.mobile;
-                return QVariant::fromValue(rental);
-            },
-        .save = change<Rental>([](const FMasterDto &, const Rental &rental, const Done &done) {
-            (rental.isNew() ? RentalFacadeService::saveRental : RentalFacadeService::updateRental)(rental, done);
-        }),
-        .other = "rental_return",
-        .otherCall = change<Rental>([](const FMasterDto &, const Rental &rental, const Done &done) {
-            auto back = rental;
-            back.sta = "O";
-            back.endDatetime = DateUtils::serverTime();
-            RentalFacadeService::updateRental(back, done);
-        })};
+    return {.columns = {{"thing", "rental_thing", 110},
+                        {"quantity", "article_num", 50},
+                        {"beginDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+                        {.field = "sta",
+                         .title = "status",
+                         .width = 65,
+                         .text = [](const QVariant &row) -> QVariant {
+                             const bool isOut = value(row, "sta").toString() == u"I";
+                             return Language::text(isOut ? "rental_out" : "rental_back");
+                         }}},
+            .load =
+                [](const FMasterDto &stay, const SuggestAnswer &rows) {
+                    // Each with what was lent.
+                    const auto lent = [rows](const QVariantList &pairs) {
+                        QVariantList all;
+                        for (const auto &pair : pairs) {
+                            auto row = toMap(pair.toList().value(0));
+                            row["thing"] = localValue(pair.toList().value(1), "descript|descriptEn");
+                            all.append(row);
+                        }
+                        rows(all);
+                    };
+                    RentalFacadeService::findRentalByAccntId(stay.masterBase.id, QStringLiteral(""),
+                                                             {UserManager::whileLoggedIn(), lent});
+                },
+            .fields = {{"pluCode",
+                        "rental_thing",
+                        new SuggestDataInput(SuggestCodeDescript, things),
+                        {.check = required("rental_thing_missing")}},
+                       {"quantity", "article_num", new CusNumericStepper(1, 99)},
+                       {"remark", "remark", new QLineEdit}},
+            .fresh =
+                [](const FMasterDto &stay) {
+                    auto rental = made<Rental>();
+                    rental.accntType = "MASTER";
+                    rental.accnt = stay.masterBase.id;
+                    rental.sta = "I";
+                    rental.quantity = 1;
+                    rental.bizDate = DateUtils::bizDate;
+                    rental.beginDatetime = DateUtils::serverTime();
+                    rental.endDatetime = stay.masterBase.dep;
+                    rental.linkman = stay.masterGuest.name;
+                    rental.phone = stay.masterGuest.mobile;
+                    return QVariant::fromValue(rental);
+                },
+            .save = change<Rental>([](const FMasterDto &, const Rental &rental, const Done &done) {
+                (rental.isNew() ? RentalFacadeService::saveRental : RentalFacadeService::updateRental)(rental, done);
+            }),
+            .other = "rental_return",
+            .otherCall = change<Rental>([](const FMasterDto &, const Rental &rental, const Done &done) {
+                auto back = rental;
+                back.sta = "O";
+                back.endDatetime = DateUtils::serverTime();
+                RentalFacadeService::updateRental(back, done);
+            })};
 }
 
 StayList fixedCharges()
