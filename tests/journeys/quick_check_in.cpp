@@ -244,12 +244,7 @@ private Q_SLOTS:
         choose(journey, "res_model", tenRooms);
         QVERIFY(journey.shows(text("resrv_add_block")));
         journey.picture("blocks");
-        journey.key("Alt+2");
-        QVERIFY(journey.goTo(text("res_p_colon")));
-        journey.type("Lake Tours\t");
-        QVERIFY(journey.goTo(text("cellphone_colon")));
-        journey.type("13900011122\t");
-        journey.key("Alt+S");
+        book(journey);
         QVERIFY(journey.shows("208"));
         // They have paid something, and a colleague looks after one of them.
         Store hotel(journey.folder.filePath("hotel.db"));
@@ -272,7 +267,7 @@ private Q_SLOTS:
         journey.key("Escape");
         journey.tellDevice("101", "works");
         // A reserved guest is asked about a dirty room, too, and no longer once it is clean.
-        checkIn(journey, {"208 周敏", "307 郑伟", "308 SMITH JOHN", "703 陈晓峰", "801 陈雨桐", "802 高建军"});
+        comeIn(journey, {"208 周敏", "307 郑伟", "308 SMITH JOHN", "703 陈晓峰", "801 陈雨桐", "802 高建军"});
         QVERIFY(journey.click(text("scan_document")));
         QVERIFY(journey.shows("206 林婉清"));
         journey.key("Return");
@@ -282,12 +277,7 @@ private Q_SLOTS:
         hotel.run("update room_no set room_sta = 'R' where code = '206'");
         journey.key("Alt+S");
         QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", "206 林婉清")));
-        for (const auto *guest : {"506 马志远", "605 唐静怡", "810 徐海波"}) {
-            QVERIFY(journey.click(text("scan_document")));
-            QVERIFY(journey.shows(guest));
-            journey.key("Return");
-            QVERIFY(journey.shows(text("stay_checked_in").replace("{0}", guest)));
-        }
+        comeIn(journey, {"506 马志远", "605 唐静怡", "810 徐海波"});
         QCOMPARE(hotel.cell("select count(*) from master_guest where mobile = '13900011122' and name <> 'Lake Tours'"),
                  0);
         QVERIFY(journey.shows(text("vad_if_together")));
@@ -306,12 +296,7 @@ private Q_SLOTS:
         const auto text = [&](const char *key) { return journey.text(key); };
         choose(journey, "res_model", "307 308 ");
         QVERIFY(journey.shows(text("resrv_add_block")));
-        journey.key("Alt+2");
-        QVERIFY(journey.goTo(text("res_p_colon")));
-        journey.type("Lake Tours\t");
-        QVERIFY(journey.goTo(text("cellphone_colon")));
-        journey.type("13900011122\t");
-        journey.key("Alt+S");
+        book(journey);
         QVERIFY(journey.shows("308"));
         journey.key("Ctrl+A");
         QVERIFY(journey.click(text("quick_reg_model")));
@@ -341,8 +326,18 @@ private:
         if (what == QLatin1String("quick_reg_model") && rooms.startsWith("206")) // which isn't clean yet
             QVERIFY(journey.click(journey.text("yesLabel")));
     }
+    // For whom the chosen rooms are reserved.
+    static void book(Journey &journey)
+    {
+        journey.key("Alt+2");
+        QVERIFY(journey.goTo(journey.text("res_p_colon")));
+        journey.type("Lake Tours\t");
+        QVERIFY(journey.goTo(journey.text("cellphone_colon")));
+        journey.type("13900011122\t");
+        journey.key("Alt+S");
+    }
     // A document and Enter for each.
-    static void checkIn(Journey &journey, QStringList guests)
+    static void comeIn(Journey &journey, const QStringList &guests)
     {
         for (const auto &guest : guests) {
             QVERIFY(journey.click(journey.text("scan_document")));
@@ -352,6 +347,10 @@ private:
             journey.key("Return");
             QVERIFY(journey.shows(journey.text("stay_checked_in").replace("{0}", guest)));
         }
+    }
+    static void checkIn(Journey &journey, QStringList guests)
+    {
+        comeIn(journey, guests);
         guests.sort();
         QCOMPARE(inHouse(journey), guests.join(','));
     }

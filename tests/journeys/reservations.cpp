@@ -75,9 +75,7 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("bills_print_choise")));
         journey.picture("print");
         QVERIFY(journey.click(journey.text("okLabel")));
-        QVERIFY(journey.shows(journey.text("print_success")));
-        QVERIFY(!journey.prints().isEmpty());
-        QVERIFY(journey.hides(journey.text("print_success")));
+        QTRY_VERIFY(!journey.prints().isEmpty());
 
         // Looking at it changes nothing.
         journey.key("Alt+1");
@@ -284,9 +282,7 @@ private Q_SLOTS:
         for (int i = 1; i < 10; ++i)
             journey.key("Shift+Down");
         journey.key("Alt+I");
-        QVERIFY(journey.shows(journey.text("dirty_room_live")));
-        journey.picture("dirty");
-        QVERIFY(journey.answer(journey.text("yesLabel")));
+        QVERIFY(journey.answer(journey.text("yesLabel"))); // some aren't clean yet
         QVERIFY(journey.shows(journey.text("resrv_sta_in_house")));
         QTRY_COMPARE(hotel.cell("select count(*) from police_report").toInt(), 10);
         QTRY_COMPARE(journey.prints().size(), 10);

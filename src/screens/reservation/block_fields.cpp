@@ -235,7 +235,8 @@ void BlockFields::askUpgrade()
         if (std::exchange(upgrade, Nothing) != Asked)
             return;
         waiting = {};
-        rmtypeInput->setText(rmtypeBefore);
+        block().rmtype = rmtypeBefore; // a save may have taken the other one
+        rooms->set("rmtype", rmtypeBefore);
         chosen();
         rmtypeInput->setFocus(Qt::TabFocusReason);
     });
