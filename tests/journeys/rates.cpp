@@ -92,7 +92,7 @@ private Q_SLOTS:
         QVERIFY(choose(journey, "WEEKEND"));
         QVERIFY(journey.click(journey.text("rates_by_day")));
         QVERIFY(journey.shows("300"));
-        journey.type("320\n");
+        journey.type("320"); // saved without Enter
         QVERIFY(journey.shows(journey.text("rates_unsaved")));
         journey.picture("day");
         journey.key("Alt+S");
@@ -101,6 +101,11 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("rates_adjust")));
         QVERIFY(journey.goTo(journey.text("rates_name")));
         journey.type("Trade fair\tWEEKEND\t");
+        // A click beside it loses nothing unasked.
+        QVERIFY(journey.click("RACKB"));
+        QVERIFY(journey.shows(journey.text("typed_not_saved")));
+        journey.picture("leave");
+        journey.key("Escape");
         QVERIFY(journey.goTo(journey.text("rates_room_types")));
         journey.type("SK\t\t\t+\t50\t");
         journey.key("Space");

@@ -332,7 +332,9 @@ private Q_SLOTS:
                               grid.visualRect(grid.model()->index(row, column)).center());
             return grid.selectedItems().size();
         };
+        QSignalSpy chosen(&grid, &Grid::clicked);
         QCOMPARE(click(0, 0), 1);
+        QCOMPARE(chosen.size(), 1);
         QCOMPARE(click(2, 0), 2);
         QCOMPARE(click(0, 0), 1);
         QCOMPARE(click(1, 1), 1);
@@ -373,6 +375,33 @@ private Q_SLOTS:
         QTest::keyClicks(QApplication::focusWidget(), "Bo");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
         QTRY_COMPARE(grid.rows<Guest>()[1].name, "Bo");
+    }
+
+    // "6", the answer for a neighbour, "00"
+    void typingOutlivesWhatChangesMeanwhile()
+    {
+        GridColumn name{"name", "name"};
+        name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
+        Grid grid({name, {"balance", "balance"}});
+        grid.setRows(guests({"a", "b"}));
+        grid.show();
+        QVERIFY(QTest::qWaitForWindowActive(&grid));
+        grid.setFocus();
+        grid.selectRow(0);
+        const auto type = [](char letter) { QTest::keyClick(QApplication::focusWidget(), letter); };
+        type('6');
+        grid.model()->setValue(0, "balance", 9);
+        type('0');
+        auto later = guests({"a", "b"});
+        later[1].balance = 7;
+        grid.setRows(later);
+        type('0');
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        type('7'); // in the next row
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        QCOMPARE(grid.rows<Guest>()[0].name, "600");
+        QCOMPARE(grid.rows<Guest>()[1].name, "7");
+        QCOMPARE(grid.rows<Guest>()[1].balance, Money(7));
     }
 };
 

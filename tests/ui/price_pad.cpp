@@ -35,6 +35,25 @@ private Q_SLOTS:
         pad.setWindow(QDate(2024, 1, 3), 1);
         QCOMPARE(cell(1, 3).price, "3");
     }
+
+    void aMonthShowsWhatTheScreenSays()
+    {
+        DatePad month;
+        const auto *grid = month.findChild<DayGrid *>();
+        const int narrow = grid->sizeHint().width();
+        month.setTexts({{QDate(2024, 5, 10), {"1000/2000"}}, {QDate(2024, 6, 1), {"3"}}});
+        const auto shown = [&] {
+            QString shown;
+            for (const auto &cell : grid->cells())
+                shown += cell.price;
+            return shown;
+        };
+        month.setDisplayedMonth(QDate(2024, 5, 1));
+        QCOMPARE(shown(), "1000/2000"); // June has its own
+        QVERIFY(grid->sizeHint().width() > narrow);
+        month.turn(1);
+        QCOMPARE(shown(), "3");
+    }
 };
 
 QTEST_MAIN(PricePadTest)

@@ -601,13 +601,14 @@ void Pricing::askPrice()
                      return missing();
                  opened = rate->openTime;
                  takePrice(rate->baseRate);
-                 const int least = int(rate->baseHour.cents() / 100);
+                 const double least = rate->baseHour.toDouble();
                  auto days = part().days();
                  const int hours = days.hours();
                  // Typed ones stay while they are enough.
-                 if (hours == least || (hours > least && hours != usualHours))
+                 const int begun = int(std::ceil(least));
+                 if (hours == begun || (hours > least && hours != usualHours))
                      return;
-                 usualHours = least;
+                 usualHours = begun;
                  days.setHours(least);
                  part().dep = days.dep;
                  if (hours < least)

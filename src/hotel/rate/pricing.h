@@ -103,7 +103,7 @@ Q_SIGNALS:
     void changed();
     // A card lets its holder leave later, or an hour rate begins with more hours.
     void daysChanged();
-    void hoursRaised(int least);
+    void hoursRaised(double least);
     void granted(const CardGrants &grants);
     // The user takes one with chooseRatecode().
     void ratecodesOffered(const QStringList &codes);

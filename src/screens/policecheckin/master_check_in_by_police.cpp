@@ -179,9 +179,9 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         rateFields->setPageValues();
     });
     connect(&pricing, &Pricing::daysChanged, this, [this] { edited({}); });
-    connect(&pricing, &Pricing::hoursRaised, this, [this](int least) {
+    connect(&pricing, &Pricing::hoursRaised, this, [this](double least) {
         auto &base = stay->masterBase;
-        base.dep = std::max(base.dep, base.arr.addSecs(least * 3600));
+        base.dep = std::max(base.dep, base.arr.addSecs(qRound64(least * 3600)));
         edited({});
     });
     connect(rateFields, &RateFields::holderChosen, this, [this](const QVariant &card) {

@@ -57,7 +57,6 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
         return Action<QVariant>{
             .caption = caption,
             .works = [](const QVariant &row) { return !row.isValid() || value(row, "isAudit").toString() == u"F"; },
-            .right = "ratecode!detail!adjust",
             .refusal = [](const QVariant &row) { return row.isValid() ? "" : "choise_need_do_note"; },
             .call = [this, state](const QVariant &row, const Done &) { update(row, state); }};
     };

@@ -7,16 +7,30 @@
 #include "hotel/system/common_service.h"
 #include "local/options.h"
 #include "screens/prices/adjust_periods.h"
-#include "screens/prices/weekday_rows.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
+#include "ui/dates/weekday_rows.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/choice_box.h"
 #include "ui/forms/field_table.h"
 #include "ui/theme/theme.h"
 
+// The price that is there changes by an amount, or becomes it.
+static QList<FormField> weekdayChange(int day)
+{
+    const auto name = "w" + QByteArray::number(day);
+    auto *amount = new AmountLimit;
+    amount->setText("0");
+    auto *operation = new ChoiceBox({{"+", "+"}, {"-", "-"}, {"x", "x"}, {"set", "rates_operation_set"}});
+    operation->setCurrentIndex(-1);
+    return {{name, nullptr, operation, {.check = required("rates_operation_missing")}},
+            {name + "Value", nullptr, amount, {.check = required("price_not_null")}}};
+}
+
 EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
     : dataAdd(new QPushButton)
-    , weekdays(new WeekdayRows(true))
+    , weekdays(new WeekdayRows(weekdayChange))
 {
     auto *ratecodes = new SuggestDataInput(SuggestMultCodeDescript, [this](const SuggestAnswer &answer) {
         FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_ratecode_f", {},
@@ -65,13 +79,15 @@ void EditRatecodeAdjustWnd::opened()
     showPeriods();
     weekdays->clear();
     weekdays->setStart(fresh.beginDate);
-    weekdays->setOperable(UserManager::checkAuth("ratecode!detail!adjust") != u"0");
+    weekdays->fields->lockAll("right", UserManager::checkAuth("ratecode!detail!adjust") == u"0");
+    beginWork();
 }
 
 void EditRatecodeAdjustWnd::prepare(const QString &rmtype)
 {
     fields->set("rmtypes", rmtype);
     fields->control("name")->setFocus();
+    beginWork();
 }
 
 void EditRatecodeAdjustWnd::showPeriods()
@@ -90,14 +106,13 @@ void EditRatecodeAdjustWnd::saveData()
     if (adjustment.isGroup.isEmpty())
         adjustment.isGroup = "F";
     adjustment.isAudit = "F";
-    const auto prices = weekdays->prices();
-    for (int day = 0; day < 7; ++day)
-        adjustment.setWeekday(day, prices[size_t(day)].operation, prices[size_t(day)].amount);
+    weekdays->take(adjustment);
     const auto &send = adjustment.isNew() ? RatecodeFacadeService::saveRatecodeAdjustAndSub
                                           : RatecodeFacadeService::updateRatecodeAdjustAndSub;
     send(adjustment, subList.isEmpty() ? QVariant() : QVariant::fromValue(subList),
          {this,
           [this] {
+              endWork();
               Q_EMIT left();
               Q_EMIT sent();
           }},

@@ -47,25 +47,25 @@ HourSetting::HourSetting(ChosenRate &chosen)
 
 void HourSetting::prepare()
 {
-    const auto show = [this](const RoomDayuseDefine &shown) {
-        definition = shown;
-        fields->acceptFields();
-        fields->clear();
-        fields->show(definition);
-    };
-    RoomDayuseDefine fresh;
-    fresh.baseHour = fresh.baseRate = fresh.unitHour = fresh.unitRate = fresh.maxHour = 0;
-    fresh.rmType = chosen.roomType();
-    fresh.rateCode = chosen.code();
-    fresh.isHalt = "F";
-    show(fresh);
+    definition = {};
+    definition.baseHour = definition.baseRate = definition.unitHour = definition.unitRate = definition.maxHour = 0;
+    definition.rmType = chosen.roomType();
+    definition.rateCode = chosen.code();
+    definition.isHalt = "F";
+    fields->acceptFields();
+    fields->show(definition);
+    // Nothing costs nothing because nobody could tell its price.
+    for (const auto *field : amounts)
+        static_cast<QLineEdit *>(fields->control(field))->clear();
     fields->control("baseHour")->setFocus();
+    beginWork();
     FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
         {}, chosen.roomType(), chosen.code(), {this, latest([=, this](const std::optional<RoomDayuseDefine> &found) {
-                                                   if (found)
-                                                       return show(*found);
-                                                   for (const auto *field : amounts)
-                                                       static_cast<QLineEdit *>(fields->control(field))->clear();
+                                                   if (!found)
+                                                       return;
+                                                   definition = *found;
+                                                   fields->show(definition);
+                                                   beginWork();
                                                })});
 }
 
@@ -74,7 +74,10 @@ void HourSetting::save()
     if (!chosen.isByHour() || !fields->check())
         return;
     fields->take(definition);
-    const Reply<> reload{this, [this] { Q_EMIT saved(); }};
+    const Reply<> reload{this, [this] {
+                             endWork();
+                             Q_EMIT saved();
+                         }};
     if (definition.isNew())
         RoomDayuseDefineFacadeService::saveRoomDayUseDefine({definition.rmType}, definition, reload);
     else

@@ -1,7 +1,12 @@
 #include "screens/prices/rate_view.h"
 
 #include "ui/fields/amount_inputs.h"
+#include "ui/forms/draft.h"
 #include "ui/panels/fault_message.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
 
 void RateView::showPriceFault(const Fault &fault)
 {
@@ -9,6 +14,26 @@ void RateView::showPriceFault(const Fault &fault)
         TheAlert::show(Language::text("group_not_access"), Language::text("alert_error"));
     else
         MivoUtil::showFaultMessage(fault);
+}
+
+void RateView::beginWork()
+{
+    before = typed();
+    if (!draft)
+        draft = new Draft(
+            this, {.isTyped = [this] { return before && typed() != *before; }, .giveUp = [this] { endWork(); }});
+}
+
+QStringList RateView::typed() const
+{
+    QStringList typed;
+    for (const auto *line : findChildren<QLineEdit *>())
+        typed += line->text();
+    for (const auto *choice : findChildren<QComboBox *>())
+        typed += QString::number(choice->currentIndex());
+    for (const auto *box : findChildren<QCheckBox *>())
+        typed += QString::number(box->isChecked());
+    return typed;
 }
 
 QWidget *RateView::orderField()

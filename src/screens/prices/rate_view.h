@@ -4,6 +4,8 @@
 #include "ui/forms/layout.h"
 #include "ui/panels/opened.h"
 
+class Draft;
+
 // One of the views beside the prices of the day, with its buttons below.
 class RateView : public OCGroup
 {
@@ -16,6 +18,9 @@ public:
     static void showPriceFault(const Fault &fault);
 
 protected:
+    // What stands in the fields now is nobody's work; what is typed from here on isn't left unasked.
+    void beginWork();
+    void endWork() { before.reset(); }
     // For the place in the hotel's lists.
     static QWidget *orderField();
     // The last row: Cancel leaves the view.
@@ -26,4 +31,9 @@ Q_SIGNALS:
     void left();
     // The hotel has other rate codes or prices now.
     void saved();
+
+private:
+    QStringList typed() const;
+    std::optional<QStringList> before;
+    Draft *draft = nullptr;
 };

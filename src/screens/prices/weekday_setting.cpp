@@ -2,19 +2,33 @@
 
 #include "base/date_utils.h"
 #include "hotel/rate/rate_service.h"
-#include "screens/prices/weekday_rows.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
+#include "ui/dates/weekday_rows.h"
+#include "ui/fields/amount_inputs.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
+
+namespace {
+
+QByteArray priceOf(int day) { return QByteArray::number(day); }
+
+QList<FormField> weekdayPrice(int day)
+{
+    auto *price = new AmountLimit;
+    price->setText("0");
+    return {{priceOf(day), nullptr, price, {.check = required("price_not_null")}}};
+}
+
+} // namespace
 
 WeekdaySetting::WeekdaySetting(ChosenRate &chosen)
     : chosen(chosen)
     , rt(new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")))
     , startDate(new DateField)
     , endDate(new DateField)
-    , weekdays(new WeekdayRows)
+    , weekdays(new WeekdayRows(weekdayPrice))
 {
     Column{noMargin, WideForm{"rates_room_types", rt, br, "begin_date", startDate, "end_date", endDate}, Row{weekdays},
            stretch, okCancel("preview", [this] { preview(); })}
@@ -31,6 +45,7 @@ void WeekdaySetting::prepare()
     endDate->setSelectedDate(chosen.ratecode()->dateEnd);
     limitEnd();
     startDate->setFocus();
+    beginWork();
 }
 
 void WeekdaySetting::limitEnd()
@@ -43,9 +58,8 @@ void WeekdaySetting::limitEnd()
 WeekdayPrices WeekdaySetting::typed() const
 {
     WeekdayPrices prices{rt->text(), startDate->selectedDate(), endDate->selectedDate(), {}};
-    const auto lines = weekdays->prices();
-    for (size_t day = 0; day < lines.size(); ++day)
-        prices.prices[day] = lines[day].amount;
+    for (int day = 0; day < 7; ++day)
+        prices.prices[size_t(day)] = weekdays->fields->text(priceOf(day));
     return prices;
 }
 
@@ -71,7 +85,12 @@ void WeekdaySetting::save()
     if (!chosen.ratecode())
         return;
     const auto send = [this, request = typed().request(*chosen.ratecode())] {
-        RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, "1", {this, [this] { Q_EMIT saved(); }},
+        RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, "1",
+                                                              {this,
+                                                               [this] {
+                                                                   endWork();
+                                                                   Q_EMIT saved();
+                                                               }},
                                                               {this, showPriceFault});
     };
     // Lines that nobody looked at begin with zero.

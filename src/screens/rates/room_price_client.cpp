@@ -68,6 +68,8 @@ RoomPriceClient::RoomPriceClient()
     setLook(ratecodePanel, "card");
     dataGrid->setEditTriggers(QAbstractItemView::NoEditTriggers);
     dataGrid->setSelectionMode(QAbstractItemView::SingleSelection);
+    // A head stands for its rate code, and picks no price below it.
+    disconnect(dataGrid->horizontalHeader(), &QHeaderView::sectionPressed, dataGrid, nullptr);
     zoom->setCheckable(true);
 
     auto *find = toolButton("search", "rates_find");

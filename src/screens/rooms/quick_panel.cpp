@@ -57,9 +57,9 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
     Row prices{noMargin};
     for (int i = 0; i < QuickStays::maxRmtypes; ++i) {
         auto *rate = new RoomRateEditor;
-        connect(rate, &RoomRateEditor::hoursRaised, this, [this](int least) {
+        connect(rate, &RoomRateEditor::hoursRaised, this, [this](double least) {
             if (byHour())
-                liveTime->setMinimum(std::max(liveTime->minimum(), least));
+                liveTime->setMinimum(std::max(liveTime->minimum(), int(std::ceil(least))));
         });
         prices->addWidget(rate);
         rates << rate;

@@ -30,7 +30,7 @@ public:
 
 Q_SIGNALS:
     // The rate is for so many hours at least.
-    void hoursRaised(int least);
+    void hoursRaised(double least);
 
 private:
     FMasterDto stay;

@@ -168,8 +168,8 @@ RoomFields::RoomFields(ShownStay &stay, Pricing &pricing)
     connect(rmnoInput, &SuggestDataInput::refused, this, [this](const QString &code) { explainRoom(code, false); });
     connect(&stay, &ShownStay::roomDoubted, this, [this] { explainRoom(this->stay->masterBase.rmno, true, true); });
     connect(&pricing, &Pricing::daysChanged, this, [this] { days->follow(fieldsOf(this->pricing.part().days())); });
-    connect(&pricing, &Pricing::hoursRaised, this, [this](int least) {
-        remark(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), QString::number(least)));
+    connect(&pricing, &Pricing::hoursRaised, this, [this](double least) {
+        remark(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), Num(least).toString()));
     });
 }
 

@@ -101,7 +101,22 @@ void DayPad::setSelectedDate(QDate date)
     refresh();
 }
 
-void DayPad::refresh() { grid->setCells(makeCells()); }
+void DayPad::setTexts(const QHash<QDate, DayText> &newTexts)
+{
+    texts = newTexts;
+    refresh();
+}
+
+void DayPad::refresh()
+{
+    auto cells = makeCells();
+    for (auto &cell : cells)
+        if (const auto found = texts.constFind(cell.date); cell.enabled && found != texts.constEnd()) {
+            cell.price = found->text;
+            cell.priceColour = found->colour;
+        }
+    grid->setCells(cells);
+}
 
 bool DayPad::press(int key)
 {

@@ -41,6 +41,13 @@ QList<DayCell> monthCells(QDate month, const DatePadRules &rules = {}, QDate sel
 QList<DayCell> windowCells(QDate start, int days, QDate selected = {});
 QStringList weekdayHeads(int firstDayOfWeek = 0, const QStringList &dayNames = {});
 
+// What a screen says about a day, below its number.
+struct DayText
+{
+    QString text{};
+    QColor colour{};
+};
+
 // The days under a date field. The focus stays in the field, which hands on the keys.
 class DayPad : public QWidget
 {
@@ -49,6 +56,9 @@ class DayPad : public QWidget
 public:
     QDate selectedDate() const { return selected; }
     void setSelectedDate(QDate date);
+    // In place of the texts before; those of days that aren't shown are kept for when they are:
+    //     month->setTexts({{day, {"10/20"}}});
+    void setTexts(const QHash<QDate, DayText> &texts);
     // Moves the choice. False for a key that means nothing here.
     virtual bool press(int key);
 
@@ -64,6 +74,9 @@ protected:
 
     DayGrid *grid;
     QDate selected;
+
+private:
+    QHash<QDate, DayText> texts;
 };
 
 // One month at a time.

@@ -25,7 +25,11 @@ void DayGrid::setCells(const QList<DayCell> &cells)
     const bool resized = cells.size() != shown.size();
     shown = cells;
     hasPrices = std::any_of(shown.begin(), shown.end(), [](const DayCell &cell) { return !cell.price.isEmpty(); });
-    if (resized)
+    const QFontMetrics metrics(Theme::font(Theme::Secondary));
+    int width = 0;
+    for (const auto &cell : shown)
+        width = std::max(width, metrics.horizontalAdvance(cell.price));
+    if (std::exchange(widest, width) != width || resized)
         updateGeometry();
     update();
 }
@@ -33,7 +37,8 @@ void DayGrid::setCells(const QList<DayCell> &cells)
 QSize DayGrid::sizeHint() const
 {
     const int rows = (int(shown.size()) + columns - 1) / columns + !heads.isEmpty();
-    return {columns * Theme::size(hasPrices ? 56 : 34), rows * Theme::size(hasPrices ? 40 : 26)};
+    const int width = hasPrices ? std::max(Theme::size(56), widest + Theme::size(8)) : Theme::size(34);
+    return {columns * width, rows * Theme::size(hasPrices ? 40 : 26)};
 }
 
 QRect DayGrid::cellRect(int cell) const
@@ -99,6 +104,12 @@ void DayGrid::paintEvent(QPaintEvent *)
         painter.setFont(Theme::font(Theme::Secondary));
         if (!cell.selected && cell.enabled && isEnabled())
             painter.setPen(cell.priceColour.isValid() ? cell.priceColour : Theme::colour(Theme::Text));
+        // Of "10/20" every digit counts, however narrow the day is.
+        if (const int width = painter.fontMetrics().horizontalAdvance(cell.price); width > upper.width()) {
+            auto font = painter.font();
+            font.setPixelSize(std::max(1, int(font.pixelSize() * upper.width() / width)));
+            painter.setFont(font);
+        }
         painter.drawText(upper.translated(0, upper.height()), Qt::AlignCenter, cell.price);
     }
 }

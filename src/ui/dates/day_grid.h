@@ -53,5 +53,6 @@ private:
     QStringList heads;
     QList<DayCell> shown;
     bool hasPrices = false;
+    int widest = 0; // of the second lines
     int hovered = -1;
 };

@@ -3,12 +3,16 @@
 #include "base/string_utils.h"
 #include "ui/theme/theme.h"
 
-void RPDatePad::addPriceToDatePad(const QList<RPVo> &newTexts)
+void RPDatePad::addPriceToDatePad(const QList<RPVo> &prices)
 {
-    texts.clear();
-    for (const auto &text : newTexts)
-        texts.insert(text.date.date(), text);
-    refresh();
+    QHash<QDate, DayText> texts;
+    for (const auto &price : prices) {
+        const auto rgb = StringUtils::colour(price.priceColor);
+        texts[price.date.date()] = {price.price, price.isPreview ? Theme::colour(Theme::Error)
+                                                 : rgb           ? QColor::fromRgb(*rgb)
+                                                                 : QColor()};
+    }
+    setTexts(texts);
 }
 
 QList<DayCell> RPDatePad::makeCells() const
@@ -18,14 +22,6 @@ QList<DayCell> RPDatePad::makeCells() const
     for (auto cell = cells.rend() - (start.dayOfWeek() % 7); cell != cells.rend(); ++cell) {
         cell->date = before = before.addDays(-1);
         cell->text = QString::number(before.day());
-    }
-    for (auto &cell : cells) {
-        const auto text = cell.enabled ? texts.value(cell.date) : RPVo();
-        cell.price = text.price;
-        if (text.isPreview)
-            cell.priceColour = Theme::colour(Theme::Error);
-        else if (const auto rgb = StringUtils::colour(text.priceColor))
-            cell.priceColour = QColor::fromRgb(*rgb);
     }
     return cells;
 }

@@ -13,7 +13,7 @@ public:
         : RangeDatePad(parent)
     {}
 
-    // In place of the texts before; those of days that aren't shown are kept for another window.
+    // Prices that are only looked at stand out.
     void addPriceToDatePad(const QList<RPVo> &texts);
     // With the rest of the last week.
     int actualDays() const { return days + 6 - endDate().dayOfWeek() % 7; }
@@ -21,7 +21,4 @@ public:
 
 protected:
     QList<DayCell> makeCells() const override;
-
-private:
-    QHash<QDate, RPVo> texts;
 };

@@ -9,6 +9,7 @@
 #include "ui/fields/edit_mask_input.h"
 #include "ui/theme/theme.h"
 
+#include <QAbstractButton>
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QLabel>
@@ -84,8 +85,6 @@ const QLineEdit *typedLine(const QWidget *control)
     const auto found = std::find_if(lines.begin(), lines.end(), isTyped);
     return found == lines.end() ? nullptr : *found;
 }
-
-bool isOut(const FormField &field) { return field.rules.shows && field.control->isHidden(); }
 
 // What a record of this type can't tell would be typed for nothing.
 bool hasField(const QMetaType &type, QByteArrayView name)
@@ -163,13 +162,24 @@ std::function<QString(const QVariant &)> required(const char *reason, std::funct
     return [=](const QVariant &) { return isRight() ? QString() : QString(reason); };
 }
 
+bool FieldTable::Row::isOut() const { return (rules.shows && control->isHidden()) || (box && !box->isChecked()); }
+
 FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
     : QObject(owner)
 {
     rows.reserve(fields.size());
     for (const auto &field : fields)
         rows.push_back({field});
+    const QAbstractButton *box = nullptr;
     for (auto &row : rows) {
+        if (!row.rules.beside)
+            box = qobject_cast<QAbstractButton *>(row.rules.header);
+        if (box && box->isCheckable()) {
+            row.box = box;
+            const auto follow = [control = row.control](bool ticked) { setLocked(control, "unticked", !ticked); };
+            connect(box, &QAbstractButton::toggled, row.control, follow);
+            follow(box->isChecked());
+        }
         if (row.name.isEmpty())
             continue;
         row.shown = row.reported = typed(row.control);
@@ -230,7 +240,8 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
         auto *caption = row->rules.header ? row->rules.header
                         : row->caption    ? LayoutItem(row->caption).widget
                                           : new QLabel;
-        static_cast<QLabel *>(caption)->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        if (auto *label = qobject_cast<QLabel *>(caption))
+            label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         const auto next = std::find_if(row + 1, rows.end(), [](const Row &other) { return !other.rules.beside; });
         if (next == row + 1) {
             // A text that has the line for itself takes all of it.
@@ -274,7 +285,7 @@ QWidget *FieldTable::control(QByteArrayView name) const
 QVariant FieldTable::value(QByteArrayView name) const
 {
     const auto *found = row(name);
-    return found && !isOut(*found) ? typed(found->control) : QVariant();
+    return found && !found->isOut() ? typed(found->control) : QVariant();
 }
 
 void FieldTable::write(Row &row, const QVariant &value)
@@ -320,7 +331,7 @@ void FieldTable::refresh()
 bool FieldTable::isTyped() const
 {
     return std::any_of(rows.begin(), rows.end(), [](const Row &row) {
-        return !row.name.isEmpty() && !row.rules.text && !row.rules.isConfirmed && !isOut(row) &&
+        return !row.name.isEmpty() && !row.rules.text && !row.rules.isConfirmed && !row.isOut() &&
                typed(row.control) != row.shown;
     });
 }
@@ -338,7 +349,7 @@ void FieldTable::showRow(const QVariant &record, bool onlyChanges)
         }
         if (!std::exchange(row.isChecked, true) && !hasField(record.metaType(), row.name))
             qWarning("%s has no field %s: what is typed there would be lost.", record.typeName(), row.name.data());
-        const auto stored = isOut(row) ? QVariant() : ::value(record, row.name);
+        const auto stored = row.isOut() ? QVariant() : ::value(record, row.name);
         // Others are read back before the record changes.
         const auto *line = typedLine(row.control);
         if (stored == row.stored && (onlyChanges || (row.rules.isConfirmed && line)))
@@ -362,7 +373,7 @@ bool FieldTable::takeRow(QVariant &record, bool all)
 {
     bool changed = false;
     for (auto &row : rows) {
-        if (row.name.isEmpty() || row.rules.isConfirmed || row.rules.text || isOut(row))
+        if (row.name.isEmpty() || row.rules.isConfirmed || row.rules.text || row.isOut())
             continue;
         // What was refused is taken again, into a record that hasn't got it yet.
         const auto now = typed(row.control);

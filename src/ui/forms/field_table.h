@@ -5,6 +5,8 @@
 
 #include <QVariant>
 
+class QAbstractButton;
+
 // Holds a control back for a reason; it is free when the last one goes:
 //     setLocked(price, "card", guest.hasCard());
 // A text stays readable, but Tab passes it; everything else is disabled.
@@ -61,8 +63,10 @@ struct FieldRules
     bool wide = false;              // has a line of the form for itself
     FieldRule<bool> shows{};        // a hidden field is neither checked nor taken
     bool beside = false;            // shares the caption of the one before
-    QWidget *header = nullptr;      // in place of a caption that stays the same
-    bool isConfirmed = false;       // by the server, which writes it then: it is shown, and never read back
+    // In place of a caption that stays the same. A line whose box isn't ticked is disabled, and neither checked nor
+    // taken.
+    QWidget *header = nullptr;
+    bool isConfirmed = false; // by the server, which writes it then: it is shown, and never read back
 };
 
 // A check for a field that can't stay empty, or zero.
@@ -186,6 +190,8 @@ private:
         QVariant reported{}; // what the rules know
         bool isEdited = false;
         bool isChecked = false; // the record has a field of this name
+        const QAbstractButton *box = nullptr; // of its line
+        bool isOut() const;
     };
     void showRow(const QVariant &record, bool onlyChanges = false);
     bool takeRow(QVariant &record, bool all = false);

@@ -38,9 +38,10 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
     });
     connect(records, &RecordModel::dataChanged, this, [this] { fitted.clear(); });
     connect(records, &RecordModel::edited, this, [this](int row, const QByteArray &field) {
-        for (auto &next : afterTyping ? *afterTyping : QVariantList())
-            if (records->keyOf(next) == records->key(row))
-                setValue(next, field, value(records->row(row), field));
+        if (afterTyping)
+            for (auto &next : *afterTyping)
+                if (records->keyOf(next) == records->key(row))
+                    setValue(next, field, value(records->row(row), field));
         Q_EMIT edited(row, field);
     });
     followLanguage(this, [this] {

@@ -1,0 +1,95 @@
+#include "ui/dates/weekday_rows.h"
+
+#include "base/date_utils.h"
+#include "hotel/price/price_setting.h"
+#include "ui/theme/icon.h"
+#include "ui/theme/theme.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QToolButton>
+
+const WeekdayRows::Options WeekdayRows::fromSunday{};
+
+WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
+{
+    QList<FormField> all;
+    for (qsizetype place = 0; place < 7; ++place) {
+        Line line{int(options.first + place) % 7};
+        auto *name = options.hasBoxes ? static_cast<QWidget *>(line.box = new QCheckBox) : new QLabel;
+        if (line.box)
+            line.box->setChecked(true);
+        followLanguage(name,
+                       [name, day = line.day] { name->setProperty("text", DateUtils::getWeekNameOfDayNum(day)); });
+        line.date = new QLabel;
+        setLook(line.date, "muted");
+        all += {{}, nullptr, line.date, {.header = name}};
+        for (auto field : fieldsOf(line.day)) {
+            field.rules.beside = true;
+            line.names += field.name;
+            all += field;
+        }
+        auto *copy = new QToolButton;
+        copy->setIcon(icon("down"));
+        setTip(copy, "rates_copy_down");
+        connect(copy, &QToolButton::clicked, this, [this, place] { copyDown(place); });
+        // The last day has none below it, and its fields stand like the others.
+        auto keepsRoom = copy->sizePolicy();
+        keepsRoom.setRetainSizeWhenHidden(true);
+        copy->setSizePolicy(keepsRoom);
+        copy->setVisible(place < 6);
+        all += {{}, nullptr, copy, {.beside = true}};
+        lines += line;
+    }
+    fields = new FieldTable(this, all);
+    for (auto &line : lines)
+        for (const auto &name : std::as_const(line.names))
+            line.usual += fields->value(name);
+    auto form = fields->form();
+    form->measures = {.paddingLeft = 0, .paddingTop = 0, .verticalGap = 4};
+    form.attachTo(this);
+    clear();
+}
+
+void WeekdayRows::clear()
+{
+    for (const auto &line : std::as_const(lines)) {
+        if (line.box)
+            line.box->setChecked(true);
+        for (qsizetype i = 0; i < line.names.size(); ++i)
+            fields->set(line.names[i], line.usual[i]);
+    }
+    fields->acceptFields();
+}
+
+void WeekdayRows::setStart(const QDateTime &day)
+{
+    for (const auto &line : std::as_const(lines))
+        line.date->setText(DateUtils::format(firstWeekday(day, line.day), DateUtils::MM_DD));
+}
+
+void WeekdayRows::offer(const QDate &begin, const QDate &end)
+{
+    for (const auto &line : std::as_const(lines)) {
+        const bool lies = firstWeekday(begin.startOfDay(), line.day).date() <= end;
+        line.box->setChecked(lies);
+        line.box->setEnabled(lies);
+    }
+}
+
+void WeekdayRows::showRow(const QVariant &record)
+{
+    for (const auto &line : std::as_const(lines))
+        if (line.box)
+            line.box->setChecked(std::any_of(line.names.begin(), line.names.end(), [&](const QByteArray &name) {
+                return !value(record, name).toString().trimmed().isEmpty();
+            }));
+    fields->show(record);
+}
+
+void WeekdayRows::copyDown(qsizetype from)
+{
+    for (auto below = from + 1; below < lines.size(); ++below)
+        for (qsizetype i = 0; i < lines[from].names.size(); ++i)
+            fields->set(lines[below].names[i], fields->value(lines[from].names[i]));
+}

@@ -1,0 +1,57 @@
+#include "ui/dates/weekday_rows.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/choice_box.h"
+
+#include <QCheckBox>
+#include <QTest>
+#include <QToolButton>
+
+// How many rooms a hotel gives on each weekday, Monday first.
+class WeekdayRowsTest : public QObject
+{
+    Q_OBJECT
+
+    static QList<FormField> fieldsOf(int day)
+    {
+        const auto name = "w" + QByteArray::number(day);
+        auto *rooms = new AmountLimit({.floatFigure = 0});
+        rooms->setText("0");
+        return {{name + "Num", nullptr, rooms, {.check = required("price_not_null")}},
+                {name + "Open", nullptr, new ChoiceBox({{"T", "pass"}, {"F", "refuse"}})}};
+    }
+    static QString said(const WeekdayRows &rows)
+    {
+        QVariantMap limit;
+        rows.take(limit);
+        QStringList said;
+        for (int day = 0; day < 7; ++day)
+            said += limit.value(QString("w%1Num").arg(day)).toString() +
+                    limit.value(QString("w%1Open").arg(day)).toString();
+        return said.join(' ');
+    }
+
+private Q_SLOTS:
+    void daysWithoutATickSayNothing()
+    {
+        WeekdayRows rows(fieldsOf, {.first = 1});
+        rows.offer(QDate(2024, 5, 3), QDate(2024, 5, 5)); // Friday to Sunday
+        QCOMPARE(said(rows), "0T     0T 0T");
+        rows.fields->set("w5Num", "12");
+        rows.fields->set("w5Open", "F");
+        rows.findChildren<QToolButton *>()[4]->click(); // Friday's
+        QCOMPARE(said(rows), "12F     12F 12F");
+        rows.fields->set("w6Num", "");
+        rows.fields->set("w1Num", ""); // Monday has no part
+        QVERIFY(!rows.check());
+        rows.findChildren<QCheckBox *>()[5]->setChecked(false);
+        QVERIFY(rows.check());
+
+        rows.show(QVariantMap{{"w2Num", "7"}, {"w2Open", "T"}});
+        QCOMPARE(said(rows), "  7T    ");
+        rows.clear();
+        QCOMPARE(said(rows), "0T 0T 0T 0T 0T 0T 0T");
+    }
+};
+
+QTEST_MAIN(WeekdayRowsTest)
+#include "weekday_rows.moc"
