@@ -18,7 +18,7 @@ QList<FormField> weekdayPrice(int day)
 {
     auto *price = new AmountLimit;
     price->setText("0");
-    return {{priceOf(day), nullptr, price, {.check = required("price_not_null")}}};
+    return {{priceOf(day), nullptr, price}};
 }
 
 } // namespace

@@ -68,6 +68,7 @@ RoomPriceClient::RoomPriceClient()
     setLook(ratecodePanel, "card");
     dataGrid->setEditTriggers(QAbstractItemView::NoEditTriggers);
     dataGrid->setSelectionMode(QAbstractItemView::SingleSelection);
+    dataGrid->setTabKeyNavigation(false);
     // A head stands for its rate code, and picks no price below it.
     disconnect(dataGrid->horizontalHeader(), &QHeaderView::sectionPressed, dataGrid, nullptr);
     zoom->setCheckable(true);
