@@ -49,9 +49,8 @@ private Q_SLOTS:
         QVERIFY(journey.shows(journey.text("bills_print_choise")));
         journey.picture("print");
         journey.type("\n\n\n");
-        QVERIFY(journey.shows(journey.text("print_success")));
+        QVERIFY(journey.saysPrinted());
         QVERIFY(!journey.prints().isEmpty());
-        QVERIFY(journey.hides(journey.text("print_success")));
         QVERIFY(journey.click(journey.text("sale_undo")));
         QVERIFY(journey.shows(journey.text("yesLabel")));
         journey.picture("undo");

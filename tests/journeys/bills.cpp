@@ -17,13 +17,6 @@ class BillsJourney : public QObject
                                                                : QString::fromUtf8(file.readAll()).split('\n').value(7);
     }
 
-    // The message goes by itself.
-    static bool saysPrinted(Journey &journey)
-    {
-        const auto isSaid = [&] { return !journey.texts().filter(journey.text("print_success")).isEmpty(); };
-        return journey.waitsFor(isSaid) && journey.waitsFor([&] { return !isSaid(); });
-    }
-
 private Q_SLOTS:
     void signedAndPaid_data() { inTwoLanguages(); }
     // The registration form is signed on the guest's own screen, a deposit gets its receipt, and the folio is printed.
@@ -41,7 +34,7 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("money_colon")));
         journey.type("200\n\n");
         QTRY_COMPARE(printed(journey), QString("210"));
-        QVERIFY(saysPrinted(journey));
+        QVERIFY(journey.saysPrinted());
 
         journey.key("Alt+P");
         QVERIFY(journey.shows(journey.text("bills_print_choise")));
@@ -65,7 +58,7 @@ private Q_SLOTS:
 
         journey.key("Alt+P");
         QTRY_COMPARE(printed(journey), QString("201"));
-        QVERIFY(saysPrinted(journey));
+        QVERIFY(journey.saysPrinted());
 
         journey.key("Escape");
         QVERIFY(journey.shows(journey.text("deposit_take")));
@@ -92,7 +85,7 @@ private Q_SLOTS:
         journey.key("Alt+Del");
         journey.key("Alt+P");
         QTRY_COMPARE(printed(journey), QString("205"));
-        QVERIFY(saysPrinted(journey));
+        QVERIFY(journey.saysPrinted());
         QTRY_COMPARE(hotel.cell("select group_concat(bill_code) from bill_print_log"), "210,201,205");
 
         // What a guest is to sign is gone as soon as reception looks at something else.
@@ -146,7 +139,7 @@ private Q_SLOTS:
         journey.picture("kept");
         QVERIFY(journey.click(journey.text("print")));
         QTRY_COMPARE(journey.prints().size(), 1);
-        QVERIFY(saysPrinted(journey));
+        QVERIFY(journey.saysPrinted());
         QVERIFY(journey.click(journey.text("preview")));
         QVERIFY(journey.shows(journey.text("preview_no_program")));
         QVERIFY(QDir(journey.folder.filePath("previewTemp")).isEmpty());

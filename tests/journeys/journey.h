@@ -168,6 +168,12 @@ public:
     }
     bool hides(const QString &text) { return shows(text, false); }
     // Presses what stands free and can be pressed.
+    // A printed document is named, and the message goes by itself.
+    bool saysPrinted()
+    {
+        const auto isSaid = [this] { return !texts().filter(text("print_success")).isEmpty(); };
+        return waitsFor(isSaid) && waitsFor([&] { return !isSaid(); });
+    }
     bool click(const QString &text)
     {
         return waitsFor([&] { return order("click", text).toBool(); }) || fails("can't be pressed: " + text);
