@@ -57,7 +57,7 @@ void printed(const DeviceReply &reply)
         sayPrinting();
         return;
     }
-    atPrinter().isEmpty() ? sayInPassing(about(document, Language::text("print_success"))) : sayPrinting();
+    atPrinter().isEmpty() ? sayInPassing(Language::text("print_success")) : sayPrinting();
     if (reply.text.count(u'|') < 5)
         return;
     BillPrintLog log;

@@ -36,19 +36,19 @@ private Q_SLOTS:
         journey.type("A\t9\tLOFT\t9\t01\t22\t4\t");
         QVERIFY(journey.shows(journey.text("catalogue_rooms_count").replace("{0}", "20").replace("{1}", "901 – 922")));
         journey.picture("rooms-" + language);
-        journey.key("Return");
-        QVERIFY(journey.hides("901 – 922"));
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("catalogue_rooms_skip")));
 
         // The floor has rooms now, and stays.
         QVERIFY(journey.click(journey.text("catalogue_floor")) && journey.click("Ninth"));
         QVERIFY(journey.click(journey.text("delete_label")) && journey.click(journey.text("yesLabel")));
-        QVERIFY(journey.shows("20"));
+        QVERIFY(journey.shows(journey.text("okLabel")));
         journey.picture("refused-" + language);
-        journey.key("Return");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows("Ninth"));
 
         // The desk works with it a moment later.
         journey.key("F6");
-        QVERIFY(journey.shows("901"));
+        QVERIFY(journey.shows(language == "en_US" ? "80 rooms" : "80间")); // twenty more
+        journey.picture("board-" + language);
     }
 };
 
