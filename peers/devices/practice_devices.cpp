@@ -62,7 +62,8 @@ PracticeDevices::PracticeDevices(const QString &folder)
 
 bool PracticeDevices::tell(const QString &channel, const QString &trouble)
 {
-    static const QStringList known{"works", "fail", "off", "stall", "halves", "close", "lose", "slow", "wrong", "full"};
+    static const QStringList known{"works", "fail", "off",   "stall", "halves", "close",
+                                   "lose",  "slow", "wrong", "full",  "empty"};
     if (channel == "206" && trouble.startsWith("card")) {
         doorCard = trouble == "card" ? Fields{} : trouble.mid(5).split(',');
         return true;
@@ -98,9 +99,10 @@ void PracticeDevices::answer(QTcpSocket *socket, const QString &text)
     const auto refuse = [&](const char *why) {
         return channel == "301" ? Fields{"FAILED", fields.value(1), "XX", why} : Fields{"FAILED", why};
     };
-    const auto said = trouble == "fail"  ? refuse("设备故障")
-                      : trouble == "off" ? refuse("服务未开启")
-                                         : work(QStringList{channel} + fields);
+    const auto said = trouble == "fail"    ? refuse("设备故障")
+                      : trouble == "off"   ? refuse("服务未开启")
+                      : trouble == "empty" ? Fields{"SUCCESS", ""}
+                                           : work(QStringList{channel} + fields);
     if (trouble == "lose") {
         socket->disconnectFromHost();
         return;

@@ -89,9 +89,11 @@ private Q_SLOTS:
         there.masterGuest.mobile = "13800002222";
         const auto stay = named(there, typed, "Lake Tours");
         QCOMPARE(stay.masterBase.remark, "late");
-        QCOMPARE(stay.masterGuest.name, "Ann");
+        QCOMPARE(stay.masterGuest.nameCombine, "Ann");
         QCOMPARE(stay.masterGuest.mobile, "");
         QCOMPARE(named(there, typed, "Ann").masterGuest.mobile, "13800002222");
+        join(there, all[1], walkIn(all[1]));
+        QCOMPARE(there.masterLiveList[0].masterGuest.nameCombine, "Bo");
     }
 };
 

@@ -205,6 +205,32 @@ private Q_SLOTS:
         QVERIFY(addedNights(day(3, 12), day(3, 18), 388).isEmpty());
     }
 
+    // Who pays less than the rate code says may go on doing so.
+    void onlyALowerRateIsDoubted_data()
+    {
+        QTest::addColumn<double>("rate");
+        QTest::addColumn<double>("paidNow");
+        QTest::addColumn<bool>("isDoubted");
+        QTest::addRow("the dearest night") << 427. << 388. << false;
+        QTest::addRow("as before, though nights are dearer") << 388. << 388. << false;
+        QTest::addRow("an agreed discount goes on") << 300. << 300. << false;
+        QTest::addRow("free stays free") << 0. << 0. << false;
+        QTest::addRow("less than before") << 299.99 << 300. << true;
+    }
+    void onlyALowerRateIsDoubted()
+    {
+        CodeRatecodeDetail thursday, friday;
+        thursday.rate1 = 388;
+        friday.rate1 = 427;
+        friday.date = day(4);
+        QFETCH(double, rate);
+        QFETCH(double, paidNow);
+        const auto night = doubtedNight(rate, paidNow, {thursday, friday});
+        QTEST(night.has_value(), "isDoubted");
+        QVERIFY(!night || night->date == day(4));
+        QVERIFY(!doubtedNight(rate, paidNow, {}));
+    }
+
     void latinNamesAreSplitAtOnce_data()
     {
         QTest::addColumn<QString>("second");

@@ -8,6 +8,7 @@
 #include "hotel/reservation/rooms.h"
 #include "hotel/room/quick_stays.h"
 #include "hotel/room/room_check.h"
+#include "hotel/stay/linked_stays.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_text.h"
@@ -92,7 +93,7 @@ private Q_SLOTS:
         row("audit not done yet", usual, "2024-02-27", "2024-02-28 05:00", "02-28 12:00 0", "02-29 12:00 1");
         row("audit done before midnight", usual, "2024-02-29", "2024-02-28 05:00", "02-29 12:00 1", "02-29 12:00 1");
         row("long stay", longStay, "2024-02-28", "2024-02-28 10:00", "03-29 12:00 30", "02-29 12:00 1");
-        row("long stay in the morning", longStay, "2024-02-28", "2024-02-28 05:00", "03-29 12:00 30", "02-28 12:00 0");
+        row("long stay in the morning", longStay, "2024-02-28", "2024-02-28 05:00", "02-28 12:00 0", "02-28 12:00 0");
         row("no time", noTime, "2024-02-28", "2024-02-28 10:30", "02-29 10:30 1", "02-29 00:00 1");
         row("no time in the morning", noTime, "2024-02-28", "2024-02-28 05:00", "02-29 05:00 1", "02-29 05:00 1");
         row("no time of day", noClock, "2024-02-28", "2024-02-28 05:00", "02-29 05:00 1", "02-29 05:00 1");
@@ -396,6 +397,67 @@ private Q_SLOTS:
         }
         QCOMPARE(faultOf(reservation, 0).field, "rmtype");
         QCOMPARE(faultOf(reservation, 1).field, "nights");
+    }
+
+    // One of a party may have what the others can't.
+    void aPartyChangeSuitsEachStay_data()
+    {
+        QTest::addColumn<QString>("stay"); // sta, category, then what is special
+        QTest::addColumn<PartyChange>("change");
+        QTest::addColumn<QString>("fault");
+        QTest::addColumn<QString>("result"); // departure, rate and reason
+        const QDate today(2026, 3, 10);
+        const auto row = [](const char *name, const char *stay, const PartyChange &change, const char *fault,
+                            const char *result = "") { QTest::newRow(name) << stay << change << fault << result; };
+        const char *kept = "stay_keeps_agreed";
+        row("longer, until their own hour", "I R", {.dep = today.addDays(3)}, "", "03-13 14:30 388.00 ");
+        row("today", "I R", {.dep = today}, "", "03-10 14:30 388.00 ");
+        row("yesterday", "I R", {.dep = today.addDays(-1)}, "departure_past");
+        row("before they come", "R R", {.dep = today.addDays(1)}, "outhotel_no_lg_inlivetime");
+        row("a discount", "I R", {.realRate = 300, .dscReason = "VIP"}, "", "03-12 14:30 300.00 VIP");
+        row("without its reason", "I R", {.realRate = 300}, "houseprice_modify_choice_reason");
+        row("what the rate code says", "I R", {.realRate = 388, .dscReason = "VIP"}, "", "03-12 14:30 388.00 ");
+        row("complimentary", "I O", {.realRate = 300, .dscReason = "VIP"}, kept);
+        row("agreed with the booking centre", "R R crs", {.realRate = 300, .dscReason = "VIP"}, kept);
+        row("which leaves the days open", "R R crs", {.dep = today.addDays(5)}, "", "03-15 14:30 388.00 ");
+        row("a credit stay", "I R credit", {.dep = today.addDays(5)}, kept);
+        row("left already", "O R", {.dep = today.addDays(5)}, kept);
+    }
+    void aPartyChangeSuitsEachStay()
+    {
+        setTimes("2026-03-10", "2026-03-10 15:00");
+        options("reserve/crs_reserve_type_modify=F");
+        code(StaticConst::RATECODE_CATEGROY, "R", "1");
+        code(StaticConst::RATECODE_CATEGROY, "O", "8");
+        QFETCH(QString, stay);
+        const auto facts = stay.split(u' ');
+        FMasterDto guest;
+        auto &base = guest.masterBase;
+        base.id = 7;
+        base.sta = facts[0];
+        base.ratecodeCategory = facts[1];
+        base.arr = DateUtils::parseDateString(facts[0] == "R" ? "2026-03-12 18:00:00" : "2026-03-09 18:00:00");
+        base.dep = DateUtils::parseDateString(facts[0] == "R" ? "2026-03-14 14:30:00" : "2026-03-12 14:30:00");
+        base.negoRate = base.realRate = 388;
+        base.crsNo = facts.value(2) == "crs" ? "C1" : "";
+        guest.masterSub.webClass = facts.value(2) == "credit" ? "TAOBAO_FACE" : "";
+        FMasterDto sharer;
+        sharer.masterBase.dep = base.dep;
+        guest.masterLiveList = {sharer};
+        QFETCH(PartyChange, change);
+        QFETCH(QString, fault);
+        const auto told = change.faultOf(guest);
+        QVERIFY2(told == fault || (!fault.isEmpty() &&
+                                   told == LanguageUtil::getMessage(Language::text(fault),
+                                                                    DateUtils::formatDate(change.dep.startOfDay()))),
+                 qPrintable(told));
+        if (!fault.isEmpty())
+            return;
+        change.applyTo(guest);
+        QTEST(QStringList({DateUtils::format(base.dep, "MM-DD JJ:NN"), base.realRate.toString(), base.dscReason})
+                  .join(' '),
+              "result");
+        QCOMPARE(guest.masterLiveList[0].masterBase.dep, base.dep);
     }
 
     void groupedReservations()

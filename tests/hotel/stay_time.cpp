@@ -40,6 +40,35 @@ private Q_SLOTS:
         QCOMPARE(stay.dep, at("05-07 12:00"));
     }
 
+    // A form may be begun at night, parked, and finished the next day.
+    void whoComesLaterStaysAsLong_data()
+    {
+        QTest::addColumn<QString>("begun"); // arrival and departure
+        QTest::addColumn<QString>("now");
+        QTest::addColumn<QString>("kind");
+        QTest::addColumn<QString>("dep");
+        const auto row = [](const char *name, const char *begun, const char *now, const char *kind, const char *dep) {
+            QTest::newRow(name) << begun << now << kind << dep;
+        };
+        row("the same evening", "05-01 21:00-05-02 12:00", "05-01 22:30", "", "05-02 12:00");
+        row("after midnight", "05-01 23:50-05-02 12:00", "05-02 00:10", "night ending", "05-02 12:00");
+        row("the next day", "05-01 23:00-05-03 12:00", "05-02 10:00", "", "05-04 12:00");
+        row("in the small hours, then after noon", "05-02 05:00-05-02 12:00", "05-02 14:00", "", "05-03 12:00");
+        row("by the hour", "05-01 20:00-05-01 23:00", "05-02 10:00", "hours", "05-02 13:00");
+        row("before the room opens", "05-02 14:00-05-02 18:00", "05-02 13:00", "hours", "05-02 18:00");
+    }
+    void whoComesLaterStaysAsLong()
+    {
+        QFETCH(QString, begun);
+        QFETCH(QString, now);
+        QFETCH(QString, kind);
+        StayTime stay{at(qPrintable(begun.first(11))), at(qPrintable(begun.last(11)))};
+        stay.arrive(at(qPrintable(now)), kind == "hours", kind == "night ending");
+        QFETCH(QString, dep);
+        QCOMPARE(stay.dep, at(qPrintable(dep)));
+        QVERIFY(stay.arr >= at(qPrintable(now)));
+    }
+
     void begunHoursCount()
     {
         StayTime stay{at("05-01 10:00"), at("05-01 13:20")};

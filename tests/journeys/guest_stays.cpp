@@ -130,6 +130,73 @@ private Q_SLOTS:
                      "291 320 291.00 291.00 291 291");
     }
 
+    // Whatever room the hotel gives them, the guest pays for the one that was booked, also for another night.
+    void anUpgradeStaysFree()
+    {
+        Journey journey("upgrade");
+        const auto say = [&](const char *key) { return journey.text(key); };
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto free = [&](const char *rmtype) {
+            return hotel
+                .cell("select code from room_no r where rmtype = ? and room_sta = 'R' and not exists (select 1 from "
+                      "master_base m where m.rmno = r.code and m.sta in ('I', 'R'))",
+                      {rmtype})
+                .toString();
+        };
+        const auto stay = [&] {
+            return hotel
+                .cell("select m.rmtype || ' ' || m.up_rmtype || ' ' || printf('%.2f', m.real_rate) from master_base m "
+                      "join master_guest g on g.id = m.id where g.name like '%Lindqvist' and m.sta = 'I'")
+                .toString();
+        };
+        QVERIFY(journey.logIn("lin"));
+        QVERIFY(find(journey, "Lindq"));
+        for (const auto *rmtype : {"SU", "DK"}) {
+            journey.key("Alt+H");
+            QVERIFY(journey.goTo(say("room_change_to")));
+            const auto room = free(rmtype);
+            journey.type(room + "\t2\t\n");
+            QVERIFY(journey.shows(room + (rmtype == QByteArray("SU") ? "   SU   666.00" : "   DK   366.00")));
+            journey.picture(rmtype);
+            journey.key("Return");
+            QTRY_COMPARE(stay(), rmtype + QString(" ST 291.00"));
+            QVERIFY(journey.hides(say("room_change_to")));
+        }
+        journey.key("Alt+1");
+        QVERIFY(journey.goTo(say("inlive_days_colon")));
+        journey.key("Ctrl+A");
+        journey.type("4");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(say("stay_longer_until")));
+        QVERIFY(journey.click(say("okLabel")));
+        QVERIFY(journey.hides(say("stay_longer_until")));
+        QTRY_COMPARE(stay(), "DK ST 291.00");
+    }
+
+    // What was typed just before belongs to who comes in.
+    void aReservedGuestComesInAsTyped()
+    {
+        Journey journey("as-typed");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        const auto row = hotel
+                             .rows("select m.id, m.rmno from master_base m where m.sta = 'R' and m.rmno <> '' and "
+                                   "date(m.arr) = date('now', 'localtime')")
+                             .first();
+        const auto now = [&] {
+            return hotel.cell("select m.sta || g.mobile from master_base m join master_guest g on g.id = m.id where "
+                              "m.id = ?",
+                              {value(row, "id")});
+        };
+        QVERIFY(journey.logIn("lin"));
+        QVERIFY(find(journey, value(row, "rmno").toString()));
+        journey.key("Alt+2");
+        QVERIFY(journey.goTo(journey.text("cellphone_colon")));
+        journey.key("Ctrl+A");
+        journey.type("13800001111");
+        journey.key("Alt+I");
+        QTRY_COMPARE_WITH_TIMEOUT(now(), "I13800001111", 60000);
+    }
+
     // Into a group and out of it, and from nights to hours.
     void aStayChangesItsKind()
     {
@@ -222,6 +289,20 @@ private Q_SLOTS:
         Store hotel(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.cell("select count(*) from master_base where link_id = 10001 and market = 'COR'").toInt(),
                      3);
+
+        // A rate has its reason, and its limit.
+        QVERIFY(journey.hides(say("okLabel")));
+        journey.key("Alt+5");
+        QVERIFY(journey.click(say("linked_change")));
+        QVERIFY(journey.goTo(say("house_price_colon")));
+        journey.type("10\t");
+        QVERIFY(journey.goTo(say("preferential_reason")));
+        journey.type("02\t");
+        journey.picture("rate");
+        QVERIFY(journey.click(say("okLabel")));
+        QVERIFY(journey.hides(say("preferential_reason")));
+        journey.picture("refused");
+        QCOMPARE(hotel.cell("select count(*) from master_base where real_rate = 10").toInt(), 0);
     }
 
     // More rooms are sold than there are, on some days.

@@ -25,6 +25,13 @@ private Q_SLOTS:
         QVERIFY(journey.hides(journey.text("okLabel")));
         journey.key("Escape");
         QVERIFY(journey.hides(journey.text("police_confirm")));
+
+        // Nobody is registered.
+        QVERIFY(journey.tellDevice("210", "empty"));
+        QVERIFY(journey.click(journey.text("board_police_check_in")));
+        QVERIFY(journey.shows(journey.text("list_nothing_found")));
+        journey.key("Escape");
+        QVERIFY(journey.hides(journey.text("police_confirm")));
         QVERIFY(journey.tellDevice("210", "works"));
 
         // A couple, with a deposit.

@@ -5,6 +5,7 @@
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_query.h"
 #include "hotel/system/common_service.h"
+#include "local/codes/code_rows.h"
 #include "local/sync.h"
 
 #include <QSignalSpy>
@@ -317,6 +318,86 @@ private Q_SLOTS:
             }
     }
 
+    // A member who would pay more than was agreed keeps that, until somebody wants the member's rate. A group has its
+    // own.
+    void whatWasAgreedOutlivesACard_data()
+    {
+        QTest::addColumn<double>("agreed");
+        QTest::addColumn<double>("group");
+        QTest::addColumn<QString>("codes");
+        QTest::addColumn<bool>("isOffered");
+        QTest::addRow("a discount") << 300. << 0. << "R RACK" << true;
+        QTest::addRow("more than members pay") << 388. << 0. << "M MEMB" << false;
+        QTest::addRow("a group's rate") << 388. << 9. << "R RACK" << false;
+    }
+    void whatWasAgreedOutlivesACard()
+    {
+        QFETCH(double, agreed);
+        QFETCH(double, group);
+        base.id = 7;
+        base.grpAccnt = group;
+        base.negoRate = 388;
+        base.realRate = agreed;
+        base.dscReason = agreed < 388 ? "VIP" : "";
+        pricing->load(stay);
+        VipGuestInfoDto member;
+        member.cardNo = "V80001";
+        QSignalSpy offered(pricing.get(), &Pricing::memberPaysMore);
+        pricing->memberCame(member, true);
+        QVERIFY(known());
+        QTEST(codes().section(' ', 0, 1), "codes");
+        QCOMPARE(base.memberNo, "V80001");
+        QTEST(!offered.isEmpty(), "isOffered");
+        if (offered.isEmpty())
+            return;
+        QCOMPARE(base.realRate.toString() + base.dscReason, "300.00VIP");
+        pricing->memberCame(member, true, true);
+        QVERIFY(known());
+        QCOMPARE(codes().section(' ', 0, 1), "M MEMB");
+        QCOMPARE(base.realRate, price("MEMB", "ST", DateUtils::serverTime()));
+    }
+
+    // What the booking centre agreed stays on other days; another room costs what it costs.
+    void aLockedRateStays()
+    {
+        SysOption option;
+        option.id = 99999;
+        option.hotelGroupId = HotelIds().group;
+        option.hotelId = HotelIds().hotel;
+        option.catalog = "reserve";
+        option.item = "crs_reserve_type_modify";
+        option.setValue = "F";
+        Database::getInstance().save(option);
+        CodeRows::renew();
+        base.id = base.rsvId = 7;
+        base.sta = StaySta::RESERVED;
+        base.crsNo = "C1";
+        RsvSrc block;
+        block.id = 8;
+        block.rsvArrDate = DateUtils::serverTime();
+        block.rsvDepDate = block.rsvArrDate.addDays(1);
+        block.rmtype = "ST";
+        block.ratecodeCategory = "R";
+        block.ratecode = "RACK";
+        block.negoRate = block.realRate = 300;
+        stay.rsvSrcList = {block};
+        const auto received = stay;
+        pricing->load(received, 0);
+        auto &now = stay.rsvSrcList[0];
+        now.rsvArrDate = now.rsvArrDate.addDays(3);
+        now.rsvDepDate = now.rsvDepDate.addDays(3);
+        pricing->chosen();
+        pricing->load(received, 0); // another block was looked at meanwhile
+        QVERIFY(known());
+        QCOMPARE(now.realRate, Money(300));
+        now.rmtype = "SU";
+        pricing->chosen();
+        QVERIFY(known());
+        QCOMPARE(now.realRate, price("RACK", "SU", now.rsvArrDate));
+        Database::getInstance().remove(option);
+        CodeRows::renew();
+    }
+
     // One look-up that fails leaves the others.
     void aCardKeepsWhatIsKnownOfIt()
     {
@@ -494,6 +575,13 @@ private Q_SLOTS:
         pricing->chosen();
         for (const auto &block : stay.rsvSrcList)
             QCOMPARE(block.ratecodeCategory + block.realRate.toString(), "O0.00");
+        // And costs again when it isn't complimentary any more.
+        pricing->part().ratecodeCategory = "R";
+        pricing->chosen();
+        pricing->chooseRatecode("RACK");
+        QVERIFY(known());
+        for (const auto &block : stay.rsvSrcList)
+            QCOMPARE(block.realRate, price("RACK", "DK", block.rsvArrDate));
     }
 };
 

@@ -332,6 +332,27 @@ private Q_SLOTS:
         QCOMPARE(saved.memberNo, "M7");
     }
 
+    void twoMayHaveReservedARoom()
+    {
+        const Num id =
+            hotel->store
+                .cell("select id from master_base where sta = 'R' and rmno <> '' and date(arr) = date('now', "
+                      "'localtime')")
+                .toDouble();
+        auto stay = wait<std::optional<FMasterDto>>([&](auto done, auto failed) {
+                        FMasterFacadeService::findByMasterId({}, id, done, failed);
+                    }).value();
+        stay.masterLiveList.append(StayDesk::newSharer(stay));
+        stay.masterLiveList.first().masterGuest.name = "Friend";
+        save(stay);
+        wait<std::optional<FMasterDto>>(
+            [&](auto done, auto failed) { FMasterFacadeService::checkIn({}, {}, {id.toString()}, done, failed); });
+        QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
+        QCOMPARE(
+            hotel->store.cell("select count(*) from master_base where sta = 'I' and master_id = ?", {id.toDouble()}),
+            2);
+    }
+
     void aLostAnswerAddsNobodyTwice()
     {
         auto stay = save(somebody(freeRoom(), "Host"));

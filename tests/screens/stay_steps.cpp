@@ -2,6 +2,7 @@
 #include "base/language.h"
 #include "hotel/rate/pricing.h"
 #include "hotel/stay/new_stay_defaults.h"
+#include "hotel/system/constants.h"
 #include "local/codes/code_rows.h"
 #include "local/store/storage.h"
 #include "screens/checkin/master_client.h"
@@ -42,6 +43,20 @@ class StayStepsTest : public QObject
         Database::getInstance().remove(option);
         Database::getInstance().save(option);
         CodeRows::renew();
+    }
+
+    static FMasterDto inHouse()
+    {
+        FMasterDto stay;
+        auto &base = stay.masterBase;
+        base.id = 7;
+        base.sta = StaySta::IN_HOUSE;
+        base.arr = DateUtils::serverTime();
+        base.dep = base.arr.addDays(1);
+        base.rmtype = "SK";
+        base.rmno = "301";
+        base.realRate = base.negoRate = 388;
+        return stay;
     }
 
     static bool tells(const char *text)
@@ -317,14 +332,76 @@ private Q_SLOTS:
         }
     }
 
+    void aMembersCardOutlivesALook()
+    {
+        auto category = toRecord<CodeBase>(QVariantMap{{"id", 1},
+                                                       {"hotelGroupId", 1},
+                                                       {"hotelId", 1},
+                                                       {"parentCode", StaticConst::RATECODE_CATEGROY},
+                                                       {"code", "M"},
+                                                       {"flag", "5"}});
+        Database::getInstance().save(category);
+        CodeRows::renew();
+        MasterStepContainer3 rates(stay, *pricing);
+        auto record = inHouse();
+        record.masterBase.ratecodeCategory = "M";
+        record.masterBase.memberNo = "V1";
+        for (const int look : {1, 2}) {
+            stay.replace(record);
+            rates.setPageValues();
+            rates.getPageValues();
+            QVERIFY2(stay->masterBase.memberNo == "V1", qPrintable(QString::number(look)));
+        }
+    }
+
+    // Nights count from the arrival, and somebody meant one more.
+    void nobodyLeavesYesterday()
+    {
+        auto record = inHouse();
+        record.masterBase.arr = DateUtils::serverTime().addDays(-3);
+        record.masterBase.dep = DateUtils::serverTime().addDays(1);
+        stay.replace(record);
+        room->opened();
+        QVERIFY(room->validate());
+        QTest::keyClicks(QApplication::focusWidget(), "1");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        QVERIFY(!room->validate());
+        QVERIFY(tells("departure_past"));
+        // Who should have left yesterday can be looked at all the same.
+        record.masterBase.dep = DateUtils::serverTime().addDays(-1);
+        stay.replace(record);
+        QVERIFY(room->validate());
+    }
+
+    // Whoever doesn't say whether it is free stays where they are.
+    void anUpgradeIsDecided()
+    {
+        setOption(3, "walkin", "rmno_upgrade_f", "T");
+        const std::tuple<Qt::Key, const char *, const char *> answers[] = {{Qt::Key_Escape, "SK 301", ""},
+                                                                           {Qt::Key_Return, "SU 801", "SK"}};
+        for (const auto &[key, where, paid] : answers) {
+            stay.replace(inHouse());
+            room->opened();
+            auto *rmno = room->findChildren<SuggestDataInput *>()[1];
+            rmno->setSuggestDatas(QVariantList{QVariantMap{{"code", "801"}, {"rmtype", "SU"}}});
+            rmno->setFocus(Qt::TabFocusReason);
+            QTest::keyClicks(QApplication::focusWidget(), "801");
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+            QTRY_VERIFY(tells("master_upgrade_after_info"));
+            QTest::keyClick(QApplication::focusWidget(), key);
+            QTRY_VERIFY(!tells("master_upgrade_after_info"));
+            room->getPageValues();
+            const auto &base = stay->masterBase;
+            QCOMPARE(base.rmtype + ' ' + base.rmno, where);
+            QCOMPARE(base.upRmtype, paid);
+            QCOMPARE(base.realRate, Money(388));
+        }
+        setOption(3, "walkin", "rmno_upgrade_f", "F");
+    }
+
     void aRoomChangeHasItsReason()
     {
-        FMasterDto record;
-        record.masterBase.id = 7;
-        record.masterBase.sta = StaySta::IN_HOUSE;
-        record.masterBase.rmtype = "SK";
-        record.masterBase.rmno = "301";
-        stay.replace(record);
+        stay.replace(inHouse());
         room->opened();
         const auto codes = room->findChildren<SuggestDataInput *>();
         codes[1]->setSuggestDatas(QVariantList{QVariantMap{{"code", "302"}, {"rmtype", "SK"}}});

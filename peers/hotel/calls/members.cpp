@@ -49,6 +49,16 @@ Methods memberMethods()
         {"cardFacadeService.getExtraItemByCardId",
          cell("select group_concat(e.extra_item_value) from card_level_extra e join member_card c on c.level = e.level "
               "where c.inner_card_no = ?1 and e.extra_item = ?2 and (?3 = 'T' or e.is_only_self = 'F')")},
+        {"cardFacadeService.isExistMemberOpenByMemberIds",
+         [](Call &call, const QVariant &, const QVariantList &cardNos, const QString &messaging) {
+             QVariantList linked;
+             for (const auto &cardNo : cardNos)
+                 linked << call.store
+                               .cell("select 1 from member_card where card_no = ? and messaging = ?",
+                                     {cardNo.toString(), messaging})
+                               .toBool();
+             return linked;
+         }},
         {"memberFacadeService.listByMemberQueryDto",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {
              return call.store.objects(

@@ -110,7 +110,7 @@ void priceNights(Call &call, double id, bool anew, const QList<RsvRate> &agreed)
         {id, anew});
     call.store.run(
         "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate) "
-        "select m.id, m.id, d.rmtype, m.rmno, d.date, m.ratecode, printf('%.14g', d.rate1), "
+        "select m.id, m.id, m.rmtype, m.rmno, d.date, m.ratecode, printf('%.14g', d.rate1), "
         "printf('%.14g', iif(m.real_rate = m.nego_rate, d.rate1, m.real_rate)) from master_base m "
         "join code_ratecode_detail d on d.code = m.ratecode and d.date >= date(m.arr) and d.date < date(m.dep) "
         "and d.rmtype = coalesce(nullif(m.up_rmtype, ''), m.rmtype) where m.id = ?1 "

@@ -3,7 +3,7 @@ create table member(id integer primary key, name text, name2 text default '', id
     sex text default '1', nation text default 'CN', mobile text default '', email text default '', address text default '', birth text);
 create table member_card(inner_card_no integer primary key, card_no text unique, member_id integer, level text, sta text default 'I',
     salesman text default '', ratecode text default '', crc text default '', date_begin text, date_end text,
-    password text default '', pay_code text default '', is_account text default 'T');
+    password text default '', pay_code text default '', is_account text default 'T', messaging text default '');
 create table card_level_extra(id integer primary key, level text, extra_item text, extra_item_value text, is_only_self text default 'T');
 
 insert into card_level(code, descript, descript_en, is_halt) values
@@ -22,6 +22,7 @@ select 'V' || (80000 + n), who, level, sta, 'S01', datetime(biz_date, '-1 year')
 from business_day, (select 1 as n, 1 as who, 'GLD' as level, 'I' as sta, '+1 year' as last union all select 2, 2, 'PLA', 'I', '+1 year'
     union all select 3, 3, 'SIL', 'I', '+1 year' union all select 4, 3, 'GLD', 'L', '+1 year' union all select 5, 2, 'SIL', 'I', '-1 day');
 update member_card set is_account = 'F' where level = 'SIL';
+update member_card set messaging = 'WEIXIN' where card_no = 'V80001';
 -- Who pays with this one is asked for the password, or for the pay code.
 update member_card set password = '2468', pay_code = '1357' where card_no = 'V80002';
 -- The card that lies on the practice reader.

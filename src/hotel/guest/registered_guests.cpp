@@ -1,6 +1,7 @@
 #include "hotel/guest/registered_guests.h"
 
 #include "base/date_utils.h"
+#include "hotel/guest/guest_registration.h"
 #include "hotel/guest/known_guest.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_desk.h"
@@ -140,6 +141,7 @@ void RegisteredGuests::join(FMasterDto &there, const PoliceGuestLog &guest, cons
 {
     auto sharer = StayDesk::newSharer(there);
     takeTyped(sharer, typed);
+    MasterUtil::prepareData(sharer);
     sharer.valueMap = handled({guest});
     there.masterLiveList << sharer;
 }
@@ -178,5 +180,6 @@ FMasterDto RegisteredGuests::named(FMasterDto there, const FMasterDto &typed, co
     base.dep = typed.masterBase.dep;
     if (!typed.masterBase.remark.isEmpty())
         base.remark = typed.masterBase.remark;
+    MasterUtil::prepareData(there);
     return there;
 }

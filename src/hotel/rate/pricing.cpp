@@ -12,6 +12,7 @@
 #include "hotel/room/room_service.h"
 #include "hotel/staff/rights_service.h"
 #include "hotel/stay/new_stay_defaults.h"
+#include "hotel/stay/stay_locks.h"
 #include "hotel/stay/stay_query.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/common_service.h"
@@ -48,11 +49,9 @@ constexpr ClassRates classes[] = {{'F', '1', "rate_code_category", "walkin", "de
                                   {'L', '7', "", "walkin", "default_ratecode_l", 30},
                                   {'G', '2', "", "", "", 1}};
 
-// What another class of a stay changes.
+// How a stay is sold, but for its days.
 void takeSale(MasterBase &base, const MasterBase &from)
 {
-    base.arr = from.arr;
-    base.dep = from.dep;
     using Base = MasterBase;
     for (const auto code : {&Base::rsvClass, &Base::ratecodeCategory, &Base::ratecode, &Base::packages, &Base::market,
                             &Base::src, &Base::channel, &Base::salesman, &Base::cmscode, &Base::memberType,
@@ -73,6 +72,14 @@ char classOf(const MasterBase &base)
 }
 
 } // namespace
+
+struct Pricing::BeforeMember
+{
+    Sale sale;
+    VipGuestInfoDto member;
+    bool isSelf;
+    int kinds;
+};
 
 Pricing::Pricing(std::function<FMasterDto &()> stay, Asks asks)
     : stay(std::move(stay))
@@ -135,6 +142,7 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     opened.clear();
     usualHours = 0;
     priceFailed = false;
+    beforeMember = {};
     ratecodes = {};
 
     const auto now = part();
@@ -148,11 +156,10 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     accepted = isNew() || now.negoRate != negoRate ? now.negoRate : realRate;
     const bool hasPrice = now.negoRate.cents() != 0 || now.realRate.cents() != 0;
     // Who goes on to another block doesn't wait for the price.
-    const bool isLate = block >= 0 && now.negoRate == source.negoRate &&
-                        (now.ratecode != source.ratecode ||
-                         now.paidRmtype() != (source.upRmtype.isEmpty() ? source.rmtype : source.upRmtype) ||
-                         now.arr.date() != source.rsvArrDate.date());
-    if (isNew() ? !stay().isTray || !hasPrice : isLate || !now.realRate.isSet())
+    const Question stored{source.ratecode, source.upRmtype.isEmpty() ? source.rmtype : source.upRmtype,
+                          source.rsvArrDate.date()};
+    const bool isLate = block >= 0 && now.negoRate == source.negoRate && isOtherPrice(stored, asked);
+    if (!now.realRate.isSet() || (isNew() ? !stay().isTray || !hasPrice : isLate))
         askPrice();
 }
 
@@ -181,6 +188,13 @@ Pricing::Question Pricing::question() const
     return {now.ratecode, now.paidRmtype(), now.arr.date(), isByHour()};
 }
 
+// What the booking centre has agreed stays on other days.
+bool Pricing::isOtherPrice(const Question &before, const Question &now) const
+{
+    return now != before &&
+           (now.rmtype != before.rmtype || now.byHour != before.byHour || isNew() || !StayLocks(stay()).rate);
+}
+
 void Pricing::chosen()
 {
     auto &base = stay().masterBase;
@@ -199,7 +213,7 @@ void Pricing::chosen()
             return chooseCard(base.memberNo, true);
     }
     const auto before = std::exchange(asked, question());
-    if (asked == before)
+    if (!isOtherPrice(before, asked))
         return;
     // One more block begins with the rate code of the one before, and gets what comes with it.
     const bool isOneMore = block > 0 && isNew() && before.rmtype.isEmpty() && part().packages.isEmpty();
@@ -227,7 +241,7 @@ void Pricing::chosen()
 // Another kind of rates begins with the hotel's defaults, and what belonged to the one before leaves with it.
 void Pricing::beginKind()
 {
-    const auto &rate = kind();
+    const auto &rate = kind(), &before = RateKind::of(QString(QLatin1Char(flag)));
     ++kinds;
     flag = rate.flag;
     auto &base = stay().masterBase;
@@ -252,12 +266,39 @@ void Pricing::beginKind()
         take(base.channel, option("reserve", "default_channel_" + letter));
     }
     now.realRate = accepted;
+    // A reservation is complimentary as a whole, and costs what it did before when it isn't any more.
+    auto &blocks = stay().rsvSrcList;
     if (rate.price == RateKind::Free) {
+        paid = {stay().serialVersionUID, blocks};
         takePrice(0);
-        for (auto &other : stay().rsvSrcList)
+        for (auto &other : blocks)
             other.realRate = 0;
+    } else if (before.price == RateKind::Free) {
+        for (int i = 0; i < blocks.size(); ++i) {
+            const auto was = paid.stay == stay().serialVersionUID ? paid.blocks.value(i) : RsvSrc();
+            const bool isKnown = was.id == blocks[i].id && was.rmtype == blocks[i].rmtype && was.realRate > Money(0);
+            if (i != block)
+                blocks[i].realRate = isKnown ? was.realRate : Money(); // is asked for when it is shown
+        }
     }
     Q_EMIT changed();
+}
+
+Pricing::Sale Pricing::sale() const { return {stay().masterBase, stay().companyDes, card, accepted}; }
+
+void Pricing::sellAs(const Sale &before)
+{
+    takeSale(stay().masterBase, before.base);
+    stay().companyDes = before.companyDes;
+    card = before.card;
+    accepted = before.accepted;
+    company = {};
+    ++kinds;
+    if (guest)
+        guest = &GuestKind::of(stay());
+    flag = kind().flag;
+    asked = question();
+    priceFailed = false;
 }
 
 void Pricing::chooseClass(const QString &rsvClass)
@@ -273,19 +314,12 @@ void Pricing::chooseClass(const QString &rsvClass)
     // Arrows come by other classes on their way to one, and back.
     if (isKnownGuest()) {
         if (!own)
-            own = {base, stay().companyDes, card, accepted};
+            own = sale();
+        base.arr = own->base.arr;
+        base.dep = own->base.dep;
         takeSale(base, own->base);
         if (sold->rsvClass == classOf(base)) {
-            stay().companyDes = own->companyDes;
-            card = own->card;
-            accepted = own->accepted;
-            company = {};
-            own.reset();
-            ++kinds;
-            guest = &GuestKind::of(stay());
-            flag = kind().flag;
-            asked = question();
-            priceFailed = false;
+            sellAs(*std::exchange(own, {}));
             Q_EMIT daysChanged();
             return void(Q_EMIT changed());
         }
@@ -584,46 +618,70 @@ void Pricing::askPrice()
         takePrice(0);
         priceFailed = true;
     }));
-    const auto missing = [this] {
-        if (block < 0)
-            Q_EMIT refused("house_price_no_define");
-        // Nothing is saved at the price of another code.
-        if (block >= 0 || guest)
-            takePrice(Money());
-    };
-    if (wanted.byHour) {
-        FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
+    findOffer(wanted, {this, awaited([this, isWanted](const std::optional<Offer> &offer) {
+                           if (!isWanted())
+                               return;
+                           if (offer)
+                               return takeOffer(*offer);
+                           // Nothing is saved at the price of another code.
+                           takePrice(Money());
+                           if (block < 0)
+                               Q_EMIT refused("house_price_no_define");
+                       })});
+}
+
+void Pricing::findOffer(const Question &wanted, const Reply<std::optional<Offer>> &answer)
+{
+    if (wanted.byHour)
+        return FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
             {}, wanted.rmtype, wanted.ratecode,
-            {this, awaited([this, isWanted, missing](const std::optional<RoomDayuseDefine> &rate) {
-                 if (!isWanted())
-                     return;
-                 if (!rate)
-                     return missing();
-                 opened = rate->openTime;
-                 takePrice(rate->baseRate);
-                 const double least = rate->baseHour.toDouble();
-                 auto days = part().days();
-                 const int hours = days.hours();
-                 // Typed ones stay while they are enough.
-                 const int begun = int(std::ceil(least));
-                 if (hours == begun || (hours > least && hours != usualHours))
-                     return;
-                 usualHours = begun;
-                 days.setHours(least);
-                 part().dep = days.dep;
-                 if (hours < least)
-                     Q_EMIT hoursRaised(least);
-                 Q_EMIT daysChanged();
-             })});
-        return;
-    }
+            {this, [answer](const std::optional<RoomDayuseDefine> &rate) {
+                 answer(rate ? std::optional(Offer{rate->baseRate, rate->baseHour.toDouble(), rate->openTime})
+                             : std::nullopt);
+             }});
     const auto day = block < 0 ? DateUtils::serverTime() : part().arr;
     FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
-        {}, wanted.ratecode, day, wanted.rmtype,
-        {this, awaited([this, isWanted, missing](const std::optional<CodeRatecodeDetail> &rate) {
-             if (isWanted())
-                 rate ? takePrice(rate->rate1) : missing();
-         })});
+        {}, wanted.ratecode, day, wanted.rmtype, {this, [answer](const std::optional<CodeRatecodeDetail> &rate) {
+                                                      answer(rate ? std::optional(Offer{rate->rate1}) : std::nullopt);
+                                                  }});
+}
+
+void Pricing::findPrice(const QString &rmtype, const Reply<Money> &answer)
+{
+    if (kind().price == RateKind::Free)
+        return answer(0);
+    auto wanted = question();
+    wanted.rmtype = rmtype;
+    const Background quiet{Reply<Fault>(this, [answer](const Fault &) { answer(Money()); })};
+    findOffer(wanted, {this, [answer](const std::optional<Offer> &offer) { answer(offer ? offer->price : Money()); }});
+}
+
+void Pricing::takeOffer(const Offer &offer)
+{
+    if (const auto before = std::exchange(beforeMember, {});
+        before && before->kinds == kinds && offer.price > before->sale.base.realRate) {
+        const auto known = card;
+        sellAs(before->sale);
+        card = {known.number, known.holder, {}, false, known.before, known.granted};
+        Q_EMIT changed();
+        return void(Q_EMIT memberPaysMore(before->member, before->isSelf, offer.price));
+    }
+    takePrice(offer.price);
+    if (!isByHour())
+        return;
+    opened = offer.openTime;
+    auto days = part().days();
+    const int hours = days.hours();
+    // Typed ones stay while they are enough.
+    const int begun = int(std::ceil(offer.hours));
+    if (hours == begun || (hours > offer.hours && hours != usualHours))
+        return;
+    usualHours = begun;
+    days.setHours(offer.hours);
+    part().dep = days.dep;
+    if (hours < offer.hours)
+        Q_EMIT hoursRaised(offer.hours);
+    Q_EMIT daysChanged();
 }
 
 // Another price that was typed meanwhile stays.
@@ -683,8 +741,23 @@ void Pricing::confirm(const Reply<> &allowed)
 bool Pricing::hasAgreedRate() const
 {
     const auto &base = stay().masterBase;
+    if (base.grpAccnt.orZero() > 0)
+        return true;
     return !stay().isNew() && (MasterUtil::isCrsOrder(base) || base.companyId.orZero() > 0 ||
                                base.sourceId.orZero() > 0 || base.agentId.orZero() > 0);
+}
+
+void Pricing::arrive()
+{
+    if (block >= 0 || !stay().isNew() || stay().masterBase.sta != StaySta::IN_HOUSE)
+        return;
+    const auto now = DateUtils::serverTime();
+    auto days = part().days();
+    days.arrive(now, isByHour(), MivoUtil::leavesToday(now));
+    part().arr = days.arr;
+    part().dep = days.dep;
+    Q_EMIT daysChanged();
+    chosen();
 }
 
 void Pricing::grantDeparture(QTime at)
@@ -786,8 +859,10 @@ void Pricing::findCardHolder()
          }});
 }
 
-void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf)
+void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice)
 {
+    const auto before = sale();
+    const bool hasPrice = kind().price == RateKind::Free || before.base.realRate > Money(0);
     auto &base = stay().masterBase;
     const QString holder = isSelf ? "T" : "F";
     if (guest && !hasAgreedRate()) {
@@ -829,6 +904,8 @@ void Pricing::memberCame(const VipGuestInfoDto &member, bool isSelf)
         return;
     part().ratecodeCategory = category->code;
     beginKind();
+    if (hasPrice && !atAnyPrice)
+        beforeMember = std::make_shared<BeforeMember>(BeforeMember{before, member, isSelf, kinds});
     chooseCard(member.cardNo, isSelf);
 }
 

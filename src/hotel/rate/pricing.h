@@ -69,11 +69,14 @@ public:
     void chooseRatecode(const QString &code);
     // A card that was found. Others than its holder may get less by it. Who has chosen a rate code with it keeps that.
     void chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode = false);
-    // The guest turned out to be a member, or isn't one any more.
-    void memberCame(const VipGuestInfoDto &member, bool isSelf);
+    // The guest turned out to be a member, or isn't one any more. Who would pay more as a member keeps their rate,
+    // unless they want it so.
+    void memberCame(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice = false);
     void memberLeft();
     // What the card brought for another block of the reservation.
     void takeGrants(const CardGrants &grants);
+    // A walk-in comes now, whenever the form was begun.
+    void arrive();
     // A card or company lets the guest leave at another hour.
     void grantDeparture(QTime at);
 
@@ -88,6 +91,8 @@ public:
     // The hotel couldn't be asked, so that the price of another choice would stand there.
     bool isPriceMissing() const { return priceFailed; }
     void askAgain();
+    // Of another room type at the same rate; none where it has no price, or nobody knows.
+    void findPrice(const QString &rmtype, const Reply<Money> &answer);
     // Another price than the rate code's has its reason.
     bool needsReason() const { return kind().price != RateKind::Free && part().realRate != part().negoRate; }
 
@@ -111,6 +116,7 @@ Q_SIGNALS:
     void refused(const QString &textKey);
     // It will be refused.
     void priceDoubted();
+    void memberPaysMore(const VipGuestInfoDto &member, bool isSelf, Money price);
     void failed(const Fault &fault);
 
 private:
@@ -127,6 +133,13 @@ private:
         QString packages; // come with the card, whatever the rate code has
         bool isFixed = false;
         QTime before, granted; // hours of departure
+    };
+
+    struct Offer
+    {
+        Money price;
+        double hours = 0; // that it is for at least
+        QString openTime{};
     };
 
     struct Ratecodes
@@ -146,8 +159,11 @@ private:
     // The categories whose rate codes may be chosen.
     QStringList offeredCategories() const;
     Question question() const;
+    bool isOtherPrice(const Question &before, const Question &now) const;
     void beginKind();
     void askPrice();
+    void findOffer(const Question &wanted, const Reply<std::optional<Offer>> &answer);
+    void takeOffer(const Offer &offer);
     void findHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
     void takePrice(Money price);
     void takeRatecodeDefaults(const QVariant &ratecode);
@@ -179,7 +195,16 @@ private:
         Card card;
         Money accepted;
     };
+    Sale sale() const;
+    void sellAs(const Sale &before);
     std::optional<Sale> own; // of a stay for which another class is looked at
+    struct BeforeMember;
+    std::shared_ptr<BeforeMember> beforeMember; // until the member's price is known
+    struct
+    {
+        Num stay;
+        QList<RsvSrc> blocks;
+    } paid; // before the reservation became complimentary
 
     int record = 0; // counts them
     int kinds = 0;  // and the choices of another kind of rates: what was asked for one isn't for the next

@@ -61,6 +61,15 @@ QList<RsvRate> addedNights(const QDateTime &oldDeparture, const QDateTime &newDe
     return nights;
 }
 
+std::optional<CodeRatecodeDetail> doubtedNight(Money rate, Money paidNow, const QList<CodeRatecodeDetail> &prices)
+{
+    const auto dearest = std::max_element(prices.begin(), prices.end(),
+                                          [](const auto &one, const auto &other) { return one.rate1 < other.rate1; });
+    if (rate >= paidNow || dearest == prices.end() || rate >= dearest->rate1)
+        return {};
+    return *dearest;
+}
+
 QDateTime freeNight(const QVariantList &nights, const QDateTime &from)
 {
     for (const auto &night : nights) {

@@ -27,6 +27,8 @@ RateQueryDto hourRateSearch(const FMasterDto &stay);
 // The nights that a later departure adds. Each costs what the rate code says of its day, or else the given rate.
 QList<RsvRate> addedNights(const QDateTime &oldDeparture, const QDateTime &newDeparture, Money rate,
                            const QList<CodeRatecodeDetail> &prices = {});
+// The dearest night, for which one rate a night has to be allowed. What the guest pays now was allowed already.
+std::optional<CodeRatecodeDetail> doubtedNight(Money rate, Money paidNow, const QList<CodeRatecodeDetail> &prices);
 // The first night without a price from a day on; invalid when there is none.
 QDateTime freeNight(const QVariantList &nights, const QDateTime &from);
 // What a night costs, or what a market activity changes in that.

@@ -1,5 +1,10 @@
 #include "hotel/stay/linked_stays.h"
 
+#include "hotel/rate/rate_kind.h"
+#include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_locks.h"
+#include "hotel/stay/stay_time.h"
+
 #include "moc_linked_stays.cpp"
 
 RECORDS(BatchModifyDto)
@@ -36,4 +41,46 @@ QList<BatchModifyDto> BatchModifyDto::ofParty(const FMasterDto &stay)
                 row.name += u'/' + other.masterGuest.name;
     }
     return rows;
+}
+
+bool PartyChange::isEmpty() const { return !dep.isValid() && !realRate.isSet() && market.isEmpty() && src.isEmpty(); }
+
+QString PartyChange::faultOf(const FMasterDto &stay) const
+{
+    const StayLocks locks(stay);
+    const auto &rate = RateKind::ofCategory(stay.masterBase.ratecodeCategory);
+    const bool hasOtherRate = realRate.isSet() || !market.isEmpty() || !src.isEmpty();
+    // The nights of a long stay are priced one by one.
+    const bool hasFixedPrice = realRate.isSet() && (rate.price == RateKind::Free || rate.flag == '7');
+    if ((dep.isValid() && locks.departure) || (hasOtherRate && locks.rate) || hasFixedPrice)
+        return "stay_keeps_agreed";
+    auto changed = stay;
+    applyTo(changed);
+    const auto &base = changed.masterBase;
+    if (dep.isValid() && base.dep.date() < base.arr.date())
+        return "outhotel_no_lg_inlivetime";
+    if (const auto slip = pastSlip(base.dep, stay.masterBase.dep); !slip.isEmpty())
+        return slip;
+    if (rate.flag == '7' && dep.isValid())
+        return longStaySlip(StayTime{base.arr, base.dep}.nights());
+    return base.realRate != base.negoRate && base.dscReason.isEmpty() ? "houseprice_modify_choice_reason" : "";
+}
+
+void PartyChange::applyTo(FMasterDto &stay) const
+{
+    const auto before = stay;
+    auto &base = stay.masterBase;
+    if (dep.isValid()) {
+        StayTime days{base.arr, QDateTime(dep, base.dep.time())};
+        days.keepOrder();
+        base.dep = days.dep;
+        StayDesk::leaveTogether(stay, before);
+    }
+    if (realRate.isSet()) {
+        base.realRate = realRate;
+        base.dscReason = realRate == base.negoRate ? QString("") : dscReason;
+    }
+    for (const auto &[code, field] : {std::pair(market, &base.market), std::pair(src, &base.src)})
+        if (!code.isEmpty())
+            *field = code;
 }

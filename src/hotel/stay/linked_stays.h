@@ -19,3 +19,16 @@ struct BatchModifyDto : Record
     // A stay and the rooms that are linked with it, as far as they can be changed.
     static QList<BatchModifyDto> ofParty(const FMasterDto &stay);
 };
+
+// What all stays of a party get in one go; each keeps what is left empty.
+struct PartyChange
+{
+    QDate dep{}; // at each one's own hour
+    Money realRate{};
+    QString dscReason{}, market{}, src{};
+
+    bool isEmpty() const;
+    // Why a stay can't have it, as a text or its key. Whether the user may give the rate only the hotel knows.
+    QString faultOf(const FMasterDto &stay) const;
+    void applyTo(FMasterDto &stay) const;
+};

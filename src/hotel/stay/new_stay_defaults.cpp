@@ -102,7 +102,7 @@ void setDefaultData(FMasterDto &stay)
 
     base.arr = DateUtils::serverTime();
     const auto time = departureTime();
-    setDeparture(stay, longStay ? 30 : time.isValid() && leavesToday(base.arr) ? 0 : 1, time);
+    setDeparture(stay, time.isValid() && leavesToday(base.arr) ? 0 : longStay ? 30 : 1, time);
 }
 
 void setClassDefaults(FMasterDto &stay)

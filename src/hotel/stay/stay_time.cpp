@@ -27,6 +27,19 @@ void StayTime::keepOrder()
         dep.setTime(QTime(23, 59));
 }
 
+void StayTime::arrive(const QDateTime &now, bool byHour, bool isNightEnding)
+{
+    const bool isLater = arr.date() < now.date();
+    if (byHour && !isLater)
+        return; // the room may open later, or the guest have come before the papers
+    const int length = byHour ? hours() : nights();
+    arr = now;
+    if (byHour)
+        setHours(length);
+    else if ((isLater && !isNightEnding) || dep <= now)
+        setNights(std::max(1, length));
+}
+
 QString arrivalSlip(const QDate &arrival)
 {
     constexpr int yearsAhead = 10;
@@ -39,6 +52,16 @@ QString departureSlip(const StayTime &days, int mostNights)
 {
     return days.nights() > mostNights
                ? LanguageUtil::getMessage(Language::text("nights_at_most"), QString::number(mostNights))
+               : QString();
+}
+
+QString pastSlip(const QDateTime &departure, const QDateTime &before)
+{
+    // Before the night audit yesterday is still today.
+    const auto today = DateUtils::serverTime().date(), day = DateUtils::bizDate.value().date();
+    const auto earliest = day.isValid() ? std::min(day, today) : today;
+    return departure.date() < earliest && departure.date() != before.date()
+               ? LanguageUtil::getMessage(Language::text("departure_past"), DateUtils::formatDate(departure))
                : QString();
 }
 

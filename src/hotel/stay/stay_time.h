@@ -25,11 +25,15 @@ struct StayTime
 
     // On the day of arrival nobody leaves before he came.
     void keepOrder();
+    // Who only now comes, whenever the form was begun, stays as many nights or hours.
+    void arrive(const QDateTime &now, bool byHour, bool isNightEnding);
 };
 
 // What can only be a slip in the year, as a text for the user; empty when it is none.
 QString arrivalSlip(const QDate &arrival);
 QString departureSlip(const StayTime &days, int mostNights = 999);
+// A departure before today, unless it was so already.
+QString pastSlip(const QDateTime &departure, const QDateTime &before);
 // Fewer nights than the hotel wants of a long stay.
 QString longStaySlip(int nights);
 

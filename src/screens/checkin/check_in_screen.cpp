@@ -6,6 +6,7 @@
 #include "hotel/message/message_service.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_query.h"
 #include "hotel/system/event_types.h"
 #include "screens/bills/stay_bills.h"
 #include "screens/checkin/stay_live_view.h"
@@ -30,6 +31,8 @@ CheckInScreen::CheckInScreen(const Kind &kind, Pricing::Asks asks)
     // Before the form shows the record.
     connect(&stay, &ShownStay::replaced, this, [this] { pricing.load(stay.loaded()); });
     connect(&stay, &ShownStay::roomChosen, this, [this] { savesByItself = true; });
+    connect(&stay, &ShownStay::saveAsked, this, [this](const Reply<> &then) { save(false, then); });
+    connect(&pricing, &Pricing::memberPaysMore, this, &CheckInScreen::offerMemberRate);
 }
 
 void CheckInScreen::setPageStatus()
@@ -52,6 +55,8 @@ void CheckInScreen::opened()
         pricing.grantDeparture(late == u"T" ? QTime(14, 0) : MivoUtil::departureTime({12, 0}));
     });
     savesByItself = true;
+    if (stay->isTray)
+        pricing.arrive(); // it may have been parked yesterday
     StayScreen::opened();
     showAlerts();
 }
@@ -74,8 +79,26 @@ void CheckInScreen::showAlerts()
 
 FMasterDto CheckInScreen::newRecord() { return DataUtil::generateInitFMasterDto(); }
 
-void CheckInScreen::save(bool goingOn)
+// The agreed rate stays until somebody wants the other one. Who types on isn't stopped.
+void CheckInScreen::offerMemberRate(const VipGuestInfoDto &member, bool isSelf, Money price)
 {
+    const auto who = nameOf(*stay);
+    const Reply<> take{whileOpen(), [=, this, serial = stay->serialVersionUID] {
+                           if (stay->serialVersionUID != serial)
+                               return;
+                           getStepValues();
+                           pricing.memberCame(member, isSelf, true);
+                       }};
+    NoticeBar::say("memberRate" + who,
+                   who + u'\n' +
+                       LanguageUtil::getMessage(Language::text("member_rate_dearer"), price.toString(),
+                                                stay->masterBase.realRate.toString()),
+                   {{"member_rate_take", take}, {"member_rate_keep"}});
+}
+
+void CheckInScreen::save(bool goingOn, const Reply<> &then)
+{
+    afterSave = then;
     getStepValues();
     // Whoever asks again while a document or the price is being looked at saves once.
     guests->confirm(
@@ -95,6 +118,7 @@ void CheckInScreen::saveKnown(bool goingOn)
                            MasterUtil::prepareData(*stay);
                            send(goingOn);
                        })};
+    pricing.arrive();
     pricing.confirm({whileOpen(), [this, sure] { confirmRest(sure); }});
 }
 
@@ -157,6 +181,7 @@ void CheckInScreen::send(bool goingOn, const QList<RsvRate> &addedNights)
             return;
         setSaving(false);
         showSaved(answer, goingOn);
+        std::exchange(afterSave, {})();
     });
     connect(save, &StaySave::learned, this,
             [this](Num guest, const std::function<void(FMasterDto &)> &change) { stay.learn(guest, change); });

@@ -21,7 +21,7 @@ protected:
     void setPageStatus() override;
     void save() override { save(false); }
     // A new stay may be saved on the way, without a press on the button.
-    void save(bool goingOn);
+    void save(bool goingOn, const Reply<> &then = {});
 
     // What the user has to agree with, beside the price.
     virtual void confirmRest(const Reply<> &sure) { sure(); }
@@ -42,6 +42,8 @@ private:
     void send(bool goingOn);
     void send(bool goingOn, const QList<RsvRate> &addedNights);
     void showAlerts();
+    void offerMemberRate(const VipGuestInfoDto &member, bool isSelf, Money price);
 
     Latest confirmed;
+    Reply<> afterSave;
 };

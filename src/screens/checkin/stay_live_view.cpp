@@ -89,10 +89,10 @@ void StayLiveView::withPrices(const std::function<void()> &goOn, const Reply<Fau
         return goOn();
     FRoomFacadeService::findCodeRatecodeDetailByCodeAndDateAndRmtypes(
         now.masterBase.ratecode, before.masterBase.dep.date().startOfDay(), newDep->selectedDate().date().startOfDay(),
-        now.masterBase.rmtype, {}, {this, latest([this, goOn](const QList<CodeRatecodeDetail> &found) {
-                                        prices = found;
-                                        goOn();
-                                    })},
+        pricedRmtype(now), {}, {this, latest([this, goOn](const QList<CodeRatecodeDetail> &found) {
+                                    prices = found;
+                                    goOn();
+                                })},
         failed);
 }
 
@@ -151,18 +151,15 @@ void StayLiveView::confirm()
     });
 }
 
-// One price for all nights must do for the dearest of them.
 void StayLiveView::allow(const std::function<void()> &allowed)
 {
     if (before.isDayuse() || now.masterBase.ratecode.isEmpty())
         return allowed();
     withPrices([this, allowed] {
-        const auto dearest =
-            std::max_element(prices->begin(), prices->end(),
-                             [](const CodeRatecodeDetail &a, const auto &b) { return a.rate1 < b.rate1; });
-        if (dearest == prices->end() || Money(rate->value()) >= dearest->rate1)
+        const auto doubted = doubtedNight(rate->value(), now.masterBase.realRate, *prices);
+        if (!doubted)
             return allowed();
-        UserRatePrivilegeFacadeService::discounted({}, now.masterBase.rmtype, now.masterBase.ratecode, dearest->date,
+        UserRatePrivilegeFacadeService::discounted({}, pricedRmtype(now), now.masterBase.ratecode, doubted->date,
                                                    rate->value(), {this, [this, allowed](bool may) {
                                                                        if (may)
                                                                            return allowed();

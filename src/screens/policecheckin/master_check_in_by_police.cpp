@@ -219,8 +219,8 @@ void MasterCheckInByPolice::closeRequested()
 
 void MasterCheckInByPolice::answered(const DeviceReply &reply)
 {
-    // The police also confirm reports that were sent to them.
-    if (reply.isSuccess() && !reply.rest().contains(QLatin1String("TEXT:")))
+    // The police also confirm reports that were sent to them, as they answer where nobody is registered.
+    if (reply.isSuccess() && !reply.rest().contains(QLatin1String("TEXT:")) && !registered.isEmpty())
         return;
     whyEmpty = Language::text("list_nothing_found");
     if (!reply.isSuccess())

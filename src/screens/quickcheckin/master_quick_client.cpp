@@ -160,9 +160,7 @@ MasterQuickClient::MasterQuickClient()
     connect(dgDetail, &Grid::picked, this, [this] { steps->focusStep(Qt::TabFocusReason); });
     connect(preBtn, &QPushButton::clicked, this, [this] { goTo(line() - 1); });
     connect(nextBtn, &QPushButton::clicked, this, [this] { goTo(line() + 1); });
-    connect(okBtn, &QPushButton::clicked, this, [this] {
-        whenSettled(this, [this] { save([this] { goOn(); }); });
-    });
+    connect(okBtn, &QPushButton::clicked, this, [this] { whenSettled(this, [this] { save([this] { goOn(); }); }); });
     connect(cxlBtn, &QPushButton::clicked, this, &MasterQuickClient::cancel);
     connect(openMasterBtn, &QPushButton::clicked, this, &MasterQuickClient::openMaster);
     connect(cardsBtn, &QPushButton::clicked, this, [this] {
@@ -388,7 +386,6 @@ void MasterQuickClient::save(const std::function<void()> &then)
 
 void MasterQuickClient::send(const std::function<void()> &then)
 {
-    const int place = line();
     MasterUtil::prepareData(*room);
     setSaving(true);
     auto loaded = room.loaded();
@@ -402,7 +399,7 @@ void MasterQuickClient::send(const std::function<void()> &then)
     save->goesOn = true;
     save->isOneOfMany = resrvDetailList.size() > 1;
     save->documents = guestStep->documents();
-    save->send = [stay = *room, loaded = room.loaded(), block = resrvDetailList.value(place).masterRsvSrcId](
+    save->send = [stay = *room, loaded = room.loaded(), block = resrvDetailList.value(line()).masterRsvSrcId](
                      const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
         StayDesk::saveGuests(stay, loaded, block, saved, failed);
     };
@@ -418,19 +415,23 @@ void MasterQuickClient::send(const std::function<void()> &then)
         setSaving(false);
         nextRoom.reset();
     });
-    connect(save, &StaySave::saved, this, [this, place, then, isShown, isReserved](const FMasterDto &answer) {
-        setSaving(false);
-        guestStep->saved(answer);
-        if (!isShown())
-            return;
-        if (place >= 0)
-            resrvDetailList[place].id = answer.masterBase.id;
-        if (isReserved)
-            reservation = answer.masterBase.rsvId;
-        room.replace(answer);
-        notice->setText(LanguageUtil::getMessage(Language::text("stay_checked_in"), title->text()));
-        then();
-    });
+    connect(save, &StaySave::saved, this,
+            [this, id = room->masterBase.id, then, isShown, isReserved](const FMasterDto &answer) {
+                setSaving(false);
+                guestStep->saved(answer);
+                if (!isShown())
+                    return;
+                // The list may have been read again meanwhile.
+                if (const int place = lineOf(id); place >= 0) {
+                    resrvDetailList[place].id = answer.masterBase.id;
+                    resrvDetailList[place].sta = answer.masterBase.sta;
+                }
+                if (isReserved)
+                    reservation = answer.masterBase.rsvId;
+                room.replace(answer);
+                notice->setText(LanguageUtil::getMessage(Language::text("stay_checked_in"), title->text()));
+                then();
+            });
     connect(save, &StaySave::learned, this,
             [this](Num id, const std::function<void(FMasterDto &)> &change) { room.learn(id, change); });
     save->begin();
@@ -452,7 +453,10 @@ void MasterQuickClient::goOn()
     const bool isLast = next >= resrvDetailList.size();
     if (isLast)
         steps->setSelected(DepositStep);
-    load(isLast ? 0 : next);
+    // Who hasn't come yet pays no deposit.
+    const auto isIn = [](const ResrvListDto &room) { return room.sta == StaySta::IN_HOUSE; };
+    const auto first = std::find_if(resrvDetailList.cbegin(), resrvDetailList.cend(), isIn);
+    load(isLast ? int(first - resrvDetailList.cbegin()) : next);
     reload();
 }
 

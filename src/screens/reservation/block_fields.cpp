@@ -219,12 +219,11 @@ void BlockFields::askUpgrade()
     if (upgrade != Due)
         return;
     upgrade = Asked;
-    auto *question =
-        new RmnoChangeUpgradeView({rmtypeBefore, {}}, block().realRate.toString(), {rmtypeInput->text(), {}});
-    question->open(nullptr, {this, [this](const QString &paidRmtype) {
+    auto *question = new RmnoChangeUpgradeView({rmtypeBefore, {}}, {rmtypeInput->text(), {}}, pricing);
+    question->open(nullptr, {this, [this](bool isFree) {
                                  upgrade = Nothing;
-                                 block().upRmtype = paidRmtype;
-                                 rooms->set("upRmtype", paidRmtype);
+                                 block().upRmtype = isFree ? rmtypeBefore : QString();
+                                 rooms->set("upRmtype", block().upRmtype);
                                  rooms->refresh();
                                  chosen();
                                  if (const auto save = std::exchange(waiting, {}))

@@ -1,5 +1,6 @@
 #include "screens/settings/code_view.h"
 
+#include "base/language.h"
 #include "screens/settings/code_pages.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"

@@ -1,19 +1,29 @@
 #include "screens/stay/rmno_change_upgrade_view.h"
 
-#include "local/codes/code_lists.h"
-#include "ui/theme/texts.h"
+#include "base/language.h"
+#include "hotel/rate/pricing.h"
 
 #include <QLabel>
 
-RmnoChangeUpgradeView::RmnoChangeUpgradeView(const StayRoom &before, const QString &rate, const StayRoom &after)
+RmnoChangeUpgradeView::RmnoChangeUpgradeView(const StayRoom &before, const StayRoom &after, Pricing &pricing)
     : ResultPanel("master_upgrade")
 {
-    const auto shown = [](const StayRoom &room, const QString &rate = {}) {
-        return new QLabel(QStringList{room.rmno, room.rmtype, rate}.join("   ").trimmed());
+    const auto text = [](const StayRoom &room, Money rate) {
+        return QStringList{room.rmno, room.rmtype, rate.isSet() ? rate.toString() : QString()}.join("   ").trimmed();
     };
-    auto *free = pushButton("master_upgrade_free", this, [this, paidType = before.rmtype] { finish(paidType); });
+    auto *now = new QLabel(text(after, Money()));
+    auto *free = pushButton("master_upgrade_free", this, [this] { finish(true); });
+    auto *paid = pushButton("master_upgrade_paid", this, [this] { finish(false); });
+    paid->setEnabled(false);
     setDefaultButton(free);
-    Column{Form{"master_upgrade_before_info", shown(before, rate), br, "master_upgrade_after_info", shown(after)},
-           Row{stretch, free, pushButton("master_upgrade_paid", this, [this] { finish({}); })}}
+    Column{Form{"master_upgrade_before_info", new QLabel(text(before, pricing.part().realRate)), br,
+                "master_upgrade_after_info", now},
+           Row{stretch, free, paid}}
         .attachTo(content());
+    pricing.findPrice(after.rmtype, {this, [=](Money rate) {
+                                         now->setText(rate.isSet() ? text(after, rate)
+                                                                   : text(after, rate) + "   " +
+                                                                         Language::text("house_price_no_define"));
+                                         paid->setEnabled(rate.isSet());
+                                     }});
 }

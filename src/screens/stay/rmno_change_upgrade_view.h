@@ -2,16 +2,19 @@
 
 #include "ui/panels/callout_panel.h"
 
+class Pricing;
+
 // A room that a stay has or gets.
 struct StayRoom
 {
     QString rmtype, rmno;
 };
 
-// A stay moves to a room of another type: does the guest pay for it? The answer is the room type that is paid for
-// instead of the new one; empty when the new one is paid for.
-class RmnoChangeUpgradeView : public ResultPanel<QString>
+// A stay moves to a room of another type: is it free, or does the guest pay what that one costs? Without an answer
+// nobody moves, so ask before anything changes.
+class RmnoChangeUpgradeView : public ResultPanel<bool>
 {
 public:
-    RmnoChangeUpgradeView(const StayRoom &before, const QString &rate, const StayRoom &after);
+    // The stay that is priced is still as it was.
+    RmnoChangeUpgradeView(const StayRoom &before, const StayRoom &after, Pricing &pricing);
 };

@@ -33,6 +33,8 @@ public:
     void follow(const FMasterDto &now) { Q_EMIT followed(now); }
     // The same where the hotel doesn't answer the stay.
     void reload(const Reply<FMasterDto> &then = {});
+    // Goes on once the hotel has what was typed; not at all where it can't be saved.
+    void whenSaved(const Reply<> &goOn) { isChanged() ? Q_EMIT saveAsked(goOn) : goOn(); }
     // What there is to know besides, as the summaries say it: messages, wake-up calls, rentals and fixed charges.
     void askNotes();
 
@@ -50,6 +52,7 @@ Q_SIGNALS:
     // The user wants to take a deposit, or to hold an amount on a card.
     void depositAsked(bool inAuth);
 
+    void saveAsked(const Reply<> &then);
     // The user wants to link rooms with this one, or to part them.
     void linksAsked();
 

@@ -9,6 +9,7 @@
 #include "hotel/file/interface_service.h"
 #include "hotel/guest/face_match.h"
 #include "hotel/guest/guest_registration.h"
+#include "hotel/member/member_service.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/room/room_service.h"
@@ -234,6 +235,22 @@ void StaySave::follow(const FMasterDto &answer)
                  if (night.isValid())
                      say("freeNight", DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));
              }});
+    if (isOn("reserve", "newMasterOpenWechatLink") && !todo.cards.isEmpty()) {
+        QVariantList cardNos;
+        for (const auto &guest : todo.cards)
+            cardNos << (guest.masterBase.memberNo.isEmpty() ? QVariant() : guest.masterBase.memberNo);
+        CardFacadeService::isExistMemberOpenByMemberIds(
+            base.hotelGroupId, cardNos, "WEIXIN",
+            {login, [say, guests = todo.cards](const QVariantList &linked) {
+                 QStringList names;
+                 for (int i = 0; i < std::min(linked.size(), guests.size()); ++i)
+                     if (!linked[i].toBool())
+                         names << guests[i].masterGuest.name;
+                 if (!names.isEmpty())
+                     say("messaging",
+                         LanguageUtil::getMessage(Language::text("messaging_not_linked"), names.join(u", ")));
+             }});
+    }
     if (todo.checkedIn) {
         MasterIdNoLiving::checkStaByIdNo(answer.masterGuest.idNo);
         if (isOn("walkin", "print_master_auto"))

@@ -60,39 +60,39 @@ const Reply<QString> refused()
 
 StayList attachments()
 {
-    return {.columns = {{"realName", "file_name", 190},
-                        {"createUser", "user", 60},
-                        {"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, "MM-DD JJ:NN"}},
-            .load = [](const FMasterDto &stay, const SuggestAnswer &rows) { listFiles(stay.masterBase.id, rows); },
-            .fields = {{"path", "file_name", new FileInput, {.check = required("attachment_not_exists")}}},
-            .fresh =
-                [](const FMasterDto &) {
-                    return QVariantMap{{"path", ""}};
-                },
-            .save =
-                [](const FMasterDto &stay, const QVariant &row, const Done &done) {
-                    UploadFile file;
-                    file.serviceName = "MASTER";
-                    file.serviceId = stay.masterBase.id;
-                    const auto count = [id = file.serviceId, done](Num) { countFiles(id, done); };
-                    FileUtil::saveUploadFileForSingle(value(row, "path").toString(), file,
-                                                      {.done = {UserManager::whileLoggedIn(), count}, .failed = refused()},
-                                                      HotelIds());
-                },
-            .remove =
-                [](const FMasterDto &stay, const QVariant &row, const Done &done) {
-                    UploadFile file;
-                    file.id = value(row, "id").toDouble();
-                    FileFacadeService::deleteUploadFile(
-                        file,
-                        Done(UserManager::whileLoggedIn(), [=, id = stay.masterBase.id] { countFiles(id, done); }));
-                },
-            .changes = false,
-            .other = "download",
-            .otherCall =
-                [](const FMasterDto &, const QVariant &row, const Done &) {
-                    FileUtil::downLoadFile(Popup::applicationWindow(), value(row, "id").toString(),
-                                           value(row, "realName").toString(), {.done = {}, .failed = refused()});
-                },
-            .otherReads = true};
+    return {
+        .columns = {{"realName", "file_name", 190},
+                    {"createUser", "user", 60},
+                    {"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, "MM-DD JJ:NN"}},
+        .load = [](const FMasterDto &stay, const SuggestAnswer &rows) { listFiles(stay.masterBase.id, rows); },
+        .fields = {{"path", "file_name", new FileInput, {.check = required("attachment_not_exists")}}},
+        .fresh =
+            [](const FMasterDto &) {
+                return QVariantMap{{"path", ""}};
+            },
+        .save =
+            [](const FMasterDto &stay, const QVariant &row, const Done &done) {
+                UploadFile file;
+                file.serviceName = "MASTER";
+                file.serviceId = stay.masterBase.id;
+                const auto count = [id = file.serviceId, done](Num) { countFiles(id, done); };
+                FileUtil::saveUploadFileForSingle(value(row, "path").toString(), file,
+                                                  {.done = {UserManager::whileLoggedIn(), count}, .failed = refused()},
+                                                  HotelIds());
+            },
+        .remove =
+            [](const FMasterDto &stay, const QVariant &row, const Done &done) {
+                UploadFile file;
+                file.id = value(row, "id").toDouble();
+                FileFacadeService::deleteUploadFile(
+                    file, Done(UserManager::whileLoggedIn(), [=, id = stay.masterBase.id] { countFiles(id, done); }));
+            },
+        .changes = false,
+        .other = "download",
+        .otherCall =
+            [](const FMasterDto &, const QVariant &row, const Done &) {
+                FileUtil::downLoadFile(Popup::applicationWindow(), value(row, "id").toString(),
+                                       value(row, "realName").toString(), {.done = {}, .failed = refused()});
+            },
+        .otherReads = true};
 }

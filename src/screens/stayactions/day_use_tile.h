@@ -1,13 +1,11 @@
 #pragma once
 
-#include "screens/stay/shown_stay.h"
+#include "screens/stayfields/price_fields.h"
 #include "ui/forms/tile.h"
 
-class FieldTable;
 class QLabel;
-class SuggestDataInput;
 
-// A day use becomes a stay by nights, or the other way round, at a rate of that kind.
+// A day use becomes a stay by nights, and the other way round: until when, and what it costs then.
 class DayUseToNormalTile : public Tile
 {
     Q_OBJECT
@@ -20,12 +18,12 @@ protected:
     void doOk() override;
 
 private:
-    void askPrice();
+    void send();
 
     ShownStay &stay;
-    FMasterDto changed; // the stay as it will be
+    ShownStay changed; // as it will be
+    Pricing pricing;
+    PriceFields prices;
     QLabel *what;
-    SuggestDataInput *ratecode;
     FieldTable *fields;
-    Latest price;
 };

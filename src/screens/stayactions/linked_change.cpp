@@ -1,6 +1,8 @@
 #include "screens/stayactions/linked_change.h"
 
 #include "base/language.h"
+#include "hotel/rate/stay_rates.h"
+#include "hotel/staff/rights_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "local/codes/code_lists.h"
@@ -13,6 +15,34 @@
 #include "ui/grids/grid.h"
 #include "ui/panels/passing_note.h"
 #include "ui/theme/theme.h"
+
+namespace {
+
+constexpr auto rateRight = "recept!chgrate";
+
+void changeStay(const FMasterDto &stay, const PartyChange &change, const Done &done, const Reply<Fault> &failed)
+{
+    const auto refuse = [=](const QString &why) {
+        Fault fault;
+        fault.kind = Fault::Business;
+        fault.faultString = stay.masterBase.rmno + u' ' + stay.masterGuest.name + ": " + Language::text(why);
+        failed(fault);
+    };
+    if (const auto why = change.faultOf(stay); !why.isEmpty())
+        return refuse(why);
+    const auto save = [=] {
+        auto changed = stay;
+        change.applyTo(changed);
+        StayDesk::save(changed, stay, done, failed);
+    };
+    if (!change.realRate.isSet() || change.realRate == stay.masterBase.realRate)
+        return save();
+    UserRatePrivilegeFacadeService::discounted(
+        {}, pricedRmtype(stay), stay.masterBase.ratecode, {}, change.realRate,
+        {UserManager::whileLoggedIn(), [=](bool may) { may ? save() : refuse("price_not_allow_beyond"); }}, failed);
+}
+
+} // namespace
 
 void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Reply<> &closed)
 {
@@ -34,10 +64,21 @@ BatchModifyMasterView::BatchModifyMasterView(const QList<BatchModifyDto> &stays)
         return new SuggestDataInput(SuggestCodeBase,
                                     [parent] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql(parent); });
     };
-    fields = new FieldTable(this, {{"dep", "leaving_colon", new DateTimeField},
-                                   {"realRate", "house_price_colon", new NumericTextinput},
-                                   {"market", "market", codes("market_code")},
-                                   {"src", "simple_m_src", codes("src_code")}});
+    const auto hasRate = [this] { return fields->value("realRate").toDouble() > 0; };
+    fields = new FieldTable(
+        this,
+        {{"dep", "leaving_colon", new DateField},
+         {"realRate",
+          "house_price_colon",
+          new NumericTextinput,
+          {.right = rateRight, .edited = [this] { fields->refresh(); }}},
+         {"dscReason",
+          "preferential_reason",
+          new SuggestDataInput(SuggestDescReason, serverList("descReason")),
+          {.check = required("houseprice_modify_choice_reason"), .right = rateRight, .wide = true, .shows = hasRate}},
+         {"market", "market", codes("market_code")},
+         {"src", "simple_m_src", codes("src_code")}});
+    fields->show(QVariantMap());
     list->setIdentity("accnt");
     list->setSelectionMode(QAbstractItemView::MultiSelection);
     list->setRows(stays);
@@ -48,33 +89,25 @@ BatchModifyMasterView::BatchModifyMasterView(const QList<BatchModifyDto> &stays)
 
 void BatchModifyMasterView::change()
 {
+    if (!fields->check())
+        return;
     QStringList ids;
     for (const auto &row : list->selectedItems<BatchModifyDto>())
         ids << row.accnt.toString();
-    const QVariantMap filled{{"dep", fields->value("dep")},
-                             {"realRate", fields->value("realRate")},
-                             {"market", fields->value("market")},
-                             {"src", fields->value("src")}};
-    const auto isFilled = [](const QVariant &value) {
-        return value.typeId() == QMetaType::Double ? value.toDouble() > 0 : !value.toString().isEmpty();
-    };
-    if (ids.isEmpty() || std::none_of(filled.begin(), filled.end(), isFilled))
+    const auto rate = fields->value("realRate").toDouble();
+    const PartyChange change{.dep = fields->value("dep").toDateTime().date(),
+                             .realRate = rate > 0 ? Money(rate) : Money(),
+                             .dscReason = fields->text("dscReason"),
+                             .market = fields->text("market"),
+                             .src = fields->text("src")};
+    if (ids.isEmpty() || change.isEmpty())
         return sayInPassing(Language::text("not_find_modify"));
     forEachStay(ids,
                 [=](Num id, const Done &done, const Reply<Fault> &failed) {
                     StayDesk::load(id, false,
                                    {UserManager::whileLoggedIn(),
                                     [=](const std::optional<FMasterDto> &stay) {
-                                        if (!stay)
-                                            return done();
-                                        auto row = QVariant::fromValue(stay->masterBase);
-                                        for (auto field = filled.begin(); field != filled.end(); ++field)
-                                            if (isFilled(*field))
-                                                setValue(row, field.key().toLatin1(), *field);
-                                        auto changed = *stay;
-                                        changed.masterBase = toRecord<MasterBase>(row);
-                                        StayDesk::leaveTogether(changed, *stay);
-                                        StayDesk::save(changed, *stay, done, failed);
+                                        stay ? changeStay(*stay, change, done, failed) : done();
                                     }},
                                    failed);
                 },

@@ -12,6 +12,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/field_table.h"
+#include "ui/panels/fault_message.h"
 
 #include <QLineEdit>
 
@@ -36,6 +37,8 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
                  {"remark", "remark", new QLineEdit}}))
 {
     Column{fields->form(), stretch}.attachTo(content());
+    connect(&pricing, &Pricing::refused, room, [this](const QString &why) { refuseField(room, why); });
+    connect(&pricing, &Pricing::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
 }
 
 void ChangeRoomTile::opened()
@@ -50,24 +53,26 @@ void ChangeRoomTile::doOk()
         return;
     moved = stay.loaded();
     pricing.load(moved);
-    moved.masterBase.rmno = room->text();
-    const auto type = value(room->selectedItem(), "rmtype").toString();
-    if (type.isEmpty() || type == moved.masterBase.rmtype)
-        return move();
-    const auto before = stay.loaded().masterBase;
-    const auto price = [this] {
+    // After an upgrade that's the room type first booked.
+    const auto paid = pricing.part().paidRmtype();
+    const StayRoom now{value(room->selectedItem(), "rmtype").toString(), room->text()};
+    const auto moveTo = [=, this](bool isFree) {
+        auto &base = moved.masterBase;
+        base.rmno = now.rmno;
+        if (!now.rmtype.isEmpty())
+            base.rmtype = now.rmtype;
+        base.upRmtype = isFree && base.rmtype != paid ? paid : QString();
         pricing.chosen();
-        pricing.confirm({this, [this] { move(); }});
-    };
-    moved.masterBase.rmtype = type;
-    moved.masterBase.upRmtype.clear();
-    if (!isOn("walkin", "rmno_upgrade_f") && !moved.isOnlineCredit())
-        return price();
-    (new RmnoChangeUpgradeView({before.rmtype, before.rmno}, before.realRate.toString(), {type, room->text()}))
-        ->open(nullptr, {this, [this, price](const QString &paidRmtype) {
-                             moved.masterBase.upRmtype = paidRmtype;
-                             price();
+        pricing.confirm({this, [this] {
+                             if (moved.masterBase.realRate.isSet()) // what a room costs is known before anybody moves
+                                 move();
                          }});
+    };
+    if (now.rmtype.isEmpty() || now.rmtype == moved.masterBase.rmtype || now.rmtype == paid)
+        return moveTo(true);
+    if (!isOn("walkin", "rmno_upgrade_f") && !moved.isOnlineCredit())
+        return moveTo(false);
+    (new RmnoChangeUpgradeView({paid, moved.masterBase.rmno}, now, pricing))->open(nullptr, {this, moveTo});
 }
 
 void ChangeRoomTile::move()

@@ -194,10 +194,7 @@ bool hasMember(const Stay &at)
 
 } // namespace
 
-StayAtHand StayAtHand::of(const FMasterDto &stay)
-{
-    return {stay, stay.isHistory(), option("member", "interface_mod")};
-}
+StayAtHand StayAtHand::of(const FMasterDto &stay) { return {stay, stay.isHistory()}; }
 
 QList<Action<StayAtHand>> stayActions(ShownStay &shown)
 {
@@ -217,12 +214,14 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
                  return at.stay.isTaobaoface() && isEarly ? "credit_stay_not_early" : "";
              },
          .first =
-             [](const Stay &at, const Done &goOn) {
-                 MasterIdNoLiving::check(at.stay.masterBase.id, at.stay.masterGuest.idNo,
-                                         {login(), [goOn](bool goesOn) {
-                                              if (goesOn)
-                                                  goOn();
-                                          }});
+             [&shown](const Stay &, const Done &goOn) {
+                 shown.whenSaved({&shown, [&shown, goOn] {
+                                      MasterIdNoLiving::check(shown->masterBase.id, shown->masterGuest.idNo,
+                                                              {login(), [goOn](bool goesOn) {
+                                                                   if (goesOn)
+                                                                       goOn();
+                                                               }});
+                                  }});
              },
          .call = [&shown](const Stay &at, const Done &done) { checkIn(shown, at, done); }},
         {.caption = "re_in_live",
@@ -300,10 +299,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
         {.caption = "e_coupons",
          .icon = "gift",
          .keys = 'Q',
-         .shows =
-             [](const Stay &at) {
-                 return at.isSta(u"IR") && at.memberMode != u"QORSIEBEL" && at.memberMode != u"KORB";
-             },
+         .shows = isSta("IR"),
          .inHistory = true,
          .form = listTile(shown, coupons)},
         {.caption = "list_mem_point_label",

@@ -8,7 +8,6 @@ struct StayAtHand
 {
     FMasterDto stay;
     bool history = false;
-    QString memberMode{}; // of another member system, whose coupons are other ones
 
     static StayAtHand of(const FMasterDto &stay);
     bool isSta(QStringView states) const

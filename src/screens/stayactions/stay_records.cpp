@@ -12,6 +12,7 @@
 #include "hotel/message/message_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/system/event_types.h"
 #include "local/codes/transaction_codes.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
@@ -298,7 +299,7 @@ StayList linkedRooms()
             .isInRecord = true};
 }
 
-// The coupons of the member's card. One that is used no longer counts.
+// The coupons of the member's card. One that is used no longer counts, and may pay something on the folio.
 StayList coupons()
 {
     return {.columns = {{"couponCode", "code", 70},
@@ -320,7 +321,8 @@ StayList coupons()
                     CouponFacadeService::saveCouponUse(
                         {}, {value(coupon, "couponNo").toString()}, value(coupon, "couponCode").toString(),
                         base.memberNo, base.rmtype, base.ratecode, DateUtils::bizDate, {}, {}, {}, "BACKUSE", done);
-                }};
+                },
+            .changed = [] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>()); }};
 }
 
 StayList changeLog()

@@ -38,19 +38,20 @@ void DailyRates::open(const FMasterDto &stay, bool mayChange, const Reply<> &cha
     const bool isLong = RateKind::ofCategory(base.ratecodeCategory).flag == '7';
     FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode,
                                       {UserManager::whileLoggedIn(), [=](const QList<RsvRate> &rows) {
-                                           if (ahead(DailyRates::nightsOf(rows)).isEmpty())
+                                           const auto nights = ahead(DailyRates::nightsOf(rows));
+                                           if (nights.isEmpty())
                                                return void(TheAlert::show(Language::text("nights_none")));
-                                           auto *panel = isLong
-                                                             ? new EditRsvRateForLBF(stay, rows, mayChange)
-                                                             : new ResrvEditRsvRateCalloutPanel(stay, rows, mayChange);
+                                           auto *panel =
+                                               isLong ? new EditRsvRateForLBF(stay, nights, mayChange)
+                                                      : new ResrvEditRsvRateCalloutPanel(stay, nights, mayChange);
                                            panel->open(nullptr, true, changed);
                                        }});
 }
 
-ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &stay, const QList<RsvRate> &rsvRateList,
+ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &stay, const QList<RsvRate> &nights,
                                                            bool mayChange)
     : CalloutPanel("daily_roomrate")
-    , nights(ahead(DailyRates::nightsOf(rsvRateList)))
+    , nights(nights)
     , rmtype(pricedRmtype(stay))
     , ratecode(stay.masterBase.ratecode)
     , sumLabel(new QLabel)
@@ -131,8 +132,8 @@ void ResrvEditRsvRateCalloutPanel::ask(QList<RsvRate> firsts, const QList<RsvRat
                                                 }});
 }
 
-EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &rsvRateList, bool mayChange)
-    : ResrvEditRsvRateCalloutPanel(stay, rsvRateList, mayChange)
+EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &nights, bool mayChange)
+    : ResrvEditRsvRateCalloutPanel(stay, nights, mayChange)
 {
     if (!mayChange || nights.isEmpty())
         return;

@@ -13,14 +13,14 @@ QList<RsvRate> nightsOf(QList<RsvRate> rows);
 void open(const FMasterDto &stay, bool mayChange, const Reply<> &changed);
 } // namespace DailyRates
 
-// What each night costs that a stay has before it. The caller hears when prices were changed.
+// What each of these nights costs. The caller hears when prices were changed.
 class ResrvEditRsvRateCalloutPanel : public CalloutPanel
 {
     Q_OBJECT
 
 public:
     // Without the right to change them, the nights are only shown.
-    ResrvEditRsvRateCalloutPanel(const FMasterDto &stay, const QList<RsvRate> &rsvRateList, bool mayChange);
+    ResrvEditRsvRateCalloutPanel(const FMasterDto &stay, const QList<RsvRate> &nights, bool mayChange);
 
 protected:
     void focusStart() override;
@@ -45,5 +45,5 @@ class EditRsvRateForLBF : public ResrvEditRsvRateCalloutPanel
     Q_OBJECT
 
 public:
-    EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &rsvRateList, bool mayChange);
+    EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &nights, bool mayChange);
 };

@@ -115,7 +115,7 @@ void PartnerFields::goToPartner()
 
 void PartnerFields::setPageValues()
 {
-    vipnoInput->clear(); // a typed number would stay
+    vipnoInput->setText({}); // a typed number would stay, and a cleared one count as taken out
     codes->show(stay->masterBase);
 }
 

@@ -376,9 +376,12 @@ void RoomFields::askUpgrade(const StayRoom &before)
         return;
     if (stay->isNew() || (!isOn("walkin", "rmno_upgrade_f") && !stay->isOnlineCredit()))
         return chosen();
-    auto *question = new RmnoChangeUpgradeView(before, stay->masterBase.realRate.toString(), oldRoom);
-    question->open(nullptr, {this, [this](const QString &paidRmtype) {
-                                 setUpgrade(paidRmtype);
+    const auto wanted = oldRoom;
+    setRoom(before);
+    auto *question = new RmnoChangeUpgradeView(before, wanted, pricing);
+    question->open(nullptr, {this, [=, this](bool isFree) {
+                                 setRoom(wanted);
+                                 setUpgrade(isFree ? before.rmtype : QString());
                                  chosen();
                              }});
 }
@@ -438,13 +441,16 @@ void RoomFields::explainRoom(const QString &rmno, bool isChosen, bool isTold)
 
 QList<FieldCheck> RoomFields::checks(const StayTime &days) const
 {
-    const auto early = arrivalSlip(days.arr.date()), late = departureSlip(days, livedayNum->maximum());
+    const auto &before = stay.loaded().masterBase.dep;
+    const auto early = arrivalSlip(days.arr.date()), late = departureSlip(days, livedayNum->maximum()),
+               past = stay.shared()->isNew() ? QString() : pastSlip(days.dep, before);
     return {{arrDf, days.arr.isValid(), "choise_inlive_time"},
             {depDf, days.dep.isValid(), "choise_outhotel_time"},
             {arrDf, early.isEmpty(), early},
             {depDf, days.dep.date() >= days.arr.date(), "outhotel_no_lg_inlivetime"},
             {depTime, days.dep >= days.arr, "outhotel_no_lg_inlivetime"},
-            {depDf, late.isEmpty() || days.dep.date() == stay.loaded().masterBase.dep.date(), late}};
+            {depDf, past.isEmpty(), past},
+            {depDf, late.isEmpty() || days.dep.date() == before.date(), late}};
 }
 
 bool RoomFields::check() const
