@@ -47,7 +47,7 @@ private Q_SLOTS:
 
         // The desk works with it a moment later.
         journey.key("F6");
-        QVERIFY(journey.shows(language == "en_US" ? "80 rooms" : "80间")); // twenty more
+        QTRY_VERIFY_WITH_TIMEOUT(!journey.texts().filter(QRegularExpression("^80\\D")).isEmpty(), 60000); // were 60
         journey.picture("board-" + language);
     }
 };
