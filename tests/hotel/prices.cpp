@@ -44,21 +44,20 @@ private Q_SLOTS:
         QCOMPARE(shown, "388.00! 388.00! 310  ");
     }
 
-    void datesStayWithinTheRateCode()
+    void aRateCodeIsValidOnItsFirstAndLastDay()
     {
         CodeRatecode ratecode;
-        auto prices = weekend();
-        QCOMPARE(prices.wrongDate(ratecode), WeekdayPrices::None);
+        QVERIFY(isValidOn(ratecode, day(1)));
         ratecode.dateBegin = day(1, 15);
         ratecode.dateEnd = day(3);
-        QCOMPARE(prices.wrongDate(ratecode), WeekdayPrices::None);
-        prices.end = day(4);
-        QCOMPARE(prices.wrongDate(ratecode), WeekdayPrices::End);
-        prices = weekend();
-        ratecode.dateBegin = day(2);
-        QCOMPARE(prices.wrongDate(ratecode), WeekdayPrices::Begin);
-        prices.begin = {};
-        QCOMPARE(prices.wrongDate(ratecode), WeekdayPrices::Begin);
+        QString valid;
+        for (const auto &date : {day(1).addDays(-1), day(1), day(3, 15), day(4)})
+            valid += isValidOn(ratecode, date) ? 'y' : 'n';
+        QCOMPARE(valid, "nyyn");
+    }
+
+    void aWeekdaysNextDateMayBeTheDayItself()
+    {
         QCOMPARE(firstWeekday(day(1), 4), day(7));
         QCOMPARE(firstWeekday(day(1), 5), day(1));
     }

@@ -68,6 +68,18 @@ private Q_SLOTS:
         QVERIFY(!journey.texts().contains("first.pdf"));
     }
 
+    void otherAccountsReadNothingOfTheGuests()
+    {
+        Journey journey("storage");
+        QVERIFY(journey.shows("User name"));
+        const auto storage = journey.folder.path();
+        constexpr auto others = QFile::ReadGroup | QFile::ExeGroup | QFile::ReadOther | QFile::ExeOther;
+        QVERIFY(QFile::setPermissions(storage, QFile::permissions(storage) | others));
+        journey.restart();
+        QVERIFY(journey.shows("User name"));
+        QVERIFY(!(QFile::permissions(storage) & others));
+    }
+
     void staysUsableWithoutAServer()
     {
         Journey journey("no-server");

@@ -1,6 +1,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
+#include "ui/fields/file_choice.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/step_form.h"
 #include "ui/forms/tile.h"
@@ -10,6 +11,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
@@ -346,6 +348,21 @@ private Q_SLOTS:
         QCOMPARE(titles(), QStringList({"one", "Stay", "three"}));
         static_cast<QWidget *>(form)->setEnabled(false);
         QVERIFY2(titles().isEmpty(), "a locked form leads nowhere");
+    }
+
+    // Enter would write it there.
+    void aFilesNameChoosesNoFolder()
+    {
+        for (const auto &[name, proposed] : {std::pair("Li Ming.pdf", "Li Ming.pdf"),
+                                             {"/root/.config/autostart/bill.desktop", "bill.desktop"},
+                                             {"..\\..\\.bashrc", "bashrc"},
+                                             {"bills/ .. .profile", "profile"}}) {
+            QWidget window;
+            FileUtil::downLoadFile(&window, "1", name, {});
+            auto *dialog = window.findChild<QFileDialog *>();
+            QVERIFY(dialog);
+            QCOMPARE(dialog->selectedFiles(), QStringList(dialog->directory().absoluteFilePath(proposed)));
+        }
     }
 
     void tilesOpenInPlace()

@@ -7,17 +7,10 @@ using DateUtils::dateCompare;
 
 static int weekdayOf(const QDateTime &day) { return day.date().dayOfWeek() % 7; }
 
-WeekdayPrices::WrongDate WeekdayPrices::wrongDate(const CodeRatecode &ratecode) const
+bool isValidOn(const CodeRatecode &ratecode, const QDateTime &day)
 {
-    if (!end.isValid())
-        return End;
-    if (!begin.isValid())
-        return Begin;
-    const auto isValid = [&](const QDateTime &day) {
-        return (!ratecode.dateBegin.isValid() || dateCompare(day, ratecode.dateBegin) >= 0) &&
-               (!ratecode.dateEnd.isValid() || dateCompare(day, ratecode.dateEnd) <= 0);
-    };
-    return !isValid(end) || dateCompare(begin, end) > 0 ? End : isValid(begin) ? None : Begin;
+    return (!ratecode.dateBegin.isValid() || dateCompare(day, ratecode.dateBegin) >= 0) &&
+           (!ratecode.dateEnd.isValid() || dateCompare(day, ratecode.dateEnd) <= 0);
 }
 
 CodeRatecodeDetailDtoS WeekdayPrices::request(const CodeRatecode &ratecode) const

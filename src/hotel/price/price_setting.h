@@ -20,13 +20,12 @@ struct WeekdayPrices
     QDateTime begin, end;
     std::array<QString, 7> prices; // empty for a weekday that keeps its price
 
-    // The date that can't be: missing, out of order, or outside the time in which the rate code is valid.
-    enum WrongDate { None, Begin, End };
-    WrongDate wrongDate(const CodeRatecode &ratecode) const;
     CodeRatecodeDetailDtoS request(const CodeRatecode &ratecode) const;
     // The calendar from a day on, with these prices in their places.
     QList<RPVo> preview(const QList<RPVo> &now, const QDateTime &from, int days) const;
 };
 
+// A rate code without dates is valid always.
+bool isValidOn(const CodeRatecode &ratecode, const QDateTime &day);
 // The first such weekday from a day on.
 QDateTime firstWeekday(const QDateTime &from, int weekday);

@@ -3,7 +3,7 @@
 #include "hotel/price/rate_adjustment.h"
 #include "ui/panels/callout_panel.h"
 
-class DateField;
+class FieldTable;
 class Grid;
 
 // Further periods for which an adjustment of prices holds.
@@ -18,6 +18,6 @@ private:
     void add();
     void remove();
 
-    DateField *beginDate, *endDate;
+    FieldTable *fields;
     Grid *list;
 };

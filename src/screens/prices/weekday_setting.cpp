@@ -25,39 +25,44 @@ QList<FormField> weekdayPrice(int day)
 
 WeekdaySetting::WeekdaySetting(ChosenRate &chosen)
     : chosen(chosen)
-    , rt(new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")))
-    , startDate(new DateField)
     , endDate(new DateField)
     , weekdays(new WeekdayRows(weekdayPrice))
 {
-    Column{noMargin, WideForm{"rates_room_types", rt, br, "begin_date", startDate, "end_date", endDate}, Row{weekdays},
-           stretch, okCancel("preview", [this] { preview(); })}
-        .attachTo(this);
-    connect(startDate, &MaskedField::selectedDateChanged, this, &WeekdaySetting::limitEnd);
+    const auto covered = [this](const QVariant &day) {
+        const auto &ratecode = *this->chosen.ratecode();
+        return !day.toDateTime().isValid() ? QStringLiteral("rates_date_missing")
+               : isValidOn(ratecode, day.toDateTime())
+                   ? QString()
+                   : LanguageUtil::getMessage(Language::text("rates_valid"), DateUtils::formatDate(ratecode.dateBegin),
+                                              DateUtils::formatDate(ratecode.dateEnd));
+    };
+    const auto start = [this] { weekdays->setStart(fields->value("begin").toDateTime()); };
+    fields = new FieldTable(
+        this, {{"rmtypes",
+                "rates_room_types",
+                new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
+                {.check = required("choise_house_type"), .wide = true}},
+               {"begin", "begin_date", new DateField, {.check = covered, .edited = start}},
+               {"end", "end_date", endDate, FieldRules{.check = covered, .from = {"begin", "eff_ju_invalid"}}}});
+    Column{noMargin, fields->form(2), Row{weekdays}, stretch, okCancel("preview", [this] { preview(); })}.attachTo(
+        this);
 }
 
 void WeekdaySetting::prepare()
 {
+    const auto today = DateUtils::cutDateTime(DateUtils::serverTime());
+    endDate->selectableRange.rangeEnd = chosen.ratecode()->dateEnd.date();
+    fields->show(QVariantMap{{"rmtypes", chosen.roomType()}, {"begin", today}, {"end", chosen.ratecode()->dateEnd}});
     weekdays->clear();
-    acceptField(rt);
-    rt->setText(chosen.roomType());
-    startDate->setSelectedDate(DateUtils::cutDateTime(DateUtils::serverTime()));
-    endDate->setSelectedDate(chosen.ratecode()->dateEnd);
-    limitEnd();
-    startDate->setFocus();
+    weekdays->setStart(today);
+    fields->control("begin")->setFocus();
     beginWork();
-}
-
-void WeekdaySetting::limitEnd()
-{
-    weekdays->setStart(startDate->selectedDate());
-    endDate->selectableRange = {startDate->selectedDate().date(),
-                                chosen.ratecode() ? chosen.ratecode()->dateEnd.date() : QDate()};
 }
 
 WeekdayPrices WeekdaySetting::typed() const
 {
-    WeekdayPrices prices{rt->text(), startDate->selectedDate(), endDate->selectedDate(), {}};
+    WeekdayPrices prices{
+        fields->text("rmtypes"), fields->value("begin").toDateTime(), fields->value("end").toDateTime(), {}};
     for (int day = 0; day < 7; ++day)
         prices.prices[size_t(day)] = weekdays->fields->text(priceOf(day));
     return prices;
@@ -65,19 +70,8 @@ WeekdayPrices WeekdaySetting::typed() const
 
 void WeekdaySetting::preview()
 {
-    if (!chosen.ratecode() || !checkFields({{rt, !rt->text().isEmpty(), "choise_house_type"}}))
-        return;
-    const auto prices = typed();
-    const auto wrong = prices.wrongDate(*chosen.ratecode());
-    const auto reason = !prices.begin.isValid() || !prices.end.isValid() ? QStringLiteral("rates_date_missing")
-                        : DateUtils::less(prices.end, prices.begin)
-                            ? QStringLiteral("eff_ju_invalid")
-                            : LanguageUtil::getMessage(Language::text("rates_valid"),
-                                                       DateUtils::formatDate(chosen.ratecode()->dateBegin),
-                                                       DateUtils::formatDate(chosen.ratecode()->dateEnd));
-    if (checkFields(
-            {{startDate, wrong != WeekdayPrices::Begin, reason}, {endDate, wrong != WeekdayPrices::End, reason}}))
-        Q_EMIT previewed(prices);
+    if (chosen.ratecode() && fields->check())
+        Q_EMIT previewed(typed());
 }
 
 void WeekdaySetting::save()

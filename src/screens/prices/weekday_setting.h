@@ -3,7 +3,7 @@
 #include "screens/prices/rate_view.h"
 
 class DateField;
-class SuggestDataInput;
+class FieldTable;
 class WeekdayRows;
 
 // New prices for a rate code by weekday. They are looked at in the calendar before they are saved.
@@ -22,10 +22,9 @@ Q_SIGNALS:
 private:
     WeekdayPrices typed() const;
     void preview();
-    void limitEnd();
 
     ChosenRate &chosen;
-    SuggestDataInput *rt;
-    DateField *startDate, *endDate;
+    FieldTable *fields;
+    DateField *endDate;
     WeekdayRows *weekdays;
 };

@@ -56,7 +56,8 @@ ListSearch::ListSearch(const QList<SearchField> &searches, QWidget *parent)
     else
         Row{noMargin,
             {fields->dialogForm(hasPairs ? 2 : 3), 1},
-            Column{noMargin, stretch, Row{noMargin, pushButton("reset_label", this, [this] { reset(); }), button}}}
+            Column{noMargin, stretch, Row{noMargin, pushButton("reset_label", this, [this] { reset(); }), button},
+                   spacing(Theme::size(FormLayout::wide.verticalGap))}}
             .attachTo(this);
     if (asks)
         setDefaultButton(button);
