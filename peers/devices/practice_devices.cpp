@@ -62,8 +62,8 @@ PracticeDevices::PracticeDevices(const QString &folder)
 
 bool PracticeDevices::tell(const QString &channel, const QString &trouble)
 {
-    static const QStringList known{"works", "fail", "off",   "stall", "halves", "close",
-                                   "lose",  "slow", "wrong", "full",  "empty"};
+    static const QStringList known{"works", "fail", "off",  "stall", "halves", "close",
+                                   "lose",  "slow", "done", "wrong", "full",   "empty"};
     if (channel == "206" && trouble.startsWith("card")) {
         doorCard = trouble == "card" ? Fields{} : trouble.mid(5).split(',');
         return true;
@@ -74,6 +74,9 @@ bool PracticeDevices::tell(const QString &channel, const QString &trouble)
         return scanner;
     }
     troubles[channel] = trouble;
+    if (trouble == "done")
+        for (const auto &answer : busy.take(channel))
+            answer();
     return known.contains(trouble);
 }
 
@@ -111,7 +114,10 @@ void PracticeDevices::answer(QTcpSocket *socket, const QString &text)
         return;
     const auto bytes = frame(channel + '|' + said.join('|'));
     if (trouble == "slow") {
-        QTimer::singleShot(3000, socket, [socket, bytes] { socket->write(bytes); });
+        busy[channel].append([socket = QPointer(socket), bytes] {
+            if (socket)
+                socket->write(bytes);
+        });
         return;
     }
     if (trouble != "halves") {

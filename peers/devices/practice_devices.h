@@ -14,9 +14,9 @@ public:
     explicit PracticeDevices(const QString &folder);
 
     // Makes the device behind a channel fail, be off, stall, answer in halves, close the connection, or lose it when
-    // the work is done: a word of `troubles`. Programs ask for it with the text "tell|206|stall". A slow one takes
-    // three seconds, and the wrong encoder writes for room 808. "card" lays a blank card on it, "card,0301,..." another
-    // one, and "lay" the next document on the scanner, which tells of it.
+    // the work is done: a word of `troubles`. Programs ask for it with the text "tell|206|stall". A slow one
+    // answers when it is told that it is "done", and the wrong encoder writes for room 808. "card" lays a blank card on
+    // it, "card,0301,..." another one, and "lay" the next document on the scanner, which tells of it.
     bool tell(const QString &channel, const QString &trouble);
 
     // What came in, without the length: "206|20".
@@ -36,6 +36,7 @@ private:
 
     QString folder;
     QHash<QString, QString> troubles;
+    QHash<QString, QList<std::function<void()>>> busy; // what is still to be answered
     Fields doorCard; // lock number, begin, end, lot, card number, stay, mark; empty: a blank card
     QString memberCard;
     QHash<QString, Fields> charged; // at the card terminal, by the number of the operation

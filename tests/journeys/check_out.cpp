@@ -196,6 +196,7 @@ private Q_SLOTS:
         journey.key("Alt+4");
         journey.type("\n\n");
         journey.picture("again");
+        QVERIFY(journey.tellDevice("301", "done"));
         QVERIFY(journey.shows(journey.text("preauth_taken").replace("{0}", "80.00")));
         QVERIFY(!journey.texts().contains(journey.text("card_as_usual")));
     }
@@ -213,11 +214,12 @@ private Q_SLOTS:
         journey.type("9100\t\n\n");
         QVERIFY(journey.click(journey.text("card_back_now")));
         QVERIFY(journey.shows(journey.text("settle_taking")));
-        QVERIFY(journey.click("705 张小雨"));
+        for (const auto &another : {QString("705 张小雨"), journey.text("settle_return")})
+            QVERIFY(!journey.presses(another));
         journey.key("Space");
         journey.key("Escape");
         journey.picture("paying");
-        QVERIFY(journey.click(journey.text("settle_return")));
+        QVERIFY(journey.tellDevice("301", "done"));
         QVERIFY(journey.hides(journey.text("settle_owed")));
         Store hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select pay from account order by id desc").toInt(), -2955);

@@ -176,8 +176,10 @@ public:
     }
     bool click(const QString &text)
     {
-        return waitsFor([&] { return order("click", text).toBool(); }) || fails("can't be pressed: " + text);
+        return waitsFor([&] { return presses(text); }) || fails("can't be pressed: " + text);
     }
+    // The same, without waiting for it.
+    bool presses(const QString &text) { return order("click", text).toBool(); }
     // A notice that has just appeared takes no press yet.
     bool answer(const QString &text)
     {

@@ -123,6 +123,7 @@ private Q_SLOTS:
         desk->make({second}, {});
         QTRY_COMPARE(recorded(second.rmno), 1);
         QCOMPARE(recorded(first.rmno), 0);
+        devices->tell("206", "done");
         QTRY_COMPARE(told.count(title("write_card_success")), 2);
         QCOMPARE(recorded(first.rmno), 1);
         QCOMPARE(recorded(second.rmno), 1);

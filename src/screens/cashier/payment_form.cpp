@@ -148,7 +148,7 @@ QList<PayWay> PaymentForm::ways(const QString &typed) const
                                                      .balance = use != Hold,
                                                      .scope = "F"}
                                             : Filter{.preAuth = use == Hold, .normal = use != Hold};
-    const bool all = typed.isEmpty() || typed == value(codeTransactionInput->selectedItem(), "code").toString() ||
+    const bool all = typed.isEmpty() || typed == shownWay ||
                      SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
     auto ways = all ? LocalDBUtil::getPayWay2(filter) : LocalDBUtil::getPayWay3(typed, filter);
     // Nothing goes back to a phone that shows a code.
@@ -198,6 +198,7 @@ bool PaymentForm::isByMember() const { return isMemberWay(code()) || (use != Sal
 
 void PaymentForm::showWay()
 {
+    shownWay = codeTransactionInput->text();
     memberCard->clear();
     memberCard->use = code().catPosting == u"RCP" ? "point" : "account";
     setCaption(cardCaption, isByMember() ? "vip_no_colon" : "card_no_colon");

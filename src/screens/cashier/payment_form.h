@@ -98,6 +98,7 @@ private:
     Money last = 0;
     bool mayArrive = false;
     QDateTime begun, lastBegun;
+    QString shownWay; // what stands in the field until another one is chosen
     ButtonBar *payGroup = nullptr;
     SuggestDataInput *codeTransactionInput;
     NumericTextinput *monTI;
