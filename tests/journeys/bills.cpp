@@ -105,10 +105,13 @@ private Q_SLOTS:
         Store hotel(journey.folder.filePath("hotel.db"));
         journey.setOption("interface/fserver_use_wacom", "T");
         journey.setOption("interface/wacom_share_path", journey.folder.path());
+        QFile left(journey.folder.filePath("wacom_temp_preview.pdf")); // by a crash
+        QVERIFY(left.open(QFile::WriteOnly));
         QVERIFY(journey.openFolio());
         journey.key("Alt+P");
         QVERIFY(journey.click(journey.text("preview")));
         QVERIFY(journey.shows(journey.text("bill_sign")));
+        QVERIFY(!left.exists());
         QTest::qWait(500);
         QVERIFY(journey.click(journey.text("bill_sign")));
         QVERIFY(journey.shows(journey.text("sign_preview_close")));

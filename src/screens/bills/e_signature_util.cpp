@@ -49,10 +49,12 @@ ESignatureUtil &ESignatureUtil::getInstance()
 ESignatureUtil::ESignatureUtil()
     : QObject(UserManager::whileLoggedIn())
 {
-    connect(this, &QObject::destroyed, [path = sharePath()] {
+    const auto clear = [path = sharePath()] {
         for (const auto &name : {unsignedBill, signedBill})
             QFile::remove(path + '/' + name);
-    });
+    };
+    clear(); // what a program that crashed left there
+    connect(this, &QObject::destroyed, clear);
 }
 
 void ESignatureUtil::wacomSignature(const Document &wanted, const SignAnchor &place)
