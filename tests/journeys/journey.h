@@ -167,13 +167,13 @@ public:
                fails((isThere ? "not on the screen: " : "still on the screen: ") + text);
     }
     bool hides(const QString &text) { return shows(text, false); }
-    // Presses what stands free and can be pressed.
     // A printed document is named, and the message goes by itself.
     bool saysPrinted()
     {
         const auto isSaid = [this] { return !texts().filter(text("print_success")).isEmpty(); };
         return waitsFor(isSaid) && waitsFor([&] { return !isSaid(); });
     }
+    // Presses what stands free and can be pressed.
     bool click(const QString &text)
     {
         return waitsFor([&] { return presses(text); }) || fails("can't be pressed: " + text);
