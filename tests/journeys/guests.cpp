@@ -37,7 +37,8 @@ private Q_SLOTS:
         journey.key("Down");
         journey.type("\n");
         QVERIFY(journey.shows("13900010123"));
-        QVERIFY(journey.answer(text("is_show"))); // other stays with this number
+        QVERIFY(journey.answer(text("yes_deal"))); // a wake-up call stands before what follows
+        QVERIFY(journey.answer(text("is_show")));  // other stays with this number
         QVERIFY(journey.shows(text("note_produce_rema")));
         journey.picture("same-number");
         journey.type("\n");

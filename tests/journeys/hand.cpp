@@ -138,7 +138,8 @@ QString captionOfFocus()
     QString caption;
     int nearest = 400;
     for (auto *widget : visibleWidgets())
-        if (auto *label = qobject_cast<QLabel *>(widget)) {
+        // A remark about another field may stand nearer for a while.
+        if (auto *label = qobject_cast<QLabel *>(widget); label && label->property("look") != "errorTip") {
             const QRect area(label->mapToGlobal(QPoint()), label->size());
             if (area.top() <= at.y() && area.bottom() >= at.y() && area.right() <= at.x() &&
                 at.x() - area.right() < nearest) {

@@ -67,7 +67,7 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         QFETCH(QString, listed);
         QVERIFY(room(journey, "ST", listed));
-        journey.key("F1");
+        journey.key("Down");
         QVERIFY(journey.shows("990101199005170220"));
         journey.key("Down");
         journey.type("\n");

@@ -116,6 +116,7 @@ private Q_SLOTS:
         rate("arrows and Tab take nothing", "AB", "vv>", "AB", "Rack rate", ".");
         rate("the same again", "AB", "ab\n", "AB", "Rack rate", ".");
         rate("Esc closes, typing opens", "", "!a!b?\n", "AB", "Rack rate", "!.");
+        rate("Esc closes, Down opens", "AB", "!vv\n", "RA2", "Agent", "!.");
         rate("emptied", "AB", "<>", "", "", "!.");
         rate("shown in the other language", "", "xx>", "XX", "单语", "!.");
         const auto several = [&](const char *name, const char *start, const char *keys, const char *text,

@@ -120,7 +120,8 @@ void whenSettled(QWidget *part, const std::function<void()> &goOn)
         return;
     waiting.remove(part);
     const auto fields = part->findChildren<SuggestDataInput *>();
-    const auto found = std::find_if(fields.begin(), fields.end(), [](const auto *field) { return field->isSettling(); });
+    const auto found =
+        std::find_if(fields.begin(), fields.end(), [](const auto *field) { return field->isSettling(); });
     if (found == fields.end())
         return goOn();
     const auto pause = TypedAhead::pause(part);
@@ -276,6 +277,11 @@ void SuggestDataInput::left()
 
 bool SuggestDataInput::keyPress(QKeyEvent *key)
 {
+    // On a screen F1 belongs to the search.
+    if (key->key() == Qt::Key_Down && !isDropDownOpen()) {
+        openDropDown();
+        return isDropDownOpen();
+    }
     // What is chosen by these, and everything after it, needs the records.
     const auto is = [key](std::initializer_list<int> keys) {
         return std::find(keys.begin(), keys.end(), key->key()) != keys.end();
