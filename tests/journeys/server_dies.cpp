@@ -40,9 +40,9 @@ private Q_SLOTS:
         journey.picture("room");
         // It doesn't get to say what the night costs.
         const QString noPrice = "trouble?call=findRateCodeDetailByCodeRmtypeDate&kind=stall&times=9";
-        QVERIFY(returns(journey, "F1", noPrice));
+        QVERIFY(returns(journey, "Down", noPrice));
         QVERIFY(journey.goTo("Room no."));
-        journey.key("F1");
+        journey.key("Down");
         QVERIFY(journey.shows("Std Twin"));
         journey.key("Down");
         journey.type("\n");
