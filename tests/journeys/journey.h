@@ -33,14 +33,20 @@ public:
     {
         if (workstation == Registered)
             this->hotelArguments << "--workstation" << folder.path() << "--language" << language;
-        environment = QProcessEnvironment::systemEnvironment();
-        environment.insert("MIVO_STORAGE", folder.path());
-        environment.insert("MIVO_JOURNEY", folder.filePath("hand"));
-        environment.insert("QT_QPA_GENERIC_PLUGINS", "hand");
-        environment.insert("QT_PLUGIN_PATH", built + "/plugins");
         startHotel();
-        startDevices();
-        start();
+        open();
+    }
+    // Another workstation of the same hotel.
+    Journey(const QString &name, const Journey &beside)
+        : port(beside.port)
+        , name(name)
+        , language(beside.language)
+    {
+        const QDir known(beside.folder.filePath("db"));
+        QDir().mkpath(folder.filePath("db"));
+        for (const auto &file : known.entryList({"RegisterHotel.*", "LocalStore.*", "ServerUrl.*"}))
+            QFile::copy(known.filePath(file), folder.filePath("db/" + file));
+        open();
     }
     ~Journey()
     {
@@ -259,6 +265,16 @@ private:
             picture("missing");
         }
         return false;
+    }
+    void open()
+    {
+        environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("MIVO_STORAGE", folder.path());
+        environment.insert("MIVO_JOURNEY", folder.filePath("hand"));
+        environment.insert("QT_QPA_GENERIC_PLUGINS", "hand");
+        environment.insert("QT_PLUGIN_PATH", built + "/plugins");
+        startDevices();
+        start();
     }
     void startDevices()
     {

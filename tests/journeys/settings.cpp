@@ -16,8 +16,8 @@ private Q_SLOTS:
     void aNewFloorIsSold()
     {
         QFETCH(QString, language);
-        Journey journey("settings", language);
-        QVERIFY(journey.logIn("admin"));
+        Journey journey("settings", language), desk("settings-desk", journey);
+        QVERIFY(desk.logIn("lin") && journey.logIn("admin"));
         QVERIFY(openCodes(journey, "catalogue_floor"));
         QVERIFY(journey.click(journey.text("add_label")));
         journey.type("9\tNinth\tNinth");
@@ -45,10 +45,21 @@ private Q_SLOTS:
         journey.picture("refused-" + language);
         QVERIFY(journey.click(journey.text("okLabel")) && journey.shows("Ninth"));
 
-        // The desk works with it a moment later.
-        journey.key("F6");
-        QTRY_VERIFY_WITH_TIMEOUT(!journey.texts().filter(QRegularExpression("^80\\D")).isEmpty(), 60000); // were 60
-        journey.picture("board-" + language);
+        // A way to pay that nobody takes any more.
+        QVERIFY(journey.click(journey.text("catalogue_pay")) && journey.click("9300"));
+        QVERIFY(journey.click(journey.text("catalogue_stop")) && journey.shows(journey.text("start_use")));
+
+        // The desk works with all that a moment later.
+        desk.key("F6");
+        QTRY_VERIFY_WITH_TIMEOUT(!desk.texts().filter(QRegularExpression("^80\\D")).isEmpty(), 60000); // were 60
+        desk.picture("board-" + language);
+        desk.key("Ctrl+W");
+        QVERIFY(desk.goTo(desk.text("room_type_colon")));
+        desk.type("LOFT");
+        QVERIFY(desk.shows(desk.text("sellable")));
+        desk.type("\t");
+        QVERIFY(desk.shows("901"));
+        desk.picture("sold-" + language);
     }
 };
 
