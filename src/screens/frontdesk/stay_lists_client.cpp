@@ -75,8 +75,8 @@ const QHash<QByteArray, GridColumn> &columns()
     using namespace FrontDesk;
     static const QHash<QByteArray, GridColumn> all{
         {"res_no", {"rsvNo", {}, 80}},
-        {"sta_gridColumn", {"sta", {}, 50}},
-        {"status", {"sta", {}, 50}},
+        {"sta_gridColumn", {"sta", {}, 62}},
+        {"status", {"sta", {}, 62}},
         {"clazz", {.field = "rsvClass", .width = 88, .text = kindOfStay}},
         {"rsv_type2_gridColumn", {.field = "rsvClass", .width = 82, .text = kindOfStay}},
         {"name_gridColumn", {"username", {}, 110}},
@@ -97,9 +97,9 @@ const QHash<QByteArray, GridColumn> &columns()
         {"dep_time_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTime}},
         {"arr_gridColumn", {"arr", {}, 95, GridColumn::Text, dayAndTime}},
         {"dep_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTime}},
-        {"sex_gridColumn", {.field = "sex", .width = 50, .text = sex}},
-        {"join_house", {.field = "linkCount", .width = 50, .text = linkedRooms}},
-        {"link", {.field = "linkCount", .width = 50, .text = linkedRooms}},
+        {"sex_gridColumn", {.field = "sex", .width = 66, .text = sex}},
+        {"join_house", {.field = "linkCount", .width = 66, .text = linkedRooms}},
+        {"link", {.field = "linkCount", .width = 66, .text = linkedRooms}},
         {"vip", {"vip", {}, 45}},
         {"remark_gridColumn", {"remark", {}, 140}},
         {"room_situation", {"info", {}, 130}},
