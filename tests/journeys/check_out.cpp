@@ -25,7 +25,7 @@ class CheckOutJourney : public QObject
 
 private Q_SLOTS:
     void aGuestPaysAndLeaves_data() { inTwoLanguages(); }
-    // Two nights and a minibar, which is typed wrongly at first; half is paid in cash and half by card.
+    // Two nights and a minibar, which is typed wrongly at first; half is paid by cheque and half by card.
     void aGuestPaysAndLeaves()
     {
         QFETCH(QString, language);
@@ -48,9 +48,10 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(journey.text("money_colon")));
         journey.picture("bill");
         journey.key("Shift+Tab");
-        journey.type("9000\t");
+        journey.type("9300\t");
         QVERIFY(journey.goTo(journey.text("money_colon")));
-        journey.picture("cash");
+        QVERIFY(journey.texts().contains("9300"));
+        journey.picture("cheque");
         journey.type("100\n\n");
         QVERIFY(journey.shows("158.00"));
         journey.key("Shift+Tab");

@@ -179,7 +179,7 @@ PayClient::PayClient()
 QWidget *PayClient::makeEntry()
 {
     auto *line = new OCContainer;
-    auto *add = new QPushButton(icon("add", Theme::OnAccent), {});
+    auto *add = new QPushButton(icon("add"), {});
     auto *remove = new QPushButton(icon("delete"), {});
     setTip(add, "sale_add_line");
     setTip(remove, "delete_label");
@@ -207,6 +207,7 @@ QWidget *PayClient::makeEntry()
     quantity->setFixedWidth(Theme::size(60));
     lined({"folio_item", {article, 1}, count, quantity, add, remove}).attachTo(line);
     line->setDefaultButton(add);
+    add->setDefault(false); // the sale's own button stands out
     // Enter without an article: nothing more, on to the payment.
     connect(article->textInput, &QLineEdit::returnPressed, this, [this] {
         if (!article->text().isEmpty() || sale.articles.isEmpty())

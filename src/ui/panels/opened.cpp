@@ -116,7 +116,7 @@ void OCContainer::setOpen(bool now)
 void OCContainer::outshine()
 {
     const auto *around = parentWidget();
-    if (!standard || !standard->isVisibleTo(this) || !around)
+    if (!standard || !standard->isDefault() || !standard->isVisibleTo(this) || !around)
         return;
     for (auto *button : window()->findChildren<QPushButton *>()) {
         const auto *form = button->parentWidget();
