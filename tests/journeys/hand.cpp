@@ -108,20 +108,23 @@ bool arrives(QWindow *window, QEvent::Type type, const std::function<void()> &pr
     return presses.arrived;
 }
 
-// Presses only what can be pressed: it isn't covered, and nothing about it is still on its way.
-bool click(QWidget *widget, QPoint position)
+// Presses only what can be pressed: it isn't covered everywhere, and nothing about it is still on its way.
+bool click(QWidget *widget, const QList<QPoint> &places)
 {
     for (auto *parent = widget->parentWidget(); parent; parent = parent->parentWidget())
         if (auto *area = qobject_cast<QScrollArea *>(parent); area && area->widget()->isAncestorOf(widget))
             area->ensureWidgetVisible(widget, 0, 0);
-    const auto *hit = widget->window()->childAt(widget->mapTo(widget->window(), position));
-    const bool isFree = hit && (hit == widget || widget->isAncestorOf(hit) ||
-                                (widget->testAttribute(Qt::WA_TransparentForMouseEvents) && hit->isAncestorOf(widget)));
-    if (!isFree || !widget->isEnabled())
+    const auto isFree = [widget](QPoint place) {
+        const auto *hit = widget->window()->childAt(widget->mapTo(widget->window(), place));
+        return hit && (hit == widget || widget->isAncestorOf(hit) ||
+                       (widget->testAttribute(Qt::WA_TransparentForMouseEvents) && hit->isAncestorOf(widget)));
+    };
+    const auto place = std::find_if(places.begin(), places.end(), isFree);
+    if (place == places.end() || !widget->isEnabled())
         return false;
     auto *window = widget->window()->windowHandle();
     return arrives(window, QEvent::MouseButtonPress,
-                   [&] { QTest::mouseClick(window, Qt::LeftButton, {}, widget->mapTo(widget->window(), position)); });
+                   [&] { QTest::mouseClick(window, Qt::LeftButton, {}, widget->mapTo(widget->window(), *place)); });
 }
 
 // The text left of the field that has the focus.
@@ -217,7 +220,7 @@ QJsonValue carryOut(const QString &what, const QString &argument)
                 if (hits.isEmpty())
                     return false;
                 view->scrollTo(hits.first());
-                return click(view->viewport(), view->visualRect(hits.first()).center());
+                return click(view->viewport(), {view->visualRect(hits.first()).center()});
             }
         if (auto *header = qobject_cast<QHeaderView *>(widget)) {
             int section = 0;
@@ -225,11 +228,16 @@ QJsonValue carryOut(const QString &what, const QString &argument)
                    header->model()->headerData(section, header->orientation()).toString() != argument)
                 ++section;
             const int middle = header->sectionViewportPosition(section) + header->sectionSize(section) / 2;
-            return click(header->viewport(), header->orientation() == Qt::Horizontal
-                                                 ? QPoint(middle, header->height() / 2)
-                                                 : QPoint(header->width() / 2, middle));
+            return click(header->viewport(),
+                         {header->orientation() == Qt::Horizontal ? QPoint(middle, header->height() / 2)
+                                                                  : QPoint(header->width() / 2, middle)});
         }
-        return widget && click(widget, widget->rect().center());
+        if (!widget)
+            return false;
+        // A list may cover one end of a button.
+        const auto area = widget->rect();
+        const QPoint aside(area.width() * 2 / 5, 0);
+        return click(widget, {area.center(), area.center() + aside, area.center() - aside});
     }
     if (!window || window->type() == Qt::Tool)
         return false;

@@ -99,6 +99,8 @@ private Q_SLOTS:
     void nobodyKnowsWhetherAGuestHasPaid()
     {
         Journey journey("unheard");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        hotel.run("delete from alarm_clock"); // a wake-up call stands before all other notices
         journey.setOption("reserve/resrveSimple", "T");
         QVERIFY(journey.logIn("lin"));
         journey.key("Ctrl+W");
@@ -113,7 +115,6 @@ private Q_SLOTS:
         QVERIFY(journey.shows("506 Ann Able: 500.00: The connection broke off. It may have been done all the same: "
                               "look before you try again."));
         journey.picture("deposit");
-        Store hotel(journey.folder.filePath("hotel.db"));
         QVERIFY(journey.answer("Look again"));
         QVERIFY(journey.hides("Look again"));
         QCOMPARE(hotel.cell("select group_concat(m.create_user || ' ' || a.pay) from master_base m join account a on "
