@@ -1,6 +1,7 @@
 #include "ui/lists/list_search.h"
 
 #include "ui/forms/layout.h"
+#include "ui/theme/theme.h"
 
 #include <QComboBox>
 #include <QLineEdit>
