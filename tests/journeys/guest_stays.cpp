@@ -415,7 +415,10 @@ private Q_SLOTS:
             journey.key(key);
             QVERIFY(journey.shows(say("cancelLabel")));
             journey.picture(key);
-            QVERIFY(journey.click(say("cancelLabel")));
+            // The first one may only close the list of a field.
+            for (int i = 0; i < 2 && journey.texts().contains(say("cancelLabel")); ++i)
+                journey.key("Escape");
+            QVERIFY(journey.hides(say("cancelLabel")));
         }
         journey.key("Alt+F2");
         QVERIFY(journey.shows(say("log_before")));
