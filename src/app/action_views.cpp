@@ -133,14 +133,10 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
     connect(actions, &ActionList::refreshed, this, [this] {
         const auto isUsable = [this](int i) { return this->actions->state(i) == ActionState(); };
         const auto *focus = window()->focusWidget();
-        int first = 0;
-        while (first < tiles.size() && !isUsable(first))
-            ++first;
         for (int i = 0; i < tiles.size(); ++i) {
             if (!isUsable(i)) {
-                // The next Enter may be on its way, and must not press whatever stands beside.
-                if (first < tiles.size() && tiles[i]->isAncestorOf(focus))
-                    tiles[first]->setFocus();
+                if (auto *place = tiles[i]->isAncestorOf(focus) ? OCContainer::around(this) : nullptr)
+                    place->rest();
                 tiles[i]->closeApp();
             }
             tiles[i]->setVisible(this->actions->state(i).shown);

@@ -11,8 +11,8 @@
 //     }
 //     FMasterFacadeService::saveWalkIn({}, stay, {this, [this](const FMasterDto &saved) { show(saved); }});
 //
-// A failure callback may follow; without one the central notice tells the user. An answer that may be missing is
-// declared as std::optional<FMasterDto>.
+// A failure callback may follow; without one the central notice tells the user. An action's `done` is both callbacks.
+// An answer that may be missing is declared as std::optional<FMasterDto>.
 template <class Signature>
 class Remote;
 
@@ -31,6 +31,14 @@ public:
     void operator()(const Arguments &...arguments, Success success = {}, Reply<Fault> failure = {}) const
     {
         at({}, arguments..., std::move(success), std::move(failure));
+    }
+
+    // Who hears of it either way.
+    template <class Both>
+    requires requires(const Both &both) { both.failed(); }
+    void operator()(const Arguments &...arguments, const Both &both) const
+    {
+        at({}, arguments..., Success(both), both.failed());
     }
 
     // The same on another server.

@@ -36,9 +36,11 @@ struct Waiting
     bool isRepeated = false;
 
     bool masks() const { return !(call.options & (NoMask | Bare)); }
-    // Changes nothing at the hotel, so it may be sent again. A method's first word tells.
+    // Changes nothing at the hotel, so it may be sent again. A method's first word tells, unless its line does.
     bool onlyAsks() const
     {
+        if (call.options & Writes)
+            return false;
         static const QRegularExpression asks(
             QStringLiteral("^(find|list|get|select|count|is|has|query|show|sum|preview|translate|calculate|rateQuery|"
                            "channelRateQuery)(?![a-z])|^(rateQueryp|checkDirtyRooms|validateIdCardNo|"
@@ -47,6 +49,7 @@ struct Waiting
     }
 };
 QHash<QString, std::shared_ptr<Waiting>> waiting; // by message id
+QHash<QString, QList<Reply<>>> abandoned;         // changes, and who wants to know when they end
 
 void later(std::function<void()> answer)
 {
@@ -110,7 +113,11 @@ void answered(const QString &id, const Http::Answer &http);
 void giveUp(const Waiting &asked, const char *why)
 {
     auto transfer = asked.transfer;
-    transfer.close();
+    // Each holds one of the few connections.
+    if (asked.onlyAsks() || abandoned.size() >= 3)
+        transfer.close();
+    else
+        abandoned[asked.message.messageId];
     Http::Answer none;
     none.timedOut = true;
     none.error = QLatin1String(why);
@@ -157,8 +164,11 @@ void post(const std::shared_ptr<Waiting> &asked)
 void answered(const QString &id, const Http::Answer &http)
 {
     const auto asked = waiting.value(id);
-    if (!asked)
+    if (!asked) {
+        for (const auto &ended : abandoned.take(id))
+            ended();
         return;
+    }
     if (!http && asked->onlyAsks() && !std::exchange(asked->isRepeated, true))
         return QTimer::singleShot(200, Service::dispatcher(), [id] {
             if (const auto again = waiting.value(id))
@@ -358,6 +368,14 @@ void Service::stopWaiting()
             asked->isRepeated = true; // the user has waited long enough
             giveUp(*asked, "not awaited any longer");
         }
+}
+
+void Service::afterEnd(const QString &messageId, const Reply<> &ended)
+{
+    if (const auto asked = abandoned.find(messageId); asked != abandoned.end())
+        asked->append(ended);
+    else
+        ended();
 }
 
 int Service::num() { return busyCalls; }

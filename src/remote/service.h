@@ -7,7 +7,8 @@
 enum CallOption {
     NoMask = 1, // runs in the background: no input mask
     Forced = 2, // is sent even while the session is invalid
-    Bare = 4    // sent and forgotten: no headers, no gate, no mask, no notice
+    Bare = 4,   // sent and forgotten: no headers, no gate, no mask, no notice
+    Writes = 8  // changes something, whatever it's called: never sent again by itself
 };
 Q_DECLARE_FLAGS(CallOptions, CallOption)
 Q_DECLARE_OPERATORS_FOR_FLAGS(CallOptions)
@@ -104,6 +105,9 @@ public:
     static bool isAwaited();
     static void stopWaiting();
     static int num();
+    // A change that isn't awaited any longer may still be at work as long as its connection lives. At once where it's
+    // gone.
+    static void afterEnd(const QString &messageId, const Reply<> &ended);
 
     // Told by the session: the text of its compact record for the header "userDtoBytes", and its hotel's ids.
     static std::function<QString()> userText;

@@ -18,6 +18,7 @@
 #include "remote/remote_conn.h"
 #include "ui/codes/translate_input.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/popup.h"
 
 #include <QLabel>
@@ -74,6 +75,7 @@ class MainViewTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
+        TypedAhead::breath = {};
         setStorageFolder(folder.path());
         Language::setLocale("en_US");
         hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
@@ -169,6 +171,8 @@ private Q_SLOTS:
 
     void theUserMayStopWaiting()
     {
+        TypedAhead::breath = std::chrono::milliseconds(300);
+        const auto restore = qScopeGuard([] { TypedAhead::breath = {}; });
         bool told = false;
         Http::postForm(QUrl(hotel->address() + "practice/trouble?call=findUserAuthByCodes&kind=stall"), {},
                        {this, [&](const Http::Answer &) { told = true; }});
@@ -178,7 +182,11 @@ private Q_SLOTS:
         press(Qt::Key_F6);
         QCOMPARE(shown(), CLIENT_HOME);
         QTRY_VERIFY(says(Language::text("server_slow")));
-        press(Qt::Key_Return);
+        for (const auto key : {Qt::Key_Return, Qt::Key_Escape}) // of somebody who types on
+            QTest::keyClick(view->windowHandle(), key);
+        QVERIFY(FullScreenMask::hasMask());
+        QTest::qWait(int(TypedAhead::breath.count()) + 50);
+        QTest::keyClick(view->windowHandle(), Qt::Key_Escape);
         QTRY_VERIFY(!FullScreenMask::hasMask());
         QVERIFY(!says(Language::text("server_slow")));
     }

@@ -326,6 +326,11 @@ private Q_SLOTS:
         press(Qt::Key_Tab);
         QTest::qWait(0);
         QVERIFY2(form->selectedStepName() == "two", "the next step is disabled");
+        two->field->deselect();
+        form->goTo("two");
+        QVERIFY2(two->field->selectedText() == "w", "5 nights, not 45");
+        form->goTo("three");
+        QCOMPARE(form->selectedStepName(), "two");
 
         three->field->setText("?");
         QVERIFY(!form->validateAll());

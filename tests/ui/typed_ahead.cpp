@@ -5,7 +5,10 @@
 #include "ui/forms/shortcut.h"
 #include "ui/panels/the_alert.h"
 
+#include <QInputMethodEvent>
+#include <QLabel>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTest>
 
 class TypedAheadTest : public QObject
@@ -20,6 +23,9 @@ class TypedAheadTest : public QObject
         field.setFocus();
         return QTest::qWaitForWindowActive(&window);
     }
+
+    // Longer than within a text.
+    static void rest() { QTest::qWait(1600); }
 
 private Q_SLOTS:
     // The program goes on to an amount while a guest's number is still being typed.
@@ -98,6 +104,7 @@ private Q_SLOTS:
         underWay.reset();
         QTest::keyClick(window.windowHandle(), Qt::Key_X, Qt::AltModifier);
         QCOMPARE(name.text(), "ab");
+        rest();
     }
 
     // A question is no form: nobody has read it yet.
@@ -126,6 +133,99 @@ private Q_SLOTS:
         press(Qt::Key_Q, Qt::Key_Return);
         QTest::qWait(50);
         QVERIFY(!isAnswered);
+        TheAlert::closeAll();
+    }
+
+    // "Post charge" was off, and the amount behind it paid money back.
+    void aRefusedKeyTakesAlongWhatIsTypedBehindIt()
+    {
+        QWidget window;
+        auto *form = new QLineEdit, *amount = new QLineEdit;
+        auto *charge = new QPushButton("Post charge");
+        TypedAhead::start();
+        TypedAhead::guard(amount);
+        Column{form, amount, charge}.attachTo(&window);
+        window.show();
+        form->setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        int posted = 0;
+        shortcut(charge, Qt::ALT | Qt::Key_E);
+        connect(charge, &QPushButton::clicked, &window, [&] { ++posted; });
+        const auto press = [&](int key, Qt::KeyboardModifiers modifiers = {}) {
+            QTest::keyClick(window.windowHandle(), Qt::Key(key), modifiers);
+        };
+        const auto typeOn = [&] {
+            for (const int key : {Qt::Key_4, Qt::Key_0, Qt::Key_Return})
+                press(key);
+            press(Qt::Key_E, Qt::AltModifier);
+        };
+        const auto says = [&](const QString &text) {
+            const auto labels = window.findChildren<QLabel *>();
+            return std::any_of(labels.begin(), labels.end(),
+                               [&](const QLabel *label) { return label->text().contains(text); });
+        };
+        const std::pair<const char *, std::function<void()>> ways[] = {
+            {"a button that is off",
+             [&] {
+                 charge->setEnabled(false);
+                 press(Qt::Key_E, Qt::AltModifier);
+                 QVERIFY(says("Post charge"));
+                 charge->setEnabled(true);
+             }},
+            {"no such key", [&] { press(Qt::Key_K, Qt::AltModifier); }},
+            {"an amount that was refused", [&] { refuseField(amount, "enter_amount"); }}};
+        for (const auto &[name, refuse] : ways) {
+            refuse();
+            typeOn();
+            QVERIFY2(form->text().isEmpty() && amount->text().isEmpty() && posted == 0, name);
+            rest();
+            press(Qt::Key_7);
+            QVERIFY2(form->text() + amount->text() == "7", name);
+            form->clear();
+            amount->clear();
+            form->setFocus();
+        }
+    }
+
+    // What was typed for the form before it would pay.
+    void aFormThatTakesMoneyBeginsWithoutKeys()
+    {
+        QWidget window;
+        QLineEdit amount;
+        QVERIFY(opens(window, amount));
+        TypedAhead::takesMoney(&window);
+        const auto type = [&] { QTest::keyClick(window.windowHandle(), Qt::Key_5); };
+        auto underWay = TypedAhead::pause();
+        type();
+        QTest::qWait(20);
+        TypedAhead::takesMoney(&window); // the next sum
+        underWay.reset();
+        rest();
+        QCOMPARE(amount.text(), "");
+        underWay = TypedAhead::pause();
+        type();
+        underWay.reset();
+        QTRY_COMPARE(amount.text(), "5");
+    }
+
+    // "Jos", an accent, " Lopez"
+    void composedTextWaitsItsTurn()
+    {
+        QWidget window;
+        QLineEdit name;
+        QVERIFY(opens(window, name));
+        auto underWay = TypedAhead::pause();
+        const auto type = [&](QChar letter) {
+            QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
+        };
+        type('s');
+        QInputMethodEvent composed;
+        composed.setCommitString("é");
+        QCoreApplication::sendEvent(&name, &composed);
+        type('L');
+        QCOMPARE(name.text(), "");
+        underWay.reset();
+        QTRY_COMPARE(name.text(), "séL");
     }
 };
 

@@ -7,6 +7,8 @@
 #include "ui/forms/typed_ahead.h"
 
 #include <QApplication>
+#include <QElapsedTimer>
+#include <QMouseEvent>
 #include <QTimer>
 #include <QWidget>
 #include <QWindow>
@@ -31,8 +33,7 @@ public:
             on = false;
             qApp->removeEventFilter(this);
             QApplication::restoreOverrideCursor();
-            if (!patience.isActive())
-                slow.hide();
+            hideOffer();
             patience.stop();
             keysWait.reset();
         });
@@ -57,10 +58,17 @@ protected:
         if (!keysWait)
             keysWait = TypedAhead::pause();
         switch (event->type()) {
-        case QEvent::InputMethod:
+        case QEvent::KeyPress:
+            // One that was typed before the offer could be read isn't meant for it.
+            if (static_cast<QKeyEvent *>(event)->key() != Qt::Key_Escape || !offered.isValid() ||
+                !offered.hasExpired(TypedAhead::breath.count()))
+                return false;
+            stop();
+            return true;
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
         case QEvent::MouseMove:
+            return !slow.isAt(static_cast<QMouseEvent *>(event)->globalPosition().toPoint());
         case QEvent::Wheel:
         case QEvent::ContextMenu:
             return true;
@@ -71,26 +79,33 @@ protected:
     }
 
 private:
-    // The box is modal, so it takes over from the mask.
+    // Hands are typing, and what they type goes on to wait: only Esc and the mouse reach the offer.
     void offerEnd()
     {
         if (!Service::isAwaited())
             return;
         patience.stop();
-        qApp->removeEventFilter(this);
-        keysWait.reset();
-        TypedAhead::forget();
+        offered.start();
         slow.setText(Language::text("server_slow"));
-        slow.show(true, {}, {this, [this] {
-                                 slow.hide();
-                                 qApp->installEventFilter(this);
-                                 patience.start();
-                                 Service::stopWaiting();
-                             }});
+        slow.offer({this, [this] { stop(); }});
+    }
+    void hideOffer()
+    {
+        if (offered.isValid())
+            slow.hide();
+        offered.invalidate();
+    }
+    void stop()
+    {
+        hideOffer();
+        TypedAhead::forget();
+        patience.start();
+        Service::stopWaiting();
     }
 
     std::shared_ptr<void> keysWait;
     QTimer patience;
+    QElapsedTimer offered;
     ProgressView slow;
 };
 

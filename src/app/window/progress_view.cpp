@@ -66,7 +66,7 @@ public:
         if (isOpen())
             adjustSize();
         else
-            popUp(nullptr, Modal);
+            popUp(nullptr, view->takesKeys ? Modal : KeepsFocusOutside);
         repaint();
     }
 
@@ -135,10 +135,24 @@ void ProgressView::setText(const QString &newText, const QString &newTitle)
 void ProgressView::show(bool isEndless, Reply<> okPressed, Reply<> cancelPressed)
 {
     endless = isEndless;
+    takesKeys = true;
     permille = 0;
     ok = std::move(okPressed);
     cancel = std::move(cancelPressed);
     ProgressBox::get().add(this);
+}
+
+void ProgressView::offer(Reply<> cancelPressed)
+{
+    takesKeys = false;
+    cancel = std::move(cancelPressed);
+    ProgressBox::get().add(this);
+}
+
+bool ProgressView::isAt(QPoint place) const
+{
+    const auto &box = ProgressBox::get();
+    return box.isOpen() && box.rect().contains(box.mapFromGlobal(place));
 }
 
 void ProgressView::setValue(double value, double total)

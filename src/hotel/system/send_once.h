@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/language.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/underway.h"
 
@@ -39,33 +40,31 @@ public:
                       earlier->forget();
                       Fault fault;
                       fault.kind = Fault::Business;
-                      fault.faultString = LanguageUtil::getMessage(Language::text("deposit_arrived"), earlier->text);
+                      fault.faultString = LanguageUtil::getMessage(Language::text("earlier_arrived"), earlier->text);
+                      fault.extendedData = {{"arrived", true}};
                       return failed(fault);
                   }
                   saved(found);
               }},
-             earlier->fault(), failed, failed);
+             earlier->fault(), failed, {owner(), [=](const Fault &fault) { failed(earlier->unheard(fault)); }});
     }
 
 private:
     void sendNow(const Reply<Answer> &saved, const Reply<Fault> &failed) const
     {
         auto sent = request;
-        sent.sentAt = QDateTime::currentDateTime();
-        sent.keep();
+        sent.leave();
         send(saved, {owner(), [=, *this](const Fault &fault) {
                          if (Underway::isRefused(fault)) {
                              sent.forget();
                              return failed(fault);
                          }
+                         sent.unanswered(fault);
                          // Where the server itself failed nothing is on its way any more.
                          const bool hasEnded = fault.kind == Fault::Server;
-                         // The hotel couldn't be asked: who comes back to it looks first.
-                         auto unknown = fault;
-                         unknown.faultString = sent.text + ": " + fault.faultString;
-                         unknown.extendedData = sent.fault().extendedData;
-                         look(sent, saved, hasEnded ? fault : sent.fault(), failed,
-                              {owner(), [=](const Fault &) { failed(unknown); }});
+                         const auto now = Underway::of(sent.subject).value_or(sent);
+                         look(now, saved, hasEnded ? fault : now.fault(), failed,
+                              {owner(), [=](const Fault &) { failed(now.unheard(fault)); }});
                      }});
     }
 

@@ -6,6 +6,10 @@
 #include "base/rows.h"
 #include "hotel/staff/session.h"
 #include "local/store/kept.h"
+#include "remote/service.h"
+
+#include <QCoreApplication>
+#include <signal.h>
 
 #include "moc_underway.cpp"
 
@@ -39,6 +43,25 @@ QList<Underway> Underway::all() { return asRecords<Underway>(Kept::all(keptHere(
 
 void Underway::keep() const { Kept::keep(keptHere("underway"), subject, QVariant::fromValue(*this)); }
 
+void Underway::leave()
+{
+    sentAt = QDateTime::currentDateTime();
+    until = sentAt.addSecs(LoadConfig::requestTimeout + longestWay.count());
+    program = QCoreApplication::applicationPid();
+    keep();
+}
+
+void Underway::unanswered(const Fault &fault) const
+{
+    Service::afterEnd(fault.messageId, {Service::dispatcher(), [sent = *this]() mutable {
+                                            const auto now = of(sent.subject);
+                                            if (!now || now->isDone || now->sentAt != sent.sentAt)
+                                                return;
+                                            sent.until = QDateTime::currentDateTime().addSecs(longestWay.count());
+                                            sent.keep();
+                                        }});
+}
+
 void Underway::forget() const { Kept::forget(keptHere("underway"), subject); }
 
 void Underway::close() const
@@ -55,7 +78,22 @@ bool Underway::isRefused(const Fault &fault)
            fault.faultCode == LoginConstant::CLIENT_ERROR_MESSAGESEND;
 }
 
-bool Underway::mayArrive() const { return sentAt.addSecs(longestWay.count()) > QDateTime::currentDateTime(); }
+QDateTime Underway::atHotel() const
+{
+    const auto clocksApart = QDateTime::currentDateTime().secsTo(DateUtils::serverTime());
+    return sentAt.addSecs(clocksApart - 10);
+}
+
+// A program that has ended left no connection.
+static QDateTime latestOf(const Underway &sent)
+{
+    static const auto started = QDateTime::currentDateTime();
+    const bool hasEnded = sent.program != QCoreApplication::applicationPid() && ::kill(pid_t(sent.program), 0) != 0;
+    const auto afterEnd = std::max(sent.sentAt, started).addSecs(Underway::longestWay.count());
+    return hasEnded ? std::min(sent.until, afterEnd) : sent.until;
+}
+
+bool Underway::mayArrive() const { return latestOf(*this) > QDateTime::currentDateTime(); }
 
 Fault Underway::fault() const
 {
@@ -68,9 +106,19 @@ Fault Underway::fault() const
     }
     fault.kind = Fault::TimedOut;
     fault.faultString = LanguageUtil::getMessage(Language::text(mayArrive() ? "underway_open" : "underway_late"), text,
-                                                 time(sentAt), time(sentAt.addSecs(longestWay.count())));
-    fault.extendedData = {{"underway", subject}};
+                                                 time(sentAt), time(latestOf(*this)));
+    fault.extendedData = {{"underway", subject}, {"isLate", !mayArrive()}};
     return fault;
+}
+
+Fault Underway::unheard(const Fault &fault) const
+{
+    auto unknown = fault;
+    // The lock window says why it couldn't be asked.
+    unknown.faultString =
+        text + ": " + (fault.kind == Fault::Refused ? Language::text("action_in_doubt") : fault.faultString);
+    unknown.extendedData = {{"underway", subject}};
+    return unknown;
 }
 
 Fault Underway::together(const QList<Fault> &faults)
@@ -78,6 +126,7 @@ Fault Underway::together(const QList<Fault> &faults)
     auto all = faults.value(0);
     QStringList subjects;
     std::map<QString, QStringList> said; // of whom
+    const bool isLate = std::all_of(faults.begin(), faults.end(), mayResend);
     for (const auto &fault : faults) {
         const auto sent = of(fault);
         const auto text = sent.isEmpty() ? QString() : sent.first().text; // with which it begins
@@ -91,6 +140,13 @@ Fault Underway::together(const QList<Fault> &faults)
         lines << texts.join(", ") + what;
     all.faultString = lines.join(u'\n');
     if (!subjects.isEmpty())
-        all.extendedData["underway"] = subjects;
+        all.extendedData = {{"underway", subjects}, {"isLate", isLate}};
     return all;
+}
+
+QDateTime newMoment()
+{
+    static QDateTime last;
+    const auto now = DateUtils::serverTime();
+    return last = last.isValid() ? std::max(now, last.addSecs(1)) : now;
 }

@@ -15,28 +15,42 @@ struct Underway : Record
     FIELD(QString, text)    // what the user calls it
     FIELD(QVariant, what)
     FIELD(QDateTime, sentAt)
-    FIELD(bool, isDone) // is told to who comes with an old copy of it
+    FIELD(QDateTime, until) // it may arrive
+    FIELD(qint64, program)  // that sent it
+    FIELD(bool, isDone)     // is told to who comes with an old copy of it
 
     static std::optional<Underway> of(const QString &subject);
     static QList<Underway> of(const Fault &fault);
     static QList<Underway> all();
     void keep() const;
+    void leave(); // is kept as sent now
+    // Nobody waits for the answer any longer, or it can't come.
+    void unanswered(const Fault &fault) const;
     void forget() const;
     // It arrived; who comes with it once more, or with an old copy, sends nothing.
     void close() const;
 
-    // As long as a request may be held up on its way.
+    // As long as a request may be held up on its way when its connection is gone.
     static std::chrono::seconds longestWay;
     bool mayArrive() const;
+    // When it left, by the hotel's clock, or a little before.
+    QDateTime atHotel() const;
 
     // Why it isn't sent again; isOpen() tells it from other faults.
     Fault fault() const;
     static bool isOpen(const Fault &fault) { return fault.extendedData.contains("underway"); }
+    // The hotel couldn't be asked whether it has it.
+    Fault unheard(const Fault &fault) const;
+    // The hotel doesn't have it, and it can't arrive any more.
+    static bool mayResend(const Fault &fault) { return fault.extendedData.value("isLate").toBool(); }
     // One fault for several things; what is said of all of them is said once.
     static Fault together(const QList<Fault> &faults);
     // What the hotel has refused, or never got.
     static bool isRefused(const Fault &fault);
 };
+
+// The moment of a posting, by the hotel's clock: two of a kind are told apart by it.
+QDateTime newMoment();
 
 // Where what this workstation keeps for the hotel is found, whoever works at it.
 QString keptHere(const char *what);

@@ -22,6 +22,7 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     , password(new QLineEdit)
     , okButton(pushButton("okLabel", this, [this] { unlock(); }))
 {
+    staysOnTop = true;
     showTopCloseButton(false);
     setLook(user, "title");
     message->setWordWrap(true);

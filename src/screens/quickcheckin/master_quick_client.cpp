@@ -176,7 +176,7 @@ MasterQuickClient::MasterQuickClient()
     });
     connect(closeBtn, &QPushButton::clicked, this, [this] { leaving({whileOpen(), [this] { container()->pop(); }}); });
     for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStep}, {Qt::Key_4, DepositStep}})
-        shortcut(this, Qt::ALT | key, [this, step = step] { steps->setSelected(step); });
+        shortcut(this, Qt::ALT | key, [this, step = step] { steps->goTo(step); });
     shortcut(this, Qt::ALT | Qt::Key_A, [this] {
         steps->setSelected(GuestStep);
         if (guestStep->isEnabled())

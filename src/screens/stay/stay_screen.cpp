@@ -177,7 +177,7 @@ void StayScreen::goTo(const QString &name)
                 return;
             }
         }
-    steps->setSelected(name);
+    steps->goTo(name);
 }
 
 QString StayScreen::memberUse() const

@@ -363,7 +363,7 @@ void acceptField(QWidget *field)
 
 bool refuseField(QWidget *field, const QString &reason)
 {
-    TypedAhead::forget();
+    TypedAhead::forget(field);
     acceptField(field);
     auto *refusal = new Refusal(field, reason);
     field->setFocus();

@@ -1,5 +1,6 @@
 #include "ui/forms/form_dialog.h"
 
+#include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 
 #include <QPushButton>
@@ -12,6 +13,21 @@ void FormDialog::layOut(int pairsALine)
     });
     buttons = static_cast<QBoxLayout *>(last.layout);
     Column{fields->dialogForm(pairsALine), last}.attachTo(content());
+}
+
+void FormDialog::closeRequested()
+{
+    close(isInDoubt);
+    Q_EMIT givenUp();
+}
+
+// What may have changed stands behind the dialog.
+void FormDialog::failed(const Fault &fault)
+{
+    isInDoubt |= tellDoubt(fault, {this, [this] {
+                                       if (isInDoubt)
+                                           close();
+                                   }});
 }
 
 void FormDialog::addLink(const QString &textKey, std::function<void()> function)

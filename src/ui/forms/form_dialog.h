@@ -1,10 +1,12 @@
 #pragma once
 
+#include "remote/fault.h"
 #include "ui/forms/field_table.h"
 #include "ui/panels/dialog.h"
 
 // An ordinary dialog: fields, OK and Cancel. OK checks the fields and calls the function with what stands in them. The
-// dialog closes when that call succeeds; else it stays open with what was typed.
+// dialog closes when that call succeeds; else it stays open with what was typed. Where nobody knows whether it
+// succeeded, the caller hears of it as if it had, also when the dialog is given up then.
 //
 //     auto *dialog = new FormDialog("remark", line, {{"taRemark", "remark", new TextAreaCanEnter}},
 //                                   [](const AccountTransRmDto &line, const FormDialog::Done &done) {
@@ -19,7 +21,7 @@ class FormDialog : public AbstractWnd
     Q_OBJECT
 
 public:
-    // Ends the dialog. Stands for the callback of any remote method, or is called.
+    // Ends the dialog. Stands for both callbacks of any remote method, or is called.
     class Done
     {
     public:
@@ -31,6 +33,11 @@ public:
         {
             return {dialog, [done = *this](const Answer &...) { done(); }};
         }
+        Reply<Fault> failed() const
+        {
+            return {dialog, [dialog = dialog](const Fault &fault) { dialog->failed(fault); }};
+        }
+        operator Reply<Fault>() const { return failed(); }
 
     private:
         friend class FormDialog;
@@ -73,13 +80,11 @@ Q_SIGNALS:
     void givenUp();
 
 private:
-    void closeRequested() override
-    {
-        close(false);
-        Q_EMIT givenUp();
-    }
+    void closeRequested() override;
+    void failed(const Fault &fault);
     void layOut(int pairsALine);
 
     std::function<void()> ok;
     QBoxLayout *buttons = nullptr;
+    bool isInDoubt = false;
 };

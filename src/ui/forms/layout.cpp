@@ -1,6 +1,7 @@
 #include "ui/forms/layout.h"
 
 #include "base/reply.h"
+#include "ui/panels/opened.h"
 #include "ui/theme/label.h"
 
 #include <QAbstractItemView>
@@ -192,6 +193,11 @@ QWidget *nextField(const QWidget *area, QWidget *from, bool forward)
 void goToNextField(QWidget *area, bool forward)
 {
     auto *from = area->focusWidget();
+    // Qt looks for another place, too, when a button goes or is switched off.
+    const auto isUsable = [](const QWidget *widget) { return widget->isVisible() && widget->isEnabled(); };
+    if (const auto *button = qobject_cast<QAbstractButton *>(from); button && !button->isCheckable() && !isUsable(from))
+        if (auto *place = OCContainer::around(from); place && isUsable(place))
+            return place->rest();
     if (auto *field = nextField(area, from ? from : area, forward))
         field->setFocus(forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
 }

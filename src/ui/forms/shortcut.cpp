@@ -94,3 +94,22 @@ QKeySequence withAlt(const QKeySequence &keys)
 }
 
 void showKey(QAbstractButton *button, const QKeySequence &keys) { new KeyTip(button, keys); }
+
+QString offAction(QKeyCombination key)
+{
+    const auto written = QKeySequence(key).toString(QKeySequence::NativeText);
+    const bool isFunction = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
+    auto name = isFunction ? QString() : written;
+    const auto *window = QApplication::activeWindow();
+    const auto all = window ? window->findChildren<QShortcut *>() : QList<QShortcut *>();
+    for (const auto *shortcut : all) {
+        const auto *where = qobject_cast<QWidget *>(shortcut->parent());
+        if (shortcut->key() != QKeySequence(key) || !where || !where->isVisible())
+            continue;
+        if (shortcut->isEnabled() && where->isEnabled())
+            return {};
+        const auto *button = qobject_cast<const QAbstractButton *>(where);
+        name = button ? button->text().remove(u'&') : written;
+    }
+    return name;
+}

@@ -14,5 +14,7 @@ void shortcut(QAbstractButton *button, const QKeySequence &keys);
 void shortcut(QWidget *row, QAbstractButton *button, const QKeySequence &keys);
 // Names a key in the button's tip, as the line above does by itself.
 void showKey(QAbstractButton *button, const QKeySequence &keys);
+// What can't be done now, for a short key that nothing answered; null where a field has a use for it.
+QString offAction(QKeyCombination key);
 // Short keys are written as a letter where Alt goes with it.
 QKeySequence withAlt(const QKeySequence &keys);

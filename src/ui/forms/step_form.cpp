@@ -1,6 +1,8 @@
 #include "ui/forms/step_form.h"
 
+#include "base/language.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
 
@@ -105,6 +107,25 @@ Step *StepContainer::step(const QString &name) const
 QString StepContainer::selectedStepName() const { return current ? current->stepName : QString(); }
 
 void StepContainer::setSelected(const QString &stepName) { showStep(step(stepName)); }
+
+void StepContainer::goTo(const QString &stepName)
+{
+    auto *wanted = step(stepName);
+    if (!wanted)
+        return;
+    showStep(wanted);
+    if (current != wanted)
+        return TypedAhead::refuse(
+            LanguageUtil::getMessage(Language::text("key_refused"), Language::text(wanted->title())));
+    auto *first = nextField(wanted, wanted), *field = first;
+    while (qobject_cast<QAbstractButton *>(field) && (field = nextField(wanted, field)) == first)
+        field = nullptr;
+    if (!field)
+        return focusStep(Qt::TabFocusReason);
+    field->setFocus(Qt::TabFocusReason);
+    if (auto *line = qobject_cast<QLineEdit *>(field))
+        line->selectAll(); // also where it had the focus already
+}
 
 void StepContainer::setEnabled(const QString &stepName, bool enabled)
 {

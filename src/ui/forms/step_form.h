@@ -73,6 +73,9 @@ public:
     QString selectedStepName() const;
     // Nothing happens for a disabled step.
     void setSelected(const QString &stepName);
+    // By the step's own key: always into its first field, with the text selected. Says so where the step can't be
+    // shown.
+    void goTo(const QString &stepName);
     // To the next step, when this one agrees.
     void moveOn();
     void moveBack();

@@ -1,10 +1,14 @@
 #include "ui/forms/typed_ahead.h"
 
+#include "base/language.h"
+#include "ui/forms/shortcut.h"
+#include "ui/panels/passing_note.h"
 #include "ui/panels/popup.h"
 
 #include <QAbstractButton>
 #include <QApplication>
 #include <QElapsedTimer>
+#include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QTimer>
 #include <QWindow>
@@ -66,16 +70,40 @@ public:
         return !waiting.empty() || isPaused();
     }
 
+    void refuse(const QString &why)
+    {
+        forget();
+        if (!isPressing)
+            typedAt = clock.elapsed();
+        isRefusing = true;
+        if (!why.isEmpty())
+            sayInPassing(why, Passing::Fault);
+    }
+
+    void takesMoney(QWidget *form)
+    {
+        if (!stoodSince.contains(form))
+            connect(form, &QObject::destroyed, this, [this, form] { stoodSince.remove(form); });
+        stoodSince[form] = clock.elapsed();
+    }
+
     QSet<const QObject *> guarded;
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        if (event->type() == QEvent::MouseButtonPress)
+        if (event->type() == QEvent::MouseButtonPress) {
             begun = nullptr;
+            isRefusing = false;
+        }
+        if (event->type() == QEvent::Show && stoodSince.contains(object))
+            stoodSince[object] = clock.elapsed();
+        if (event->type() == QEvent::InputMethod)
+            return holdsComposed(*static_cast<QInputMethodEvent *>(event));
         if (event->type() == QEvent::ShortcutOverride) {
-            if (isPressing || !mustWait()) {
-                noteOrder(*static_cast<QKeyEvent *>(event));
+            const auto &key = *static_cast<QKeyEvent *>(event);
+            if (isPressing ? !isTooEarly(key) : !isRefused() && !mustWait()) {
+                noteOrder(key);
                 return false;
             }
             event->accept(); // so that it comes as a key
@@ -86,6 +114,8 @@ protected:
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (std::exchange(isHeld, false))
             return true;
+        if (!isPressing && object->isWindowType() && goesWithRefused(key))
+            return true;
         // A new key comes to the window; the one that asked the server is still on its way up from its field.
         if (!isPressing && object->isWindowType() && mustWait()) {
             const auto ofField = [](const Pause &pause) { return pause.ofField && !pause.token.expired(); };
@@ -95,9 +125,18 @@ protected:
                 add(key);
             return true;
         }
-        // A short key that means nothing here writes no letter into a name.
-        if (key.modifiers() == Qt::AltModifier && !key.text().isEmpty() && key.text()[0].isPrint())
+        if (isPressing && isTooEarly(key)) {
+            refuse(Language::text("keys_too_early"));
             return true;
+        }
+        // It writes no letter into a name either.
+        if (isOrder(key)) {
+            const auto action = offAction(key.keyCombination());
+            if (!action.isNull() && !key.isAutoRepeat())
+                refuse(LanguageUtil::getMessage(Language::text("key_refused"), action));
+            if (!action.isNull() || !isFunction(key))
+                return true;
+        }
         return object == QApplication::focusWidget() && isFromElsewhere(object, key);
     }
 
@@ -116,6 +155,59 @@ private:
         QPointer<QWidget> form;
         bool everywhere, ofField;
     };
+
+    static bool isFunction(const QKeyEvent &key) { return key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35; }
+    static bool isOrder(const QKeyEvent &key)
+    {
+        const bool isLetter = !key.text().isEmpty() && key.text()[0].isPrint();
+        return isFunction(key) || (key.modifiers() == Qt::AltModifier && isLetter);
+    }
+
+    bool isRefused() const { return isRefusing && clock.elapsed() - typedAt < TypedAhead::breath.count(); }
+
+    // What is typed in one breath with a refused key was meant for what that would have opened.
+    bool goesWithRefused(const QKeyEvent &key)
+    {
+        const bool goes = isRefused() && key.key() != Qt::Key_Escape;
+        if (key.key() != Qt::Key_unknown || !key.text().isEmpty())
+            typedAt = clock.elapsed();
+        isRefusing = goes;
+        return goes;
+    }
+
+    // It waited, and a form that takes money stands there only since.
+    bool isTooEarly() const
+    {
+        for (const auto *widget = QApplication::focusWidget(); widget; widget = widget->parentWidget())
+            if (stoodSince.value(widget) > pressedAt)
+                return true;
+        return false;
+    }
+    bool isTooEarly(const QKeyEvent &key) const
+    {
+        const bool goesElsewhere = !(key.modifiers() & Qt::ALT) && (isFunction(key) || key.modifiers() & Qt::CTRL);
+        return !goesElsewhere && !isModifier(key.key()) && isTooEarly();
+    }
+
+    // Accents, Chinese and Korean come whole, past the keys.
+    bool holdsComposed(const QInputMethodEvent &composed)
+    {
+        if (isPressing ? !isTooEarly() : !isRefused() && !mustWait())
+            return false;
+        const auto text = composed.commitString();
+        if (text.isEmpty() || isPressing || isRefused())
+            return true;
+        noteFocus();
+        waiting.push_back({.at = clock.elapsed(), .act = [this, text] {
+                               QInputMethodEvent event;
+                               event.setCommitString(text);
+                               isPressing = true;
+                               if (auto *field = QApplication::focusWidget())
+                                   QCoreApplication::sendEvent(field, &event);
+                               isPressing = false;
+                           }});
+        return true;
+    }
 
     static bool isModifier(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_Alt; }
 
@@ -178,11 +270,11 @@ private:
             return;
         const auto key = waiting.front();
         waiting.pop_front();
+        pressedAt = key.at;
         if (key.act) {
             key.act();
             return release();
         }
-        pressedAt = key.at;
         isPressing = true;
         for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease})
             qt_handleKeyEvent(window, type, key.key, key.modifiers, key.text, false, 1);
@@ -226,8 +318,10 @@ private:
     QTimer next;
     QKeyCombination order; // the short key that was pressed last
     bool isPressing = false, isHeld = false;
-    qint64 pressedAt = 0, last = 0;
-    QPointer<QObject> begun; // where the running text began
+    bool isRefusing = false;
+    qint64 pressedAt = 0, last = 0, typedAt = 0;
+    QHash<const QObject *, qint64> stoodSince; // forms that take money
+    QPointer<QObject> begun;                   // where the running text began
 };
 
 Keys &keys()
@@ -237,6 +331,8 @@ Keys &keys()
 }
 
 } // namespace
+
+std::chrono::milliseconds TypedAhead::breath{1000};
 
 void TypedAhead::start() { keys(); }
 
@@ -248,7 +344,17 @@ void TypedAhead::inTurn(std::function<void()> act) { keys().inTurn(std::move(act
 
 bool TypedAhead::waits() { return keys().mustWait(); }
 
-void TypedAhead::forget() { keys().forget(); }
+void TypedAhead::forget(QWidget *refused)
+{
+    if (refused && keys().guarded.contains(refused))
+        keys().refuse({});
+    else
+        keys().forget();
+}
+
+void TypedAhead::refuse(const QString &why) { keys().refuse(why); }
+
+void TypedAhead::takesMoney(QWidget *form) { keys().takesMoney(form); }
 
 void TypedAhead::guard(QWidget *field)
 {

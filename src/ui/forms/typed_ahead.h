@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QString>
+#include <chrono>
 #include <functional>
 #include <memory>
 
@@ -23,9 +25,19 @@ void start();
 void inTurn(std::function<void()> act);
 bool waits();
 
-// What they waited for doesn't come or was refused, and elsewhere they would do something else.
-void forget();
+// What they waited for doesn't come or was refused, and elsewhere they would do something else. An amount that was
+// refused takes nothing of what is still being typed behind it either.
+void forget(QWidget *refused = nullptr);
 
+// A key whose action can't run says so, and takes along what is typed behind it in one breath. Short keys whose button
+// is off do so by themselves.
+void refuse(const QString &why);
+// The rest of the hands that ends a breath.
+extern std::chrono::milliseconds breath;
+
+// The form accepts only keys that were pressed after it stood there. Who asks for the next sum in the same form calls
+// it again.
+void takesMoney(QWidget *form);
 // For an amount that Enter takes: a text that began in another field doesn't go on in this one.
 void guard(QWidget *field);
 

@@ -138,12 +138,34 @@ void OCContainer::setDefaultButton(QPushButton *button)
         button->setDefault(true);
 }
 
+OCContainer *OCContainer::around(const QWidget *widget)
+{
+    for (auto *parent = widget->parentWidget(); parent; parent = parent->parentWidget())
+        if (auto *container = qobject_cast<OCContainer *>(parent))
+            return container;
+    return nullptr;
+}
+
+void OCContainer::rest()
+{
+    setFocus(Qt::OtherFocusReason);
+    rests = true;
+}
+
+void OCContainer::focusInEvent(QFocusEvent *event)
+{
+    rests = rests && event->reason() == Qt::ActiveWindowFocusReason;
+    QFrame::focusInEvent(event);
+}
+
 void OCContainer::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) {
         QFrame::keyPressEvent(event);
         return;
     }
+    if (hasFocus() && rests)
+        return;
     auto *focused = focusWidget();
     if (focused != KeyTarget::get() || actsOnEnter(focused))
         return;

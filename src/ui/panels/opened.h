@@ -32,6 +32,11 @@ public:
     QPushButton *defaultButton() const { return standard; }
     void setDefaultButton(QPushButton *button);
 
+    // Where the keyboard stays when an action has ended and its button is gone or off. The next Enter may be on its
+    // way: from here none presses anything, and Tab goes on.
+    void rest();
+    static OCContainer *around(const QWidget *widget);
+
 Q_SIGNALS:
     // Follows opened() and closed().
     void openChanged(bool open);
@@ -39,6 +44,7 @@ Q_SIGNALS:
 protected:
     void showEvent(QShowEvent *event) override;
     void hideEvent(QHideEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
@@ -48,6 +54,7 @@ private:
     bool open = false;
     bool ordered = false;
     QList<QPointer<QPushButton>> outshone;
+    bool rests = false;
     std::unique_ptr<QObject> period;
     QPointer<QPushButton> standard;
 };

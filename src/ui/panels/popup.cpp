@@ -52,12 +52,15 @@ public:
         return *stack;
     }
 
-    void add(Popup *panel)
+    // Answers what stays above it.
+    Popup *add(Popup *panel)
     {
         if (panels.isEmpty())
             qApp->installEventFilter(this);
-        panels.append(panel);
+        auto *top = panels.isEmpty() || !panels.last()->staysOnTop ? nullptr : panels.last();
+        panels.insert(panels.size() - (top ? 1 : 0), panel);
         Q_EMIT changed();
+        return top;
     }
     void remove(Popup *panel)
     {
@@ -218,13 +221,18 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     focusBefore = window ? window->focusWidget() : nullptr;
     PopupStack::get().selections[this] = Selection::of(focusBefore);
     shown = true;
-    PopupStack::get().add(this);
+    const auto *top = PopupStack::get().add(this);
     if (mode == Modal && window) {
         shade = new Shade(window);
         shade->show();
         shade->setFocus(Qt::PopupFocusReason); // the field below keeps its selection, whatever the panel does
     }
     raise();
+    if (top && top->shade) {
+        stackUnder(top->shade);
+        if (shade)
+            shade->stackUnder(this);
+    }
     show();
     fit();
     if (mode != KeepsFocusOutside && !contains(this->window()->focusWidget()))
@@ -240,9 +248,11 @@ void Popup::takeAway()
     PopupStack::get().remove(this);
     delete shade;
     const auto selection = PopupStack::get().selections.take(this);
-    if (hadFocus && focusBefore && focusBefore->isVisible()) {
+    if (hadFocus && focusBefore && focusBefore->isVisible() && focusBefore->isEnabled()) {
         focusBefore->setFocus(Qt::PopupFocusReason);
         selection.giveBack(focusBefore);
+    } else if (auto *place = hadFocus && focusBefore ? around(focusBefore) : nullptr; place && place->isVisible()) {
+        place->rest();
     }
     hide();
     // The caller may open it again when it hears of the end.

@@ -46,6 +46,8 @@ protected:
     virtual void place();
 
     QWidget *anchor() const { return over; }
+    // The lock, below which everything else opens.
+    bool staysOnTop = false;
     bool event(QEvent *event) override;
     bool focusNextPrevChild(bool next) override;
     void keyPressEvent(QKeyEvent *event) override;

@@ -1,0 +1,26 @@
+#include "ui/panels/fault_message.h"
+
+#include "hotel/system/underway.h"
+#include "remote/service.h"
+
+bool tellDoubt(const Fault &fault, const Reply<> &look)
+{
+    if (Underway::isRefused(fault)) {
+        Q_EMIT Service::dispatcher()->serviceError(fault, true);
+        return false;
+    }
+    look();
+    static const QObject anybody;
+    TheAlert::show(Language::text("action_in_doubt") + '\n' + faultText(fault), Language::infoAlert(),
+                   TheAlert::YES | TheAlert::CANCEL, nullptr,
+                   {&anybody,
+                    [look](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES)
+                            look();
+                    }},
+                   {.defaultButtonFlag = TheAlert::YES,
+                    .isRisky = true,
+                    .cancelLabel = Language::text("close_label"),
+                    .yesLabel = Language::text("underway_look")});
+    return true;
+}
