@@ -83,8 +83,8 @@ void HttpServer::read(QTcpSocket *socket)
         request.path = address.path();
         request.query = QUrlQuery(address);
         const auto answer = handler(request);
-        if (pause > 0)
-            QTimer::singleShot(pause, socket, [socket, answer] { send(socket, answer); });
+        if (const int wait = std::max(pause, answer.pause); wait > 0)
+            QTimer::singleShot(wait, socket, [socket, answer] { send(socket, answer); });
         else
             send(socket, answer);
     }

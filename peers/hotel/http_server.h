@@ -27,6 +27,7 @@ struct HttpAnswer
     QByteArray type = "text/plain; charset=utf-8";
     QByteArray cookie = {}; // "name=value"
     Delivery delivery = Whole;
+    int pause = 0; // before it, in milliseconds
 };
 
 // As much of HTTP/1.1 as the client speaks. Answers programs on this machine only.
@@ -40,7 +41,7 @@ public:
     bool listen(quint16 port);
     quint16 port() const { return server.serverPort(); }
     QString error() const { return server.errorString(); }
-    int pause = 0; // before each answer, in milliseconds
+    int pause = 0; // before each answer
 
 private:
     void read(QTcpSocket *socket);

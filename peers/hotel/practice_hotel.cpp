@@ -45,6 +45,8 @@ HttpAnswer spoiled(const QString &trouble, HttpAnswer answer)
         answer.delivery = HttpAnswer::Never;
     else if (trouble == "cut")
         answer.delivery = HttpAnswer::Cut;
+    else if (trouble == "slow")
+        answer.pause = 4000;
     else if (trouble == "garbage")
         answer.body = "\xff\xfe\x0b not what you asked for";
     else if (!trouble.isEmpty())
@@ -103,7 +105,7 @@ QByteArray PracticeHotel::folderFile(const QString &name) const
 
 // POST /practice/trouble?call=saveWalkIn&kind=stall&times=2: the next calls of that name go wrong. "fail" and "refuse"
 // come in place of what was asked for; the other kinds do it and lose the answer.
-// "late" is held up on its way for six seconds, and its answer is lost.
+// "late" is held up on its way for six seconds, and its answer is lost; "slow" answers after four.
 // POST /practice/slow?ms=800: each answer takes so long from now on.
 // POST /practice/scan?status=success&user_code=LIN&shift=2: what a phone does with the code that was shown last.
 // POST /practice/lose-sessions: everybody has to give the password again.
@@ -128,7 +130,7 @@ HttpAnswer PracticeHotel::practice(const HttpRequest &request)
             troubles.insert(value("call"), value("kind"));
         return {};
     }
-    return {"POST trouble?call=NAME&kind=fail|refuse|error|stall|cut|late|garbage&times=1, slow?ms=N, or lose-sessions",
+    return {"POST trouble?call=NAME&kind=fail|refuse|error|stall|cut|late|slow|garbage&times=1, slow?ms=N, or lose-sessions",
             404};
 }
 

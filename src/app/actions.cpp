@@ -1,7 +1,10 @@
 #include "app/actions.h"
 
+#include "app/not_saved.h"
 #include "base/language.h"
-#include "ui/panels/the_alert.h"
+#include "hotel/system/underway.h"
+#include "ui/forms/typed_ahead.h"
+#include "ui/panels/fault_message.h"
 
 void ActionList::refresh()
 {
@@ -14,6 +17,9 @@ void ActionList::press(int action)
     refresh();
     if (state(action) == ActionState())
         start(action);
+    else
+        TypedAhead::refuse(
+            LanguageUtil::getMessage(Language::text("key_refused"), Language::text(allFaces[action].caption)));
 }
 
 void ActionList::run(const QString &caption)
@@ -52,4 +58,16 @@ void ActionList::finished(int action, const char *success)
     if (success)
         TheAlert::show(Language::text(success));
     Q_EMIT done(allFaces[action].caption);
+}
+
+void ActionList::failed(int action, const Fault &fault, const Reply<> &again)
+{
+    const Reply<> look{this, [this, action] {
+                           Q_EMIT done(allFaces[action].caption);
+                           Q_EMIT doubted();
+                       }};
+    if (!Underway::isOpen(fault) && !fault.extendedData.contains("arrived"))
+        return void(tellDoubt(fault, look));
+    look();
+    tellNotSaved(fault, again ? again : look);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/rights.h"
+#include "remote/fault.h"
 
 #include <QKeySequence>
 
@@ -8,13 +9,19 @@ class Grid;
 class ListView;
 class Tile;
 
-// Tells an action that it went well; passes for the success callback of any remote method.
+template <class F>
+struct AfterwardsDone;
+
+// Tells an action how it ended; passes for both callbacks of any remote method:
+//     AccountFacadeService::writeOff(id, done);
 class Done
 {
 public:
-    Done(QObject *owner, std::function<void()> tell)
+    using Failed = std::function<void(const Fault &, const Reply<> &again)>;
+    Done(QObject *owner, std::function<void()> tell, Failed tellFailed = {})
         : owner(owner)
         , tell(std::move(tell))
+        , tellFailed(std::move(tellFailed))
     {}
     template <class... A>
     operator Reply<A...>() const
@@ -22,10 +29,47 @@ public:
         return {owner, [tell = tell](const A &...) { tell(); }};
     }
     void operator()() const { Reply<> (*this)(); }
+    // Does something else with the answer first:
+    //     FMasterFacadeService::cancelCheckIn({}, id, false, done.after([this](const FMasterDto &now) { show(now); }));
+    template <class F>
+    auto after(F first) const
+    {
+        return AfterwardsDone<F>{*this, std::move(first)};
+    }
+    // Where nobody knows whether the hotel did it, what is shown is read again, and the user is told to look. What is
+    // sent once can be sent again, which looks by itself.
+    Reply<Fault> failed(const Reply<> &again = {}) const
+    {
+        return {owner, [tellFailed = tellFailed, again](const Fault &fault) { tellFailed(fault, again); }};
+    }
+    operator Reply<Fault>() const { return failed(); }
 
 private:
+    template <class F>
+    friend struct AfterwardsDone;
     QPointer<QObject> owner;
     std::function<void()> tell;
+    Failed tellFailed;
+};
+
+// What after() makes.
+template <class F>
+struct AfterwardsDone
+{
+    Done done;
+    F first;
+    template <class... A>
+    operator Reply<A...>() const
+    {
+        return {done.owner, [done = done, first = first](const A &...answer) {
+                    if constexpr (std::is_invocable_v<const F &, const A &...>)
+                        first(answer...);
+                    else
+                        first();
+                    done();
+                }};
+    }
+    Reply<Fault> failed() const { return done.failed(); }
 };
 
 // The key of a text or a right, or a function that makes one from the context.
@@ -147,8 +191,10 @@ Q_SIGNALS:
     void refreshed();
     // The checks are passed, and the action's tile may open.
     void formAsked(int action);
-    // The call succeeded, and what is shown may be out of date.
+    // The call succeeded, or nobody knows: what is shown may be out of date.
     void done(const QString &caption);
+    // Nobody knows, for what isn't read again after each call that succeeded.
+    void doubted();
 
 protected:
     using QObject::QObject;
@@ -165,6 +211,7 @@ protected:
     virtual void start(int action) = 0;
     void check(const Checks &checks, const std::function<void()> &passed);
     void finished(int action, const char *success);
+    void failed(int action, const Fault &fault, const Reply<> &again);
 
     QList<Face> allFaces;
     QList<ActionState> states;
@@ -209,7 +256,10 @@ protected:
                   if (action.form)
                       Q_EMIT formAsked(number);
                   else if (action.call)
-                      action.call(now, {this, [this, &action, number] { finished(number, action.success); }});
+                      action.call(now, {this, [this, &action, number] { finished(number, action.success); },
+                                        [this, number](const Fault &fault, const Reply<> &again) {
+                                            failed(number, fault, again);
+                                        }});
               });
     }
 

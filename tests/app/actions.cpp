@@ -2,8 +2,10 @@
 
 #include "hotel/staff/session.h"
 #include "ui/forms/draft.h"
+#include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/tile.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
 
 #include <QLineEdit>
@@ -75,6 +77,7 @@ class ActionsTest : public QObject
     }
 
 private Q_SLOTS:
+    void initTestCase() { TypedAhead::breath = {}; }
     void init()
     {
         now = {};
@@ -131,6 +134,48 @@ private Q_SLOTS:
         logIn({});
         actions->run("Check out");
         QVERIFY(log.isEmpty());
+    }
+
+    void whatNobodyKnowsIsReadAgain_data()
+    {
+        QTest::addColumn<int>("kind");
+        QTest::addColumn<bool>("isRead");
+        QTest::addRow("refused") << int(Fault::Business) << false;
+        QTest::addRow("cut off") << int(Fault::Transport) << true;
+        QTest::addRow("late") << int(Fault::TimedOut) << true;
+        QTest::addRow("broken") << int(Fault::Server) << true;
+    }
+    void whatNobodyKnowsIsReadAgain()
+    {
+        QFETCH(int, kind);
+        QFETCH(bool, isRead);
+        QWidget window;
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        Fault fault;
+        fault.kind = Fault::Kind(kind);
+        const auto fails = [&](const QVariant &, const Done &done) { done.failed()(fault); };
+        Actions<QVariant> actions(&window, {{.caption = "Write off", .call = fails}}, [] { return QVariant(); });
+        int read = 0;
+        connect(&actions, &ActionList::done, this, [&] { ++read; });
+        actions.run("Write off");
+        QCOMPARE(read, int(isRead));
+        QCOMPARE(alert(window) != nullptr, isRead);
+        if (!isRead)
+            return;
+        QTRY_VERIFY(!alert(window)->visibleRegion().isEmpty());
+        QTest::qWait(50);
+        alert(window)->findChild<QPushButton *>()->click(); // looks again
+        QCOMPARE(read, 2);
+
+        // A dialog that is given up then counts as done.
+        auto *dialog = new FormDialog("remark", QVariantMap(), {},
+                                      [&](const QVariantMap &, const FormDialog::Done &done) { done.failed()(fault); });
+        dialog->open({this, [&] { ++read; }});
+        dialog->defaultButton()->click();
+        alert(window)->dismiss();
+        QTest::keyClick(dialog, Qt::Key_Escape);
+        QCOMPARE(read, 3);
     }
 
     void formsOpenInTheirTile()

@@ -112,8 +112,9 @@ private Q_SLOTS:
         journey.key("Alt+S");
         QVERIFY(journey.answer("Look again"));
         // The guest is in, and the next one isn't kept waiting by the deposit.
-        QVERIFY(journey.shows("506 Ann Able: 500.00: The connection broke off. It may have been done all the same: "
-                              "look before you try again."));
+        QVERIFY(journey.shows(
+            "506 Ann Able: The payment of 500.00: The connection broke off. It may have been done all the "
+            "same: look before you try again."));
         journey.picture("deposit");
         QVERIFY(journey.answer("Look again"));
         QVERIFY(journey.hides("Look again"));

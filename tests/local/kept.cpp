@@ -12,6 +12,7 @@ class TestKept : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
+    // A payment that isn't known any more would be taken twice.
     void aFullDiskTakesNothingAway()
     {
         QTemporaryDir folder;
@@ -29,9 +30,18 @@ private Q_SLOTS:
         QCOMPARE(errors, QStringList());
 
         Database::of("Kept.db").execute("PRAGMA max_page_count = 1"); // as many as there are
-        Kept::keep("ann", "1", QString(100'000, 'x'));
-        QCOMPARE(errors.size(), 1);
-        QCOMPARE(Kept::all("ann"), QVariantList{"second"});
+        const QString large(100'000, 'x');
+        for (const auto *key : {"1", "2"})
+            Kept::keep("ann", key, large);
+        QVERIFY2(errors.size() == 1, "it is said once");
+        QCOMPARE(Kept::all("ann"), QVariantList({large, large}));
+        QCOMPARE(Kept::get("ann", "1"), large);
+        QCOMPARE(Kept::versions("ann").size(), 2);
+        Kept::forget("ann", "1");
+        QCOMPARE(Kept::all("ann"), QVariantList{large});
+        Database::of("Kept.db").execute("PRAGMA max_page_count = 100000");
+        Kept::keep("ann", "2", "third");
+        QCOMPARE(Kept::all("ann"), QVariantList{"third"});
     }
 
     // It stays where it is, and the user hears of it once.

@@ -1,8 +1,10 @@
 #include "open_hotel.h"
 
+#include "hotel/cashier/folio_changes.h"
 #include "hotel/cashier/folio_request.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
+#include "hotel/system/underway.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -154,6 +156,75 @@ private Q_SLOTS:
         QCOMPARE(cell("select sta from master_base where id = ?", guests[0]), "I");
         QCOMPARE(cell("select sta from master_base where id = ?", guests[1]), "O");
         ask(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guests[1]}, {}, numbers[1]}.dto());
+    }
+
+    // The answer got lost, nobody could look, and the same is ordered again.
+    void whatMayHaveArrivedIsLookedForFirst()
+    {
+        const auto guest = guests[0];
+        AccountDto day;
+        day.fixedCharge = FixedCharge();
+        day.fixedCharge->taCode = "accnt";
+        day.fixedCharge->arrangeCode = guest.toString();
+        day.fixedCharge->amount = 1;
+        const auto price = value(ask(FAccountSubFacadeService::preAddRoomCharge, day).value(0), "wholeDay").toDouble();
+        const auto charge = [&](const Reply<> &done, const Reply<Fault> &failed) {
+            FolioChanges::addRoomCharge(day, "805", newMoment(), {this, [done](const QString &) { done(); }}, failed);
+        };
+        Num latest;
+        const auto readLatest = [&] {
+            latest = value(ask(AccountFacadeService::listAccountClose, guest).value(0), "closeId").toDouble();
+        };
+        const auto takeBack = [&](const Reply<> &done, const Reply<Fault> &failed) {
+            FolioChanges::takeBack(guest, latest, newMoment(), done, failed);
+        };
+        const auto settle = [&](double amount) {
+            const FolioRequest part{{guest}, {post(guest, "2020", amount), post(guest, "9000", 0, amount)}};
+            QVERIFY(ask(AccountSubFacadeService::anticipatedCheckOut, part.dto()) > 0);
+        };
+        settle(20);
+        settle(30);
+        const auto lines = [&] { return int(open(guest).size()); };
+
+        struct Order
+        {
+            const char *call, *look;
+            std::function<void(const Reply<> &done, const Reply<Fault> &failed)> send;
+            int adds; // lines that are open then
+        };
+        for (const auto &[call, look, send, adds] : {Order{"addRoomCharge", "preAddRoomCharge", charge, 1},
+                                                     Order{"revocationCheckOut", "listAccountClose", takeBack, 2}}) {
+            const auto order = [&] {
+                std::optional<Fault> fault;
+                bool done = false;
+                send({this, [&] { done = true; }}, {this, [&](const Fault &why) {
+                                                        fault = why;
+                                                        done = true;
+                                                    }});
+                wait(done);
+                return fault;
+            };
+            const int before = lines();
+            readLatest();
+            trouble(*hotel, call, "cut");
+            QVERIFY2(!order(), call); // it was there
+            QCOMPARE(lines(), before + adds);
+            if (adds == 2)
+                settle(30);
+
+            const int now = lines();
+            readLatest();
+            trouble(*hotel, call, "cut");
+            trouble(*hotel, look, "fail");
+            const auto unknown = order();
+            QVERIFY2(unknown && Underway::isOpen(*unknown) && !Underway::mayResend(*unknown), call);
+            QCOMPARE(lines(), now + adds);
+            readLatest();
+            const auto told = order();
+            QVERIFY2(told && told->kind == Fault::Business, call);
+            QCOMPARE(lines(), now + adds);
+        }
+        QVERIFY(balance(guest) >= Money(2 * price));
     }
 
     // By the guest's phone, and by the marketplace that guarantees the stay.

@@ -282,6 +282,7 @@ private Q_SLOTS:
         trouble("saveReserve", "cut");
         trouble("listReserve1", "cut", 2);
         QVERIFY(save(stay).isNew());
+        stay.serialVersionUID = FMasterDto().serialVersionUID; // closed, and typed again
         stay.rsvSrcList.first().remark = "quiet side";
         const auto saved = save(stay);
         QVERIFY2(saved.isReservation(), fault ? qPrintable(fault->faultString) : "");

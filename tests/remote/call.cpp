@@ -193,14 +193,15 @@ private Q_SLOTS:
         QCOMPARE(fault->faultCode, "Client.Error.DeliveryInDoubt");
         QCOMPARE(server.requests, 3);
 
-        // The method's name tells.
-        const std::pair<const char *, int> operations[] = {{"queryByCode", 2}, {"showAlerts", 2}, {"calculateRate", 2},
-                                                           {"rateQueryp", 2},  {"checkOut", 1},   {"listen", 1}};
-        for (const auto &[name, requests] : operations) {
+        // The method's name tells, unless its line does.
+        const std::tuple<const char *, CallOptions, int> operations[] = {
+            {"queryByCode", {}, 2}, {"showAlerts", {}, 2}, {"calculateRate", {}, 2},    {"rateQueryp", {}, 2},
+            {"checkOut", {}, 1},    {"listen", {}, 1},     {"getLastScan", Writes, 1}};
+        for (const auto &[name, options, requests] : operations) {
             cuts = 1;
             server.requests = 0;
-            outcomeOf([name = name](const auto &done, const auto &failed) {
-                Service::send({"beds", name, {}, {}, {}, done, failed, {}});
+            outcomeOf([name = name, options = options](const auto &done, const auto &failed) {
+                Service::send({"beds", name, options, {}, {}, done, failed, {}});
             });
             QCOMPARE(server.requests, requests);
         }

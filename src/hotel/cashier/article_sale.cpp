@@ -165,7 +165,7 @@ void ArticleSale::post(const QDateTime &begun, const Reply<QString> &posted, con
     Underway request;
     request.subject = subject();
     request.key = sold.charge.toString() + ' ' + QString::number(begun.toSecsSinceEpoch());
-    request.text = sold.charge.toString();
+    request.text = LanguageUtil::getMessage(Language::text("sale_of"), sold.charge.toString());
     request.what = QVariant::fromValue(sold);
     const auto find = [](const Underway &sent, const Reply<std::optional<QString>> &found, const Reply<Fault> &failed) {
         const auto sold = toRecord<Account>(sent.what);

@@ -255,7 +255,8 @@ void CardPayments::afterEarlier(const QList<Num> &accounts, const Reply<> &free,
             return failed({Language::text("card_terminal_busy"), "XX"});
         const Reply<CardPayment> arrived{
             this, [=, this](const CardPayment &earlier) {
-                failed({LanguageUtil::getMessage(Language::text("deposit_arrived"), earlier.st->amount), {}, true});
+                const auto text = LanguageUtil::getMessage(Language::text("payment_of"), earlier.st->amount);
+                failed({LanguageUtil::getMessage(Language::text("earlier_arrived"), text), {}, true});
                 if (awaited.remove(earlier.st->creditNo)) // it is that sale's
                     post(earlier, false, {});
                 else if (earlier.line)
@@ -399,7 +400,7 @@ void CardPayments::book(const CardPayment &payment, bool again, const Caller &ca
 void CardPayments::tellLater(const CardPayment &payment, const Fault &fault, const Caller &caller)
 {
     for (const auto &sent : Underway::of(fault))
-        if (!sent.mayArrive())
+        if (Underway::mayResend(fault))
             sent.forget();
     later.start(retryAfter);
     const auto hearing = payment.st->creditNo + ' ' + UserManager::getUserCode();

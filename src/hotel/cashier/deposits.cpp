@@ -92,7 +92,7 @@ void findSent(const Underway &sent, const Found &found, const Reply<Fault> &fail
 // After a failure the money may have been taken all the same. Whoever then changes the entry, or chooses the other
 // kind, doesn't pay twice: both are payments of the account.
 template <IsRecord T>
-SendOnce<Num> payment(const T &taken, Money amount, const QDateTime &begun,
+SendOnce<Num> payment(const char *kind, const T &taken, Money amount, const QDateTime &begun,
                       const std::function<void(Reply<Num>, Reply<Fault>)> &send)
 {
     Underway request;
@@ -100,7 +100,7 @@ SendOnce<Num> payment(const T &taken, Money amount, const QDateTime &begun,
     request.key = QStringList{QLatin1String(RecordType::of<T>().name), taken.taCode, amount.toString(), taken.cardNo,
                               QString::number(begun.toSecsSinceEpoch())}
                       .join(u' ');
-    request.text = amount.toString();
+    request.text = LanguageUtil::getMessage(Language::text(kind), amount.toString());
     request.what = QVariantMap{{"isHold", std::is_same_v<T, Accredit>}, {"payment", QVariant::fromValue(taken)}};
     return {.request = request, .send = send, .find = findSent};
 }
@@ -174,7 +174,7 @@ void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<F
         AccountFacadeService::scanAndCharge(line, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
                                             ScanPayUtils::channelOf(line.taCode), "", "", "", "", "", done, failed);
     };
-    payment(line, line.pay + line.charge, line.genDate,
+    payment(line.charge == Money(0) ? "payment_of" : "charge_of", line, line.pay + line.charge, line.genDate,
             send)({UserManager::whileLoggedIn(),
                    [=](Num id) {
                        giveNumber(id, line.taCode, {UserManager::whileLoggedIn(), [=] { posted(id); }});
@@ -188,8 +188,8 @@ void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fau
         AccreditFacadeService::saveAccredit(kindOf(amount.taCode), amount, UserManager::getUserCode(), amount.accnt,
                                             {UserManager::whileLoggedIn(), [=] { done({}); }}, failed);
     };
-    payment(amount, amount.amount, amount.createDatetime, send)({UserManager::whileLoggedIn(), [=](Num) { held(); }},
-                                                                failed);
+    payment("hold_of", amount, amount.amount, amount.createDatetime,
+            send)({UserManager::whileLoggedIn(), [=](Num) { held(); }}, failed);
 }
 
 void Deposits::held(const QList<Num> &accounts, const Reply<QList<Accredit>> &listed, const Reply<Fault> &failed)
@@ -219,7 +219,7 @@ void Deposits::afterEarlier(Num account, const Reply<> &free, const Reply<QStrin
                   if (!line && sent->mayArrive())
                       return failed(sent->fault().faultString);
                   sent->forget();
-                  line ? failed(LanguageUtil::getMessage(Language::text("deposit_arrived"), sent->text)) : free();
+                  line ? failed(LanguageUtil::getMessage(Language::text("earlier_arrived"), sent->text)) : free();
               }},
              {login, [failed](const Fault &fault) { failed(faultText(fault)); }});
 }

@@ -97,7 +97,7 @@ inline constexpr Remote<QVariant(FixedCharge)> updateFixedCharge{destination, "u
     deleteFixedCharge{destination, "deleteFixedCharge"};
 
 // Payments by code
-inline constexpr Remote<QVariant(HotelIds, Num accnt)> getLastScan{destination, "getLastScan"};
+inline constexpr Remote<QVariant(HotelIds, Num accnt)> getLastScan{destination, "getLastScan", Writes};
 inline constexpr Remote<QList<Account>(HotelIdTexts, QString order)> findAccountByHotelOutId{destination,
                                                                                              "findAccountByHotelOutId"};
 inline constexpr Remote<QVariantMap(HotelIds, Num line)> scanPayRefundCheck{destination, "scanPayRefundCheck"};
@@ -177,10 +177,10 @@ inline constexpr Remote<QVariant(Account)> checkOutPart{destination, "checkOutPa
     saveAccountCheckOut{destination, "saveAccountCheckOut"};
 // Of an article sale, whose number stands in place of the account.
 inline constexpr Remote<void(AccountDto)> revocationCheckOutPayClient{destination, "revocationCheckOutPayClient"};
-inline constexpr Remote<QVariant(AccountDto)> getAnticipated{destination, "getAnticipated"}, getTheLastLeave{destination, "getTheLastLeave"},
-    updateTeamPay{destination, "updateTeamPay"}, addRoomCharge{destination, "addRoomCharge"},
-    getDayUseArr{destination, "getDayUseArr"}, getMasterHistoryObj{destination, "getMasterHistoryObj"},
-    getMasterHistoryObj1{destination, "getMasterHistoryObj1"};
+inline constexpr Remote<QVariant(AccountDto)> getAnticipated{destination, "getAnticipated"},
+    getTheLastLeave{destination, "getTheLastLeave"}, updateTeamPay{destination, "updateTeamPay"},
+    addRoomCharge{destination, "addRoomCharge"}, getDayUseArr{destination, "getDayUseArr"},
+    getMasterHistoryObj{destination, "getMasterHistoryObj"}, getMasterHistoryObj1{destination, "getMasterHistoryObj1"};
 inline constexpr Remote<QVariant(QVariantList)> saveRoomChargeForDayUse{destination, "saveRoomChargeForDayUse"};
 inline constexpr Remote<QVariant(Account, QVariantList)> saveAccountArticle{destination, "saveAccountArticle"};
 inline constexpr Remote<QVariant(Num, Num, InvoceDto)> saveInvoceInterface{destination, "saveInvoceInterface"},

@@ -84,8 +84,10 @@ SendOnce<QVariantMap> issue(const FMasterDto &stay, const QVariantMap &entry, co
 {
     const auto accnt = stay.masterBase.id;
     Underway request;
-    request.text = entry["receipt_no"].toString();
-    request.subject = "invoice " + accnt.toString() + ' ' + request.text;
+    const auto number = entry["receipt_no"].toString();
+    request.text = LanguageUtil::getMessage(Language::text("invoice_of"), number);
+    request.subject = "invoice " + accnt.toString() + ' ' + number;
+    request.what = number;
     request.key = QString::number(begun.toMSecsSinceEpoch());
     const auto send = [=](const Written &done, const Reply<Fault> &failed) {
         FAccountSubFacadeService::saveReceipt(receiptOf(accnt, entry), {lineOf(entry)},
@@ -93,7 +95,7 @@ SendOnce<QVariantMap> issue(const FMasterDto &stay, const QVariantMap &entry, co
     };
     const auto find = [stay](const Underway &sent, const Reply<std::optional<QVariantMap>> &found,
                              const Reply<Fault> &failed) {
-        const auto look = [=](const InvoiceRegister &now) { found(numbered(now, sent.text)); };
+        const auto look = [=](const InvoiceRegister &now) { found(numbered(now, sent.what.toString())); };
         InvoiceRegister::load(stay, {UserManager::whileLoggedIn(), look}, failed);
     };
     const auto follow = [=](const QVariantMap &arrived, const Written &done, const Reply<Fault> &failed) {
@@ -134,7 +136,7 @@ void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, con
         const bool isNew = !idOf(entry, "recepitId").isSet();
         const auto once = issue(stay, entry, begun);
         const auto sent = Underway::of(once.request.subject);
-        const auto arrived = isNew && sent && !sent->isDone ? numbered(now, sent->text) : std::nullopt;
+        const auto arrived = isNew && sent && !sent->isDone ? numbered(now, sent->what.toString()) : std::nullopt;
         if (now.allows(arrived ? over(*arrived, entry) : entry))
             return isNew ? once(written, failed) : change(stay.masterBase.id, entry, written, failed);
         Fault fault;

@@ -26,7 +26,7 @@ inline constexpr Remote<QString(Num group, Num innerCardNo, QString item, QStrin
 inline constexpr Remote<QString(QString innerCardNo, QString item, QString isSelf)> getExtraItemByCardId{
     destination, "getExtraItemByCardId"};
 inline constexpr Remote<bool(Num member, QString payCode)> findAndCheckCardPayCodeByMemberId{
-    destination, "findAndCheckCardPayCodeByMemberId"};
+    destination, "findAndCheckCardPayCodeByMemberId", Writes};
 // Asks the outside member system of the hotel's group for a card.
 inline constexpr Remote<void(MasterGuest)> vqApplySliverCard{destination, "vqApplySliverCard"};
 // Yes or no for each card: it is linked to an account of the type, such as "WEIXIN".

@@ -68,7 +68,7 @@ inline constexpr Remote<QVariantList(ArApplyDetailDto)> listArApplyDetail{destin
 
 // Payments by code
 inline constexpr auto payments = "arAccountPmsFacade";
-inline constexpr Remote<QVariant(HotelIds, Num account)> getLastScan{payments, "getLastScan"};
+inline constexpr Remote<QVariant(HotelIds, Num account)> getLastScan{payments, "getLastScan", Writes};
 inline constexpr Remote<QVariantMap(HotelIds, Num entry)> scanPayRefundCheck{payments, "scanPayRefundCheck"};
 inline constexpr Remote<QVariant(ArAccount, QString, Num, Num, QString, QString, QString, QString, QString)>
     saveScanAccountForAr{payments, "saveScanAccountForAr"};

@@ -275,13 +275,6 @@ void changeKnown(const FMasterDto &stay, const FMasterDto &loaded, const Change 
                    failed);
 }
 
-// By the hotel's clock, which may go differently.
-QDateTime timeOf(const Underway &sent)
-{
-    const auto clocksApart = QDateTime::currentDateTime().secsTo(DateUtils::serverTime());
-    return sent.sentAt.addSecs(clocksApart - 10);
-}
-
 void loadOrNot(Num id, const Found &found, const Reply<Fault> &failed)
 {
     if (id > 0)
@@ -290,21 +283,36 @@ void loadOrNot(Num id, const Found &found, const Reply<Fault> &failed)
         found(std::nullopt);
 }
 
+bool isSameReservation(const FMasterDto &a, const FMasterDto &b)
+{
+    return isSamePerson(a, b) && a.masterGuest.mobile == b.masterGuest.mobile &&
+           samePairs(a.rsvSrcList, b.rsvSrcList,
+                     [](const RsvSrc &a, const RsvSrc &b) { return a.rmtype == b.rmtype && a.rmnum == b.rmnum; });
+}
+
+// One that was held back, closed and typed again is still the same.
+QString subjectOf(const FMasterDto &reservation)
+{
+    const QString kind("reservation ");
+    for (const auto &sent : Underway::all())
+        if (const auto other = toRecord<FMasterDto>(sent.what);
+            !sent.isDone && sent.subject.startsWith(kind) && isSameReservation(other, reservation) &&
+            other.masterBase.arr.date() == reservation.masterBase.arr.date())
+            return sent.subject;
+    return kind + reservation.serialVersionUID.toString();
+}
+
 // The latest reservation of that name and day, unless it was there before this one was sent.
 void findReserved(const Underway &sent, const Found &found, const Reply<Fault> &failed)
 {
     const auto stay = toRecord<FMasterDto>(sent.what);
-    const auto since = timeOf(sent);
+    const auto since = sent.atHotel();
     MasterQueryDto query;
     query.sta = StaySta::RESERVED;
     query.gname = stay.masterGuest.name;
     auto *login = UserManager::whileLoggedIn();
     const auto compare = [=](const std::optional<FMasterDto> &there) {
-        const bool isIt = there && there->masterStalog.rsvDatetime >= since && isSamePerson(*there, stay) &&
-                          there->masterGuest.mobile == stay.masterGuest.mobile &&
-                          samePairs(there->rsvSrcList, stay.rsvSrcList, [](const RsvSrc &a, const RsvSrc &b) {
-                              return a.rmtype == b.rmtype && a.rmnum == b.rmnum;
-                          });
+        const bool isIt = there && there->masterStalog.rsvDatetime >= since && isSameReservation(*there, stay);
         found(isIt ? there : std::nullopt);
     };
     const int reservations = 11;
@@ -339,7 +347,7 @@ void findHouseAccount(const Underway &sent, const Found &found, const Reply<Faul
 {
     auto *login = UserManager::whileLoggedIn();
     const auto name = toRecord<FMasterDto>(sent.what).masterGuest.name;
-    const auto compare = [=, since = timeOf(sent)](const std::optional<FMasterDto> &there) {
+    const auto compare = [=, since = sent.atHotel()](const std::optional<FMasterDto> &there) {
         found(there && there->masterBase.createDatetime >= since ? there : std::nullopt);
     };
     FCommonFacadeService::listBySyslistMeta({}, "list_hmaster_f", {},
@@ -459,7 +467,7 @@ void saveReservation(const FMasterDto &stay, const Reply<FMasterDto> &saved, con
 {
     if (!stay.isNew())
         return updateReservation(stay, saved, failed);
-    SendOnce<FMasterDto>{.request = sent("reservation " + stay.serialVersionUID.toString(), stay, called(stay)),
+    SendOnce<FMasterDto>{.request = sent(subjectOf(stay), stay, called(stay)),
                          .send =
                              [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {
                                  // Rooms that were chosen on the room board stay those, but for blocks that were

@@ -1,5 +1,6 @@
 #include "local/store/kept.h"
 
+#include "base/language.h"
 #include "base/reply.h"
 #include "local/store/database.h"
 #include "local/store/sealed.h"
@@ -28,6 +29,20 @@ Database &store()
     return database;
 }
 
+// What the disk is behind with, by owner and key: nothing for what is to go.
+struct Unwritten
+{
+    QVariant what;
+    int version;
+};
+QHash<QString, QHash<QString, Unwritten>> unwritten;
+
+void remember(const QString &owner, const QString &key, const QVariant &what)
+{
+    static int version = 0;
+    unwritten[owner][key] = {what, --version};
+}
+
 QVariantList read(const QList<KeptWork> &rows)
 {
     QVariantList all;
@@ -53,31 +68,57 @@ void Kept::keep(const QString &owner, const QString &key, const QVariant &what)
     KeptWork kept;
     kept.owner = owner;
     kept.key = key;
-    kept.content = Sealed::seal(amf::encode(what));
+    const auto content = amf::encode(what);
+    kept.content = Sealed::seal(content);
     QString error = QStringLiteral("no key to seal with");
     if (!kept.content.isEmpty())
         error = store().transaction([&] {
-            forget(owner, key);
+            store().execute("DELETE FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
             store().save(kept);
         });
-    if (!error.isEmpty())
-        guarded([&] { throw std::runtime_error("Can't keep unfinished work here: " + error.toStdString()); });
+    static bool isTold = false;
+    if (error.isEmpty()) {
+        unwritten[owner].remove(key);
+        isTold = false;
+        return;
+    }
+    remember(owner, key, amf::decode(content).value);
+    if (!std::exchange(isTold, true))
+        guarded([&] { throw std::runtime_error((Language::text("work_not_written") + u'\n' + error).toStdString()); });
 }
 
 void Kept::forget(const QString &owner, const QString &key)
 {
-    store().execute("DELETE FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
+    const auto error = store().attempt([&] {
+        store().execute("DELETE FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
+    });
+    if (error.isEmpty())
+        unwritten[owner].remove(key);
+    else
+        remember(owner, key, {});
 }
 
-void Kept::forgetAll(const QString &owner) { store().execute("DELETE FROM KeptWork WHERE owner = ?", {owner}); }
+void Kept::forgetAll(const QString &owner)
+{
+    for (const auto &key : versions(owner).keys())
+        forget(owner, key);
+}
 
 QVariantList Kept::all(const QString &owner)
 {
-    return read(store().select<KeptWork>("WHERE owner = ? ORDER BY id DESC", {owner}));
+    QVariantList all;
+    for (const auto &late : std::as_const(unwritten[owner]))
+        if (late.what.isValid())
+            all << late.what;
+    auto rows = store().select<KeptWork>("WHERE owner = ? ORDER BY id DESC", {owner});
+    rows.removeIf([&](const KeptWork &kept) { return unwritten[owner].contains(kept.key); });
+    return all + read(rows);
 }
 
 QVariant Kept::get(const QString &owner, const QString &key)
 {
+    if (const auto late = unwritten[owner].constFind(key); late != unwritten[owner].constEnd())
+        return late->what;
     return read(store().select<KeptWork>("WHERE owner = ? AND key = ?", {owner, key})).value(0);
 }
 
@@ -86,6 +127,9 @@ QHash<QString, int> Kept::versions(const QString &owner)
     QHash<QString, int> versions;
     for (const auto &row : store().rows("SELECT key, id FROM KeptWork WHERE owner = ?", {owner}))
         versions.insert(row["key"].toString(), row["id"].toInt());
+    const auto &late = unwritten[owner];
+    for (auto kept = late.begin(); kept != late.end(); ++kept)
+        kept->what.isValid() ? void(versions.insert(kept.key(), kept->version)) : void(versions.remove(kept.key()));
     return versions;
 }
 

@@ -8,7 +8,8 @@
 // of it once.
 namespace Kept {
 
-// In place of what was kept there. The user hears when the workstation can't keep it.
+// In place of what was kept there. What the disk doesn't take is kept as long as the program runs, and the user hears
+// of it.
 void keep(const QString &owner, const QString &key, const QVariant &what);
 void forget(const QString &owner, const QString &key);
 void forgetAll(const QString &owner);

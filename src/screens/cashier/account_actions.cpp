@@ -4,6 +4,7 @@
 #include "base/language.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/cashier/deposits.h"
+#include "hotel/cashier/folio_changes.h"
 #include "hotel/cashier/folio_request.h"
 #include "hotel/cashier/pos_util.h"
 #include "hotel/folio/folio_service.h"
@@ -14,6 +15,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/event_types.h"
+#include "hotel/system/underway.h"
 #include "local/options.h"
 #include "screens/bills/stay_bills.h"
 #include "screens/cashier/card_entry.h"
@@ -204,27 +206,41 @@ QString whyNotOpen(const View &view)
 
 void leaveOpen(const View &view, const Done &done)
 {
-    AccountSubFacadeService::addRoomChargeAndsuspend(FolioRequest{{view.stay.masterBase.id}}.dto(), {login(), [done] {
-                                                                                                         showStay();
-                                                                                                         done();
-                                                                                                     }});
+    AccountSubFacadeService::addRoomChargeAndsuspend(FolioRequest{{view.stay.masterBase.id}}.dto(),
+                                                     done.after(showStay));
+}
+
+void takeBack(Num account, Num settlement, const QDateTime &begun, const Done &done)
+{
+    FolioChanges::takeBack(account, settlement, begun,
+                           {login(),
+                            [done] {
+                                showStay();
+                                done();
+                            }},
+                           done.failed({login(), [=] { takeBack(account, settlement, begun, done); }}));
 }
 
 // The latest settlement: of a check-out, or of some lines.
-void takeBack(const View &view, const Done &done)
+void takeLatestBack(const View &view, const Done &done)
 {
-    const auto accnt = view.stay.masterBase.id;
-    AccountFacadeService::listAccountClose(accnt, {login(), [=](const QVariantList &settlements) {
-                                                       if (settlements.isEmpty())
-                                                           return;
-                                                       const Num number =
-                                                           value(settlements.first(), "closeId").toDouble();
-                                                       AccountSubFacadeService::revocationCheckOut(
-                                                           FolioRequest{{accnt}, {}, number}.dto(), {login(), [done] {
-                                                                                                         showStay();
-                                                                                                         done();
-                                                                                                     }});
-                                                   }});
+    const auto account = view.stay.masterBase.id;
+    const auto take = [=](const QVariantList &settlements) {
+        if (!settlements.isEmpty())
+            takeBack(account, value(settlements.first(), "closeId").toDouble(), newMoment(), done);
+    };
+    AccountFacadeService::listAccountClose(account, {login(), take});
+}
+
+void postRoomCharge(const AccountDto &request, const QString &room, const QDateTime &begun, const Done &done)
+{
+    FolioChanges::addRoomCharge(request, room, begun,
+                                {login(),
+                                 [done](const QString &) {
+                                     showLines({});
+                                     done();
+                                 }},
+                                done.failed({login(), [=] { postRoomCharge(request, room, begun, done); }}));
 }
 
 // A whole day or half of it, for the room or for all that are linked. -1 shows first what that comes to.
@@ -234,12 +250,7 @@ void addRoomCharge(const View &view, const Done &done)
         const auto days = request.fixedCharge->amount;
         if (days != Money(0) && days != Money(1))
             return void(TheAlert::show(Language::text("room_charge_wrong")));
-        FAccountSubFacadeService::addRoomCharge(request, {login(), [done](const QString &answer) {
-                                                              if (answer != u"SUCCESS")
-                                                                  return void(TheAlert::show(answer));
-                                                              showLines({});
-                                                              done();
-                                                          }});
+        postRoomCharge(request, view.stay.masterBase.rmno, newMoment(), done);
     };
     const auto send = [=](const QString &kind, const QString &target, int days) {
         AccountDto request;
@@ -470,7 +481,7 @@ const QList<Action<FolioView>> &accountActions()
          .works = [](const View &view) { return view.isOpen() && view.hasSettlements; },
          .right = "act!cancelcheckout",
          .question = "settle_back_sure",
-         .call = takeBack,
+         .call = takeLatestBack,
          .rare = true},
         {.caption = "folio_adjust",
          .keys = 'J',

@@ -1,5 +1,6 @@
 #include "screens/cashier/folio_form.h"
 
+#include "app/not_saved.h"
 #include "base/date_utils.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/cashier/folio_request.h"
@@ -11,7 +12,6 @@
 #include "hotel/system/underway.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/transaction_codes.h"
-#include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_table.h"
@@ -125,10 +125,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
     : AbstractWnd(forms[kind].title)
 {
     const auto &form = forms[kind];
-    // The server's time stands between its answers, and two charges of a code are two.
-    static QDateTime last;
-    const auto begun = last =
-        last.isValid() ? std::max(DateUtils::serverTime(), last.addSecs(1)) : DateUtils::serverTime();
+    const auto begun = newMoment();
     auto *what = new QLabel;
     auto *code =
         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });

@@ -1,6 +1,7 @@
 #include "screens/cashier/pay_client.h"
 
 #include "app/list_actions.h"
+#include "app/not_saved.h"
 #include "app/window/notice_bar.h"
 #include "base/date_utils.h"
 #include "base/language.h"
@@ -10,13 +11,13 @@
 #include "hotel/system/event_types.h"
 #include "hotel/system/sql.h"
 #include "hotel/system/system_service.h"
+#include "hotel/system/underway.h"
 #include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "screens/bills/print_bills.h"
 #include "screens/cashier/card_entry.h"
 #include "screens/cashier/payment_form.h"
 #include "screens/cashier/undo_cards.h"
-#include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/field_table.h"
@@ -554,9 +555,8 @@ void PayClient::pay()
 
 void PayClient::post(bool isGivenUp)
 {
-    static QDateTime last;
     if (!begun.isValid())
-        begun = last = last.isValid() ? std::max(DateUtils::serverTime(), last.addSecs(1)) : DateUtils::serverTime();
+        begun = newMoment();
     isPosting = true;
     sale.post(begun,
               {this,
@@ -574,7 +574,7 @@ void PayClient::post(bool isGivenUp)
               {this, [=, this](const Fault &fault) {
                    isPosting = false;
                    for (const auto &sent : Underway::of(fault))
-                       if (isGivenUp && !sent.mayArrive())
+                       if (isGivenUp && Underway::mayResend(fault))
                            sent.forget();
                    if (!ArticleSale::isUnderway()) {
                        begun = {};

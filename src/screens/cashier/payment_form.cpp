@@ -1,5 +1,6 @@
 #include "screens/cashier/payment_form.h"
 
+#include "app/not_saved.h"
 #include "app/rights.h"
 #include "app/window/notice_bar.h"
 #include "base/date_utils.h"
@@ -10,6 +11,7 @@
 #include "hotel/member/member_card.h"
 #include "hotel/system/event_types.h"
 #include "hotel/system/system_service.h"
+#include "hotel/system/underway.h"
 #include "local/codes/pay_ways.h"
 #include "local/language_util.h"
 #include "local/options.h"
@@ -19,7 +21,6 @@
 #include "screens/cashier/check_out_accredit_online_wnd.h"
 #include "screens/cashier/member_card_input.h"
 #include "screens/member/card_holder_check.h"
-#include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/inputs.h"
@@ -237,7 +238,7 @@ Deposits::Payment PaymentForm::payment() const
         .bank = fields->text("bank"),
         .remark = fields->text("remark"),
         .taNo = isLocked(fields->control("taNo")) ? QString() : fields->text("taNo"),
-        .begun = begun.isValid() ? begun : std::max(DateUtils::serverTime(), lastBegun.addSecs(1)),
+        .begun = begun.isValid() ? begun : newMoment(),
         .memberCard = card.cardNo,
         .memberCardId = card.id,
     };
@@ -332,7 +333,7 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
     mayArrive = false;
     if (!fields->check())
         return false;
-    begun = lastBegun = payment.begun;
+    begun = payment.begun;
     last = payment.amount;
     if (use == Hold) {
         const auto amount = Deposits::holdOf(stay, payment);
@@ -400,7 +401,7 @@ bool PaymentForm::takeForSale(Num account, const QString &remark, const Reply<QL
     auto payment = this->payment();
     if (!check())
         return false;
-    begun = lastBegun = payment.begun;
+    begun = payment.begun;
     payment.remark = remark;
     if (const auto card = std::exchange(payment.cardNo, QString()); !card.isEmpty())
         payment.remark += Language::text("cardNo") + card;

@@ -97,7 +97,7 @@ private:
     bool isFree = false; // all that is sold
     Money last = 0;
     bool mayArrive = false;
-    QDateTime begun, lastBegun;
+    QDateTime begun;
     QString shownWay; // what stands in the field until another one is chosen
     ButtonBar *payGroup = nullptr;
     SuggestDataInput *codeTransactionInput;

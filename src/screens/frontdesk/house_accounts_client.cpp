@@ -1,12 +1,12 @@
 #include "screens/frontdesk/house_accounts_client.h"
 
+#include "app/not_saved.h"
 #include "app/open_stay.h"
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_desk.h"
 #include "local/codes/pay_ways.h"
-#include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"

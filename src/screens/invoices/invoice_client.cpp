@@ -1,6 +1,7 @@
 #include "screens/invoices/invoice_client.h"
 
 #include "app/list_actions.h"
+#include "app/not_saved.h"
 #include "base/language.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/staff/session.h"
@@ -8,7 +9,6 @@
 #include "hotel/system/sql.h"
 #include "hotel/system/underway.h"
 #include "local/options.h"
-#include "screens/stay/stay_save.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"

@@ -1,5 +1,6 @@
 #include "screens/reservation/reservation_screen.h"
 
+#include "app/not_saved.h"
 #include "app/rights.h"
 #include "app/window/tray.h"
 #include "base/language.h"
@@ -14,7 +15,6 @@
 #include "remote/background.h"
 #include "screens/bills/print_bills.h"
 #include "screens/reservation/booker_names.h"
-#include "screens/stay/stay_save.h"
 #include "ui/forms/shortcut.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/fault_message.h"

@@ -1,5 +1,6 @@
 #include "screens/stay/stay_save.h"
 
+#include "app/not_saved.h"
 #include "app/police_desk.h"
 #include "app/window/notice_bar.h"
 #include "app/window/tray.h"
@@ -67,37 +68,6 @@ static void tellLeft(const FMasterDto &guest)
 {
     if (guest.masterBase.sta != StaySta::RESERVED && isOn("interface", "send_to_police"))
         MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
-}
-
-void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who)
-{
-    const auto sent = Underway::of(fault);
-    if (sent.isEmpty())
-        return MivoUtil::showFaultMessage(fault);
-    const bool mayArrive = std::any_of(sent.begin(), sent.end(), std::mem_fn(&Underway::mayArrive));
-    const Reply<> resend{UserManager::whileLoggedIn(), [=] {
-                             for (const auto &one : sent)
-                                 one.forget();
-                             again();
-                         }};
-    if (!who.isEmpty()) {
-        const auto next =
-            mayArrive ? NoticeBar::Answer{"underway_look", again} : NoticeBar::Answer{"underway_send", resend};
-        return NoticeBar::say("underway " + who, who + ": " + fault.faultString, {next, {"close_label"}});
-    }
-    auto buttons = TheAlert::YES | TheAlert::CANCEL;
-    if (!mayArrive)
-        buttons |= TheAlert::NO;
-    TheAlert::show(fault.faultString, Language::infoAlert(), buttons, nullptr,
-                   {UserManager::whileLoggedIn(),
-                    [=](TheAlert::Button pressed) {
-                        if (pressed != TheAlert::CANCEL)
-                            pressed == TheAlert::NO ? resend() : again();
-                    }},
-                   {.defaultButtonFlag = TheAlert::YES,
-                    .cancelLabel = Language::text("close_label"),
-                    .yesLabel = Language::text("underway_look"),
-                    .noLabel = Language::text("underway_send")});
 }
 
 StaySave::StaySave(const FMasterDto &stay, const FMasterDto &loaded)
@@ -189,6 +159,7 @@ void StaySave::save()
                                                                          Q_EMIT failed(fault);
                                                                          deleteLater();
                                                                      }});
+              hearLater(fault);
               tellNotSaved(fault, {this, [this] { save(); }});
               Q_EMIT failed(fault);
               if (!Underway::isOpen(fault))
@@ -502,14 +473,20 @@ void StaySave::checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvLi
          }},
         {login, [=](const Fault &fault) {
              rooms->faults << fault;
+             hearLater(fault);
              goOn();
          }});
 }
 
+static bool isCheckIn(const Underway &sent)
+{
+    return sent.subject.startsWith("stay ") || sent.subject.startsWith("sharers ");
+}
+static bool isOld(const Underway &sent) { return sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1; }
+
 void StaySave::resume()
 {
     const LookUp background(UserManager::whileLoggedIn());
-    auto *login = UserManager::whileLoggedIn();
     for (const auto &kept : Kept::all(Owed::owner())) {
         const auto owed = std::make_shared<Owed>(Owed{.stays = value(kept, "stays").toStringList(),
                                                       .before = toRecord<FMasterDto>(value(kept, "before")),
@@ -521,35 +498,60 @@ void StaySave::resume()
                 look(owed, id);
     }
     for (const auto &sent : Underway::all()) {
-        const bool isOld = sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1;
-        const bool isStay = sent.subject.startsWith("stay "), isSharer = sent.subject.startsWith("sharers ");
-        const auto stay = isStay || isSharer ? toRecord<FMasterDto>(sent.what) : FMasterDto();
-        if (sent.isDone && isStay) // another user may have parked it
-            TrayManager::getInstance().removeTray(stay.serialVersionUID);
-        // What this program has sent it also hears of.
-        if (sent.isDone || !(isStay || isSharer) || sent.sentAt > UserManager::getLoginTimeClient()) {
-            if (isOld)
-                sent.forget();
-            continue;
-        }
-        StayDesk::findCheckedIn(sent,
-                                {login,
-                                 [=](const std::optional<FMasterDto> &there) {
-                                     if (!there || there->masterBase.sta == StaySta::RESERVED)
-                                         return isOld ? sent.forget() : void();
-                                     // The police never heard of who was reserved only.
-                                     const bool isNew = isStay || stay.masterBase.sta == StaySta::RESERVED;
-                                     auto before = stay;
-                                     before.masterLiveList.removeIf(
-                                         [](const FMasterDto &sharer) { return sharer.isNew(); });
-                                     if (isStay)
-                                         TrayManager::getInstance().removeTray(stay.serialVersionUID);
-                                     auto *save = new StaySave(stay, isNew ? FMasterDto() : before);
-                                     save->goesOn = true;
-                                     save->isRegistered = stay.valueMap.contains("pglIdStr");
-                                     save->follow(*there);
-                                     sent.close();
-                                 }},
-                                {login, [](const Fault &) {}});
+        if (sent.isDone && sent.subject.startsWith("stay ")) // another user may have parked it
+            TrayManager::getInstance().removeTray(toRecord<FMasterDto>(sent.what).serialVersionUID);
+        // What this program has sent it looks after itself.
+        if (isCheckIn(sent) && !sent.isDone && sent.sentAt < UserManager::getLoginTimeClient())
+            hearOf(sent);
+        else if (isOld(sent))
+            sent.forget();
     }
+}
+
+void StaySave::hearLater(const Fault &fault)
+{
+    static QSet<QString> awaited;
+    for (const auto &sent : Underway::of(fault)) {
+        if (awaited.contains(sent.subject))
+            continue;
+        awaited.insert(sent.subject);
+        std::shared_ptr<void> until(nullptr, [subject = sent.subject](void *) { awaited.remove(subject); });
+        QTimer::singleShot(PoliceReports::retryAfter, UserManager::whileLoggedIn(), [sent, until]() mutable {
+            until.reset();
+            hearOf(sent);
+        });
+    }
+}
+
+void StaySave::hearOf(const Underway &sent)
+{
+    const auto isOpen = [sent] {
+        const auto now = Underway::of(sent.subject);
+        return now && !now->isDone && now->sentAt == sent.sentAt;
+    };
+    const bool isStay = sent.subject.startsWith("stay ");
+    if (!isOpen() || !isCheckIn(sent))
+        return;
+    const auto again = [sent] { hearLater(sent.fault()); };
+    const auto follow = [=](const std::optional<FMasterDto> &there) {
+        if (!isOpen())
+            return;
+        if (!there || there->masterBase.sta == StaySta::RESERVED)
+            return sent.mayArrive() ? again() : isOld(sent) ? sent.forget() : void();
+        sent.close();
+        const auto stay = toRecord<FMasterDto>(sent.what);
+        auto before = stay;
+        before.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });
+        if (isStay)
+            TrayManager::getInstance().removeTray(stay.serialVersionUID);
+        // The police never heard of who was reserved only.
+        const bool isNew = isStay || stay.masterBase.sta == StaySta::RESERVED;
+        auto *save = new StaySave(stay, isNew ? FMasterDto() : before);
+        save->goesOn = true;
+        save->isRegistered = stay.valueMap.contains("pglIdStr");
+        save->follow(*there);
+    };
+    auto *login = UserManager::whileLoggedIn();
+    const Unheard quiet;
+    StayDesk::findCheckedIn(sent, {login, follow}, {login, [again](const Fault &) { again(); }});
 }

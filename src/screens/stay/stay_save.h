@@ -51,6 +51,9 @@ private:
     static void unheard(const std::shared_ptr<Owed> &owed, const Fault &fault);
     static void look(const std::shared_ptr<Owed> &owed, const QString &id);
     static void lookLater(const std::shared_ptr<Owed> &owed, const QString &id);
+    // Check-ins whose answers got lost: what follows them goes on as soon as the hotel tells that they arrived.
+    static void hearOf(const Underway &sent);
+    static void hearLater(const Fault &fault);
 
     static void checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done);
     bool comesIn() const;
@@ -66,7 +69,3 @@ private:
 // Before guests come into rooms that aren't clean: the user decides, unless the hotel has. The rooms are told as they
 // are named.
 void confirmDirtyRooms(const QString &rooms, const Reply<> &goOn, const Reply<> &declined = {});
-
-// Tells why something wasn't saved. What may still arrive can be looked for again, and sent again once it can't any
-// more.
-void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who = {});

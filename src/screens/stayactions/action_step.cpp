@@ -12,6 +12,7 @@ MasterStepContainer5::MasterStepContainer5(ShownStay &stay)
     , actions(new Actions<StayAtHand>(this, stayActions(stay), [&stay] { return StayAtHand::of(*stay); }))
     , board(new ActionBoard(actions, 6))
 {
+    connect(actions, &ActionList::doubted, &stay, [&stay] { stay.reload(); });
     Column{{scrolling(board, this), 1}}.attachTo(this);
 }
 

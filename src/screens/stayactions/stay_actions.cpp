@@ -66,12 +66,9 @@ void tellPolice(const FMasterDto &stay)
 }
 
 // What the hotel answers is the stay as it is now.
-Reply<FMasterDto> follows(ShownStay &shown, const Done &done)
+auto follows(ShownStay &shown, const Done &done)
 {
-    return {&shown, [&shown, done](const FMasterDto &now) {
-                shown.follow(now);
-                done();
-            }};
+    return done.after([&shown](const FMasterDto &now) { shown.follow(now); });
 }
 
 void checkIn(ShownStay &shown, const Stay &at, const Done &done)

@@ -1,0 +1,38 @@
+#include "app/not_saved.h"
+
+#include "app/window/notice_bar.h"
+#include "base/language.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/underway.h"
+#include "ui/panels/fault_message.h"
+
+void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who)
+{
+    const auto sent = Underway::of(fault);
+    if (sent.isEmpty())
+        return MivoUtil::showFaultMessage(fault);
+    const bool mayResend = Underway::mayResend(fault);
+    const Reply<> resend{UserManager::whileLoggedIn(), [=] {
+                             for (const auto &one : sent)
+                                 one.forget();
+                             again();
+                         }};
+    if (!who.isEmpty()) {
+        const auto next =
+            mayResend ? NoticeBar::Answer{"underway_send", resend} : NoticeBar::Answer{"underway_look", again};
+        return NoticeBar::say("underway " + who, who + ": " + fault.faultString, {next, {"close_label"}});
+    }
+    auto buttons = TheAlert::YES | TheAlert::CANCEL;
+    if (mayResend)
+        buttons |= TheAlert::NO;
+    TheAlert::show(fault.faultString, Language::infoAlert(), buttons, nullptr,
+                   {UserManager::whileLoggedIn(),
+                    [=](TheAlert::Button pressed) {
+                        if (pressed != TheAlert::CANCEL)
+                            pressed == TheAlert::NO ? resend() : again();
+                    }},
+                   {.defaultButtonFlag = TheAlert::YES,
+                    .cancelLabel = Language::text("close_label"),
+                    .yesLabel = Language::text("underway_look"),
+                    .noLabel = Language::text("underway_send")});
+}

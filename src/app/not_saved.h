@@ -1,0 +1,8 @@
+#pragma once
+
+#include "base/reply.h"
+#include "remote/fault.h"
+
+// Tells why something wasn't saved that is sent once. What may still arrive can be looked for again, and sent again
+// once it can't any more. With somebody's name it is said in the notice bar, where the next one isn't kept waiting.
+void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who = {});

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "base/reply.h"
+#include "hotel/folio/folio.h"
+#include "remote/fault.h"
+
+// What changes a folio and must not be done twice when its answer gets lost. `begun` is the moment of the order: what
+// is sent again for it is the same.
+namespace FolioChanges {
+
+// A room, or several that are linked, for a day or half of it.
+void addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &begun, const Reply<QString> &posted,
+                   const Reply<Fault> &failed);
+// Who left with it is in the house again.
+void takeBack(Num account, Num settlement, const QDateTime &begun, const Reply<> &done, const Reply<Fault> &failed);
+
+} // namespace FolioChanges
