@@ -6,7 +6,7 @@
 #include "hotel/system/underway.h"
 #include "ui/panels/fault_message.h"
 
-void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who)
+void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who, const Reply<> &givenUp)
 {
     const auto sent = Underway::of(fault);
     if (sent.isEmpty())
@@ -28,8 +28,7 @@ void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who)
     TheAlert::show(fault.faultString, Language::infoAlert(), buttons, nullptr,
                    {UserManager::whileLoggedIn(),
                     [=](TheAlert::Button pressed) {
-                        if (pressed != TheAlert::CANCEL)
-                            pressed == TheAlert::NO ? resend() : again();
+                        pressed == TheAlert::CANCEL ? givenUp() : pressed == TheAlert::NO ? resend() : again();
                     }},
                    {.defaultButtonFlag = TheAlert::YES,
                     .cancelLabel = Language::text("close_label"),

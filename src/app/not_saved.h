@@ -5,4 +5,5 @@
 
 // Tells why something wasn't saved that is sent once. What may still arrive can be looked for again, and sent again
 // once it can't any more. With somebody's name it is said in the notice bar, where the next one isn't kept waiting.
-void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who = {});
+// Who closes the message gives it up.
+void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who = {}, const Reply<> &givenUp = {});

@@ -159,8 +159,7 @@ void StaySave::save()
                                                                          Q_EMIT failed(fault);
                                                                          deleteLater();
                                                                      }});
-              hearLater(fault);
-              tellNotSaved(fault, {this, [this] { save(); }});
+              tellNotSaved(fault, {this, [this] { save(); }}, {}, heardLater(fault));
               Q_EMIT failed(fault);
               if (!Underway::isOpen(fault))
                   deleteLater();
@@ -453,9 +452,11 @@ void StaySave::checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvLi
         if (!missing.isEmpty())
             tellNotSaved(
                 Underway::together(rooms->faults),
-                {login, [=] {
+                {login,
+                 [=] {
                      checkIn(missing, {login, [=](const QList<ResrvListDto> &others) { done(made + others); }});
-                 }});
+                 }},
+                {}, heardLater(Underway::together(rooms->faults)));
     };
     StayDesk::quickCheckIn(
         stays,
@@ -473,7 +474,6 @@ void StaySave::checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvLi
          }},
         {login, [=](const Fault &fault) {
              rooms->faults << fault;
-             hearLater(fault);
              goOn();
          }});
 }
@@ -506,6 +506,11 @@ void StaySave::resume()
         else if (isOld(sent))
             sent.forget();
     }
+}
+
+Reply<> StaySave::heardLater(const Fault &fault)
+{
+    return {UserManager::whileLoggedIn(), [fault] { hearLater(fault); }};
 }
 
 void StaySave::hearLater(const Fault &fault)

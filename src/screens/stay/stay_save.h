@@ -54,6 +54,7 @@ private:
     // Check-ins whose answers got lost: what follows them goes on as soon as the hotel tells that they arrived.
     static void hearOf(const Underway &sent);
     static void hearLater(const Fault &fault);
+    static Reply<> heardLater(const Fault &fault);
 
     static void checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done);
     bool comesIn() const;
