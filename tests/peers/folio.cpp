@@ -194,7 +194,7 @@ private Q_SLOTS:
         };
         for (const auto &[call, look, send, adds] : {Order{"addRoomCharge", "preAddRoomCharge", charge, 1},
                                                      Order{"revocationCheckOut", "listAccountClose", takeBack, 2}}) {
-            const auto order = [&] {
+            const auto order = [&, &send = send] {
                 std::optional<Fault> fault;
                 bool done = false;
                 send({this, [&] { done = true; }}, {this, [&](const Fault &why) {
