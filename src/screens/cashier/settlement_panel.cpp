@@ -73,6 +73,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
     setText(okBtn, "settle_take");
     payment->setEnabled(false);
     say(Language::text("settle_asking"));
+    TypedAhead::takesMoney(this);
     ask();
 }
 
@@ -130,7 +131,7 @@ void SettlementPanel::show(const QString &sums)
                    : owes > Money(0) ? "settle_take"
                                      : "settle_return");
     okBtn->setEnabled(true);
-    TypedAhead::forget(); // nobody has seen yet what is owed now
+    TypedAhead::takesMoney(this); // nobody has seen yet what is owed now
     if (!open && hasPaid)
         settle();
     else if (open)
