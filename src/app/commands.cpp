@@ -68,7 +68,7 @@ const QList<Command> &commands()
         {More, BUDGET_ENTER, "budget", "chart"},
         {More, CLIENT_DOORCARD_MAKE, "menu_special_cards", "card"},
         {More, CLIENT_COUPON, "coupon", "gift"},
-        {More, CLIENT_SCANPAY, "scan_pay", "scan"},
+        {More, CLIENT_SCANPAY, "menu_phone_payments", "scan"},
         {More, CLIENT_LIST_BILL_FILE, "menu_signed_bills", "edit"},
         {More, CLIENT_DOORCARD_LOG, "door_card_log", "history"},
     };

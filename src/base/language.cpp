@@ -156,6 +156,14 @@ bool LanguageUtil::isChinese() { return Language::locale() == QLatin1String("zh_
 QByteArray LanguageUtil::descriptField() { return Language::locale().startsWith("zh") ? "descript" : "descriptEn"; }
 QString LanguageUtil::getLocalString() { return Language::locale(); }
 
+QString LanguageUtil::wordingFor(const QString &message, const QString &count)
+{
+    const auto many = message.indexOf(u'|');
+    if (many < 0 || message.indexOf("{0}", many) < 0)
+        return message;
+    return count == u"1" ? message.left(many) : message.mid(many + 1);
+}
+
 QString LanguageUtil::fillMessage(QString message, const QStringList &arguments)
 {
     // What is filled in stays as it is: a name may look like a place.

@@ -55,6 +55,8 @@ QByteArray descriptField();
 QString getLocalString();
 
 QString fillMessage(QString message, const QStringList &arguments);
+// "1 room|{0} rooms" has a wording for one; languages that count alike have no "|".
+QString wordingFor(const QString &message, const QString &count);
 
 template <class T>
 QString messageText(const T &value)
@@ -73,7 +75,8 @@ QString messageText(const T &value)
 template <class... T>
 QString getMessage(const QString &message, const T &...arguments)
 {
-    return fillMessage(message, {messageText(arguments)...});
+    const QStringList texts{messageText(arguments)...};
+    return fillMessage(wordingFor(message, texts.value(0)), texts);
 }
 
 } // namespace LanguageUtil

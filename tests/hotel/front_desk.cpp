@@ -1,4 +1,6 @@
 #include "hotel/stay/front_desk.h"
+#include "base/date_utils.h"
+#include "base/language.h"
 #include "base/record.h"
 #include "hotel/report/shift_reports.h"
 #include "hotel/reservation/grouped_reservations.h"
@@ -75,6 +77,17 @@ private Q_SLOTS:
         QCOMPARE(lastDayRooms(rows, {today.addDays(-1), today}), 0);
         QCOMPARE(withoutLastDay(rows, beforeAudit), rows.mid(1));
         QCOMPARE(withoutLastDay(rows, afterAudit), rows);
+    }
+
+    // Between midnight and the night audit last night's guests still come.
+    void asksBeforeGuestsComeEarly()
+    {
+        Language::setLocale("en_US");
+        const Days days{today, today.addDays(-1)};
+        QCOMPARE(askEarly({stay(-1, 1, "R"), stay(0, 1, "R")}, days), "");
+        QCOMPARE(askEarly({}, days), "");
+        const auto question = askEarly({stay(0, 9, "R"), stay(6, 9, "R"), stay(2, 9, "R")}, days);
+        QVERIFY2(question.contains(DateUtils::formatDate(today.addDays(6).startOfDay())), qPrintable(question));
     }
 
     void looksThroughGroupsByState()

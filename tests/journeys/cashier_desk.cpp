@@ -138,7 +138,7 @@ private Q_SLOTS:
     {
         Journey journey("scan-log", "zh_CN");
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(menu(journey, "scan_pay"));
+        QVERIFY(menu(journey, "menu_phone_payments"));
         journey.picture("empty");
         QVERIFY(journey.goTo(journey.text("scan_log_from")));
         journey.key("Shift+Tab");

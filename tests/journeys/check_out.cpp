@@ -33,6 +33,8 @@ private Q_SLOTS:
         QVERIFY(journey.openFolio());
         QVERIFY(charge(journey, "1000", "1200.00"));
         QVERIFY(charge(journey, "2020", "85.00"));
+        // What the chosen line costs isn't what the guest owes.
+        QVERIFY(journey.shows(journey.text("folio_selected").replace("{0}", "1").replace("{1}", "3")));
         journey.picture("posted");
         journey.key("Alt+R");
         QVERIFY(journey.goTo(journey.text("folio_reason")));

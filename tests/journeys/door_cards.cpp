@@ -119,6 +119,7 @@ private Q_SLOTS:
     {
         Journey journey("door-cards-moved");
         journey.setOption("interface/use_new_doorcard", "T");
+        Store(journey.folder.filePath("hotel.db")).run("delete from role_right where pattern = 'sys!noDoorcard'");
         QVERIFY(journey.tellDevice("206", "card"));
         QVERIFY(journey.openFolio());
         journey.key("Alt+F12");
@@ -145,6 +146,10 @@ private Q_SLOTS:
         QVERIFY(made(journey, "after"));
         QCOMPARE(cards(journey, "rmno = '807'"), 0);
         QCOMPARE(cards(journey, "rmno = '307'"), 1);
+        // Whoever lost it needs nobody's leave.
+        journey.key("Alt+L");
+        QVERIFY(journey.shows(journey.text("door_card_uncounted")));
+        QCOMPARE(cards(journey, "rmno = '307'"), 0);
     }
 
     // A card that was found leads to its guest, through the gateway or without it.

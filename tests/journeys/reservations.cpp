@@ -227,7 +227,7 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("R10101"));
         journey.type("\n");
-        QVERIFY(journey.shows("0 of 1 rooms assigned"));
+        QVERIFY(journey.shows("0 of 1 room assigned"));
         const auto choose = [&](const QString &type) {
             journey.key("Alt+1");
             if (!journey.goTo(journey.text("room_type_colon")))
@@ -244,7 +244,7 @@ private Q_SLOTS:
         QCOMPARE(rmtype(), "ST");
         QVERIFY(choose("SU"));
         QVERIFY(journey.answer(journey.text("master_upgrade_free")));
-        QVERIFY(journey.shows("0 of 1 rooms assigned"));
+        QVERIFY(journey.shows("0 of 1 room assigned"));
         QTRY_COMPARE(rmtype(), "SUST");
     }
 

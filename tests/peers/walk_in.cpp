@@ -4,6 +4,8 @@
 #include "base/date_utils.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/guest/face_match.h"
+#include "hotel/guest/face_scan_service.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/room/room_service.h"
 #include "hotel/stay/stay_desk.h"
@@ -184,6 +186,31 @@ private Q_SLOTS:
         QVERIFY(save(guest).isNew());
         QVERIFY(fault && fault->kind == Fault::Business);
         hotel->store.run("delete from master_base where id = 99001");
+    }
+
+    // The hotel doesn't hear of it at first, and the list is refreshed twice before it has answered.
+    void aScannedFaceIsMatchedWhenItsGuestComes()
+    {
+        const auto scans =
+            wait<QList<TaobaoFacescan>>([](auto done, auto failed) { TaobaoFacescanFacade::list({}, done, failed); });
+        QVERIFY(!scans.isEmpty());
+        const auto scan = scans.last();
+        const auto state = [&] {
+            return hotel->store.cell("select status || accnt from taobao_facescan where id = ?", {scan.id.toDouble()});
+        };
+        const auto guest = somebody("201", scan.guestName), other = somebody("202", scan.guestName);
+        FaceMatch::begun(scan, guest);
+        FaceMatch::arrived(other, 20202);
+        trouble("taobaoFacescanFacade.update", "fail");
+        FaceMatch::arrived(guest, 20201);
+        int refreshed = 0;
+        const auto refresh = [&] { FaceMatch::markArrived({this, [&] { ++refreshed; }}); };
+        refresh();
+        refresh();
+        QTRY_COMPARE(refreshed, 2);
+        refresh();
+        QTRY_COMPARE(refreshed, 3);
+        QCOMPARE(state(), "120201");
     }
 
     void aRoomIsTakenOnce()

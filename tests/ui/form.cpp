@@ -189,6 +189,24 @@ private Q_SLOTS:
         QCOMPARE(field->grab().toImage().pixelColor(field->width() / 2, 0), Theme::colour(Theme::Error));
     }
 
+    // Where there is no room beside the field, a corner of the next one goes first.
+    void theTipOfARefusedFieldLeavesItsCaption()
+    {
+        Theme::apply(*qApp);
+        QWidget form;
+        auto *caption = new QLabel("Passport no.");
+        auto *field = new QLineEdit;
+        Column column{new QLineEdit, Row{noMargin, caption, {field, 1}}, new QLineEdit, stretch};
+        column->setSpacing(4);
+        column.attachTo(&form);
+        form.resize(300, 200);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        refuseField(field, "Required");
+        for (const auto *label : form.findChildren<QLabel *>())
+            QVERIFY(label == caption || !label->geometry().intersects(caption->geometry()));
+    }
+
     void aTableOfFieldsTakesOnlyWhatTheUserEdited()
     {
         QWidget window;

@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "base/language.h"
 #include "base/record.h"
+#include "hotel/stay/stay_parts.h"
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"
 
@@ -122,6 +123,18 @@ QString kindOfStay(const QVariant &row)
     static const QHash<QString, QString> names{
         {"F", "simple_m_fit"}, {"G", "group"}, {"D", "hourroom"}, {"H", "exp_account"}};
     const auto code = value(row, "rsvClass").toString();
+    return names.contains(code) ? Language::text(names[code]) : code;
+}
+
+QVariant stateOfStay(const QVariant &row)
+{
+    static const QHash<QString, QString> names{
+        {StaySta::RESERVED, "resrv_sta_reserved"},   {StaySta::IN_HOUSE, "resrv_sta_in_house"},
+        {StaySta::CANCELLED, "resrv_sta_cancelled"}, {StaySta::NO_SHOW, "resrv_sta_no_show"},
+        {StaySta::CHECKED_OUT, "resrv_sta_left"},    {StaySta::SUSPENDED, "resrv_sta_left"},
+        {StaySta::DEPARTED, "resrv_sta_left"}};
+    const auto stay = value(row, "masterBase");
+    const auto code = value(stay.isValid() ? stay : row, "sta").toString();
     return names.contains(code) ? Language::text(names[code]) : code;
 }
 

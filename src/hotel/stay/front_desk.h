@@ -38,6 +38,7 @@ bool isOverdue(const QVariant &row, const Days &days);
 // What the columns show of a row.
 QString arrivalAndDeparture(const QVariant &row); // "12-23/12-25"
 QString kindOfStay(const QVariant &row);
+QVariant stateOfStay(const QVariant &row); // also of a whole stay
 QString roomType(const QVariant &row);
 QString contact(const QVariant &row);
 Money balance(const QVariant &row);

@@ -74,9 +74,9 @@ const QHash<QByteArray, GridColumn> &columns()
 {
     using namespace FrontDesk;
     static const QHash<QByteArray, GridColumn> all{
-        {"res_no", {"rsvNo", {}, 80}},
-        {"sta_gridColumn", {"sta", {}, 62}},
-        {"status", {"sta", {}, 62}},
+        {"res_no", {"rsvNo", {}, 72}},
+        {"sta_gridColumn", {.field = "sta", .width = 84, .text = stateOfStay}},
+        {"status", {.field = "sta", .width = 84, .text = stateOfStay}},
         {"clazz", {.field = "rsvClass", .width = 88, .text = kindOfStay}},
         {"rsv_type2_gridColumn", {.field = "rsvClass", .width = 82, .text = kindOfStay}},
         {"name_gridColumn", {"username", {}, 110}},
@@ -85,9 +85,9 @@ const QHash<QByteArray, GridColumn> &columns()
         {"roomNum_gridColumn", {"rmnum", {}, 50}},
         {"res_num", {"rmnum", {}, 55}},
         {"rowhouse_num", {.field = "rmno", .width = 55, .text = arrangedRooms}},
-        {"house_price", {"realRate", {}, 65}},
+        {"house_price", {"realRate", {}, 52}},
         {"res_person", {"rsvMan", {}, 70}},
-        {"contact_way_cmp", {.field = "mobile", .width = 120, .text = contact}},
+        {"contact_way_cmp", {.field = "mobile", .width = 108, .text = contact}},
         {"balance_gridColumn",
          {.field = balanceField,
           .width = 80,

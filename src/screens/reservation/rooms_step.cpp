@@ -8,6 +8,7 @@
 #include "hotel/guest/name_split.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/room/room_service.h"
+#include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "remote/background.h"
@@ -26,19 +27,6 @@
 
 namespace {
 
-QVariant state(const QVariant &room)
-{
-    const auto sta = value(room, "sta").toString();
-    for (const auto &[code, text] :
-         {std::pair(StaySta::RESERVED, "resrv_sta_reserved"), std::pair(StaySta::IN_HOUSE, "resrv_sta_in_house"),
-          std::pair(StaySta::CANCELLED, "resrv_sta_cancelled"), std::pair(StaySta::NO_SHOW, "resrv_sta_no_show"),
-          std::pair(StaySta::CHECKED_OUT, "resrv_sta_left"), std::pair(StaySta::SUSPENDED, "resrv_sta_left"),
-          std::pair(StaySta::DEPARTED, "resrv_sta_left")})
-        if (sta == code)
-            return Language::text(text);
-    return sta;
-}
-
 QWidget *nameEditor(QWidget *parent, const QVariant &) { return new QLineEdit(parent); }
 
 } // namespace
@@ -55,7 +43,7 @@ ResrvList::ResrvList(ShownStay &stay)
     , dgDetail(new Grid({{"rmtype", "resrv_line_rmtype", 56},
                          {"rmno", "room_no", 73},
                          {.field = "name", .title = "name", .width = 102, .editor = nameEditor},
-                         {.field = "sta", .title = "status", .width = 76, .text = state},
+                         {.field = "sta", .title = "status", .width = 76, .text = FrontDesk::stateOfStay},
                          {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 58, .format = "MM-DD"},
                          {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 80, .format = "MM-DD"},
                          {"realRate", "price", 70}}))
@@ -152,9 +140,8 @@ void ResrvList::load()
                        rooms = rows;
                        numberRows(rooms);
                        dgDetail->setRows(rooms);
-                       count->setText(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"),
-                                                               QString::number(arrangedCount(rooms)),
-                                                               QString::number(rooms.size())));
+                       count->setText(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), rooms.size(),
+                                                               arrangedCount(rooms)));
                        if (!rooms.isEmpty() && dgDetail->selectedItems().isEmpty())
                            dgDetail->selectRow(qMax(0, dgDetail->currentIndex().row()));
                        freeFor.clear();

@@ -249,7 +249,7 @@ QList<Action<StayAtHand>> stayActions(ShownStay &shown)
          .inHistory = true,
          .form = [&shown]() -> Tile * { return remarkForm(shown); }},
         {.caption = "join_house",
-         .icon = "network",
+         .icon = "link",
          .works = [](const Stay &at) { return at.isSta(u"RIST") && !isInGroup(at); },
          .right = "rmlink!q",
          .refusal = whenCredit("credit_stay_not_linked"),

@@ -11,6 +11,7 @@
 #include "hotel/message/message_centre.h"
 #include "hotel/message/message_service.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/event_types.h"
 #include "local/codes/transaction_codes.h"
@@ -275,11 +276,12 @@ StayList linkedRooms()
         .key = "rmno",
         .descript = "name",
         .match = {"name"},
-        .columns = {{{"rmno", "room_no", 70}, {"name", "guest_name", 150}, {"sta", "status", 50}}}};
+        .columns = {
+            {{"rmno", "room_no", 70}, {"name", "guest_name", 150}, {"sta", "status", 76, FrontDesk::stateOfStay}}}};
     auto *room = new SuggestDataInput(inHouse, serverList("list_master_cur_f", "a.master_id = a.id and a.rmno <> ''"));
     return {.columns = {{"masterBase.rmno", "room_no", 75},
                         {"masterGuest.name", "guest_name", 120},
-                        {"masterBase.sta", "status", 60},
+                        {.field = "masterBase.sta", .title = "status", .width = 76, .text = FrontDesk::stateOfStay},
                         {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, dayAndTime}},
             .load = [](const FMasterDto &stay, const SuggestAnswer &rows) { rows(stay.masterLinkList); },
             .fields = {{"rmno", "room_link_with", room, {.check = required("house_no_not_null")}}},

@@ -95,9 +95,7 @@ DateTimeField::DateTimeField(QWidget *parent)
     , ddf(new DoubleDateField)
     , tf(new TimeField)
 {
-    Row row{noMargin, {ddf, 3}, {tf, 2}};
-    row->setSpacing(0);
-    row.attachTo(this);
+    Row{noMargin, {ddf, 3}, {tf, 2}}.attachTo(this);
     setFocusProxy(ddf);
     connect(ddf, &DropField::changed, this, &DateTimeField::join);
     connect(tf, &DropField::changed, this, &DateTimeField::join);

@@ -7,6 +7,7 @@
 #include "ui/theme/theme.h"
 
 #include <QEvent>
+#include <QHeaderView>
 #include <QLineEdit>
 #include <QMetaProperty>
 #include <QScrollArea>
@@ -241,7 +242,16 @@ QLabel *makeTip(const QWidget *field, const QString &text)
     return tip;
 }
 
-// Where it covers least of the other fields: above, beside or below its own.
+// What a field is for counts more than another field beneath the tip.
+int weightOf(const QWidget *widget)
+{
+    const auto *label = qobject_cast<const QLabel *>(widget);
+    if (label ? !label->text().isEmpty() : bool(qobject_cast<const QHeaderView *>(widget)))
+        return 4;
+    return widget->focusPolicy() & Qt::TabFocus ? 1 : 0;
+}
+
+// Where it covers least of the captions and the other fields: above, beside or below its own.
 void showTip(QWidget *tip, const QWidget *field)
 {
     tip->adjustSize();
@@ -260,9 +270,10 @@ void showTip(QWidget *tip, const QWidget *field)
             continue;
         qint64 covered = 0;
         for (const auto *other : window->findChildren<QWidget *>())
-            if ((other->focusPolicy() & Qt::TabFocus) && other->isVisible() && !other->isAncestorOf(field)) {
+            if (const int weight = weightOf(other);
+                weight > 0 && other != tip && other->isVisible() && !other->isAncestorOf(field)) {
                 const auto common = place & placeOf(other);
-                covered += qint64(common.width()) * common.height();
+                covered += qint64(weight) * common.width() * common.height();
             }
         if (covered < least) {
             least = covered;

@@ -22,12 +22,6 @@ int exportLimit()
     return limit >= 1 ? int(std::min(limit, 1e9)) : mostExported;
 }
 
-// "1 room|{0} rooms"; languages that count alike have one wording.
-QString countText(const QString &message, int count)
-{
-    return LanguageUtil::getMessage(message.section(u'|', count == 1 ? 0 : -1, count == 1 ? 0 : -1), count);
-}
-
 QString figureText(const QVariant &value)
 {
     return value.metaType() == QMetaType::fromType<Money>() ? value.value<Money>().toString() : value.toString();
@@ -259,8 +253,8 @@ void ListView::showFigures()
         return say(hasRows ? Language::text(table.nothingFound) : QString());
     QStringList texts;
     if (table.counted || pages->isVisibleTo(this))
-        texts << countText(Language::text(table.counted ? table.counted : "list_counted"),
-                           pages->getTotalPage() > 1 ? pages->getTotalRecords() : int(rows.size()));
+        texts << LanguageUtil::getMessage(Language::text(table.counted ? table.counted : "list_counted"),
+                                          pages->getTotalPage() > 1 ? pages->getTotalRecords() : int(rows.size()));
     const bool isChosen = chosen.size() > (table.opensUnselected ? 0 : 1);
     if (isChosen)
         texts << LanguageUtil::getMessage(Language::text("list_selected"), chosen.size());

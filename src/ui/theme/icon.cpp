@@ -60,6 +60,7 @@ constexpr struct
     {"language", "translate"},
     {"last", "chevron-bar-right"},
     {"left", "chevron-left"},
+    {"link", "link"},
     {"list", "list-ul"},
     {"lock", "lock"},
     {"logout", "power"},
