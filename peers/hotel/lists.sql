@@ -58,6 +58,10 @@ select code, descript, descript_en descriptEn, amount from code_package a where 
 -- list_cmscode_f
 select code, descript, descript_en descriptEn from code_cms where #CONDITION#
 
+-- list_master_f
+select a.id masterId, b.name, b.name descript, a.rmno, a.arr, a.dep, '' mstype from master_base a join master_guest b on b.id = a.id
+where a.sta in ('I', 'O', 'S') and #CONDITION# order by a.arr desc, a.id limit 100
+
 -- list_salesman_f
 select b.code, b.name descript, b.name_en descriptEn, b.name from sales_man b where #CONDITION#
 

@@ -124,3 +124,4 @@ Methods invoiceMethods();
 Methods scanPaymentMethods();
 Methods billMethods();
 Methods catalogueMethods();
+Methods commissionMethods();

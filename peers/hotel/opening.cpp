@@ -1,15 +1,16 @@
 #include "opening.h"
 
+#include "hotel/commission/commission.h"
 #include "hotel/file/interface.h"
 #include "hotel/folio/folio.h"
 #include "hotel/guest/face_scan.h"
 #include "hotel/invoice/invoice.h"
 #include "hotel/price/rate_adjustment.h"
 #include "hotel/rate/rate.h"
-#include "hotel/stay/stay_query.h"
 #include "hotel/room/room.h"
 #include "hotel/staff/user.h"
 #include "hotel/stay/stay.h"
+#include "hotel/stay/stay_query.h"
 #include "hotel/system/hotel.h"
 #include "local/codes/code_tables.h"
 
@@ -103,7 +104,7 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
     const auto tables =
         codeTables() + types<HotelGroup, Hotel, App, WorkStation, User, UserDept, UserRole, UserAuth, UserAuthTemp,
                              UserRatePrivilege, RoomDayuseDefine, CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub,
-                             TaobaoInvoice, TaobaoFacescan, InterfaceMap>();
+                             TaobaoInvoice, TaobaoFacescan, InterfaceMap, CodeCms, CodeCmsDetail, CmsList, CmsPay>();
     store.runAll("begin");
     for (const auto *table : tables)
         store.prepare(*table);

@@ -14,6 +14,8 @@
 #include "screens/cashier/pay_client.h"
 #include "screens/cashier/payment_form.h"
 #include "screens/checkin/master_client.h"
+#include "screens/commissions/cms_client.h"
+#include "screens/commissions/cms_code_client.h"
 #include "screens/doorcard/card_log.h"
 #include "screens/doorcard/door_card_make.h"
 #include "screens/doorcard/staff_cards_client.h"
@@ -73,8 +75,8 @@ const QList<Screen> &screens()
         {CLIENT_NIGHT_AUDIT},
         {CLIENT_FRONT_QUERY, make<FrontQueryClient>},
         {CLIENT_ROOM_PRICE, make<RoomPriceClient>},
-        {CLIENT_CMS},
-        {CLIENT_CMS_CODE},
+        {CLIENT_CMS, make<CmsClient>},
+        {CLIENT_CMS_CODE, make<CmsCodeCient>},
         {CLIENT_AUTH},
         {CLIENT_SYS, make<SysClient>},
         {CLIENT_COMPANY},

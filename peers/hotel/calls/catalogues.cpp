@@ -1,5 +1,6 @@
 #include "practice_hotel.h"
 
+#include "hotel/commission/commission.h"
 #include "hotel/file/interface.h"
 #include "hotel/room/room_inventory.h"
 #include "hotel/stay/stay_query.h"
@@ -27,6 +28,8 @@ constexpr Use uses[] = {
      "select count(*) from master_base where rmno = ? and sta in ('I', 'R')"},
     {"code_transaction", "账目", "folio lines", "select count(*) from account where ta_code = ?"},
     {"code_rsv_type", "预订", "reservations", "select count(*) from master_base where rsv_type = ?"},
+    {"code_cms", "宾客账户", "stays", "select count(*) from master_base where cmscode = ?"},
+    {"code_cms", "佣金记录", "commissions", "select count(*) from cms_list where cmscode = ?"},
 };
 
 void demandUnused(Call &call, const QString &catalogue, const QString &code)
@@ -170,6 +173,18 @@ Methods catalogueMethods()
              call.store.put("interface_map", row);
          }},
         {"interfaceMapFacadeService.deleteInterfaceMap", change("delete from interface_map where id = ?1")},
+
+        {"codeCmsFacadeService.listCodeCms",
+         [](Call &call) { return call.store.find<CodeCms>("1 order by list_order desc, id"); }},
+        {"codeCmsFacadeService.saveOrUpdateCodeCms",
+         [](Call &call, const CodeCms &code) {
+             return call.store.first<CodeCms>("id = ?", {store(call, "code_cms", QVariant::fromValue(code))});
+         }},
+        {"codeCmsFacadeService.deleteCodeCms",
+         [](Call &call, const CodeCms &code) {
+             remove(call, "code_cms", QVariant::fromValue(code), "code_cms");
+             call.store.run("delete from code_cms_detail where cmscode = ?", {code.code});
+         }},
 
         {"superRoomFacadeService.saveOrUpdateRoomTypeByPms",
          [](Call &call, const RoomType &type) { store(call, "room_type", QVariant::fromValue(type)); }},

@@ -84,9 +84,11 @@ create table code_rsv_type(id integer primary key, hotel_group_id default 2, hot
 insert into code_rsv_type(code, descript, descript_en) values
 ('A', '非担保', 'Not Guaranteed'), ('G', '担保', 'Guaranteed'), ('D', '已付押金', 'Deposit Paid'), ('T', '待定', 'Tentative');
 
-create table code_cms(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, descript text,
-    descript_en text, is_nego text default 'F', is_halt text default 'F');
-insert into code_cms(code, descript, descript_en) values ('C10', '一成佣金', 'Ten per Cent'), ('C15', '一成半佣金', 'Fifteen per Cent');
+insert into code_cms(code, descript, descript_en, period_mode, rmtype_mode, date_begin, date_end, is_nego, is_halt)
+select c.column1, c.column2, c.column3, 'N', 'T', datetime(biz_date, '-100 days'), datetime(biz_date, '+265 days'), 'F', 'F'
+from business_day, (values ('C10', '一成佣金', 'Ten per Cent'), ('C15', '一成半佣金', 'Fifteen per Cent')) c;
+insert into code_cms_detail(cmscode, rmtype, inhse_mode, rmrate_mode, dayuse_mode, is_inc_srv, is_inc_pkg, rate, is_halt)
+select c.code, t.code, '0', '0', 'TF', 'F', 'F', iif(c.code = 'C10', 0.1, 0.15), 'F' from code_cms c, room_type t;
 
 create table sales_man(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, name text,
     name_en text, sta text default 'I');

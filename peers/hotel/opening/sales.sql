@@ -61,3 +61,11 @@ update pos_dish set biz_date = (select biz_date from pos_menu where id = menu_id
 update pos_dish set (accnt, link_accnt_id, fee) = (select a.accnt, a.id, a.charge from account a join master_base m on m.id = a.accnt
 where m.sta = 'I' and a.ta_code = '2020' and date(a.biz_date) = date(pos_dish.biz_date) order by a.id limit 1) where menu_id = 2;
 update pos_menu set fee = (select fee from pos_dish where menu_id = 2) where id = 2;
+
+-- What the night audit has worked out for the booking centre and the travel agent.
+insert into cms_list(sta, is_auto, biz_date, accnt, name, arr, dep, rmtype, rmno, src, market, rsv_type, channel, ratecode, belong_id,
+    belong_name, cmscode, nights, nego_rate, real_rate, rm_fee_ttl, code_amount, amount, create_user, create_datetime)
+select 'I', 'T', b.biz_date, m.id, g.name, m.arr, m.dep, m.rmtype, m.rmno, m.src, m.market, m.rsv_type, m.channel, m.ratecode, c.id,
+    c.name, 'C10', 1, m.nego_rate, m.real_rate, m.real_rate, round(m.real_rate * 0.1, 2), round(m.real_rate * 0.1, 2), 'AUDIT', b.biz_date
+from business_day b, master_base m join master_guest g on g.id = m.id join company_base c on c.id in (m.source_id, m.agent_id)
+where m.sta = 'I' and m.rsv_class = 'F' order by m.id limit 8;

@@ -1,0 +1,142 @@
+#include "practice_hotel.h"
+
+#include "base/rows.h"
+#include "hotel/commission/commission_rules.h"
+
+namespace {
+
+// A room type without a rule has an empty one, to be filled in.
+QList<CodeCmsDetail> rulesOf(Call &call, const QString &code)
+{
+    auto rules = call.store.find<CodeCmsDetail>("cmscode = ? order by rmtype, id", {code});
+    for (const auto &type :
+         call.store.rows("select code from room_type where is_halt = 'F' and code not in (select rmtype "
+                         "from code_cms_detail where cmscode = ?) order by code",
+                         {code})) {
+        CodeCmsDetail rule;
+        rule.id = 0;
+        rule.rmtype = value(type, "code").toString();
+        rules << rule;
+    }
+    return rules;
+}
+
+void saveRule(Call &call, CodeCmsDetail rule)
+{
+    if (!call.store
+             .cell("select 1 from code_cms_detail where cmscode = ? and rmtype = ? and id <> ?",
+                   {rule.cmscode, rule.rmtype, rule.id.orZero()})
+             .isNull())
+        throw Refusal{call.say("该房类已有规则：", "There is a rule for this room type already: ") + rule.rmtype};
+    call.store.save(rule);
+}
+
+QString called(Call &call, const QString &sta)
+{
+    return sta == CommissionSta::Paid        ? call.say("已支付", "paid")
+           : sta == CommissionSta::Audited   ? call.say("已审核", "audited")
+           : sta == CommissionSta::Cancelled ? call.say("已删除", "deleted")
+                                             : call.say("未审核", "not audited");
+}
+
+// It may have gone on since the client read it.
+void demandWay(Call &call, const CmsList &record, const QString &to)
+{
+    const auto known = call.store.first<CmsList>("id = ?", {record.id.orZero()});
+    const auto from = known ? known->sta : QString(CommissionSta::New);
+    if (!CommissionStep::leads(from, to))
+        throw Refusal{call.say("%1 的佣金%2", "The commission for %1 is %2").arg(record.name, called(call, from))};
+}
+
+void saveRecords(Call &call, const QList<CmsList> &records)
+{
+    const auto user = call.session->userCode;
+    const auto now = QDateTime::currentDateTime();
+    for (const auto &record : records)
+        demandWay(call, record, record.sta == CommissionSta::Paid ? QString() : record.sta);
+    for (auto record : records) {
+        (record.isNew() ? record.createUser : record.modifyUser) = user;
+        (record.isNew() ? record.createDatetime : record.modifyDatetime) = now;
+        const bool isAudited = record.sta == CommissionSta::Audited, isGone = record.sta == CommissionSta::Cancelled;
+        record.auditUser = isAudited ? user : QString();
+        record.auditDatetime = isAudited ? now : QDateTime();
+        record.deleteUser = isGone ? user : QString();
+        record.deleteDatetime = isGone ? now : QDateTime();
+        call.store.save(record);
+    }
+}
+
+template <class T>
+Container page(const QList<T> &rows, int first, int size)
+{
+    Container answer;
+    answer.totalRows = int(rows.size());
+    answer.firstResult = first;
+    answer.maxResults = size;
+    answer.results = asRows(rows.mid(first, size));
+    return answer;
+}
+
+Container listRecords(Call &call, const CmsList &like, const QDateTime &begin, const QDateTime &end, int first,
+                      int size)
+{
+    return page(call.store.find<CmsList>(
+                    "?1 in ('', sta) and ?2 in ('', pay_no) and ?3 in (0, belong_id) and ?4 in (0, accnt) and ?5 in "
+                    "('', is_auto) and (?6 is null or date(biz_date) >= date(?6)) and (?7 is null or date(biz_date) <= "
+                    "date(?7)) order by id desc",
+                    {like.sta, like.payNo, like.belongId.orZero(), like.accnt.orZero(), like.isAuto,
+                     begin.isValid() ? begin : QVariant(), end.isValid() ? end : QVariant()}),
+                first, size);
+}
+
+void pay(Call &call, const QString &ids, CmsPay payment)
+{
+    if (ids.isEmpty()) {
+        call.store.run("update cms_pay set sta = 'X' where id = ?", {payment.id.toId()});
+        call.store.run("update cms_list set sta = 'A', pay_no = '', pay_id = null, pay_user = '', pay_datetime = null "
+                       "where pay_id = ?",
+                       {payment.id.toId()});
+        return;
+    }
+    QList<CmsList> records;
+    for (const auto &id : ids.split(','))
+        if (const auto record = call.store.first<CmsList>("id = ?", {id.toLongLong()})) {
+            demandWay(call, *record, CommissionSta::Paid);
+            records << *record;
+        }
+    payment.payUser = payment.createUser = call.session->userCode;
+    payment.createDatetime = QDateTime::currentDateTime();
+    call.store.save(payment);
+    for (auto &record : records) {
+        record.sta = CommissionSta::Paid;
+        record.payId = payment.id;
+        record.payNo = payment.payNo;
+        record.payUser = payment.payUser;
+        record.payDatetime = payment.payDatetime;
+        call.store.save(record);
+    }
+}
+
+} // namespace
+
+Methods commissionMethods()
+{
+    return {
+        {"codeCmsFacadeService.listCodeCmsDetailByCode", rulesOf},
+        {"codeCmsFacadeService.saveOrUpdateCodeCmsDetail", saveRule},
+        {"codeCmsFacadeService.deleteCodeCmsDetail",
+         [](Call &call, const CodeCmsDetail &rule) {
+             call.store.run("delete from code_cms_detail where id = ?", {rule.id.toId()});
+         }},
+        {"codeCmsFacadeService.listCmsList", listRecords},
+        {"codeCmsFacadeService.saveOrUpdateCmsList",
+         [](Call &call, const CmsList &record) { saveRecords(call, {record}); }},
+        {"codeCmsFacadeService.saveOrUpdateCmsListList",
+         [](Call &call, const QVariantList &records) { saveRecords(call, asRecords<CmsList>(records)); }},
+        {"codeCmsFacadeService.listCmsPay",
+         [](Call &call, const CmsPay &like, int first, int size) {
+             return page(call.store.find<CmsPay>("?1 in ('', pay_no) order by id desc", {like.payNo}), first, size);
+         }},
+        {"codeCmsFacadeService.cmsListPay", pay},
+    };
+}

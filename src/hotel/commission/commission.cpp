@@ -1,0 +1,25 @@
+#include "hotel/commission/commission.h"
+
+#include "base/date_utils.h"
+
+#include "moc_commission.cpp"
+
+RECORDS(CodeCms, CodeCmsDetail, CmsList, CmsPay)
+
+CodeCms CodeCms::fresh()
+{
+    CodeCms code;
+    code.periodMode = "M";
+    code.isHalt = code.isNego = "F";
+    code.dateBegin = DateUtils::serverTime();
+    code.dateEnd = code.dateBegin.addDays(365);
+    return code;
+}
+
+CodeCms CodeCms::any()
+{
+    CodeCms code;
+    code.listOrder = Num();
+    code.rmtypeMode = QString();
+    return code;
+}

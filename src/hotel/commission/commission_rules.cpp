@@ -1,0 +1,200 @@
+#include "hotel/commission/commission_rules.h"
+
+#include "base/date_utils.h"
+#include "base/rows.h"
+#include "hotel/commission/commission_service.h"
+#include "hotel/stay/stay.h"
+#include "hotel/system/send_once.h"
+#include "local/options.h"
+
+using namespace CommissionSta;
+
+const QList<CommissionStep> &CommissionStep::all()
+{
+    static const QList<CommissionStep> table{
+        {"shenhe_lable", "ok", "I", Audited, "cms!list!audit", "cms_shenhe"},
+        {"cancel_shenhe", "undo", "A", New, "cms!list!audit", "cms_shenhe_cancel"},
+        {"cms_pay_lable", "wallet", "A", Paid, "cms!list!pay"},
+        {"delete_label", "delete", "IA", Cancelled, "cms!list!edit", "delete_sure"},
+        {"renew", "back", "X", New, "cms!list!edit", "comm_recover"},
+    };
+    return table;
+}
+
+bool CommissionStep::leads(const QString &from, const QString &to)
+{
+    return (from == New && to == New) ||
+           std::ranges::any_of(all(), [&](const auto &step) { return step.takes(from) && step.to == to; });
+}
+
+void CommissionStep::take(QList<CmsList> records, const Reply<> &done, const Reply<Fault> &failed) const
+{
+    for (auto &record : records)
+        record.sta = to;
+    if (records.size() == 1)
+        CmsCoodeFacadeService::saveOrUpdateCmsList(records[0], done, failed);
+    else
+        CmsCoodeFacadeService::saveOrUpdateCmsListList(records, done, failed);
+}
+
+std::optional<CodeCmsDetail> CommissionRule::of(const QList<CodeCmsDetail> &rules, const QString &rmtype)
+{
+    for (const auto &rule : rules)
+        if (!rule.isNew() && rule.rmtype == rmtype && rule.isHalt != u"T")
+            return rule;
+    return {};
+}
+
+// A day-use room counts like a night, if the rule lets it.
+static double nightsOf(const CodeCmsDetail &rule, const CmsList &record)
+{
+    if (record.nights > Money(0))
+        return record.nights.toDouble();
+    if (const auto nights = record.arr.date().daysTo(record.dep.date()); nights > 0)
+        return double(nights);
+    const bool isHalfDay = record.arr.secsTo(record.dep) <= 6 * 60 * 60;
+    return rule.dayuseMode.mid(isHalfDay, 1) == u"T";
+}
+
+CommissionRule::Earned CommissionRule::earned(const CodeCmsDetail &rule, const CmsList &record)
+{
+    const auto nights = nightsOf(rule, record);
+    const auto count = rule.inhseMode == Once ? qMin(nights, 1.) : nights;
+    const auto price = record.realRate;
+    const auto reached = rule.inhseMode == Price ? price.toDouble() : count;
+
+    auto rate = rule.rate.orZero();
+    const std::pair<int, Num> levels[] = {
+        {rule.amount1, rule.rate1}, {rule.amount2, rule.rate2}, {rule.amount3, rule.rate3}, {rule.amount4, rule.rate4},
+        {rule.amount5, rule.rate5}, {rule.amount6, rule.rate6}, {rule.amount7, rule.rate7}};
+    for (int highest = 0; const auto &[from, levelRate] : levels)
+        if (from > highest && reached >= from) {
+            highest = from;
+            rate = levelRate.orZero();
+        }
+
+    auto how = Num(count).toString() + QStringLiteral(" × ");
+    double amount = 0;
+    if (rule.rmrateMode == Share) {
+        amount = count * price.cents() * rate / 100;
+        how += price.toString() + QStringLiteral(" × ") + Num(std::round(rate * 1e5) / 1e3).toString() + u'%';
+    } else if (rule.rmrateMode == BeyondBase) {
+        amount = count * qMax(0., double((price - Money(rate)).cents())) / 100;
+        how += QStringLiteral("(%1 − %2)").arg(price.toString(), Money(rate).toString());
+    } else {
+        amount = count * rate;
+        how += Money(rate).toString();
+    }
+    if (count > 0 && amount < rule.lowest.orZero()) {
+        amount = rule.lowest.orZero();
+        how += QStringLiteral(", ≥ ") + Money(amount).toString();
+    }
+    if (rule.highest > 0 && amount > rule.highest.toDouble()) {
+        amount = rule.highest.toDouble();
+        how += QStringLiteral(", ≤ ") + Money(amount).toString();
+    }
+    return {amount, how};
+}
+
+CmsList newCommission()
+{
+    CmsList record;
+    record.sta = New;
+    record.isAuto = "F";
+    return record;
+}
+
+void takeStay(CmsList &record, const FMasterDto &stay)
+{
+    const auto &base = stay.masterBase;
+    record.accnt = base.id;
+    record.name = stay.masterGuest.name;
+    record.bizDate = base.bizDate;
+    record.arr = base.arr;
+    record.dep = base.dep;
+    record.rmtype = base.rmtype;
+    record.rmno = base.rmno;
+    record.rsvType = base.rsvType;
+    record.ratecode = base.ratecode;
+    record.src = base.src;
+    record.market = base.market;
+    record.channel = base.channel;
+    record.negoRate = base.negoRate;
+    record.realRate = record.rmFeeTtl = base.realRate;
+    record.nights = record.rmFeeNet = record.rmFeeOther = record.rmFeePack = record.rmFeeSrv = record.rmFeeTax = 0;
+    if (record.cmscode.isEmpty())
+        record.cmscode = base.cmscode;
+    for (const auto payee : {base.sourceId, base.agentId, base.companyId})
+        if (!(record.belongId > 0) && payee > 0)
+            record.belongId = payee;
+}
+
+bool completeCommission(CmsList &record)
+{
+    if (!record.bizDate.isValid())
+        record.bizDate = DateUtils::bizDate;
+    for (auto *fee : {&record.rmFeeSrv, &record.rmFeeTax, &record.rmFeePack, &record.rmFeeOther})
+        if (!fee->isSet())
+            *fee = 0;
+    for (const auto &[code, item] : {std::pair(&record.ratecode, "default_code_rate"),
+                                     {&record.src, "default_src"},
+                                     {&record.market, "default_market"},
+                                     {&record.channel, "default_channel"}})
+        if (code->isEmpty())
+            *code = option("walkin", item);
+    return record.arr.isValid() && record.dep.isValid() && record.nights.isSet() && !record.rmtype.isEmpty() &&
+           !record.rmno.isEmpty() && !record.ratecode.isEmpty() && !record.src.isEmpty() && !record.market.isEmpty() &&
+           !record.channel.isEmpty();
+}
+
+std::optional<CmsPay> paymentOf(const QList<CmsList> &records)
+{
+    CmsPay payment;
+    payment.nights = payment.amount = 0;
+    for (const auto &record : records) {
+        if (record.belongId != records[0].belongId)
+            return {};
+        payment.nights += record.nights;
+        payment.amount += record.amount;
+        if (!payment.dateBegin.isValid() || record.arr < payment.dateBegin)
+            payment.dateBegin = record.arr;
+        if (!payment.dateEnd.isValid() || record.dep > payment.dateEnd)
+            payment.dateEnd = record.dep;
+    }
+    payment.companyId = records[0].belongId;
+    payment.companyName = records[0].belongName;
+    payment.payDatetime = DateUtils::serverTime();
+    return payment;
+}
+
+void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const Reply<CmsPay> &paid,
+                    const Reply<Fault> &failed)
+{
+    QStringList ids;
+    for (const auto &record : records)
+        ids << record.id.toString();
+    Underway request;
+    request.subject = "commissions of " + payment.companyId.toString();
+    // Records whose payment was cancelled are paid anew.
+    request.key = ids.join(',') + ' ' + QString::number(payment.payDatetime.toSecsSinceEpoch());
+    request.text = payment.companyName + ' ' + payment.amount.toString();
+    request.what = QVariant::fromValue(payment);
+    const auto send = [=](const Reply<CmsPay> &done, const Reply<Fault> &failed) {
+        CmsCoodeFacadeService::cmsListPay(ids.join(','), payment,
+                                          {UserManager::whileLoggedIn(), [=] { done(payment); }}, failed);
+    };
+    const auto find = [](const Underway &sent, const Reply<std::optional<CmsPay>> &found, const Reply<Fault> &failed) {
+        const auto payment = toRecord<CmsPay>(sent.what);
+        CmsPay example;
+        example.payNo = payment.payNo;
+        const auto look = [payment, found](const Container &page) {
+            for (const auto &known : asRecords<CmsPay>(page.results))
+                if (known.sta == payment.sta && known.payNo == payment.payNo && known.companyId == payment.companyId &&
+                    known.amount == payment.amount)
+                    return found(known);
+            found({});
+        };
+        CmsCoodeFacadeService::listCmsPay(example, 0, 10000000, {UserManager::whileLoggedIn(), look}, failed);
+    };
+    SendOnce<CmsPay>{.request = request, .send = send, .find = find}(paid, failed);
+}

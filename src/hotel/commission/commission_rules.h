@@ -1,0 +1,59 @@
+#pragma once
+
+#include "base/reply.h"
+#include "hotel/commission/commission.h"
+
+struct Fault;
+struct FMasterDto;
+
+namespace CommissionSta {
+inline constexpr QLatin1String New{"I"}, Audited{"A"}, Paid{"O"}, Cancelled{"X"};
+}
+
+// What can be done with records of commissions: from which states to which, by whom, and what is asked before. Only the
+// hotel makes a record paid, with its payment.
+struct CommissionStep
+{
+    const char *caption, *icon;
+    const char *from;
+    QLatin1String to;
+    const char *right;
+    const char *question = nullptr;
+
+    static const QList<CommissionStep> &all();
+    // Whether one of them leads from this state to that; staying is always right before the audit.
+    static bool leads(const QString &from, const QString &to);
+
+    bool takes(const QString &sta) const { return !sta.isEmpty() && QLatin1String(from).contains(sta); }
+    // Saves copies of the records with the new state.
+    void take(QList<CmsList> records, const Reply<> &done, const Reply<Fault> &failed) const;
+};
+
+namespace CommissionRule {
+// How a rule counts a stay: by nights, once, or by nights with levels that go by the price.
+inline constexpr QLatin1String Nights{"0"}, Once{"1"}, Price{"2"};
+// What it gives: a share of the price, a fixed amount, or what was paid beyond a base price.
+inline constexpr QLatin1String Share{"0"}, Fixed{"1"}, BeyondBase{"2"};
+
+// The one that holds for a room type.
+std::optional<CodeCmsDetail> of(const QList<CodeCmsDetail> &rules, const QString &rmtype);
+
+struct Earned
+{
+    Money amount{};
+    QString how{}; // "2 × 380.00 × 10%"
+};
+Earned earned(const CodeCmsDetail &rule, const CmsList &record);
+} // namespace CommissionRule
+
+// A record that is entered by hand, and what it takes from its stay.
+CmsList newCommission();
+void takeStay(CmsList &record, const FMasterDto &stay);
+// Codes that it lacks are those of walk-ins. False where the hotel hasn't chosen them.
+bool completeCommission(CmsList &record);
+
+// One payment for all of them, if they belong to one payee.
+std::optional<CmsPay> paymentOf(const QList<CmsList> &records);
+// Reaches the hotel once, however often it is sent.
+void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const Reply<CmsPay> &paid,
+                    const Reply<Fault> &failed);

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "app/list_actions.h"
+
+struct CodeCms;
+struct CodeCmsDetail;
+
+// The commission codes, and the rules of the selected one below them.
+class CmsCodeCient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    CmsCodeCient();
+    void opened() override { codes->setFocus(); }
+    void refresh() override { codes->reload(); }
+
+private:
+    void edit(const CodeCms &code, const Done &done);
+    void editRule(const CodeCmsDetail &rule, const Done &done);
+
+    ListView *const codes, *const rules;
+    QString savedKey; // of the new code that waits to be selected
+};

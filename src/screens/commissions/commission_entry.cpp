@@ -1,0 +1,218 @@
+#include "screens/commissions/commission_entry.h"
+
+#include "hotel/commission/commission_rules.h"
+#include "hotel/commission/commission_service.h"
+#include "hotel/company/company_search.h"
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_service.h"
+#include "hotel/system/common_service.h"
+#include "hotel/system/sql.h"
+#include "screens/commissions/commission_texts.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/forms/form_dialog.h"
+
+namespace {
+
+constexpr CodeList stays{.key = "masterId",
+                         .descript = "name",
+                         .match = {"name", "rmno"},
+                         .columns = {{{"masterId", "accounts", 80},
+                                      {"name", "guest_name", 140},
+                                      {"rmno", "room_no", 70},
+                                      {"arr", "arr_date", 130},
+                                      {"dep", "dep_date", 130}}},
+                         .names = true,
+                         .found = true,
+                         .hidesCode = true};
+constexpr CodeList payees{.key = "id",
+                          .descript = "name",
+                          .match = {"name"},
+                          .columns = {{{"id", "record_no", 80}, {"name", "name", 240}}},
+                          .names = true,
+                          .found = true,
+                          .hidesCode = true};
+
+void findPayees(const QString &typed, const Reply<QVariantList> &found)
+{
+    FCommonFacadeService::listBySyslistMeta({}, "list_company_f", MivoUtil::companyCondition({}, typed, false), found);
+}
+
+// One form of one record, as long as its dialog lives.
+class Entry : public QObject
+{
+public:
+    Entry(const CmsList &begun, const Reply<> &saved)
+        : record(begun)
+        , isByHand(begun.amount != begun.codeAmount)
+        , stay(commissionStayField())
+        , payee(commissionPayeeField())
+        , how(new QLabel)
+    {
+        const auto figure = [this] {
+            isTyped = true;
+            workOut();
+        };
+        setLook(how, "muted");
+        dialog = new FormDialog(
+            begun.isNew() ? "brokerage_model" : "cms_edit_label", begun,
+            {{"accnt", "cms_guest_label", stay,
+              FieldRules{.check = required("cms_entry_guest_name"), .edited = [this] { readStay(); }}},
+             {"belongId", "cms_fan_annct_label", payee, FieldRules{.check = required("cms_code_cant_null")}},
+             {"cmscode", "code", new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'")),
+              FieldRules{.check = required("choise_correct_brokerage_code"),
+                         .unknown = "choise_correct_brokerage_code",
+                         .edited =
+                             [this] {
+                                 isTyped = true;
+                                 readRules();
+                             }}},
+             {"name", "guest_name", new QLineEdit, FieldRules{.check = required("cms_entry_guest_name")}},
+             {"arr", "arriving", new DateField, FieldRules{.edited = figure}},
+             {"dep", "leaving", new DateField, FieldRules{.from = {"arr"}, .edited = figure}},
+             {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
+              FieldRules{.check = required("commission_no_room_type"), .edited = figure}},
+             {"rmno", "room_no", new QLineEdit},
+             {"nights", "cms_day_night_lable", new NumericTextinput({.isMoney = false}), FieldRules{.edited = figure}},
+             {"negoRate", "cms_company_price_label", new NumericTextinput},
+             {"realRate", "cms_real_price_label", new NumericTextinput, FieldRules{.edited = figure}},
+             {"rmFeeTtl", "total_price", new NumericTextinput},
+             {"codeAmount", "cms_calc_charge_label", new NumericTextinput},
+             {"amount", "cms_real_charge_label", new NumericTextinput,
+              FieldRules{.edited = [this] { isByHand = true; }}},
+             {"", "commission_how", how, FieldRules{.wide = true}},
+             {"remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
+            [this](const CmsList &, const FormDialog::Done &done) { save(done); }, 2);
+        setParent(dialog);
+        show();
+        readRules();
+        dialog->open(saved);
+    }
+
+private:
+    void show()
+    {
+        dialog->fields->show(record);
+        if (record.accnt > 0)
+            stay->setSelectedItem(QVariantMap{{"masterId", record.accnt.toString()}, {"name", record.name}});
+        if (record.belongId > 0)
+            payee->setSelectedItem(QVariantMap{{"id", record.belongId.toString()}, {"name", record.belongName}});
+    }
+
+    void readStay()
+    {
+        const auto row = stay->selectedItem();
+        if (!row.isValid())
+            return;
+        const HotelIds hotel;
+        const Num id = value(row, "masterId").toDouble();
+        const Reply<std::optional<FMasterDto>> found{this, latestStay([this](const std::optional<FMasterDto> &stay) {
+                                                         if (stay)
+                                                             take(*stay);
+                                                         else
+                                                             TheAlert::show(Language::text("data_error"));
+                                                     })};
+        if (value(row, "mstype") == QVariant("history"))
+            FMasterFacadeService::findHistoryByMasterId(QVariant::fromValue(hotel.group),
+                                                        QVariant::fromValue(hotel.hotel), id, found);
+        else
+            FMasterFacadeService::findByMasterId(hotel, id, found);
+    }
+
+    void take(const FMasterDto &stay)
+    {
+        dialog->fields->takeAll(record);
+        record.belongName = value(payee->selectedItem(), "name").toString();
+        takeStay(record, stay);
+        isTyped = true;
+        isByHand = false;
+        show();
+        readRules();
+        if (record.belongName.isEmpty() && record.belongId > 0)
+            findPayees(record.belongId.toString(),
+                       {this, [this](const QVariantList &rows) {
+                            for (const auto &row : rows)
+                                if (value(row, "id").toDouble() == record.belongId.toDouble())
+                                    payee->setSelectedItem(row);
+                        }});
+    }
+
+    void readRules()
+    {
+        rules.clear();
+        if (const auto code = dialog->fields->text("cmscode"); !code.isEmpty())
+            CmsCoodeFacadeService::listCodeCmsDetailByCode(
+                code, {this, latestRules([this](const QList<CodeCmsDetail> &found) {
+                           rules = found;
+                           workOut();
+                       })});
+    }
+
+    // A record that is only looked at keeps its amounts.
+    void workOut()
+    {
+        auto now = record;
+        dialog->fields->takeAll(now);
+        const auto rule = CommissionRule::of(rules, now.rmtype);
+        how->setText(rule || now.rmtype.isEmpty() ? QString() : Language::text("commission_no_rule"));
+        if (!rule)
+            return;
+        const auto [amount, why] = CommissionRule::earned(*rule, now);
+        how->setText(why + " = " + amount.toString());
+        if (!isTyped)
+            return;
+        dialog->fields->set("codeAmount", amount.toDouble());
+        if (!isByHand)
+            dialog->fields->set("amount", amount.toDouble());
+    }
+
+    void save(const FormDialog::Done &done)
+    {
+        auto typed = record;
+        dialog->fields->takeAll(typed);
+        typed.belongName = value(payee->selectedItem(), "name").toString();
+        if (typed.belongName.isEmpty()) {
+            refuseField(payee, "cms_code_cant_null");
+            return;
+        }
+        if (!completeCommission(typed)) {
+            TheAlert::show(Language::text("data_error"));
+            return;
+        }
+        CmsCoodeFacadeService::saveOrUpdateCmsList(typed, done);
+    }
+
+    CmsList record;
+    QList<CodeCmsDetail> rules;
+    bool isTyped = false, isByHand; // the amount that is paid
+    SuggestDataInput *const stay, *const payee;
+    QLabel *const how;
+    FormDialog *dialog;
+    Latest latestStay, latestRules;
+};
+
+} // namespace
+
+void editCommission(const CmsList &record, const Reply<> &saved) { new Entry(record, saved); }
+
+SuggestDataInput *commissionStayField()
+{
+    return new SuggestDataInput(stays, [](const QString &typed, const SuggestAnswer &answer) {
+        const HotelIds hotel;
+        const auto part = '%' + typed + '%';
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "list_master_f",
+            sqlText(u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.rsv_class IN ('F', 'D') AND (b.name LIKE ? OR "
+                    u"a.rmno LIKE ?)",
+                    {QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel), part, part}),
+            answer);
+    });
+}
+
+SuggestDataInput *commissionPayeeField()
+{
+    return new SuggestDataInput(payees,
+                                [](const QString &typed, const SuggestAnswer &answer) { findPayees(typed, answer); });
+}

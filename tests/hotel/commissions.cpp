@@ -1,0 +1,51 @@
+#include "hotel/commission/commission_rules.h"
+
+#include <QtTest>
+
+class CommissionsTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void earned_data()
+    {
+        QTest::addColumn<QVariantMap>("rule");
+        QTest::addColumn<double>("nights");
+        QTest::addColumn<double>("amount");
+        const auto row = [](const char *name, const QVariantMap &rule, double nights, double amount) {
+            QTest::newRow(name) << rule << nights << amount;
+        };
+        row("a share of each night", {{"rmrateMode", "0"}, {"rate", 0.125}}, 2, 100);
+        row("once a stay", {{"inhseMode", "1"}, {"rate", 30}}, 3, 30);
+        row("beyond the base price", {{"rmrateMode", "2"}, {"rate", 380}}, 2, 40);
+        row("below the base price", {{"rmrateMode", "2"}, {"rate", 500}}, 2, 0);
+        row("a level by nights", {{"rate", 10}, {"amount1", 3}, {"rate1", 20}, {"amount2", 7}, {"rate2", 30}}, 4, 80);
+        row("a level by price", {{"inhseMode", "2"}, {"rate", 10}, {"amount1", 400}, {"rate1", 15}}, 1, 15);
+        row("at least", {{"rate", 10}, {"lowest", 25}}, 1, 25);
+        row("at most", {{"rate", 10}, {"highest", 25}}, 9, 25);
+        row("the nights of the stay", {{"rate", 10}}, 0, 20);
+    }
+    void earned()
+    {
+        QFETCH(QVariantMap, rule);
+        QFETCH(double, nights);
+        QFETCH(double, amount);
+        CmsList record;
+        record.arr = QDateTime({2026, 5, 1}, {14, 0});
+        record.dep = QDateTime({2026, 5, 3}, {12, 0});
+        record.nights = nights;
+        record.realRate = 400;
+        QCOMPARE(CommissionRule::earned(toRecord<CodeCmsDetail>(rule), record).amount, Money(amount));
+    }
+
+    void aPaidRecordStaysPaid()
+    {
+        for (const auto *to : {"I", "A", "X", "O"})
+            QVERIFY2(!CommissionStep::leads("O", to), to);
+        QVERIFY(!CommissionStep::leads("I", "O")); // nobody has audited it
+        QVERIFY(!CommissionStep::leads("X", "A"));
+    }
+};
+
+QTEST_GUILESS_MAIN(CommissionsTest)
+#include "commissions.moc"

@@ -1,0 +1,71 @@
+#include "journey.h"
+
+// Somebody who sends guests gets his share: one enters it, another one checks it, and it is paid once.
+class CommissionsJourney : public QObject
+{
+    Q_OBJECT
+
+    static bool open(Journey &journey, const char *screen)
+    {
+        return journey.click(journey.text("more")) && journey.click(journey.text(screen));
+    }
+    // What a room type earns, on the open screen of codes.
+    static bool addRule(Journey &journey, const QString &rmtype, const QString &amount)
+    {
+        if (!journey.click(rmtype) || !journey.click(journey.text("commission_rule_edit")))
+            return false;
+        journey.type("\t\t\t\t" + amount);
+        return journey.click(journey.text("okLabel")) && journey.shows(amount + ".00");
+    }
+    static bool confirm(Journey &journey, const char *question)
+    {
+        return journey.shows(journey.text(question)) && journey.click(journey.text("yesLabel")) &&
+               journey.hides(journey.text(question));
+    }
+
+private Q_SLOTS:
+    void fromTheRuleToThePayment()
+    {
+        Journey journey("commissions");
+        QVERIFY(journey.logIn("admin"));
+        QVERIFY(open(journey, "commission_code") && journey.shows("C10"));
+        QVERIFY(journey.click(journey.text("add_label")));
+        journey.type("C20\t\tTwo rules\tTwo rules");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("okLabel")));
+        QVERIFY(addRule(journey, "DK", "51") && addRule(journey, "SK", "30"));
+        journey.picture("code");
+
+        // Three nights in a DK; the guest came through a booking centre.
+        QVERIFY(journey.click(journey.text("home")) && open(journey, "brokerage_model"));
+        QVERIFY(journey.shows("C10") && journey.click(journey.text("add_label")));
+        journey.type("807");
+        QVERIFY(journey.shows("10057"));
+        journey.key("Return");
+        QVERIFY(journey.shows("439.00"));
+        journey.type("\tC20\t");
+        QVERIFY(journey.shows("3 × 51.00 = 153.00"));
+        journey.picture("stay");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows("153.00"));
+
+        QVERIFY(journey.logInAgain("zhou"));
+        QVERIFY(open(journey, "brokerage_model") && journey.click("153.00"));
+        QVERIFY(journey.click(journey.text("shenhe_lable")) && confirm(journey, "cms_shenhe"));
+        QVERIFY(journey.hides("153.00"));
+        QVERIFY(journey.click(journey.text("no_pay")) && journey.click("153.00"));
+        QVERIFY(journey.click(journey.text("cms_pay_lable")));
+        journey.type("P1");
+        journey.picture("payment");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides("153.00"));
+
+        QVERIFY(journey.click(journey.text("payed")) && journey.click("P1") && journey.shows("C20"));
+        journey.picture("paid");
+        QVERIFY(journey.click(journey.text("cancel_pay")) && journey.click(journey.text("yesLabel")));
+        QVERIFY(journey.shows(journey.text("cancel_us")));
+        QVERIFY(journey.click(journey.text("no_pay")) && journey.click("153.00"));
+        QVERIFY(journey.click(journey.text("delete_label")) && confirm(journey, "delete_sure"));
+        QVERIFY(journey.click(journey.text("deleted")) && journey.shows("153.00"));
+    }
+};
+
+QTEST_GUILESS_MAIN(CommissionsJourney)
+#include "commissions.moc"
