@@ -45,7 +45,8 @@ private Q_SLOTS:
         journey.type("\tC20\t");
         QVERIFY(journey.shows("3 × 51.00 = 153.00"));
         journey.picture("stay");
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows("153.00"));
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("okLabel")));
+        QVERIFY(journey.shows("153.00"));
 
         QVERIFY(journey.logInAgain("zhou"));
         QVERIFY(open(journey, "brokerage_model") && journey.click("153.00"));

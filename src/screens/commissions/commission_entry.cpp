@@ -126,17 +126,21 @@ private:
         dialog->fields->takeAll(record);
         record.belongName = value(payee->selectedItem(), "name").toString();
         takeStay(record, stay);
-        isTyped = true;
-        isByHand = false;
-        show();
-        readRules();
-        if (record.belongName.isEmpty() && record.belongId > 0)
-            findPayees(record.belongId.toString(),
-                       {this, [this](const QVariantList &rows) {
-                            for (const auto &row : rows)
-                                if (value(row, "id").toDouble() == record.belongId.toDouble())
-                                    payee->setSelectedItem(row);
-                        }});
+        const auto follow = [this] {
+            isTyped = true;
+            isByHand = false;
+            show();
+            readRules();
+        };
+        if (!record.belongName.isEmpty() || !(record.belongId > 0))
+            return follow();
+        // The stay knows its payee by number only.
+        findPayees(record.belongId.toString(), {this, latestStay([this, follow](const QVariantList &rows) {
+                                                    for (const auto &row : rows)
+                                                        if (value(row, "id").toDouble() == record.belongId.toDouble())
+                                                            record.belongName = value(row, "name").toString();
+                                                    follow();
+                                                })});
     }
 
     void readRules()
