@@ -285,7 +285,7 @@ private Q_SLOTS:
         QVERIFY(journey.goTo(say("market")));
         journey.type("COR\t");
         journey.picture("change");
-        journey.type("\n\n");
+        journey.type("\n");
         Store hotel(journey.folder.filePath("hotel.db"));
         QTRY_COMPARE(hotel.cell("select count(*) from master_base where link_id = 10001 and market = 'COR'").toInt(),
                      3);
