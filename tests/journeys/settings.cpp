@@ -34,7 +34,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("catalogue_room")) && journey.shows("201"));
         QVERIFY(journey.click(journey.text("catalogue_rooms_add")));
         journey.type("A\t9\tLOFT\t9\t01\t22\t4\t");
-        QVERIFY(journey.shows("Makes 20 rooms: 901 – 922"));
+        QVERIFY(journey.shows(language == "en_US" ? "Makes 20 rooms: 901 – 922" : "将增加 20 间：901 – 922"));
         journey.picture("rooms-" + language);
         QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("catalogue_rooms_skip")));
 

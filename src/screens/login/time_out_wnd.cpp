@@ -33,7 +33,9 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     // Whoever stays after all types the password, and its Enter shall not end the program.
     auto *exit = pushButton("exit_program", this, [this] {
         password->setFocus();
+        staysOnTop = false; // its own question stands before it
         closeProgram();
+        staysOnTop = true;
     });
     Column{user, message, password, Row{stretch, okButton, exit}}.attachTo(content());
     for (auto *field : findChildren<QWidget *>())
