@@ -439,11 +439,25 @@ void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const Recor
                                 next();
                             }};
     };
+    // What wasn't typed stays as the hotel has it, such as the number of the lock's current card.
+    const auto place = [](const RoomNoOthDto &of) {
+        return QStringList{of.doorCardMap.lockNo, of.roomNo.building, of.roomNo.floor};
+    };
+    const bool hasNewLock = place(typed) != place(before);
+    const bool hasNewTelephone =
+        typed.phoneExtno.extno != before.phoneExtno.extno || typed.phoneExtno.extnoLong != before.phoneExtno.extnoLong;
     const Reply<> done = saved;
-    const Reply<> lock{
-        qApp, [=] { DoorcardFacadeService::saveOrUpdateDoorCardMapByRmno(room.doorCardMap, {}, done, goOn(done)); }};
-    const Reply<> telephone{
-        qApp, [=] { PhoneExtnoFacadeService::saveOrUpdatePhoneExtnoByRmno(room.phoneExtno, {}, lock, goOn(lock)); }};
+    const Reply<> lock{qApp, [=] {
+                           if (!hasNewLock)
+                               return done();
+                           DoorcardFacadeService::saveOrUpdateDoorCardMapByRmno(room.doorCardMap, {}, done, goOn(done));
+                       }};
+    const Reply<> telephone{qApp, [=] {
+                                if (!hasNewTelephone)
+                                    return lock();
+                                PhoneExtnoFacadeService::saveOrUpdatePhoneExtnoByRmno(room.phoneExtno, {}, lock,
+                                                                                      goOn(lock));
+                            }};
     (before.roomNo.isNew() ? RoomFacadeService::saveRoomNo : RoomFacadeService::updateRoomNo)(room.roomNo, telephone);
 }
 
