@@ -1,7 +1,7 @@
 // How long the account of a stay takes to open, and its actions to follow a selection of two thousand lines.
 #include "desk.h"
 
-#include "app/actions.h"
+#include "app/records/actions.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/stay/stay_service.h"
 #include "screens/cashier/account_actions.h"

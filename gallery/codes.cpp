@@ -2,9 +2,9 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/inputs.h"
-#include "ui/forms/tile_with_list.h"
 #include "ui/grids/grid.h"
 #include "ui/theme/icon.h"
+#include "ui/tiles/tile_with_list.h"
 
 #include <QApplication>
 #include <QTimer>

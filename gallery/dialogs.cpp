@@ -1,10 +1,10 @@
 #include "pages.h"
 #include "ui/forms/step_form.h"
-#include "ui/forms/tile.h"
 #include "ui/panels/dialog.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
+#include "ui/tiles/tile.h"
 
 #include <QLineEdit>
 #include <QPushButton>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
 

@@ -1,7 +1,7 @@
 #include "app/desk_devices.h"
 
 #include "app/window/notice_bar.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/bill/bill_service.h"
 #include "hotel/staff/session.h"
 #include "remote/background.h"

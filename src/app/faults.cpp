@@ -1,6 +1,6 @@
 #include "app/faults.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/event_types.h"
 #include "remote/service.h"

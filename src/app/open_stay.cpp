@@ -2,7 +2,7 @@
 
 #include "app/window/module_area.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/system/constants.h"

@@ -1,6 +1,6 @@
 #include "app/windows.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/panels/the_alert.h"
 
 Windows windows;

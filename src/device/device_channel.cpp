@@ -1,9 +1,9 @@
 #include "device/device_channel.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
 #include "base/log.h"
 #include "base/reply.h"
+#include "base/text/language.h"
 
 #include <QCoreApplication>
 #include <QNetworkProxy>

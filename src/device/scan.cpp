@@ -1,6 +1,6 @@
 #include "device/scan.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "local/codes/code_lists.h"
 
 namespace MasterUtil {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "base/language.h"
-#include "base/locale_files.h"
+#include "base/text/language.h"
+#include "base/text/locale_files.h"
 
 // The language that this workstation was last used in, and its own locale files.
 namespace LanguageUtil {

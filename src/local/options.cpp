@@ -1,6 +1,6 @@
 #include "local/options.h"
 
-#include "base/string_utils.h"
+#include "base/text/string_utils.h"
 #include "local/codes/code_rows.h"
 #include "local/store/key_value_store.h"
 

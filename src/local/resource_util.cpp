@@ -1,7 +1,7 @@
 #include "local/resource_util.h"
 
 #include "base/config.h"
-#include "base/locale_files.h"
+#include "base/text/locale_files.h"
 #include "local/login_manager.h"
 #include "local/store/storage.h"
 #include "remote/http.h"

@@ -1,7 +1,7 @@
 #include "local/sync.h"
 
 #include "base/config.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "local/codes/code_cache_service.h"
 #include "local/codes/code_rows.h"
 #include "local/store/key_value_store.h"

@@ -1,7 +1,7 @@
 #include "remote/fault.h"
 
-#include "base/language.h"
-#include "base/string_utils.h"
+#include "base/text/language.h"
+#include "base/text/string_utils.h"
 
 QString standardText(const QString &faultCode)
 {

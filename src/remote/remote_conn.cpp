@@ -1,6 +1,6 @@
 #include "remote/remote_conn.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 
 namespace RemoteConn {
 

@@ -2,7 +2,7 @@
 
 #include "base/config.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "remote/background.h"
 #include "remote/compress.h"
 #include "remote/http.h"

@@ -1,6 +1,6 @@
 #include "remote/service_analysis.h"
 
-#include "base/string_utils.h"
+#include "base/text/string_utils.h"
 
 #include <QElapsedTimer>
 #include <QJsonArray>

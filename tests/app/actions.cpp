@@ -1,12 +1,12 @@
-#include "app/list_screen.h"
+#include "app/records/list_screen.h"
 
 #include "hotel/staff/session.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/tile.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/the_alert.h"
+#include "ui/tiles/tile.h"
 
 #include <QLineEdit>
 #include <QPushButton>

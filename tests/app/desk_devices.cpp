@@ -1,7 +1,7 @@
 #include "app/desk_devices.h"
 
 #include "app/window/notice_bar.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"
 #include "practice_devices.h"

@@ -6,7 +6,7 @@
 #include "app/window/busy_mask.h"
 #include "app/window/main_view.h"
 #include "app/windows.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/staff/login_util.h"
 #include "hotel/staff/rights_service.h"
 #include "hotel/staff/session.h"

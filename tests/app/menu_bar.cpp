@@ -1,5 +1,5 @@
 #include "app/window/menu_bar.h"
-#include "base/language.h"
+#include "base/text/language.h"
 
 #include "app/window/module_area.h"
 #include "hotel/staff/session.h"

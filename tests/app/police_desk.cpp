@@ -1,7 +1,7 @@
 #include "app/police_desk.h"
 
 #include "app/window/notice_bar.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "device/police_reports.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/staff/login_util.h"

@@ -1,4 +1,4 @@
-#include "app/record_form.h"
+#include "app/records/record_form.h"
 
 #include "hotel/rate/rate.h"
 #include "ui/dates/date_field.h"

@@ -1,5 +1,5 @@
 #include "app/window/reminders.h"
-#include "base/language.h"
+#include "base/text/language.h"
 
 #include <QTest>
 

@@ -1,5 +1,5 @@
-#include "base/language.h"
-#include "base/locale_files.h"
+#include "base/text/language.h"
+#include "base/text/locale_files.h"
 
 #include <QDirIterator>
 #include <QJsonArray>

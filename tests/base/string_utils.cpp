@@ -1,6 +1,6 @@
-#include "base/string_utils.h"
+#include "base/text/string_utils.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 
 #include <QTest>
 

@@ -1,5 +1,5 @@
-#include "base/language.h"
 #include "base/log.h"
+#include "base/text/language.h"
 #include "device/commands.h"
 #include "device/police_reports.h"
 #include "local/store/key_value_store.h"

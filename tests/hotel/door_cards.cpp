@@ -1,4 +1,4 @@
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/doorcard/card_reply.h"
 #include "hotel/doorcard/card_rules.h"
 

@@ -1,8 +1,8 @@
-#include "hotel/folio/folio_summary.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/cashier/accredit.h"
 #include "hotel/cashier/card_slips.h"
+#include "hotel/folio/folio_summary.h"
 #include "hotel/receivable/receivable_entry.h"
 
 #include <QTest>

@@ -1,10 +1,10 @@
-#include "hotel/stay/front_desk.h"
 #include "base/date_utils.h"
-#include "base/language.h"
 #include "base/record.h"
+#include "base/text/language.h"
 #include "hotel/report/shift_reports.h"
 #include "hotel/reservation/grouped_reservations.h"
 #include "hotel/stay/day_use.h"
+#include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_lists.h"
 #include "hotel/system/weather.h"
 

@@ -1,7 +1,7 @@
 #include "hotel/system/language_service.h"
 
 #include "../remote/tiny_server.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "remote/envelope.h"
 #include "remote/remote_conn.h"
 

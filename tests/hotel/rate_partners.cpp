@@ -1,5 +1,5 @@
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/company/company_search.h"
 #include "hotel/member/member.h"
 #include "local/store/storage.h"

@@ -1,4 +1,4 @@
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/audit/audit.h"
 #include "hotel/cashier/card_slips.h"
 #include "hotel/folio/offline_credit.h"

@@ -2,7 +2,7 @@
 #include "hotel/room/room_chart.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/housekeeping/check_queue.h"
 #include "hotel/room/quick_stays.h"
 

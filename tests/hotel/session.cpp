@@ -1,7 +1,7 @@
 #include "hotel/staff/session.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/staff/login_util.h"
 #include "remote/service.h"
 

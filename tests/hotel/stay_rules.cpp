@@ -1,5 +1,5 @@
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/reservation/blocks.h"

@@ -2,10 +2,10 @@
 #include "practice_devices.h"
 
 #include "device/device_channel.h"
+#include "hotel/calls/underway.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/cashier/pos_util.h"
-#include "hotel/system/underway.h"
 #include "local/codes/code_rows.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"

@@ -1,7 +1,7 @@
 #include "open_hotel.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/cashier/article_sale.h"
 #include "hotel/cashier/scan_log.h"
 #include "hotel/cashier/scan_pay_service.h"

@@ -1,7 +1,7 @@
 #include "open_hotel.h"
 #include "practice_devices.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/doorcard/card_desk.h"
 #include "local/store/key_value_store.h"
 #include "local/store/storage.h"

@@ -1,10 +1,10 @@
 #include "open_hotel.h"
 
+#include "hotel/calls/underway.h"
 #include "hotel/cashier/folio_changes.h"
 #include "hotel/cashier/folio_request.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
-#include "hotel/system/underway.h"
 
 #include <QTemporaryDir>
 #include <QTest>

@@ -1,6 +1,6 @@
 #include "screens/cashier/account_actions.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "local/store/storage.h"
 
 #include <QTemporaryDir>

@@ -1,5 +1,5 @@
 #include "app/commands.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "screens/screens.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"

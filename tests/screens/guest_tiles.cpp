@@ -2,7 +2,7 @@
 
 #include "../peers/open_hotel.h"
 #include "app/window/notice_bar.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "local/store/key_value_store.h"
 #include "local/sync.h"

@@ -1,6 +1,6 @@
 #include "screens/login/login_form.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/folio/cashier_shift.h"
 #include "local/codes/code_rows.h"
 #include "local/codes/code_tables.h"

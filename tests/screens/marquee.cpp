@@ -1,6 +1,6 @@
 #include "screens/home/marquee.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 
 #include <QTest>
 

@@ -1,5 +1,5 @@
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/rate/pricing.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/system/constants.h"

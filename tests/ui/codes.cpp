@@ -1,4 +1,4 @@
-#include "base/language.h"
+#include "base/text/language.h"
 #include "local/codes/code_rows.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"

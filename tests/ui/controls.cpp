@@ -1,10 +1,10 @@
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/fields/check_box.h"
 #include "ui/forms/add_sub.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/tile_with_list.h"
 #include "ui/grids/grid.h"
 #include "ui/grids/page_bar.h"
+#include "ui/tiles/tile_with_list.h"
 
 #include <QPushButton>
 #include <QTest>

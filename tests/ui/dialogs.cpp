@@ -4,8 +4,8 @@
 #include "ui/fields/file_choice.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/step_form.h"
-#include "ui/forms/tile.h"
 #include "ui/panels/the_alert.h"
+#include "ui/tiles/tile.h"
 
 #include <QAbstractItemView>
 #include <QApplication>

@@ -1,7 +1,7 @@
 #include "ui/theme/texts.h"
 
-#include "base/language.h"
-#include "base/locale_files.h"
+#include "base/text/language.h"
+#include "base/text/locale_files.h"
 
 #include <QGroupBox>
 #include <QLineEdit>

@@ -1,6 +1,6 @@
 #include "practice_hotel.h"
 
-#include "base/locale_files.h"
+#include "base/text/locale_files.h"
 #include "hotel/staff/login.h"
 
 #include <QPasswordDigestor>

@@ -1,7 +1,7 @@
 #include "app/window/busy_mask.h"
 
 #include "app/window/progress_view.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "remote/service.h"
 #include "ui/forms/typed_ahead.h"

@@ -1,6 +1,6 @@
 #include "app/window/device_button.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/forms/form.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/texts.h"

@@ -1,6 +1,6 @@
 #include "app/window/error_msg_wnd.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "local/options.h"
 #include "ui/theme/theme.h"

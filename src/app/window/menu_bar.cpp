@@ -3,10 +3,10 @@
 #include "app/commands.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/event_types.h"
-#include "ui/forms/card_button.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/theme/icon.h"
+#include "ui/tiles/card_button.h"
 
 #include <QGridLayout>
 

@@ -2,7 +2,7 @@
 
 #include "app/rights.h"
 #include "app/window/progress_view.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/system/constants.h"
 #include "local/options.h"
 #include "ui/forms/draft.h"

@@ -1,6 +1,6 @@
 #include "app/window/notice_bar.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
 #include "ui/panels/passing_note.h"

@@ -1,6 +1,6 @@
 #include "app/window/progress_view.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/popup.h"
 #include "ui/theme/theme.h"

@@ -3,7 +3,7 @@
 #include "app/window/notice_bar.h"
 #include "app/windows.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/message/message_centre.h"
 #include "hotel/message/notification_util.h"
 #include "hotel/staff/login_service.h"

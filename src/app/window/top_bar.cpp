@@ -7,7 +7,7 @@
 #include "app/windows.h"
 #include "base/config.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/message/message_centre.h"
 #include "hotel/message/notification_util.h"
 #include "hotel/staff/session.h"

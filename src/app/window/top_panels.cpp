@@ -2,7 +2,7 @@
 
 #include "app/windows.h"
 #include "base/config.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/shared_state.h"
 #include "local/language_util.h"

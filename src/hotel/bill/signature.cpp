@@ -1,7 +1,7 @@
 #include "hotel/bill/signature.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/bill/bill_service.h"
 #include "hotel/file/file_service.h"
 #include "hotel/guest/guest_service.h"

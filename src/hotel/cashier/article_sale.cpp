@@ -1,11 +1,11 @@
 #include "hotel/cashier/article_sale.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
+#include "hotel/calls/send_once.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/member/member.h"
-#include "hotel/system/send_once.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/transaction_codes.h"
 #include "local/language_util.h"

@@ -1,6 +1,6 @@
 #include "hotel/cashier/card_slips.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 
 #include "moc_card_slips.cpp"
 

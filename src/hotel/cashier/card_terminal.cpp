@@ -1,6 +1,6 @@
 #include "hotel/cashier/card_terminal.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "device/commands.h"
 #include "hotel/cashier/pos_util.h"
 

@@ -1,11 +1,11 @@
 #include "hotel/cashier/deposits.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
 #include "base/rows.h"
+#include "base/text/language.h"
+#include "hotel/calls/send_once.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/system/send_once.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
 

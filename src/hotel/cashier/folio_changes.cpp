@@ -1,10 +1,10 @@
 #include "hotel/cashier/folio_changes.h"
 
-#include "base/language.h"
 #include "base/rows.h"
+#include "base/text/language.h"
+#include "hotel/calls/send_once.h"
 #include "hotel/cashier/folio_request.h"
 #include "hotel/folio/folio_service.h"
-#include "hotel/system/send_once.h"
 
 namespace {
 

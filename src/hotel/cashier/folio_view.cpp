@@ -1,8 +1,8 @@
 #include "hotel/cashier/folio_view.h"
 
+#include "hotel/calls/sql.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/sql.h"
 #include "local/options.h"
 
 bool FolioView::isOpen() const

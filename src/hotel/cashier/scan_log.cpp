@@ -1,6 +1,6 @@
 #include "hotel/cashier/scan_log.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/cashier/accredit.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/receivable/receivable_entry.h"

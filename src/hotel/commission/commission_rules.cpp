@@ -2,9 +2,9 @@
 
 #include "base/date_utils.h"
 #include "base/rows.h"
+#include "hotel/calls/send_once.h"
 #include "hotel/commission/commission_service.h"
 #include "hotel/stay/stay.h"
-#include "hotel/system/send_once.h"
 #include "local/options.h"
 
 using namespace CommissionSta;

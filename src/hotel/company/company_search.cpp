@@ -1,6 +1,6 @@
 #include "hotel/company/company_search.h"
 
-#include "hotel/system/sql.h"
+#include "hotel/calls/sql.h"
 #include "local/options.h"
 
 QString MivoUtil::companyCondition(const QString &kinds, const QString &typed, bool isGroupSearch)

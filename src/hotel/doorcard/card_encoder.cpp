@@ -1,6 +1,6 @@
 #include "hotel/doorcard/card_encoder.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 
 void CardEncoder::setWorking(bool on)
 {

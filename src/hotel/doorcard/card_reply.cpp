@@ -1,7 +1,7 @@
 #include "hotel/doorcard/card_reply.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 
 #include <variant>
 

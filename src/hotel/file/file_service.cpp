@@ -1,8 +1,8 @@
 #include "hotel/file/file_service.h"
 
 #include "base/config.h"
-#include "base/language.h"
-#include "base/string_utils.h"
+#include "base/text/language.h"
+#include "base/text/string_utils.h"
 #include "hotel/staff/session.h"
 #include "remote/remote_conn.h"
 

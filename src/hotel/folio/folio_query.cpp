@@ -1,6 +1,6 @@
 #include "hotel/folio/folio_query.h"
 
-#include "hotel/system/sql.h"
+#include "hotel/calls/sql.h"
 #include "remote/service.h"
 
 #include <QDateTime>

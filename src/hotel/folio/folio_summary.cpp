@@ -1,7 +1,7 @@
 #include "hotel/folio/folio_summary.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 
 #include <QRegularExpression>
 

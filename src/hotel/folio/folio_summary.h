@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/string_utils.h"
+#include "base/text/string_utils.h"
 #include "hotel/folio/folio.h"
 
 // What was taken in advance for a stay, or for the rooms linked with it, as the server packs it:

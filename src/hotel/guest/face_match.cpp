@@ -1,10 +1,10 @@
 #include "hotel/guest/face_match.h"
 
+#include "hotel/calls/sql.h"
+#include "hotel/calls/underway.h"
 #include "hotel/guest/face_scan_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay.h"
-#include "hotel/system/sql.h"
-#include "hotel/system/underway.h"
 #include "local/store/kept.h"
 #include "remote/background.h"
 

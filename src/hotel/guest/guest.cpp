@@ -1,6 +1,6 @@
 #include "hotel/guest/guest.h"
 
-#include "base/string_utils.h"
+#include "base/text/string_utils.h"
 
 #include "moc_guest.cpp"
 

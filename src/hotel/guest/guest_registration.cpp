@@ -1,13 +1,13 @@
 #include "hotel/guest/guest_registration.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
-#include "base/string_utils.h"
+#include "base/text/language.h"
+#include "base/text/string_utils.h"
 #include "device/police_reports.h"
+#include "hotel/calls/underway.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
-#include "hotel/system/underway.h"
 #include "local/options.h"
 #include "local/store/kept.h"
 

@@ -1,8 +1,8 @@
 #include "hotel/housekeeping/room_check.h"
 
 #include "base/date_utils.h"
+#include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/sql.h"
 
 #include "moc_room_check.cpp"
 

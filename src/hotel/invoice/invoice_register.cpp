@@ -1,12 +1,12 @@
 #include "hotel/invoice/invoice_register.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
+#include "hotel/calls/send_once.h"
+#include "hotel/calls/sql.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/invoice/receipt.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/common_service.h"
-#include "hotel/system/send_once.h"
-#include "hotel/system/sql.h"
 #include "local/options.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "hotel/member/member.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/member/member_service.h"
 #include "hotel/stay/stay_time.h"
 #include "local/codes/code_lists.h"

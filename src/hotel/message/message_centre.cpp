@@ -1,7 +1,7 @@
 #include "hotel/message/message_centre.h"
 
-#include "base/language.h"
 #include "base/rows.h"
+#include "base/text/language.h"
 #include "hotel/message/workstation_messages.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/shared_state.h"

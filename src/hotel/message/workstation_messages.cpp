@@ -1,6 +1,6 @@
 #include "hotel/message/workstation_messages.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/staff/session.h"
 
 namespace AsyncMessageUtil {

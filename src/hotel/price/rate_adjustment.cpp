@@ -1,6 +1,6 @@
 #include "hotel/price/rate_adjustment.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 
 #include "moc_rate_adjustment.cpp"
 

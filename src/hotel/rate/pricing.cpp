@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/rows.h"
+#include "hotel/calls/sql.h"
 #include "hotel/company/company.h"
 #include "hotel/company/company_service.h"
 #include "hotel/guest/guest_registration.h"
@@ -17,7 +18,6 @@
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/constants.h"
-#include "hotel/system/sql.h"
 #include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "remote/background.h"

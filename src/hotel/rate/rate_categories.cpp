@@ -1,7 +1,7 @@
 #include "hotel/rate/rate_categories.h"
 
 #include "base/constants.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/system/event_types.h"
 #include "local/codes/code_lists.h"
 

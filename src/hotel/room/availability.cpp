@@ -1,7 +1,7 @@
 #include "hotel/room/availability.h"
 
-#include "base/language.h"
 #include "base/record.h"
+#include "base/text/language.h"
 
 QVariantList Availability::lines(const QVariantList &answer, const QDate &start)
 {

@@ -1,7 +1,7 @@
 #include "hotel/room/quick_stays.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/system/constants.h"

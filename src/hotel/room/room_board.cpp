@@ -1,8 +1,8 @@
 #include "hotel/room/room_board.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
-#include "base/string_utils.h"
+#include "base/text/language.h"
+#include "base/text/string_utils.h"
 
 namespace {
 

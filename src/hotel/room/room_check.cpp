@@ -1,7 +1,7 @@
 #include "hotel/room/room_check.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/stay/stay_parts.h"
 #include "hotel/stay/stay_time.h"
 

@@ -1,6 +1,6 @@
 #include "hotel/staff/login_service.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "remote/http.h"
 #include "remote/remote_conn.h"
 

@@ -1,6 +1,6 @@
 #include "hotel/staff/login_util.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/staff/login_service.h"
 #include "hotel/staff/session.h"
 #include "local/login_manager.h"

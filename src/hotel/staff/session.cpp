@@ -1,7 +1,7 @@
 #include "hotel/staff/session.h"
 
 #include "base/date_utils.h"
-#include "base/string_utils.h"
+#include "base/text/string_utils.h"
 #include "local/codes/code_rows.h"
 #include "remote/service.h"
 

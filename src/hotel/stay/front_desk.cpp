@@ -1,8 +1,8 @@
 #include "hotel/stay/front_desk.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
 #include "base/record.h"
+#include "base/text/language.h"
 #include "hotel/stay/stay_parts.h"
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"

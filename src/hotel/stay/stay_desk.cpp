@@ -1,12 +1,12 @@
 #include "hotel/stay/stay_desk.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
+#include "hotel/calls/send_once.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/constants.h"
-#include "hotel/system/send_once.h"
 
 namespace {
 

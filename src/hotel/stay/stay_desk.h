@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/reply.h"
+#include "hotel/calls/underway.h"
 #include "hotel/stay/stay.h"
-#include "hotel/system/underway.h"
 
 struct ResrvListDto;
 

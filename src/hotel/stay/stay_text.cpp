@@ -1,7 +1,7 @@
 #include "hotel/stay/stay_text.h"
 
 #include "base/date_utils.h"
-#include "base/string_utils.h"
+#include "base/text/string_utils.h"
 #include "hotel/stay/stay.h"
 #include "hotel/system/constants.h"
 #include "local/codes/code_texts.h"

@@ -1,7 +1,7 @@
 #include "hotel/stay/stay_time.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "local/options.h"
 
 int StayTime::nights() const { return DateUtils::dayDifference(arr, dep); }

@@ -1,6 +1,6 @@
 #include "hotel/system/constants.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 
 #include <QHash>
 

@@ -1,6 +1,6 @@
 #include "hotel/system/language_service.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 
 #include <QTimer>
 

@@ -1,8 +1,8 @@
 #include "hotel/system/row_texts.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
 #include "base/record.h"
+#include "base/text/language.h"
 
 #include <QRegularExpression>
 

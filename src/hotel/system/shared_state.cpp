@@ -1,6 +1,6 @@
 #include "hotel/system/shared_state.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 
 namespace StaticVar {
 

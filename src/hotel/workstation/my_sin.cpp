@@ -1,7 +1,7 @@
 #include "hotel/workstation/my_sin.h"
 
 #include "base/config.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/system/shared_state.h"
 #include "remote/http.h"
 

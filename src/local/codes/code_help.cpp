@@ -1,6 +1,6 @@
 #include "local/codes/code_help.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "local/codes/code_rows.h"
 #include "local/store/dao.h"
 

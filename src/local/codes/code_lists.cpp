@@ -1,6 +1,6 @@
 #include "local/codes/code_lists.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "local/server_url.h"
 
 template <class T>

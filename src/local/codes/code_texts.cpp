@@ -1,6 +1,6 @@
 #include "local/codes/code_texts.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"
 

@@ -1,7 +1,7 @@
 #include "local/store/kept.h"
 
-#include "base/language.h"
 #include "base/reply.h"
+#include "base/text/language.h"
 #include "local/store/database.h"
 #include "local/store/sealed.h"
 #include "local/store/storage.h"

@@ -2,7 +2,7 @@
 
 #include "app/rights.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/room/availability.h"
 #include "hotel/room/room_service.h"
 #include "hotel/stay/stay_service.h"

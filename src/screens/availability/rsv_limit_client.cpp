@@ -1,6 +1,6 @@
 #include "screens/availability/rsv_limit_client.h"
 
-#include "app/list_actions.h"
+#include "app/records/list_actions.h"
 #include "base/date_utils.h"
 #include "hotel/rate/rate.h"
 #include "hotel/room/room_inventory_service.h"

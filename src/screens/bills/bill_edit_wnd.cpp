@@ -1,11 +1,11 @@
 #include "screens/bills/bill_edit_wnd.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/bill/bill_service.h"
+#include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/code_service.h"
-#include "hotel/system/sql.h"
 #include "local/options.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/amount_inputs.h"

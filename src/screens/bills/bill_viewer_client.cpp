@@ -1,7 +1,7 @@
 #include "screens/bills/bill_viewer_client.h"
 
 #include "app/desk_devices.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/bill/bill_pages.h"
 #include "local/options.h"
 #include "local/store/key_value_store.h"

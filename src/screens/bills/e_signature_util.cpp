@@ -1,7 +1,7 @@
 #include "screens/bills/e_signature_util.h"
 
 #include "app/desk_devices.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/bill/bill_service.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/staff/session.h"

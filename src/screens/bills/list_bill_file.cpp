@@ -1,10 +1,10 @@
 #include "screens/bills/list_bill_file.h"
 
 #include "app/desk_devices.h"
-#include "app/list_actions.h"
-#include "base/language.h"
+#include "app/records/list_actions.h"
+#include "base/text/language.h"
+#include "hotel/calls/sql.h"
 #include "hotel/system/common_service.h"
-#include "hotel/system/sql.h"
 #include "local/store/storage.h"
 #include "ui/fields/file_choice.h"
 #include "ui/forms/layout.h"

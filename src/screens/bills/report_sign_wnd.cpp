@@ -1,6 +1,6 @@
 #include "screens/bills/report_sign_wnd.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"

@@ -1,7 +1,8 @@
 #include "screens/cashier/account_actions.h"
 
 #include "app/windows.h"
-#include "base/language.h"
+#include "base/text/language.h"
+#include "hotel/calls/underway.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/cashier/folio_changes.h"
@@ -15,7 +16,6 @@
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/event_types.h"
-#include "hotel/system/underway.h"
 #include "local/options.h"
 #include "screens/bills/stay_bills.h"
 #include "screens/cashier/card_entry.h"

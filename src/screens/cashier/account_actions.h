@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/actions.h"
+#include "app/records/actions.h"
 #include "hotel/cashier/folio_view.h"
 
 // What can be done on the folio of a stay.

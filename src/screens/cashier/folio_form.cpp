@@ -1,7 +1,8 @@
 #include "screens/cashier/folio_form.h"
 
-#include "app/not_saved.h"
+#include "app/records/not_saved.h"
 #include "base/date_utils.h"
+#include "hotel/calls/underway.h"
 #include "hotel/cashier/deposits.h"
 #include "hotel/cashier/folio_request.h"
 #include "hotel/folio/folio_service.h"
@@ -9,7 +10,6 @@
 #include "hotel/staff/session.h"
 #include "hotel/system/event_types.h"
 #include "hotel/system/system_service.h"
-#include "hotel/system/underway.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/transaction_codes.h"
 #include "ui/codes/suggest_lists.h"

@@ -1,6 +1,6 @@
 #include "screens/cashier/member_card_input.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/member/member_service.h"
 #include "screens/member/list_member_query_wnd.h"
 #include "ui/panels/the_alert.h"

@@ -1,7 +1,7 @@
 #include "screens/cashier/offline_credit_wnd.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/folio/offline_credit_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay.h"

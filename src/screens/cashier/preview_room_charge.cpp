@@ -1,6 +1,6 @@
 #include "screens/cashier/preview_room_charge.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/staff/session.h"
 #include "ui/grids/grid.h"

@@ -1,6 +1,6 @@
 #include "screens/cashier/undo_cards.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/cashier/card_slips.h"
 #include "hotel/cashier/card_slips_service.h"
 #include "hotel/staff/session.h"

@@ -2,7 +2,7 @@
 
 #include "app/rights.h"
 #include "app/window/module_area.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/guest/guest_profile.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/member/member_service.h"

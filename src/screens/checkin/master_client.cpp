@@ -1,7 +1,7 @@
 #include "screens/checkin/master_client.h"
 
-#include "app/actions.h"
-#include "base/language.h"
+#include "app/records/actions.h"
+#include "base/text/language.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/shared_state.h"
 #include "screens/checkin/guest_step.h"

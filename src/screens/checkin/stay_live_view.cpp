@@ -2,7 +2,7 @@
 
 #include "app/rights.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/room/room_service.h"
 #include "hotel/staff/rights_service.h"

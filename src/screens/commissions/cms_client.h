@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/list_screen.h"
+#include "app/records/list_screen.h"
 
 // What the hotel owes to those who send guests: a tab for each state of the records, and one for the payments.
 class CmsClient : public TabScreen

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/list_actions.h"
+#include "app/records/list_actions.h"
 
 struct CodeCms;
 struct CodeCmsDetail;

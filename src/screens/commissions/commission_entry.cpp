@@ -1,12 +1,12 @@
 #include "screens/commissions/commission_entry.h"
 
+#include "hotel/calls/sql.h"
 #include "hotel/commission/commission_rules.h"
 #include "hotel/commission/commission_service.h"
 #include "hotel/company/company_search.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/common_service.h"
-#include "hotel/system/sql.h"
 #include "screens/commissions/commission_texts.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"

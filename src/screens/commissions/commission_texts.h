@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "ui/fields/choice_box.h"
 #include "ui/grids/record_model.h"

@@ -1,6 +1,6 @@
 #include "screens/doorcard/card_log.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/doorcard/door_card.h"
 #include "hotel/doorcard/door_card_service.h"
 #include "hotel/staff/session.h"

@@ -1,6 +1,6 @@
 #include "screens/doorcard/door_card_make.h"
 
-#include "app/action_views.h"
+#include "app/records/action_views.h"
 #include "base/date_utils.h"
 #include "hotel/doorcard/door_card_service.h"
 #include "hotel/staff/session.h"

@@ -1,9 +1,9 @@
 #include "screens/folio/folio_step.h"
 
-#include "app/action_views.h"
+#include "app/records/action_views.h"
 #include "app/window/module_area.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"

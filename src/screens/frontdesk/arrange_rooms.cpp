@@ -1,6 +1,6 @@
 #include "screens/frontdesk/arrange_rooms.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/reservation/rooms.h"
 #include "hotel/room/room.h"
 #include "hotel/room/room_service.h"

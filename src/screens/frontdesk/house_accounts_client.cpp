@@ -1,9 +1,9 @@
 #include "screens/frontdesk/house_accounts_client.h"
 
-#include "app/not_saved.h"
 #include "app/open_stay.h"
+#include "app/records/not_saved.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_desk.h"
 #include "local/codes/pay_ways.h"

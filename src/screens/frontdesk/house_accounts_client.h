@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/record_form.h"
+#include "app/records/record_form.h"
 #include "hotel/stay/stay.h"
 
 class ButtonBar;

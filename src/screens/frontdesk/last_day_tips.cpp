@@ -1,7 +1,7 @@
 #include "screens/frontdesk/last_day_tips.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/stay/front_desk.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"

@@ -1,9 +1,9 @@
 #include "screens/frontdesk/stay_lists_client.h"
 
-#include "app/action_views.h"
 #include "app/open_stay.h"
+#include "app/records/action_views.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/reservation/grouped_reservations.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/front_desk.h"

@@ -1,7 +1,7 @@
 #include "screens/guests/identity_check.h"
 
 #include "app/window/notice_bar.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/member/member_service.h"

@@ -1,7 +1,7 @@
 #include "screens/guests/room_guests.h"
 
 #include "app/window/notice_bar.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/guest/guest_profile.h"
 #include "hotel/guest/name_split.h"
 #include "hotel/stay/stay_desk.h"

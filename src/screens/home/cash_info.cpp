@@ -3,7 +3,7 @@
 #include "app/logout.h"
 #include "app/window/module_area.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/report/shift_reports.h"
 #include "hotel/sales/messaging_sales_service.h"

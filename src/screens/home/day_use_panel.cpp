@@ -2,7 +2,7 @@
 
 #include "app/open_stay.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/stay/day_use.h"
 #include "ui/grids/grid.h"
 

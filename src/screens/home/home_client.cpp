@@ -3,7 +3,7 @@
 #include "app/window/menu_bar.h"
 #include "base/config.h"
 #include "base/constants.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/event_types.h"
 #include "hotel/system/shared_state.h"

@@ -3,14 +3,14 @@
 #include "app/open_stay.h"
 #include "app/window/module_area.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/constants.h"
 #include "screens/frontdesk/last_day_tips.h"
-#include "ui/forms/card_button.h"
 #include "ui/forms/layout.h"
 #include "ui/lists/list_view.h"
 #include "ui/theme/icon.h"
+#include "ui/tiles/card_button.h"
 
 #include <QLabel>
 #include <QPushButton>

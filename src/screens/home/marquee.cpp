@@ -1,7 +1,7 @@
 #include "screens/home/marquee.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/message/notification_util.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"

@@ -1,7 +1,7 @@
 #include "screens/home/quick_search.h"
 
 #include "app/open_stay.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/system/system_service.h"
 #include "local/options.h"

@@ -5,10 +5,10 @@
 #include "app/window/tray.h"
 #include "base/date_utils.h"
 #include "hotel/system/constants.h"
-#include "ui/forms/card_button.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
+#include "ui/tiles/card_button.h"
 
 #include <QKeyEvent>
 #include <QLabel>

@@ -2,7 +2,7 @@
 
 #include "app/open_stay.h"
 #include "app/window/module_area.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/guest/face_match.h"
 #include "hotel/guest/face_scan_service.h"
 #include "hotel/stay/new_stay_defaults.h"

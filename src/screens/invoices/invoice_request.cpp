@@ -2,11 +2,11 @@
 
 #include "app/windows.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
+#include "hotel/calls/sql.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/invoice/invoice.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/sql.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/form_dialog.h"

@@ -1,7 +1,7 @@
 #include "screens/invoices/taobao_facescan_wnd.h"
 
-#include "app/list_actions.h"
-#include "base/language.h"
+#include "app/records/list_actions.h"
+#include "base/text/language.h"
 #include "hotel/guest/face_match.h"
 #include "hotel/guest/face_scan_service.h"
 #include "screens/invoices/edit_taobao_match_master_wnd.h"

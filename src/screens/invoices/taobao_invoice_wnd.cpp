@@ -1,8 +1,8 @@
 #include "screens/invoices/taobao_invoice_wnd.h"
 
-#include "app/list_actions.h"
 #include "app/open_stay.h"
-#include "base/language.h"
+#include "app/records/list_actions.h"
+#include "base/text/language.h"
 #include "hotel/invoice/invoice.h"
 #include "hotel/invoice/invoice_service.h"
 #include "hotel/staff/session.h"

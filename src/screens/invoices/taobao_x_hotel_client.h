@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/list_screen.h"
+#include "app/records/list_screen.h"
 
 // What the marketplace's guests ask for: their invoices, and the check-in after a scan of their face.
 class TaobaoXHotelClient : public TabScreen

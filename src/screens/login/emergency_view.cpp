@@ -1,7 +1,7 @@
 #include "screens/login/emergency_view.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/system/constants.h"
 #include "hotel/workstation/emergency_plan.h"
 #include "local/login_manager.h"

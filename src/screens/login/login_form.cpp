@@ -1,8 +1,8 @@
 #include "screens/login/login_form.h"
 
 #include "base/config.h"
-#include "base/language.h"
 #include "base/log.h"
+#include "base/text/language.h"
 #include "hotel/folio/cashier_shift.h"
 #include "hotel/message/message_service.h"
 #include "hotel/staff/messaging_account.h"

@@ -1,7 +1,7 @@
 #include "screens/login/qr_pane.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/icon.h"
 

@@ -1,7 +1,7 @@
 #include "screens/login/staff_links.h"
 
 #include "app/window/notice_bar.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/shared_state.h"
 #include "remote/background.h"

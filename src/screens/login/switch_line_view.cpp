@@ -1,6 +1,6 @@
 #include "screens/login/switch_line_view.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/system/constants.h"
 #include "hotel/workstation/server_lines.h"
 #include "local/login_manager.h"

@@ -1,8 +1,8 @@
 #include "screens/login/time_out_wnd.h"
 
 #include "app/logout.h"
-#include "base/language.h"
 #include "base/log.h"
+#include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/event_types.h"
 #include "hotel/workstation/update_chain.h"

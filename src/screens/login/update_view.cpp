@@ -1,6 +1,6 @@
 #include "screens/login/update_view.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/workstation/version_util.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"

@@ -1,7 +1,7 @@
 #include "screens/member/list_member_query_wnd.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/member/member.h"
 #include "local/codes/code_lists.h"

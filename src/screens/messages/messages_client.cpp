@@ -1,7 +1,7 @@
 #include "screens/messages/messages_client.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/message/message.h"
 #include "hotel/message/message_centre.h"
 #include "ui/forms/button_bar.h"

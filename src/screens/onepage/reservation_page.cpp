@@ -1,6 +1,6 @@
 #include "screens/onepage/reservation_page.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_locks.h"
 #include "screens/guests/document_scanner.h"

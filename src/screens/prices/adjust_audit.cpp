@@ -1,6 +1,6 @@
 #include "screens/prices/adjust_audit.h"
 
-#include "app/list_actions.h"
+#include "app/records/list_actions.h"
 #include "base/date_utils.h"
 #include "hotel/rate/rate_service.h"
 #include "hotel/staff/session.h"

@@ -1,7 +1,7 @@
 #include "screens/prices/adjust_entry.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/rate/rate_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"

@@ -1,7 +1,7 @@
 #include "screens/prices/day_setting.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/rate/rate_service.h"
 #include "screens/prices/day_prices.h"
 #include "ui/forms/draft.h"

@@ -1,9 +1,9 @@
 #include "screens/queries/scan_pay_log_wnd.h"
 
-#include "app/list_actions.h"
 #include "app/open_stay.h"
+#include "app/records/list_actions.h"
 #include "app/windows.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/cashier/accredit.h"
 #include "hotel/cashier/scan_log.h"
 #include "hotel/cashier/scan_pay_service.h"

@@ -1,9 +1,9 @@
 #include "screens/quickcheckin/quick_guest_step.h"
 
+#include "hotel/calls/sql.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/constants.h"
 #include "hotel/system/event_types.h"
-#include "hotel/system/sql.h"
 #include "screens/guests/document_scanner.h"
 #include "screens/guests/guest_form.h"
 #include "screens/guests/member_card_reader.h"

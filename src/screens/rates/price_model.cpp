@@ -1,7 +1,7 @@
 #include "screens/rates/price_model.h"
 
-#include "base/language.h"
-#include "base/string_utils.h"
+#include "base/text/language.h"
+#include "base/text/string_utils.h"
 #include "local/language_util.h"
 
 void PriceModel::setLines(const QList<RoomPriceVO> &newLines)

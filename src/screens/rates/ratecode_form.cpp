@@ -1,6 +1,6 @@
 #include "screens/rates/ratecode_form.h"
 
-#include "app/record_form.h"
+#include "app/records/record_form.h"
 #include "base/constants.h"
 #include "base/date_utils.h"
 #include "hotel/rate/market_codes.h"

@@ -1,6 +1,6 @@
 #include "screens/rates/room_price_client.h"
 
-#include "app/action_views.h"
+#include "app/records/action_views.h"
 #include "app/rights.h"
 #include "base/date_utils.h"
 #include "hotel/room/room_service.h"

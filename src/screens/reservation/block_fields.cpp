@@ -1,7 +1,7 @@
 #include "screens/reservation/block_fields.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/rate/pricing.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/room/room_service.h"

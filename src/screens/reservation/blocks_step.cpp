@@ -1,6 +1,6 @@
 #include "screens/reservation/blocks_step.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/rate/pricing.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_locks.h"

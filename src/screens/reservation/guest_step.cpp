@@ -1,8 +1,8 @@
 #include "screens/reservation/guest_step.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
-#include "base/string_utils.h"
+#include "base/text/language.h"
+#include "base/text/string_utils.h"
 #include "hotel/stay/stay_locks.h"
 #include "local/language_util.h"
 #include "local/options.h"

@@ -1,9 +1,9 @@
 #include "screens/reservation/reservation_screen.h"
 
-#include "app/not_saved.h"
+#include "app/records/not_saved.h"
 #include "app/rights.h"
 #include "app/window/tray.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/member/member_service.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/reservation/confirmation.h"

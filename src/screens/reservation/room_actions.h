@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/actions.h"
+#include "app/records/actions.h"
 #include "hotel/reservation/rooms.h"
 
 class ShownStay;

@@ -1,9 +1,9 @@
 #include "screens/reservation/rooms_step.h"
 
-#include "app/action_views.h"
 #include "app/open_stay.h"
+#include "app/records/action_views.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/guest/known_guest.h"
 #include "hotel/guest/name_split.h"
 #include "hotel/reservation/blocks.h"
@@ -16,10 +16,10 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/tile.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
+#include "ui/tiles/tile.h"
 
 #include <QLabel>
 #include <QLineEdit>

@@ -1,7 +1,7 @@
 #include "screens/reservation/sales_step.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/rate/market_codes.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/sales/market_activity_service.h"

@@ -1,9 +1,9 @@
 #include "screens/rooms/change_panel.h"
 
 #include "base/date_utils.h"
+#include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"
-#include "hotel/system/sql.h"
 #include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "ui/codes/suggest_data_input.h"

@@ -1,6 +1,6 @@
 #include "screens/rooms/chart_container.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/theme/icon.h"
 
 #include <QKeyEvent>

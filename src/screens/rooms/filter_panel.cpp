@@ -1,6 +1,6 @@
 #include "screens/rooms/filter_panel.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/fields/check_box.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/record_model.h"

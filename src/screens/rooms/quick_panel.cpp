@@ -1,7 +1,7 @@
 #include "screens/rooms/quick_panel.h"
 
 #include "app/window/module_area.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/guest/known_guest.h"
 #include "hotel/member/member_service.h"
 #include "hotel/rate/rate_service.h"

@@ -1,8 +1,8 @@
 #include "screens/rooms/room_check_client.h"
 
-#include "app/list_actions.h"
+#include "app/records/list_actions.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/housekeeping/room_check_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"

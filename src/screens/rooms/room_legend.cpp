@@ -1,6 +1,6 @@
 #include "screens/rooms/room_legend.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/room/room_board.h"
 #include "screens/rooms/chart_container.h"
 #include "ui/theme/icon.h"

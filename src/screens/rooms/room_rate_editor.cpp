@@ -1,6 +1,6 @@
 #include "screens/rooms/room_rate_editor.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/fault_message.h"

@@ -3,7 +3,7 @@
 #include "app/open_stay.h"
 #include "app/rights.h"
 #include "app/window/module_area.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/room/room_service.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay.h"

@@ -2,7 +2,7 @@
 
 #include "app/window/module_area.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/room/room_board.h"
 #include "hotel/system/constants.h"
 #include "local/codes/code_lists.h"

@@ -1,6 +1,6 @@
 #include "screens/settings/code_pages.h"
 
-#include "app/record_form.h"
+#include "app/records/record_form.h"
 #include "hotel/doorcard/door_card_service.h"
 #include "hotel/file/interface.h"
 #include "hotel/file/interface_service.h"

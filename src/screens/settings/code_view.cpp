@@ -1,6 +1,6 @@
 #include "screens/settings/code_view.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "screens/settings/code_pages.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/actions.h"
+#include "app/records/actions.h"
 #include "base/value.h"
 #include "remote/fault.h"
 

@@ -1,5 +1,5 @@
 #include "app/open_stay.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/system/constants.h"
 #include "local/codes/code_texts.h"

@@ -1,6 +1,6 @@
 #include "screens/stay/rmno_change_upgrade_view.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/rate/pricing.h"
 
 #include <QLabel>

@@ -1,10 +1,10 @@
 #include "screens/stay/same_id_panel.h"
 
 #include "app/window/notice_bar.h"
-#include "base/language.h"
+#include "base/text/language.h"
+#include "hotel/calls/sql.h"
 #include "hotel/stay/stay_parts.h"
 #include "hotel/system/common_service.h"
-#include "hotel/system/sql.h"
 #include "local/options.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/callout_panel.h"

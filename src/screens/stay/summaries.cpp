@@ -2,7 +2,7 @@
 
 #include "app/rights.h"
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
 #include "hotel/rate/rate_kind.h"

@@ -1,9 +1,9 @@
 #include "screens/stayactions/action_step.h"
 
-#include "app/action_views.h"
+#include "app/records/action_views.h"
 #include "screens/stayactions/stay_actions.h"
 #include "ui/forms/layout.h"
-#include "ui/forms/tile.h"
+#include "ui/tiles/tile.h"
 
 #include <QScrollArea>
 

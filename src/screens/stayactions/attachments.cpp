@@ -1,11 +1,11 @@
 #include "screens/stayactions/attachments.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
+#include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/row_texts.h"
-#include "hotel/system/sql.h"
 #include "ui/fields/file_choice.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "screens/stayfields/price_fields.h"
-#include "ui/forms/tile.h"
+#include "ui/tiles/tile.h"
 
 class QLabel;
 

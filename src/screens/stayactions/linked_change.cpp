@@ -1,6 +1,6 @@
 #include "screens/stayactions/linked_change.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/staff/rights_service.h"
 #include "hotel/staff/session.h"

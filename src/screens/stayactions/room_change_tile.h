@@ -2,7 +2,7 @@
 
 #include "hotel/rate/pricing.h"
 #include "screens/stay/shown_stay.h"
-#include "ui/forms/tile.h"
+#include "ui/tiles/tile.h"
 
 class FieldTable;
 class SuggestDataInput;

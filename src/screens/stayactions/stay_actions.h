@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/actions.h"
+#include "app/records/actions.h"
 #include "screens/stay/shown_stay.h"
 
 // A stay with what the hotel's settings say of it.

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "app/actions.h"
+#include "app/records/actions.h"
 #include "screens/stay/shown_stay.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/tile.h"
+#include "ui/tiles/tile.h"
 
 // A tile that changes a stay by a few fields, and closes when the hotel has taken it.
 class StayForm : public Tile

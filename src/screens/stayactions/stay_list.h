@@ -1,11 +1,11 @@
 #pragma once
 
-#include "app/actions.h"
+#include "app/records/actions.h"
 #include "screens/stay/shown_stay.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/forms/field_table.h"
-#include "ui/forms/tile_with_list.h"
 #include "ui/grids/grid.h"
+#include "ui/tiles/tile_with_list.h"
 
 // Something that a stay has several of, such as messages: the columns of their list, the fields of one, and what the
 // hotel is asked.

@@ -1,7 +1,7 @@
 #include "screens/stayactions/stay_records.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/housekeeping/rental.h"
 #include "hotel/housekeeping/rental_service.h"

@@ -1,8 +1,8 @@
 #include "screens/stayactions/tour_plan.h"
 
 #include "app/open_stay.h"
+#include "hotel/calls/sql.h"
 #include "hotel/system/common_service.h"
-#include "hotel/system/sql.h"
 #include "ui/forms/layout.h"
 #include "ui/lists/list_view.h"
 #include "ui/theme/theme.h"

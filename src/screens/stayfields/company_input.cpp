@@ -1,7 +1,7 @@
 #include "screens/stayfields/company_input.h"
 
 #include "base/constants.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/company/company_search.h"
 #include "hotel/system/common_service.h"
 #include "local/codes/code_texts.h"

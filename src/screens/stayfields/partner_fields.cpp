@@ -1,6 +1,6 @@
 #include "screens/stayfields/partner_fields.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/rate/rate_categories.h"
 #include "hotel/system/constants.h"
 #include "screens/member/list_member_query_wnd.h"

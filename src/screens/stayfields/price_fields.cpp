@@ -1,7 +1,7 @@
 #include "screens/stayfields/price_fields.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_locks.h"

@@ -1,6 +1,6 @@
 #include "screens/stayfields/rate_fields.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/stay_rates.h"
 #include "hotel/reservation/blocks.h"

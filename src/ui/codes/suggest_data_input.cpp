@@ -1,6 +1,6 @@
 #include "ui/codes/suggest_data_input.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/system/common_service.h"
 #include "local/codes/code_lists.h"
 #include "local/codes/code_rows.h"

@@ -1,6 +1,6 @@
 #include "ui/codes/suggest_lists.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "hotel/sales/market_activity.h"
 #include "hotel/sales/market_activity_service.h"
 #include "hotel/system/code_service.h"

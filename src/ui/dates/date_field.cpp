@@ -1,7 +1,7 @@
 #include "ui/dates/date_field.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/dates/date_time_input.h"
 #include "ui/dates/time_chooser.h"
 #include "ui/forms/form.h"

@@ -1,6 +1,6 @@
 #include "ui/dates/rp_date_pad.h"
 
-#include "base/string_utils.h"
+#include "base/text/string_utils.h"
 #include "ui/theme/theme.h"
 
 void RPDatePad::addPriceToDatePad(const QList<RPVo> &prices)

@@ -1,6 +1,6 @@
 #include "ui/fields/amount_inputs.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "base/value.h"
 #include "ui/forms/form.h"
 #include "ui/grids/grid.h"

@@ -1,6 +1,6 @@
 #include "ui/fields/choice_box.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/theme/texts.h"
 
 ChoiceBox::ChoiceBox(const Choices &choices, QWidget *parent)

@@ -1,7 +1,7 @@
 #include "ui/fields/sex_button_bar.h"
 
-#include "base/language.h"
 #include "base/record.h"
+#include "base/text/language.h"
 #include "ui/grids/record_model.h"
 
 SexButtonBar::SexButtonBar(QWidget *parent)

@@ -103,7 +103,7 @@ struct FormField
 //     if (fields->check())
 //         fields->take(stay);                               // only what was edited
 //
-// Records and maps do alike. Most forms need none of these calls: see app/record_form.h for the record beside a list,
+// Records and maps do alike. Most forms need none of these calls: see app/records/record_form.h for the record beside a list,
 // and form_dialog.h for a dialog.
 class FieldTable : public QObject
 {

@@ -1,6 +1,6 @@
 #include "ui/forms/form.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/popup.h"
 #include "ui/theme/label.h"

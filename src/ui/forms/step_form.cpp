@@ -1,6 +1,6 @@
 #include "ui/forms/step_form.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/theme/icon.h"

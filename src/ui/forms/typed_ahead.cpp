@@ -1,6 +1,6 @@
 #include "ui/forms/typed_ahead.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/forms/shortcut.h"
 #include "ui/panels/passing_note.h"
 #include "ui/panels/popup.h"

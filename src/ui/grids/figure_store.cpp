@@ -1,9 +1,9 @@
 #include "ui/grids/figure_store.h"
 
-#include "base/language.h"
 #include "base/record.h"
+#include "base/text/language.h"
+#include "hotel/calls/underway.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/underway.h"
 #include "remote/background.h"
 #include "ui/panels/passing_note.h"
 

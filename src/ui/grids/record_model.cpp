@@ -1,8 +1,8 @@
 #include "ui/grids/record_model.h"
 
 #include "base/date_utils.h"
-#include "base/language.h"
 #include "base/record.h"
+#include "base/text/language.h"
 #include "local/language_util.h"
 #include "ui/theme/texts.h"
 

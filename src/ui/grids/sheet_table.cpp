@@ -1,6 +1,6 @@
 #include "ui/grids/sheet_table.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "local/language_util.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/forms/typed_ahead.h"

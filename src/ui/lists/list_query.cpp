@@ -1,7 +1,7 @@
 #include "ui/lists/list_query.h"
 
+#include "hotel/calls/sql.h"
 #include "hotel/system/common_service.h"
-#include "hotel/system/sql.h"
 
 #include <QAbstractButton>
 #include <QMetaProperty>

@@ -1,6 +1,6 @@
 #include "ui/lists/list_view.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "local/codes/code_texts.h"
 #include "local/options.h"
 #include "ui/forms/layout.h"

@@ -43,8 +43,8 @@ GridColumn codeColumn(const QByteArray &field, const QString &title, int width, 
 // The rows that belong to the selected one stand in a list of their own, here at the right of the guests:
 //     guests->addDetails(new ListView({...}), "m.guest_id = ?");
 //
-// What can be done with rows is a table as well (app/list_actions.h), and so is a form beside the list
-// (app/record_form.h). Lists of one kind stand behind tabs (ui/lists/tabs.h).
+// What can be done with rows is a table as well (app/records/list_actions.h), and so is a form beside the list
+// (app/records/record_form.h). Lists of one kind stand behind tabs (ui/lists/tabs.h).
 class ListView : public OCContainer
 {
     Q_OBJECT

@@ -6,7 +6,7 @@
 class ButtonBar;
 
 // Lists of one kind, or other pages, behind a row of buttons; each is made when it is first shown, and asked before it
-// is left with something typed. A screen that is nothing else is a TabScreen (app/list_screen.h).
+// is left with something typed. A screen that is nothing else is a TabScreen (app/records/list_screen.h).
 //
 //     tabs = new Tabs({{"rented", [this] { return makeList(Rented); }}, {"rental_articles", [this] { ... }}});
 //     connect(tabs, &Tabs::opened, this, ...);

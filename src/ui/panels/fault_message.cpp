@@ -1,6 +1,6 @@
 #include "ui/panels/fault_message.h"
 
-#include "hotel/system/underway.h"
+#include "hotel/calls/underway.h"
 #include "remote/service.h"
 
 bool tellDoubt(const Fault &fault, const Reply<> &look)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/panels/callout_panel.h"
 
 #include <QTimer>

@@ -1,6 +1,6 @@
 #include "ui/report/report_view.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/the_alert.h"

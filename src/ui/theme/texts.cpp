@@ -1,6 +1,6 @@
 #include "ui/theme/texts.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 
 #include <QStandardItemModel>
 

@@ -1,6 +1,6 @@
 #include "ui/theme/theme.h"
 
-#include "base/language.h"
+#include "base/text/language.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme_style.h"
 

@@ -1,4 +1,4 @@
-#include "app/record_form.h"
+#include "app/records/record_form.h"
 
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"

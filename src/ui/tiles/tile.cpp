@@ -1,7 +1,7 @@
-#include "ui/forms/tile.h"
+#include "ui/tiles/tile.h"
 
-#include "base/language.h"
 #include "base/reply.h"
+#include "base/text/language.h"
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
 #include "ui/theme/theme.h"

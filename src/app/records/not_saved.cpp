@@ -1,9 +1,9 @@
-#include "app/not_saved.h"
+#include "app/records/not_saved.h"
 
 #include "app/window/notice_bar.h"
-#include "base/language.h"
+#include "base/text/language.h"
+#include "hotel/calls/underway.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/underway.h"
 #include "ui/panels/fault_message.h"
 
 void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who, const Reply<> &givenUp)

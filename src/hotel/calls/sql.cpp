@@ -1,4 +1,4 @@
-#include "hotel/system/sql.h"
+#include "hotel/calls/sql.h"
 
 #include "base/date_utils.h"
 #include "remote/service.h"

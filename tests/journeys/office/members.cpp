@@ -1,4 +1,4 @@
-#include "journey.h"
+#include "journeys/journey.h"
 
 // A guest who walks in has a member's card.
 class MembersJourney : public QObject

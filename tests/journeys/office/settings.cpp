@@ -1,4 +1,4 @@
-#include "journey.h"
+#include "journeys/journey.h"
 
 // Somebody who sets up a hotel, and the desk that works with it a moment later.
 class SettingsJourney : public QObject

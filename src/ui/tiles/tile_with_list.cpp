@@ -1,4 +1,4 @@
-#include "ui/forms/tile_with_list.h"
+#include "ui/tiles/tile_with_list.h"
 
 #include "base/reply.h"
 #include "ui/forms/layout.h"

@@ -181,7 +181,7 @@ public:
     // Works out all states together, after a change of what they depend on.
     void refresh();
     // They act on what is selected there; Enter and a double click run the named one. A list is loaded again after what
-    // succeeded (app/list_actions.h).
+    // succeeded (app/records/list_actions.h).
     void follow(Grid *grid, const char *picked = nullptr);
     void follow(ListView *list, const char *picked = nullptr);
     void press(int action);

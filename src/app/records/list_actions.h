@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/action_views.h"
+#include "app/records/action_views.h"
 #include "app/window/module_area.h"
 #include "hotel/system/constants.h"
 #include "ui/lists/list_view.h"
@@ -26,7 +26,7 @@
 //     actions = new Actions<Chosen>(this, table, [this] { return Chosen{mode, list->selected()}; });
 //     actions->follow(list, "modify_label");
 //
-// A screen that is nothing else is a ListScreen (app/list_screen.h).
+// A screen that is nothing else is a ListScreen (app/records/list_screen.h).
 template <class Context = QVariant>
 class ListActions : public Actions<Context>
 {

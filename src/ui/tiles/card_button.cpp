@@ -1,4 +1,4 @@
-#include "ui/forms/card_button.h"
+#include "ui/tiles/card_button.h"
 
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"

@@ -1,9 +1,9 @@
-#include "hotel/system/underway.h"
+#include "hotel/calls/underway.h"
 
 #include "base/config.h"
 #include "base/date_utils.h"
-#include "base/language.h"
 #include "base/rows.h"
+#include "base/text/language.h"
 #include "hotel/staff/session.h"
 #include "local/store/kept.h"
 #include "remote/service.h"

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "base/language.h"
+#include "base/text/language.h"
+#include "hotel/calls/underway.h"
 #include "hotel/staff/session.h"
-#include "hotel/system/underway.h"
 
 // For what must reach the hotel once, however often it is sent: a check-in, a payment. When an answer fails to come, or
 // the same is sent again, the hotel is first asked whether it has it. What it doesn't have may still be on its way:

@@ -1,7 +1,7 @@
-#include "base/language.h"
+#include "base/text/language.h"
 
 #include "base/date_utils.h"
-#include "base/locale_files.h"
+#include "base/text/locale_files.h"
 
 #include <QCoreApplication>
 #include <QHash>

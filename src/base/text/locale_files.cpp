@@ -1,4 +1,4 @@
-#include "base/locale_files.h"
+#include "base/text/locale_files.h"
 
 #include <QDir>
 #include <QFileInfo>

@@ -1,11 +1,11 @@
-#include "app/action_views.h"
+#include "app/records/action_views.h"
 
 #include "ui/forms/layout.h"
 #include "ui/forms/shortcut.h"
-#include "ui/forms/tile.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/theme.h"
+#include "ui/tiles/tile.h"
 
 #include <QGridLayout>
 #include <QPushButton>

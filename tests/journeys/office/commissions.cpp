@@ -1,4 +1,4 @@
-#include "journey.h"
+#include "journeys/journey.h"
 
 // Somebody who sends guests gets his share: one enters it, another one checks it, and it is paid once.
 class CommissionsJourney : public QObject

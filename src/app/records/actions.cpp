@@ -1,8 +1,8 @@
-#include "app/actions.h"
+#include "app/records/actions.h"
 
-#include "app/not_saved.h"
-#include "base/language.h"
-#include "hotel/system/underway.h"
+#include "app/records/not_saved.h"
+#include "base/text/language.h"
+#include "hotel/calls/underway.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/forms/tile.h"
+#include "ui/tiles/tile.h"
 
 #include <QTimer>
 #include <QVariant>

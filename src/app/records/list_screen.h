@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/list_actions.h"
+#include "app/records/list_actions.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
 #include "ui/lists/tabs.h"
@@ -16,7 +16,7 @@
 //         {}
 //     };
 //
-// For a list with a form beside it see RecordScreen in app/record_form.h.
+// For a list with a form beside it see RecordScreen in app/records/record_form.h.
 template <class Context = QVariant>
 class ListScreen : public HistroyClient
 {

@@ -1,4 +1,4 @@
-#include "app/list_actions.h"
+#include "app/records/list_actions.h"
 
 void ActionList::follow(Grid *grid, const char *picked)
 {

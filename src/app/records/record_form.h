@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/list_actions.h"
+#include "app/records/list_actions.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/field_table.h"
 #include "ui/panels/the_alert.h"
