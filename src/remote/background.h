@@ -29,3 +29,17 @@ struct Unheard : Background
 {
     Unheard();
 };
+
+// What is sent while one of these lives belongs to an action, and so does all that follows from its answers. A change
+// among it that fails, and whose caller doesn't handle that, fails to the action:
+//     const OnBehalf action(done.failed());
+class OnBehalf
+{
+public:
+    explicit OnBehalf(Reply<Fault> failed);
+    ~OnBehalf();
+    Q_DISABLE_COPY(OnBehalf)
+
+private:
+    const Reply<Fault> outer;
+};

@@ -21,6 +21,7 @@ namespace {
 
 int busyCalls = 0;
 QHash<QString, QString> clientIds; // by endpoint
+Reply<Fault> onBehalf;
 
 // A call whose answer is out.
 struct Waiting
@@ -33,6 +34,7 @@ struct Waiting
     Busy busy;
     Http::Transfer transfer;
     bool failureIsHandled;
+    Reply<Fault> action; // that it belongs to
     bool isRepeated = false;
 
     bool masks() const { return !(call.options & (NoMask | Bare)); }
@@ -104,8 +106,9 @@ void fail(const Waiting &asked, Fault fault)
     fault.operation = asked.message.operation;
     if (asked.call.options & Bare)
         return;
-    guarded([&] { Q_EMIT Service::dispatcher()->serviceError(fault, !asked.failureIsHandled); });
-    asked.call.failure(fault);
+    const bool isOfAction = !asked.failureIsHandled && asked.action && !asked.onlyAsks();
+    guarded([&] { Q_EMIT Service::dispatcher()->serviceError(fault, !asked.failureIsHandled && !isOfAction); });
+    (isOfAction ? asked.action : asked.call.failure)(fault);
 }
 
 void answered(const QString &id, const Http::Answer &http);
@@ -209,6 +212,7 @@ void answered(const QString &id, const Http::Answer &http)
                                 asked->endpoint == RemoteConn::endpoint() ? QString() : asked->endpoint, fault->kind);
     if (fault)
         return fail(*asked, *fault);
+    const OnBehalf action(asked->action);
     const void *const body = type.isValid() ? answer.body.constData() : &answer.body;
     asked->call.success.call(&body);
 }
@@ -260,6 +264,12 @@ Unheard::Unheard()
 
 const Background *Background::current() { return background; }
 
+OnBehalf::OnBehalf(Reply<Fault> failed)
+    : outer(std::exchange(onBehalf, std::move(failed)))
+{}
+
+OnBehalf::~OnBehalf() { onBehalf = outer; }
+
 void Service::send(const RemoteMethod &method, const RemoteArgument *arguments, qsizetype count,
                    const QMetaType &answerType, const AnyReply &success, const Reply<Fault> &failure,
                    const QString &endpoint)
@@ -302,6 +312,7 @@ void Service::send(RemoteCall call)
                       : !facade.endpoint.isEmpty() ? facade.endpoint
                                                    : RemoteConn::endpoint();
     asked->failureIsHandled = bool(call.failure);
+    asked->action = onBehalf;
     auto &message = asked->message;
     message.messageId = amf::newId();
     message.destination = call.destination;

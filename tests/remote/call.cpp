@@ -195,7 +195,7 @@ private Q_SLOTS:
 
         // The method's name tells, unless its line does.
         const std::tuple<const char *, CallOptions, int> operations[] = {
-            {"queryByCode", {}, 2}, {"showAlerts", {}, 2}, {"calculateRate", {}, 2},    {"rateQueryp", {}, 2},
+            {"queryByCode", {}, 2}, {"showAlerts", {}, 2}, {"calculateRate", {}, 2},  {"rateQueryp", {}, 2},
             {"checkOut", {}, 1},    {"listen", {}, 1},     {"getLastScan", Writes, 1}};
         for (const auto &[name, options, requests] : operations) {
             cuts = 1;
@@ -334,6 +334,35 @@ private Q_SLOTS:
         QTRY_COMPARE(failures, 1);
         QCOMPARE(alerts, 0);
         disconnect(count);
+    }
+
+    // Nobody wrote a callback for it, neither for what was sent first nor for what followed.
+    void changesFailToTheirAction()
+    {
+        QStringList told;
+        const auto notices =
+            connect(Service::dispatcher(), &Service::serviceError, this,
+                    [&](const Fault &fault, bool alert) { told << (alert ? "notice " : "") + fault.operation; });
+        QStringList failed;
+        const auto restore = qScopeGuard([&, answer = server.answer] {
+            server.answer = answer;
+            disconnect(notices);
+        });
+        server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
+            raw = server.requests > 1 ? "no answer" : "";
+            return answer(head, body);
+        };
+        {
+            const OnBehalf action({this, [&](const Fault &fault) { failed << fault.operation; }});
+            BedFacade::makeBed({this, [] {
+                                    BedFacade::makeBed();
+                                    BedFacade::listBeds({2, 9}, {});
+                                }});
+        }
+        QTRY_COMPARE(told.size(), 2);
+        told.sort();
+        QCOMPARE(told, QStringList({"makeBed", "notice listBeds"}));
+        QCOMPARE(failed, QStringList("makeBed"));
     }
 
     void endsWhatALoginAsked()

@@ -2,7 +2,6 @@
 
 #include "app/records/not_saved.h"
 #include "base/text/language.h"
-#include "hotel/calls/underway.h"
 #include "ui/forms/typed_ahead.h"
 #include "ui/panels/fault_message.h"
 
@@ -55,6 +54,7 @@ void ActionList::check(const Checks &checks, const std::function<void()> &passed
 
 void ActionList::finished(int action, const char *success)
 {
+    const OnBehalf over({}); // what reads again isn't part of it
     if (success)
         TheAlert::show(Language::text(success));
     Q_EMIT done(allFaces[action].caption);
@@ -62,12 +62,11 @@ void ActionList::finished(int action, const char *success)
 
 void ActionList::failed(int action, const Fault &fault, const Reply<> &again)
 {
-    const Reply<> look{this, [this, action] {
-                           Q_EMIT done(allFaces[action].caption);
-                           Q_EMIT doubted();
-                       }};
-    if (!Underway::isOpen(fault) && !fault.extendedData.contains("arrived"))
-        return void(tellDoubt(fault, look));
-    look();
-    tellNotSaved(fault, again ? again : look);
+    tellFailed(fault,
+               {this,
+                [this, action] {
+                    Q_EMIT done(allFaces[action].caption);
+                    Q_EMIT doubted();
+                }},
+               again);
 }

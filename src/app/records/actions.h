@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/rights.h"
-#include "remote/fault.h"
+#include "remote/background.h"
 
 #include <QKeySequence>
 
@@ -14,6 +14,7 @@ struct AfterwardsDone;
 
 // Tells an action how it ended; passes for both callbacks of any remote method:
 //     AccountFacadeService::writeOff(id, done);
+// A change that is sent by the action, or follows from an answer to it, needs no callback for its failure.
 class Done
 {
 public:
@@ -40,6 +41,8 @@ public:
     // sent once can be sent again, which looks by itself.
     Reply<Fault> failed(const Reply<> &again = {}) const
     {
+        if (!tellFailed)
+            return {};
         return {owner, [tellFailed = tellFailed, again](const Fault &fault) { tellFailed(fault, again); }};
     }
     operator Reply<Fault>() const { return failed(); }
@@ -255,11 +258,13 @@ protected:
               [this, &action, now, number] {
                   if (action.form)
                       Q_EMIT formAsked(number);
-                  else if (action.call)
-                      action.call(now, {this, [this, &action, number] { finished(number, action.success); },
-                                        [this, number](const Fault &fault, const Reply<> &again) {
-                                            failed(number, fault, again);
-                                        }});
+                  else if (action.call) {
+                      const Done done(
+                          this, [this, &action, number] { finished(number, action.success); },
+                          [this, number](const Fault &fault, const Reply<> &again) { failed(number, fault, again); });
+                      const OnBehalf sent(done.failed());
+                      action.call(now, done);
+                  }
               });
     }
 

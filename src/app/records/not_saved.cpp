@@ -35,3 +35,11 @@ void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who, 
                     .yesLabel = Language::text("underway_look"),
                     .noLabel = Language::text("underway_send")});
 }
+
+void tellFailed(const Fault &fault, const Reply<> &look, const Reply<> &again)
+{
+    if (!Underway::isOpen(fault) && !fault.extendedData.contains("arrived"))
+        return void(tellDoubt(fault, look));
+    look();
+    tellNotSaved(fault, again ? again : look);
+}

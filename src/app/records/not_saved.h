@@ -7,3 +7,5 @@
 // once it can't any more. With somebody's name it is said in the notice bar, where the next one isn't kept waiting.
 // Who closes the message gives it up.
 void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who = {}, const Reply<> &givenUp = {});
+// The same for any change: where nobody knows whether the hotel did it, `look` reads what may have changed.
+void tellFailed(const Fault &fault, const Reply<> &look, const Reply<> &again = {});

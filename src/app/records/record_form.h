@@ -225,6 +225,7 @@ private:
     {
         auto typed = record;
         fields->take(typed);
+        const OnBehalf sent(done.failed());
         table.save(typed, record, Answer(this, typed, [this, done, then](const T &saved) {
                        show(saved);
                        savedKey = plainText(value(QVariant::fromValue(saved), table.identity));

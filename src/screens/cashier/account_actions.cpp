@@ -170,10 +170,7 @@ void settleByMarketplace(const View &view, const Done &done)
                         const Num balance = bill["balance"].toDouble();
                         const auto send = [=] {
                             FAccountSubFacadeService::updateCheckOutTaoBaoFace({}, accnt, bill["accounts"].toString(),
-                                                                               balance, "", {login(), [done] {
-                                                                                                 showStay();
-                                                                                                 done();
-                                                                                             }});
+                                                                               balance, "", done.after(showStay));
                         };
                         TheAlert::ask(LanguageUtil::getMessage(Language::text("marketplace_pays"),
                                                                Money(balance.toDouble()).toString()),

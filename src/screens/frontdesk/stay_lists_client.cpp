@@ -262,11 +262,13 @@ QList<Action<Chosen>> stayActions(const std::function<void(const QVariant &row, 
                          rooms << value(row, "rmno").toString();
                      }
                  StaySave::checkIn(c.rows.size() == 1 ? value(c.rows[0], "rsvId").value<Num>() : Num(), stays, rooms,
-                                   {UserManager::whileLoggedIn(), [done](const auto &answer) {
+                                   {UserManager::whileLoggedIn(),
+                                    [done](const auto &answer) {
                                         done();
                                         if (answer)
                                             offerDeposit(*answer, "wjb_or_book_master_valid_account");
-                                    }});
+                                    }},
+                                   done);
              }},
         {.caption = "account",
          .icon = "bill",

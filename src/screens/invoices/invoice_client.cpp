@@ -96,14 +96,9 @@ InvoiceClient::InvoiceClient()
                                                                         value(row, "receipt_no").toString());
                                     },
                                 .call =
-                                    [this](const QVariant &row, const Done &done) {
-                                        // It may be gone all the same: the list tells.
-                                        const Reply<Fault> failed{this, [this](const Fault &fault) {
-                                                                      MivoUtil::showFaultMessage(fault);
-                                                                      refresh();
-                                                                  }};
+                                    [](const QVariant &row, const Done &done) {
                                         FAccountSubFacadeService::deleteReceiptById(
-                                            Num(value(row, "recepitId").toDouble()).toString(), done, failed);
+                                            Num(value(row, "recepitId").toDouble()).toString(), done);
                                     }},
                                quitAction()},
                               "modify_label");

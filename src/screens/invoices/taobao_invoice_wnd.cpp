@@ -132,12 +132,7 @@ void TaobaoInvoiceWnd::issue(const QVariant &row, const Done &done)
             detail->close(false);
             done();
         }};
-    // It may have been issued all the same: the list tells.
-    const Reply<Fault> failed{this, [this](const Fault &fault) {
-                                  MivoUtil::showFaultMessage(fault);
-                                  refresh();
-                              }};
-    TaobaoInvoiceFacade::invoice(toRecord<TaobaoInvoice>(row), answered, failed);
+    TaobaoInvoiceFacade::invoice(toRecord<TaobaoInvoice>(row), answered, done);
 }
 
 void TaobaoInvoiceWnd::showDetail(const QVariant &row)

@@ -82,15 +82,10 @@ RatecodeForm::RatecodeForm(ChosenRate &chosen)
                   .question = "yes_delete_this_house_price_code",
                   .call =
                       [](const CodeRatecode &now, const Done &done) {
-                          RatecodeFacadeService::deleteCodeRatecode(
-                              now,
-                              {UserManager::whileLoggedIn(),
-                               [now, done] {
-                                   if (now.isDayuse == u'T')
-                                       FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode({}, now.code, "");
-                                   done();
-                               }},
-                              tellFault(UserManager::whileLoggedIn()));
+                          RatecodeFacadeService::deleteCodeRatecode(now, done.after([now] {
+                              if (now.isDayuse == u'T')
+                                  FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode({}, now.code, "");
+                          }));
                       },
                   .success = "delete_successs"},
                  {.caption = "rates_apply",
@@ -175,5 +170,5 @@ void RatecodeForm::askGroup()
 void RatecodeForm::save(CodeRatecode typed, const Reply<CodeRatecode> &saved)
 {
     typed.code = typed.code.toUpper();
-    RatecodeFacadeService::saveOrUpdateCodeRatecode(typed, {this, [=] { saved(typed); }}, tellFault(this));
+    RatecodeFacadeService::saveOrUpdateCodeRatecode(typed, {this, [=] { saved(typed); }});
 }

@@ -16,7 +16,6 @@
 #include "screens/stayactions/stay_form.h"
 #include "screens/stayactions/stay_records.h"
 #include "screens/stayactions/tour_plan.h"
-#include "ui/panels/fault_message.h"
 
 namespace {
 
@@ -29,16 +28,6 @@ QStringList idsOf(const QList<ResrvListDto> &rooms)
         if (room.id > 0)
             ids.append(room.id.toString());
     return ids;
-}
-
-// Whether what failed has arrived all the same is seen in the list.
-Reply<Fault> lookAgain(const Done &done)
-{
-    return {UserManager::whileLoggedIn(), [done](const Fault &fault) {
-                MivoUtil::showFaultMessage(fault);
-                const Unheard quiet;
-                done();
-            }};
 }
 
 // Each goes by its own id, and those that are only a count by their block.
@@ -55,7 +44,7 @@ void cancelRooms(const Rooms &chosen, const Done &done)
             done);
     };
     if (const auto left = chosen.withoutUnnamed())
-        StayDesk::save(*left, *chosen.reservation, Done(UserManager::whileLoggedIn(), cancelNamed), lookAgain(done));
+        StayDesk::save(*left, *chosen.reservation, Done(UserManager::whileLoggedIn(), cancelNamed), done);
     else
         cancelNamed();
 }
@@ -77,7 +66,7 @@ const QList<Action<Rooms>> &roomActions()
          .refusal = unsaved,
          .call =
              [](const Rooms &chosen, const Done &done) {
-                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, chosen.numbered(), done, lookAgain(done));
+                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, chosen.numbered(), done);
              }},
         {.caption = "resrv_arrange_all",
          .keys = 'Z',
@@ -88,7 +77,7 @@ const QList<Action<Rooms>> &roomActions()
              [](const Rooms &chosen, const Done &done) {
                  auto rooms = asSent(chosen.in(StaySta::RESERVED));
                  rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
-                 FMasterFacadeService::autoArrangeRooms({}, rooms, "F", done, lookAgain(done));
+                 FMasterFacadeService::autoArrangeRooms({}, rooms, "F", done);
              }},
         {.caption = "resrv_unarrange",
          .works = [](const Rooms &chosen) { return !chosen.withoutNumbers().isEmpty(); },
@@ -96,7 +85,7 @@ const QList<Action<Rooms>> &roomActions()
          .refusal = unsaved,
          .call =
              [](const Rooms &chosen, const Done &done) {
-                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, chosen.withoutNumbers(), done, lookAgain(done));
+                 FMasterFacadeService::saveOrUpdateArrangedRooms({}, chosen.withoutNumbers(), done);
              }},
         {.caption = "resrv_check_in",
          .keys = 'I',
@@ -112,11 +101,13 @@ const QList<Action<Rooms>> &roomActions()
                  for (const auto &room : ready)
                      numbers << room.rmno;
                  StaySave::checkIn(chosen.reservation->masterBase.id, idsOf(ready), numbers,
-                                   {UserManager::whileLoggedIn(), [done](const std::optional<FMasterDto> &reservation) {
+                                   {UserManager::whileLoggedIn(),
+                                    [done](const std::optional<FMasterDto> &reservation) {
                                         done();
                                         if (reservation)
                                             offerDeposit(*reservation, "vad_if_together", done);
-                                    }});
+                                    }},
+                                   done);
              }},
         {.caption = "quick_reg_model",
          .works = [](const Rooms &chosen) { return !chosen.arranged().isEmpty(); },

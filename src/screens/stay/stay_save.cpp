@@ -389,13 +389,14 @@ void StaySave::takeOut(const FMasterDto &guest, const Reply<FMasterDto> &done)
 }
 
 void StaySave::checkIn(Num reservation, const QStringList &stays, const QStringList &rooms,
-                       const Reply<std::optional<FMasterDto>> &done)
+                       const Reply<std::optional<FMasterDto>> &done, const Reply<Fault> &failed)
 {
     auto *login = UserManager::whileLoggedIn();
-    askDirtyRooms(rooms, {login, [=] { checkIn(reservation, stays, done); }}, {}, tellFault(login));
+    askDirtyRooms(rooms, {login, [=] { checkIn(reservation, stays, done, failed); }}, {}, tellFault(login));
 }
 
-void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done)
+void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done,
+                       const Reply<Fault> &failed)
 {
     auto *login = UserManager::whileLoggedIn();
     for (const auto &id : stays)
@@ -412,7 +413,7 @@ void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<st
                                    }},
                                   {login, [=](const Fault &fault) {
                                        unheard(owed, fault);
-                                       MivoUtil::showFaultMessage(fault);
+                                       failed(fault);
                                    }});
 }
 

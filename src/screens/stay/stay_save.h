@@ -28,7 +28,7 @@ public:
     // Checks reserved stays in, each into its room. The hotel answers the reservation when its deposit may move to one
     // of them.
     static void checkIn(Num reservation, const QStringList &stays, const QStringList &rooms,
-                        const Reply<std::optional<FMasterDto>> &done);
+                        const Reply<std::optional<FMasterDto>> &done, const Reply<Fault> &failed);
     // Checks walk-ins in, each into a room of its own; answers those who are in, and tells of the others.
     static void checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvListDto>> &done);
     // Takes somebody out of the room and answers its stay.
@@ -56,7 +56,8 @@ private:
     static void hearLater(const Fault &fault);
     static Reply<> heardLater(const Fault &fault);
 
-    static void checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done);
+    static void checkIn(Num reservation, const QStringList &stays, const Reply<std::optional<FMasterDto>> &done,
+                        const Reply<Fault> &failed);
     bool comesIn() const;
     void save();
     void follow(const FMasterDto &answer);

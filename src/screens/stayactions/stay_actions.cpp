@@ -24,7 +24,6 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/forms/step_form.h"
-#include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 
 #include <QLabel>
@@ -74,12 +73,14 @@ auto follows(ShownStay &shown, const Done &done)
 void checkIn(ShownStay &shown, const Stay &at, const Done &done)
 {
     StaySave::checkIn(at.stay.masterBase.rsvId, {at.stay.masterBase.id.toString()}, {at.stay.masterBase.rmno},
-                      {&shown, [&shown, done](const std::optional<FMasterDto> &reservation) {
+                      {&shown,
+                       [&shown, done](const std::optional<FMasterDto> &reservation) {
                            shown.reload();
                            if (reservation)
                                offerDeposit(*reservation, "vad_if_together", {&shown, [&shown] { shown.reload(); }});
                            done();
-                       }});
+                       }},
+                      done);
 }
 
 void checkInAgain(ShownStay &shown, const Stay &at, const Done &done)
@@ -94,7 +95,7 @@ void checkInAgain(ShownStay &shown, const Stay &at, const Done &done)
                            done();
                        }});
     };
-    FMasterFacadeService::reCheckin({}, at.stay.masterBase.id, {login(), back}, tellFault(login()));
+    FMasterFacadeService::reCheckin({}, at.stay.masterBase.id, {login(), back});
 }
 
 Call cancelsCheckIn(ShownStay &shown, bool backToReservation)
@@ -171,10 +172,7 @@ Tile *memberPoints(ShownStay &shown)
             TheAlert::ask(Language::text("points_pay_nights"),
                           {&shown, [&shown, done] {
                                FMasterFacadeService::exchangeNightsPoint({}, shown->masterBase.id,
-                                                                         {&shown, [&shown, done](const QVariant &) {
-                                                                              shown.reload();
-                                                                              done();
-                                                                          }});
+                                                                         done.after([&shown] { shown.reload(); }));
                            }});
         });
 }

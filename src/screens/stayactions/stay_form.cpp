@@ -1,7 +1,7 @@
 #include "screens/stayactions/stay_form.h"
 
+#include "app/records/not_saved.h"
 #include "hotel/stay/stay_desk.h"
-#include "ui/panels/fault_message.h"
 
 StayForm::StayForm(ShownStay &stay, const QList<FormField> &fields, Fresh fresh, Save save)
     : stay(stay)
@@ -26,7 +26,13 @@ void StayForm::doOk()
         return;
     auto filled = fresh(*stay);
     fields->take(filled);
-    save(filled, {this, [this] { closeApp(); }});
+    const Done done(
+        this, [this] { closeApp(); },
+        [this](const Fault &fault, const Reply<> &again) {
+            tellFailed(fault, {&stay, [this] { stay.reload(); }}, again);
+        });
+    const OnBehalf sent(done.failed());
+    save(filled, done);
 }
 
 StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields)
@@ -49,7 +55,7 @@ StayForm *stayForm(ShownStay &stay, const QList<FormField> &fields)
                                 stay.follow(now);
                                 done();
                             }},
-                           tellFault(&stay));
+                           done);
         });
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "remote/fault.h"
+#include "remote/background.h"
 #include "ui/forms/field_table.h"
 #include "ui/panels/dialog.h"
 
@@ -64,7 +64,9 @@ public:
                 all.insert(record);
                 record = all;
             }
-            ok(std::as_const(record), Done(this));
+            const Done done(this);
+            const OnBehalf sent(done.failed());
+            ok(std::as_const(record), done);
         })
     {
         layOut(pairsALine);
