@@ -169,3 +169,51 @@ select a.* from code_room_class a where #CONDITION# order by a.list_order, a.id
 
 -- refund_code
 select a.code, a.descript, a.descript_en descriptEn from code_transaction a where a.is_halt = 'F' and a.arrange_code > '9' and #CONDITION# order by a.code
+
+-- reportCenter_f
+select center.id, center.code, center.alias_code, center.rep_category, center.descript, center.descript_en, center.is_sys, center.param_win
+from report_center center where center.is_halt = 'F' and #CONDITION# order by center.list_order, center.id
+
+-- reportMy_f
+select a.id, a.report_code, b.alias_code, b.rep_category, b.descript, b.descript_en from report_my a join report_center b on b.code = a.report_code
+where #CONDITION# order by a.id
+
+-- list_report_audit_f
+select a.id, a.report_code, b.alias_code, b.rep_category, b.descript, b.descript_en from report_audit a join report_center b on b.code = a.report_code
+where #CONDITION# order by a.id
+
+-- reportCenterCategory_f
+select code, descript, descript_en descriptEn from report_category where is_halt = 'F' and #CONDITION# order by list_order
+
+-- roleGrid_f
+select code, descript, descript_en descriptEn from user_role where is_halt = 'F' and #CONDITION#
+
+-- r
+select distinct code, descript, descript_en descriptEn from room_status where #CONDITION#
+
+-- room_floor
+select code, descript, descript_en descriptEn from room_floor where #CONDITION#
+
+-- activeHotelIdList
+select id code, descript, descript_en descriptEn from hotel where #CONDITION#
+
+-- activeHotelList
+select code, descript, descript_en descriptEn from hotel where #CONDITION#
+
+-- selUser
+select code, name descript, name_en descriptEn from user where is_halt = 'F' and #CONDITION#
+
+-- ratecodeGroupHelp
+select code, descript, descript_en descriptEn from code_ratecode where is_halt = 'F' and #CONDITION#
+
+-- marketCodeWithFlag
+select code, descript, descript_en descriptEn from code_base where parent_code = 'market_code' and #CONDITION#
+
+-- src_code_f
+select code, descript, descript_en descriptEn from code_base where parent_code = 'src_code' and #CONDITION#
+
+-- list_grp_f
+select a.id, b.name descript, b.name_combine descriptEn from master_base a join master_guest b on b.id = a.id where a.rsv_class = 'G' and #CONDITION#
+
+-- listCloseCashier_f
+select close_user, open_datetime, close_datetime from closed_shift where #CONDITION# order by close_datetime

@@ -125,3 +125,4 @@ Methods scanPaymentMethods();
 Methods billMethods();
 Methods catalogueMethods();
 Methods commissionMethods();
+Methods reportMethods();

@@ -7,6 +7,7 @@
 #include "hotel/invoice/invoice.h"
 #include "hotel/price/rate_adjustment.h"
 #include "hotel/rate/rate.h"
+#include "hotel/report/report.h"
 #include "hotel/room/room.h"
 #include "hotel/staff/user.h"
 #include "hotel/stay/stay.h"
@@ -34,9 +35,9 @@ static QByteArray beginning()
 {
     QByteArray all;
     for (const auto *part :
-         {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages", "bills", "services", "sales"})
+         {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages", "bills", "services", "sales", "reports"})
         all += sql(part);
-    return all;
+    return all + reportDefinitions();
 }
 
 QString usableFile(const QString &file)
@@ -67,6 +68,8 @@ static void fill(PracticeHotel &hotel, const QList<const RecordType *> &tables, 
             store.run(QStringLiteral("update `%1` set hotel_group_id = ?, hotel_id = ? where hotel_id is null")
                           .arg(columnName(table->name)),
                       {groupId, hotelId});
+
+    listDayReports(store, hotel.businessDate().addDays(-1));
 
     // Whoever changes a code table, this program or another, leaves a new stamp on it.
     store.runAll("create table code_cache(id integer primary key, entity_name text unique, modify_datetime text)");
@@ -104,7 +107,8 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
     const auto tables =
         codeTables() + types<HotelGroup, Hotel, App, WorkStation, User, UserDept, UserRole, UserAuth, UserAuthTemp,
                              UserRatePrivilege, RoomDayuseDefine, CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub,
-                             TaobaoInvoice, TaobaoFacescan, InterfaceMap, CodeCms, CodeCmsDetail, CmsList, CmsPay>();
+                             TaobaoInvoice, TaobaoFacescan, InterfaceMap, CodeCms, CodeCmsDetail, CmsList, CmsPay,
+                             ReportCenter, ReportCategory, ReportMy, ReportAudit, RepAudit>();
     store.runAll("begin");
     for (const auto *table : tables)
         store.prepare(*table);

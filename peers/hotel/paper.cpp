@@ -134,6 +134,11 @@ void Paper::sums(const QList<std::pair<QString, QString>> &pairs)
 void Paper::cells(const QList<Column> &columns, const QStringList &texts, bool bold)
 {
     double x = left, height = 0;
+    if (texts.size() == 1) { // has the line for itself
+        write(left, width, texts.first(), 9, bold);
+        y += 17;
+        return;
+    }
     for (int i = 0; i < columns.size(); ++i) {
         const auto text = wrapped(texts.value(i), columns[i].width - 5, 9);
         write(x, columns[i].width - 5, text, 9, bold, columns[i].align, heightOf(text, 9));
@@ -143,7 +148,8 @@ void Paper::cells(const QList<Column> &columns, const QStringList &texts, bool b
     y += height + 4;
 }
 
-void Paper::table(const QList<Column> &columns, const QList<QStringList> &rows, const QStringList &totals)
+void Paper::table(const QList<Column> &columns, const QList<QStringList> &rows, const QStringList &totals,
+                  const std::set<int> &strong)
 {
     const auto head = [&] {
         QStringList captions;
@@ -155,12 +161,12 @@ void Paper::table(const QList<Column> &columns, const QList<QStringList> &rows, 
     need(60);
     line(4);
     head();
-    for (const auto &row : rows) {
+    for (int i = 0; i < rows.size(); ++i) {
         if (y + 30 > bottom) {
             begin();
             head();
         }
-        cells(columns, row, false);
+        cells(columns, rows[i], strong.contains(i));
     }
     line(2);
     if (!totals.isEmpty()) {

@@ -2,6 +2,8 @@
 
 #include "hotel/report/report_pages.h"
 
+#include <set>
+
 // A sheet of A4 that is filled from the top. What doesn't fit goes on the next page.
 class Paper
 {
@@ -22,7 +24,9 @@ public:
         double width;
         QString align = "left";
     };
-    void table(const QList<Column> &columns, const QList<QStringList> &rows, const QStringList &totals = {});
+    // Some rows stand out, such as the sums of a group.
+    void table(const QList<Column> &columns, const QList<QStringList> &rows, const QStringList &totals = {},
+               const std::set<int> &strong = {});
     void text(const QString &text);
     // With the picture of the signature, once there is one.
     void signature(const QVariantMap &parameters, const QByteArray &picture);

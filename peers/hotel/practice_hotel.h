@@ -4,6 +4,7 @@
 #include "method.h"
 
 struct MasterBase;
+struct ReportPages;
 
 // Everything that a hotel's server answers, over one SQLite file.
 class PracticeHotel
@@ -54,6 +55,13 @@ const QHash<QString, Page> &pages();
 
 // The lists for the hour when the server can't be reached: zipped, and encrypted with the key of config.xml.
 QByteArray emergencyLists(Store &store);
+
+// The statements that define the hotel's reports, from reports.sql.
+QByteArray reportDefinitions();
+// A report out of the hotel's books as they are now. A report that was never defined is refused.
+ReportPages makeReport(Call &call, const QString &code, const QVariantMap &parameters);
+// Lists those reports of a business date that somebody has to look at; once, however often it is called.
+void listDayReports(Store &store, const QDateTime &bizDate);
 
 // A text that nobody guesses.
 QByteArray secret();

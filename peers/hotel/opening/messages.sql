@@ -20,15 +20,7 @@ from master_base where sta = 'I' order by id limit 1;
 insert into message_locator(accnt, content, active_begin, create_user, create_datetime)
 select id, iif(id % 2, '有快递在前台', '朋友来访，请回电'), arr, 'LIN', arr from master_base where sta = 'I' order by id limit 2;
 
--- Files that were uploaded, and reports that the shifts print.
+-- Files that were uploaded.
 create table upload_file(id integer primary key, content blob, service_name text, service_id integer, file_type text,
     real_name text, remark text, size integer, user_code text, create_user text, create_datetime text, modify_datetime text,
     hotel_group_id default 2, hotel_id default 9);
-create table report_center(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, descript text,
-    descript_en text, remark text default '', is_halt text default 'F');
-create table report_express_define(id integer primary key, hotel_group_id default 2, hotel_id default 9, category_code text,
-    report_code text, print_num integer default 1, is_halt text default 'F');
-insert into report_center(code, descript, descript_en) values ('CASHIER', '收银员交班表', 'Cashier''s Shift'),
-('INHOUSE', '在店客人表', 'Guests in House'), ('ARRIVAL', '今日到店表', 'Today''s Arrivals');
-insert into report_express_define(category_code, report_code) values ('EXP_DAY', 'CASHIER'), ('EXP_RM', 'INHOUSE'),
-('EXP_RM', 'ARRIVAL');

@@ -54,3 +54,27 @@ create view edited_account as select id, hotel_group_id, hotel_id, head_id, '' a
 
 -- Folios that were filed away.
 create view if not exists account_history as select * from account where 0;
+
+-- What rooms can be, as one code.
+drop view if exists room_status;
+create view room_status as select column1 as code, column2 as occ_sta, column3 as room_sta, column4 as descript, column5 as descript_en
+from (values ('VC', 'V', 'R', '空净', 'Vacant, clean'), ('VD', 'V', 'D', '空脏', 'Vacant, dirty'), ('OC', 'O', 'R', '住净',
+'Occupied, clean'), ('OD', 'O', 'D', '住脏', 'Occupied, dirty'), ('OO', 'V', 'O', '维修', 'Out of order'), ('OO', 'O', 'O', '维修',
+'Out of order'), ('OS', 'V', 'S', '停用', 'Out of service'), ('OS', 'O', 'S', '停用', 'Out of service'));
+
+-- The nights before the folios begin, for a year and two months: what each sold room brought.
+drop view if exists past_night;
+create view past_night as
+with recursive day(biz_date) as (select datetime(biz_date, '-430 days') from business_day union all
+    select datetime(biz_date, '+1 day') from day where biz_date < (select datetime(min(biz_date), '-1 day') from account)),
+dice as (select biz_date, r.*, cast(julianday(biz_date) as int) * 37 + cast(r.code as int) * 53 as n from day, room_no r)
+select biz_date, d.code as rmno, d.rmtype, t.descript, c.code as ratecode, round(t.rate * c.share) as room_charge,
+    iif(n % 3, 38, 0) as breakfast
+from dice d join room_type t on t.code = d.rmtype join code_ratecode c on c.id = 1 + n % 7
+where n % 101 < 80 + strftime('%m', biz_date);
+
+-- What was earned each day.
+drop view if exists revenue;
+create view revenue as select date(biz_date) as day, ta_code, charge from account where arrange_code < '9' union all
+select date(biz_date), '1000', room_charge from past_night union all
+select date(biz_date), '2000', breakfast from past_night where breakfast > 0;

@@ -1,0 +1,322 @@
+#include "practice_hotel.h"
+
+#include "base/text/string_utils.h"
+#include "hotel/calls/sql.h"
+#include "hotel/report/report_definition.h"
+#include "paper.h"
+#include "remote/compress.h"
+
+#include <QFile>
+
+#include <set>
+
+namespace {
+
+// A column as a definition describes it.
+struct ReportColumn : Paper::Column
+{
+    QString kind; // "right", "count", "money", "group"
+    bool isSummed() const { return kind == u"count" || kind == u"money"; }
+    QString write(const QVariant &value) const
+    {
+        if (kind == u"money")
+            return Money(value.toDouble()).toString();
+        return kind == u"count" ? QString::number(value.toInt()) : value.toString();
+    }
+};
+
+QStringList argumentsOf(const QString &statement)
+{
+    auto arguments = StringHelper::between(statement, u'(', u')').split(u',');
+    for (auto &argument : arguments)
+        argument = argument.trimmed();
+    return arguments;
+}
+
+// The rows with their sums. Those of a group stand below its name.
+void layTable(Paper &paper, const QList<ReportColumn> &columns, const QVariantList &rows)
+{
+    const bool isGrouped = !columns.isEmpty() && columns.first().kind == u"group";
+    const auto shown = columns.mid(isGrouped ? 1 : 0);
+    using Sums = QList<double>;
+    const auto sumLine = [&](const QString &caption, const Sums &sums) {
+        QStringList line;
+        for (int i = 0; i < shown.size(); ++i)
+            line << (shown[i].isSummed() ? shown[i].write(sums[i]) : QString());
+        if (line.first().isEmpty())
+            line.first() = caption;
+        return line;
+    };
+    QList<QStringList> lines;
+    std::set<int> strong;
+    Sums all(shown.size()), ofGroup = all;
+    QString group;
+    const auto endGroup = [&] {
+        if (group.isEmpty())
+            return;
+        strong.insert(int(lines.size()));
+        lines << sumLine("小计 Sum", std::exchange(ofGroup, Sums(shown.size())));
+    };
+    for (const auto &row : rows) {
+        auto cells = row.toList();
+        if (isGrouped)
+            if (const auto name = cells.takeFirst().toString(); name != group) {
+                endGroup();
+                group = name;
+                strong.insert(int(lines.size()));
+                lines << QStringList{group};
+            }
+        QStringList line;
+        for (int i = 0; i < shown.size(); ++i) {
+            line << shown[i].write(cells.value(i));
+            all[i] += cells.value(i).toDouble();
+            ofGroup[i] += cells.value(i).toDouble();
+        }
+        lines << line;
+    }
+    const bool hasSums = std::any_of(shown.begin(), shown.end(), [](const auto &column) { return column.isSummed(); });
+    if (hasSums)
+        endGroup();
+    paper.table({shown.begin(), shown.end()}, lines, hasSums ? sumLine("合计 Total", all) : QStringList(), strong);
+}
+
+QString withParameters(const Call &call, const QString &statement, const QVariantMap &parameters)
+{
+    static const QRegularExpression name(":([A-Za-z_]\\w*)");
+    QString filled;
+    qsizetype from = 0;
+    for (auto found = name.globalMatch(statement); found.hasNext();) {
+        const auto match = found.next();
+        auto value = match.captured(1) == u"USER" ? call.session->userCode : parameters.value(match.captured(1));
+        if (!value.isValid())
+            value = QString();
+        filled += statement.mid(from, match.capturedStart() - from) + sqlText(u"?", {value});
+        from = match.capturedEnd();
+    }
+    return filled + statement.mid(from);
+}
+
+// Pages of a long report are asked for one by one: the latest of each user is kept.
+struct Kept
+{
+    QString code;
+    QVariantMap parameters;
+    ReportPages pages;
+};
+QHash<QString, Kept> keptReports;
+
+const ReportPages &reportOf(Call &call, const QString &code, const QVariantMap &parameters, bool anew)
+{
+    auto &kept = keptReports[call.session->userCode];
+    if (anew || kept.code != code || kept.parameters != parameters)
+        kept = {code, parameters, makeReport(call, code, parameters)};
+    return kept.pages;
+}
+
+constexpr int pagesAtOnce = 5;
+
+ROResult getXmlReport(Call &call, const QVariant &, const QVariant &, const QString &code, const QVariant &,
+                      const QVariant &, const QVariantMap &parameters, int first, int last)
+{
+    auto report = reportOf(call, code, parameters, last == 0);
+    const int end = last > 0 ? last : first + pagesAtOnce - 1;
+    QMap<int, PageItems> window;
+    for (int page = first; page <= end && page < report.pageCount; ++page)
+        window.insert(page, report.pages[page]);
+    report.pages = window;
+    ROResult answer;
+    answer.result = report.write();
+    // As the server does with whatever is long.
+    if (window.size() > 1) {
+        CompressedResult packed;
+        packed.data = SimpleBytesCompress::compress(answer.result).sliced(2).chopped(4); // no header, no checksum
+        answer.result = QVariant::fromValue(packed);
+    }
+    return answer;
+}
+
+// Lines that stand side by side are cells of a row; both word processors and spreadsheets read it.
+QByteArray html(const ReportPages &report)
+{
+    QString text = "<html><head><meta charset=\"utf-8\"></head><body><table>";
+    for (const auto &page : report.pages) {
+        double line = -1;
+        for (const auto &item : page) {
+            if (item.kind != PageItem::Text)
+                continue;
+            if (item.y != line)
+                text += (line < 0 ? "<tr>" : "</tr><tr>");
+            line = item.y;
+            text += "<td align=\"" + item.align + "\">" + item.content.toHtmlEscaped().replace('\n', ' ') + "</td>";
+        }
+        text += "</tr>";
+    }
+    return text.toUtf8() + "</table></body></html>";
+}
+
+ROResult exportReport(Call &call, const QVariant &, const QVariant &, const QString &format, const QString &code,
+                      const QVariant &, const QVariant &, const QVariantMap &parameters)
+{
+    const auto &report = reportOf(call, code, parameters, false);
+    ROResult answer;
+    answer.result = format == u"PDF" ? pdf(report) : html(report);
+    return answer;
+}
+
+QString reportTable(const QVariant &record)
+{
+    const auto *type = RecordType::of(record.metaType());
+    const auto table = type ? columnName(type->name) : QString();
+    static const QStringList tables{"report_center", "report_my", "report_audit"};
+    return tables.contains(table) ? table : throw Refusal{"There is no such list of reports"};
+}
+
+void saveReport(Call &call, const QVariant &record)
+{
+    const auto table = reportTable(record);
+    auto row = toMap(record);
+    const bool isNew = !(row["id"].toDouble() > 0);
+    if (!isNew && call.store.cell("select is_sys from " + table + " where id = ?", {row["id"]}) == QVariant("T"))
+        throw Refusal{call.say("系统报表不能修改", "System reports can't be modified")};
+    if (isNew)
+        row.remove("id");
+    row[isNew ? "createUser" : "modifyUser"] = call.session->userCode;
+    call.store.put(table, row);
+}
+
+void deleteReport(Call &call, const QVariant &record)
+{
+    call.store.run("delete from " + reportTable(record) + " where id = ?", {value(record, "id")});
+}
+
+std::optional<ReportCenter> definitionOf(Call &call, const QString &condition, const QVariant &key)
+{
+    return call.store.first<ReportCenter>(condition, {key});
+}
+
+Method definitionBy(const char *list)
+{
+    return [list = QString::fromLatin1(list)](Call &call, double entry) {
+        return definitionOf(call, "code = (select report_code from " + list + " where id = ?)", entry);
+    };
+}
+
+} // namespace
+
+QByteArray reportDefinitions()
+{
+    QFile file(":/reports.sql");
+    file.open(QFile::ReadOnly);
+    QString statements;
+    const auto literal = [](QString text) { return u'\'' + text.replace('\'', "''") + u'\''; };
+    const auto reports = QString::fromUtf8(file.readAll()).split("\n-- ").mid(1);
+    for (const auto &report : reports) {
+        const auto head = report.section(u'\n', 0, 0).split(u'|');
+        if (head.size() != 4)
+            continue; // a remark
+        statements += "insert into report_center(code, alias_code, rep_category, descript, descript_en, is_sys, is_halt, "
+                      "list_order, rep_define) values (" +
+                      QStringList{literal(head[0]), literal(head[0].left(3)), literal(head[1]), literal(head[2]),
+                                  literal(head[3]), "'T', 'F', 100", literal(report.section(u'\n', 1).trimmed())}
+                          .join(", ") +
+                      ");\n";
+    }
+    return statements.toUtf8();
+}
+
+ReportPages makeReport(Call &call, const QString &code, const QVariantMap &parameters)
+{
+    const auto report = definitionOf(call, "code = ?", code);
+    if (!report)
+        throw Refusal{call.say("没有这个报表：", "There is no report ") + code};
+    const bool isScript = ReportUtil::isSimpleScript(report->repDefine);
+    const auto prompts = isScript ? ReportUtil::getParametersForSimpleScript(report->repDefine)
+                                  : ReportUtil::getParameters(report->repDefine).value_or(ReportParams());
+    const auto statements = isScript
+                                ? ReportUtil::scriptStatements(report->repDefine)
+                                : StringUtils::between(report->repDefine, "<body>", "</body>").split(u';');
+
+    Paper paper("湖畔练习酒店", "Lakeside Practice Hotel", "湖滨路 1 号  1 Lakeside Road  ·  0571-5550100");
+    paper.title(report->descript, report->descriptEn);
+    QList<std::pair<QString, QString>> facts;
+    for (const auto &prompt : prompts) {
+        const auto value = parameters.value(prompt.paramName);
+        const auto text = value.typeId() == QMetaType::QDateTime ? value.toDateTime().toString("yyyy-MM-dd")
+                                                                 : value.toString().remove(QRegularExpression("^,|,$"));
+        if (!text.isEmpty() && text != u"*")
+            facts << std::pair(prompt.label, text);
+    }
+    const auto user = call.store.cell("select name from user where code = ?", {call.session->userCode}).toString();
+    paper.fields(facts + QList<std::pair<QString, QString>>{
+                             {"打印时间 Printed", QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm")},
+                             {"打印人 Printed by", call.session->userCode + ' ' + user}});
+    QList<ReportColumn> columns;
+    bool isUsed = false;
+    for (const auto &part : statements) {
+        const auto statement = part.trimmed();
+        if (statement.startsWith("column")) {
+            if (std::exchange(isUsed, false))
+                columns.clear();
+            const auto words = argumentsOf(statement);
+            const auto kind = words.value(2);
+            columns << ReportColumn{{words.value(0), words.value(1).toDouble(), kind.isEmpty() ? "left" : "right"}, kind};
+        } else if (statement.startsWith("select") || statement.startsWith("with")) {
+            layTable(paper, columns, call.store.openLists(withParameters(call, statement, parameters)));
+            isUsed = true;
+        }
+    }
+    return paper.finished();
+}
+
+void listDayReports(Store &store, const QDateTime &bizDate)
+{
+    store.run("insert into rep_audit(hotel_group_id, hotel_id, biz_date, rep_id, rep_code, rep_descript, rep_descript_en, "
+              "rep_audit) select c.hotel_group_id, c.hotel_id, ?1, c.id, c.code, c.descript, c.descript_en, '' from "
+              "report_audit a join report_center c on c.code = a.report_code where not exists (select 1 from rep_audit r "
+              "where r.rep_code = c.code and date(r.biz_date) = date(?1)) order by a.id",
+              {bizDate});
+}
+
+Methods reportMethods()
+{
+    const Method save = saveReport, remove = deleteReport;
+    return {
+        {"reportFacadeService.getReportCategoryList",
+         [](Call &call) { return call.store.find<ReportCategory>("is_halt = 'F' order by list_order"); }},
+        {"reportFacadeService.getReportCenterByCode",
+         [](Call &call, const QString &code) { return definitionOf(call, "code = ?", code); }},
+        {"reportFacadeService.getReportCenterByMyReportId", definitionBy("report_my")},
+        {"reportFacadeService.getReportCenterByReportAuditId", definitionBy("report_audit")},
+        {"reportFacadeService.getReportCenterByExpressReportId", definitionBy("report_express_define")},
+        {"reportFacadeService.loadData",
+         [](Call &call, const ReportCenter &like) { return definitionOf(call, "id = ?", like.id.orZero()); }},
+        {"reportFacadeService.saveData", save},
+        {"reportFacadeService.updateData", save},
+        {"fReportFacadeService.saveReportCenter", save},
+        {"reportFacadeService.deleteData", remove},
+        {"reportFacadeService.deleteGroupData", remove},
+        {"reportFacadeService.getXmlReportByHotelId", getXmlReport},
+        {"reportFacadeService.exportToFileByHotelId", exportReport},
+        // What the manager reads is not for the front desk.
+        {"superUserAuthFacadeService.findUserAuthReport",
+         [](Call &call, const ReportCenter &report) {
+             const auto job = call.store.cell("select job from user where code = ?", {call.session->userCode});
+             if (report.repCategory == u"MANAGER" && job == QVariant("RECEPT"))
+                 throw Refusal{call.say("您没有权限查看报表：", "You have no right to this report: ") +
+                               call.say(report.descript.toUtf8(), report.descriptEn.toUtf8())};
+         }},
+        {"repAuditFacadeService.listReport",
+         [](Call &call, const RepAudit &like) {
+             return call.store.find<RepAudit>("date(biz_date) = date(?1) and (?2 = '' or rep_audit = ?2) and "
+                                              "instr(rep_code || rep_descript || rep_descript_en, ?3) order by id",
+                                              {like.bizDate, like.repAudit, like.repCode});
+         }},
+        {"repAuditFacadeService.updateRepAuditByIds",
+         [](Call &call, const QVariant &, const QVariant &, const QString &ids, const QString &verdict,
+            const QString &remark) {
+             call.store.run("update rep_audit set rep_audit = ?, rep_audit_remark = ?, audit_user = ?, audit_datetime = "
+                            "now() where instr(?, ',' || id || ',')",
+                            {verdict, remark, call.session->userCode, ',' + ids});
+         }},
+    };
+}

@@ -1,0 +1,134 @@
+-- The hotel's reports as they are defined: CODE|CATEGORY|中文|English. Each SELECT makes a table of the columns before it:
+-- column(caption, width, kind). Amounts and counts are summed, and the lines of a group stand below its name. :NAME stands
+-- for a parameter, :USER for who prints.
+
+-- ARRIVAL|FRONT|今日到店客人表|Arrivals
+REPORT(parameterDialog="EditExpArrDialog"){
+parameter(name=arrdate, class=java.util.Date, description=到店日期 Arrival date, isForPrompting=true);
+column(房号 Room, 45); column(姓名 Name, 115); column(房型 Type, 85); column(到店 Arrival, 50); column(离店 Departure, 55);
+column(房数 Rooms, 45, count); column(房价 Rate, 55, right); column(公司 Company, 55);
+select rmno, name, t.descript, strftime('%H:%M', arr), strftime('%m-%d', dep), rmnum, real_rate, company_name
+from front_desk f left join room_type t on t.code = f.rmtype where sta = 'R' and date(arr) = date(:arrdate) order by arr, accnt
+}
+
+-- DEPARTURE|FRONT|今日离店客人表|Departures
+REPORT(parameterDialog="EditExpArrDialog"){
+parameter(name=arrdate, class=java.util.Date, description=离店日期 Departure date, isForPrompting=true);
+column(房号 Room, 45); column(姓名 Name, 135); column(到店 Arrival, 55); column(离店 Departure, 75); column(消费 Charges, 65, money);
+column(付款 Payments, 65, money); column(余额 Balance, 65, money);
+select rmno, name, strftime('%m-%d', arr), strftime('%m-%d %H:%M', dep), charge, pay, pay - charge
+from front_desk where sta = 'I' and date(dep) <= date(:arrdate) order by rmno, accnt
+}
+
+-- INHOUSE|FRONT|在店客人表|Guests in House
+REPORT(){
+column(房号 Room, 45); column(姓名 Name, 125); column(性别 Sex, 40); column(到店 Arrival, 55); column(离店 Departure, 55);
+column(人数 Guests, 50, count); column(房价码 Rate code, 65); column(房价 Rate, 70, money);
+select rmno, name, case sex when '1' then '男 M' when '2' then '女 F' end, strftime('%m-%d', arr), strftime('%m-%d', dep), adult,
+rate_code, real_rate from front_desk where sta = 'I' order by rmno = '', rmno, accnt
+}
+
+-- ROOMSTATUS|ROOM|客房状态表|Room Status
+REPORT(parameterDialog="EditCurrentRoomStaDialog"){
+parameter(name=VARO_RMTYPE, class=java.lang.String, description=房型 Room type, isForPrompting=true);
+parameter(name=VARO_FLAG, class=java.lang.String, description=房态 Status, isForPrompting=true);
+parameter(name=VARO_FLOOR, class=java.lang.String, description=楼层 Floor, isForPrompting=true);
+parameter(name=VARO_BUILDING, class=java.lang.String, description=楼号 Building, isForPrompting=true);
+column(楼层 Floor, 0, group); column(房号 Room, 50); column(房型 Type, 105); column(房态 Status, 90); column(客人 Guest, 120);
+column(离店 Departure, 60); column(清洁员 Cleaned by, 80);
+select f.descript || ' ' || f.descript_en, r.code, r.type_descript, s.descript || ' ' || s.descript_en, g.name,
+strftime('%m-%d', m.dep), '' from room_now r join room_floor f on f.code = r.floor join room_status s on s.room_sta = r.room_sta
+and s.occ_sta = r.occ_sta left join master_base m on m.id = r.accnt left join master_guest g on g.id = r.accnt
+where (:VARO_RMTYPE in ('*', ',,') or instr(:VARO_RMTYPE, ',' || r.rmtype || ','))
+and (:VARO_FLAG in ('*', ',,') or instr(:VARO_FLAG, ',' || s.code || ','))
+and (:VARO_FLOOR in ('*', ',,') or instr(:VARO_FLOOR, ',' || r.floor || ','))
+and (:VARO_BUILDING in ('*', ',,') or instr(:VARO_BUILDING, ',' || r.building || ',')) order by f.code, r.code
+}
+
+-- OUTOFORDER|ROOM|维修房表|Rooms out of Order
+REPORT(parameterDialog="EditRoomOutOfOrderServiceDialog"){
+parameter(name=type, class=java.lang.String, description=类型 Kind, isForPrompting=true);
+column(房号 Room, 70); column(房型 Type, 155); column(楼层 Floor, 80); column(状态 Status, 200);
+select r.code, r.type_descript, r.floor, s.descript || ' ' || s.descript_en from room_now r join room_status s on s.room_sta = r.room_sta
+and s.occ_sta = r.occ_sta where r.room_sta in ('O', 'S') and :type in ('', r.room_sta) order by r.code
+}
+
+-- OCCUPANCY|ROOM|未来三十天出租率预测|Occupancy of the Next Thirty Days
+REPORT(){
+column(日期 Date, 95); column(客房 Rooms, 65, right); column(维修 Blocked, 65, right); column(到店 Arrivals, 65, count);
+column(离店 Departures, 75, count); column(已售 Sold, 65, count); column(可售 Free, 70, count);
+with recursive d(n, day) as (select 0, date(biz_date) from business_day union all select n + 1, date(day, '+1 day') from d where n < 29),
+b as (select count(*) total, sum(room_sta in ('O', 'S')) blocked from room_no), stay as (select date(arr) arr, date(dep) dep, rmnum
+from master_base where sta in ('I', 'R') and rsv_class <> 'H'), s as (select day, total, blocked,
+(select total(rmnum) from stay where arr = day) came, (select total(rmnum) from stay where dep = day) leave,
+(select total(rmnum) from stay where arr <= day and dep > day) sold from d, b)
+select day || '  ' || printf('%.0f%%', 100 * sold / (total - blocked)), total, blocked, came, leave, sold, total - blocked - sold from s
+}
+
+-- REVENUE|MANAGER|营业日报表|Daily Revenue
+REPORT(parameterDialog="EditBeforeBizDateDialog"){
+parameter(name=BIZ_DATE, class=java.util.Date, description=营业日期 Business date, isForPrompting=true);
+column(项目 Item, 165); column(本日 Day, 80, money); column(去年同日 Last year, 85, money); column(本月 Month, 85, money);
+column(去年同月 Last year, 90, money);
+select t.descript || '  ' || t.descript_en, total(iif(r.day = date(:BIZ_DATE), charge, 0)),
+total(iif(r.day = date(:BIZ_DATE, '-1 year'), charge, 0)),
+total(iif(r.day between date(:BIZ_DATE, 'start of month') and date(:BIZ_DATE), charge, 0)),
+total(iif(r.day between date(:BIZ_DATE, '-1 year', 'start of month') and date(:BIZ_DATE, '-1 year'), charge, 0))
+from code_transaction t left join revenue r on r.ta_code = t.code where t.arrange_code < '9' group by t.code order by t.code;
+column(客房 Rooms, 165); column(本日 Day, 80, right); column(去年同日 Last year, 85, right); column(本月 Month, 85, right);
+column(去年同月 Last year, 90, right);
+with period(n, first, last) as (values (1, date(:BIZ_DATE), date(:BIZ_DATE)), (2, date(:BIZ_DATE, '-1 year'), date(:BIZ_DATE, '-1 year')),
+(3, date(:BIZ_DATE, 'start of month'), date(:BIZ_DATE)), (4, date(:BIZ_DATE, '-1 year', 'start of month'), date(:BIZ_DATE, '-1 year'))),
+figure as (select n, count(r.day) sold, total(r.charge) money, (julianday(last) - julianday(first) + 1) * (select count(*) from room_no) rooms
+from period left join revenue r on r.ta_code = '1000' and r.day between first and last group by n),
+line(k, caption, n, text) as (select 1, '售出房晚  Nights sold', n, cast(sold as text) from figure union all
+select 2, '出租率  Occupancy', n, printf('%.1f%%', 100.0 * sold / rooms) from figure union all
+select 3, '平均房价  Average rate', n, printf('%.2f', coalesce(money / nullif(sold, 0), 0)) from figure union all
+select 4, '每房收入  Revenue per room', n, printf('%.2f', money / rooms) from figure)
+select caption, max(iif(n = 1, text, '')), max(iif(n = 2, text, '')), max(iif(n = 3, text, '')), max(iif(n = 4, text, '')) from line
+group by k order by k
+}
+
+-- NIGHTS|MANAGER|全年客房收入明细表|Room Revenue of the Year, Night by Night
+REPORT(){
+column(日期 Date, 70); column(房号 Room, 55); column(房型 Type, 90); column(房价码 Rate code, 80); column(房费 Room, 70, money);
+column(早餐 Breakfast, 70, money); column(合计 Total, 70, money);
+select date(biz_date), rmno, descript, ratecode, room_charge, breakfast, room_charge + breakfast from past_night
+where biz_date >= (select datetime(biz_date, '-1 year') from business_day) order by biz_date, rmno
+}
+
+-- CASHIER|CASHIER|收银员交班表|Cashier's Shift
+REPORT(parameterDialog="EditUserBizDateForm"){
+parameter(name=BIZ_DATE, class=java.util.Date, description=营业日期 Business date, isForPrompting=true);
+parameter(name=USER_CODE, class=java.lang.String, description=收银员 Cashier, isForPrompting=true);
+parameter(name=CASHIER, class=java.lang.String, description=班次 Shift, isForPrompting=true);
+column(付款方式 Payment, 0, group); column(时间 Time, 65); column(房号 Room, 50); column(姓名 Name, 130); column(账号 Account, 60);
+column(收银员 Cashier, 60); column(班次 Shift, 50); column(金额 Amount, 90, money);
+select a.ta_code || ' ' || a.ta_descript || ' ' || a.ta_descript_en, strftime('%H:%M', a.gen_date), a.rmno, g.name, a.accnt,
+a.create_user, a.cashier, a.pay from account a left join master_guest g on g.id = a.accnt where a.arrange_code > '9' and a.pay <> 0
+and date(a.biz_date) = date(:BIZ_DATE) and :USER_CODE in ('', a.create_user) and :CASHIER in ('', a.cashier || '')
+order by a.ta_code, a.gen_date, a.id
+}
+
+-- BALANCE|CASHIER|住客余额表|Balances of Guests
+REPORT(){
+column(房号 Room, 50); column(姓名 Name, 155); column(离店 Departure, 60); column(消费 Charges, 80, money);
+column(付款 Payments, 80, money); column(余额 Balance, 80, money);
+select rmno, name, strftime('%m-%d', dep), charge, pay, pay - charge from front_desk where sta in ('I', 'S') and rsv_class <> 'H'
+order by rmno, accnt
+}
+
+-- POSTINGS|CASHIER|入账明细表|Postings
+<report xmlns="urn:practice:report">
+<parameter name="BEGIN" class="java.util.Date"><parameterDescription>开始日期</parameterDescription>
+<defaultValueExpression>select biz_date from business_day</defaultValueExpression></parameter>
+<parameter name="END" class="java.util.Date"><parameterDescription>结束日期</parameterDescription>
+<defaultValueExpression>select biz_date from business_day</defaultValueExpression></parameter>
+<parameter name="TA_CODE" class="java.lang.String"><parameterDescription>账项代码</parameterDescription>
+<property name="class" value="CodeInputEx"/><property name="suggestDatas"
+value="select code, descript, descript_en descriptEn from code_transaction where is_halt = 'F' order by code"/></parameter>
+<body>column(营业日期 Date, 0, group); column(时间 Time, 75); column(房号 Room, 50); column(账项 Item, 160); column(用户 User, 60);
+column(消费 Charge, 80, money); column(付款 Payment, 80, money);
+select date(biz_date), strftime('%m-%d %H:%M', gen_date), rmno, ta_code || ' ' || ta_descript, create_user, charge, pay from account
+where date(biz_date) between date(:BEGIN) and date(:END) and :TA_CODE in ('', ta_code) order by biz_date, gen_date, id</body>
+</report>

@@ -1,0 +1,182 @@
+#include "hotel/report/report_definition.h"
+
+#include "base/rows.h"
+#include "hotel/staff/session.h"
+
+#include <QXmlStreamReader>
+
+int StringHelper::getEndDelimiterIndex(const QString &text, int start, QChar open, QChar close)
+{
+    int depth = 1;
+    for (int i = start; i < text.size(); ++i) {
+        depth += (text[i] == open) - (text[i] == close);
+        if (depth == 0)
+            return i;
+    }
+    return -1;
+}
+
+QString StringHelper::between(const QString &text, QChar open, QChar close)
+{
+    const int begin = int(text.indexOf(open)) + 1, end = getEndDelimiterIndex(text, begin, open, close);
+    return begin > 1 && end > 0 ? text.mid(begin, end - begin) : QString();
+}
+
+namespace ReportUtil {
+
+bool isSimpleScript(const QString &definition)
+{
+    return definition.trimmed().startsWith(QLatin1String("REPORT"), Qt::CaseInsensitive);
+}
+
+QStringList scriptStatements(const QString &definition)
+{
+    auto statements = StringHelper::between(definition, u'{', u'}').split(u';');
+    for (auto &statement : statements)
+        statement = statement.trimmed();
+    return statements;
+}
+
+ReportParams getParametersForSimpleScript(const QString &definition)
+{
+    ReportParams parameters;
+    for (const auto &statement : scriptStatements(definition)) {
+        const auto has = [&](const char *word) { return statement.indexOf(QLatin1String(word)) > 0; };
+        if (!statement.startsWith(QLatin1String("parameter")) || !has("(") || !has(")") || !has("name") ||
+            !has("class"))
+            continue;
+        ReportParamDescriptor parameter;
+        parameter.isPrompt = false;
+        for (const auto &item : StringHelper::between(statement, u'(', u')').split(u',')) {
+            const auto pair = item.split(u'=');
+            if (pair.size() != 2)
+                continue;
+            const auto key = pair[0].trimmed().toUpper(), value = pair[1].trimmed();
+            if (key == u"NAME")
+                parameter.paramName = value;
+            else if (key == u"CLASS")
+                parameter.className = value;
+            else if (key == u"DESCRIPTION")
+                parameter.label = value;
+            else if (key == u"ISFORPROMPTING")
+                parameter.isPrompt = value.contains(QLatin1String("true"), Qt::CaseInsensitive);
+        }
+        if (parameter.isPrompt)
+            parameters << parameter;
+    }
+    return parameters;
+}
+
+QString getParamterDialogClazzForSimpleScript(const QString &definition)
+{
+    QString name;
+    for (const auto &item : StringHelper::between(definition, u'(', u')').split(u','))
+        if (const auto entry = item.trimmed(); entry.startsWith(QLatin1String("parameterDialog"))) {
+            const auto quoted = entry.section(u'=', 1).trimmed();
+            name = quoted.mid(1, qMax(qsizetype(0), quoted.size() - 2));
+        }
+    return name;
+}
+
+static ReportParamDescriptor readParameter(QXmlStreamReader &xml)
+{
+    const auto given = xml.attributes();
+    const auto prompts = given.value(QLatin1String("isForPrompting")).trimmed();
+    ReportParamDescriptor parameter{.paramName = given.value(QLatin1String("name")).toString(),
+                                    .className = given.value(QLatin1String("class")).toString(),
+                                    .label = QStringLiteral(""),
+                                    .isPrompt = prompts.isEmpty() || prompts == u"true"};
+    while (xml.readNextStartElement()) {
+        const auto element = xml.name().toString();
+        const auto attributes = xml.attributes();
+        const auto text = xml.readElementText(QXmlStreamReader::SkipChildElements);
+        if (element == u"parameterDescription")
+            parameter.label = text;
+        else if (element == u"defaultValueExpression" && !text.trimmed().isEmpty() && text != u"null")
+            parameter.defaultValue = text;
+        else if (element == u"property") {
+            const auto name = attributes.value(QLatin1String("name")).toString();
+            const auto value = attributes.value(QLatin1String("value")).toString();
+            if (name == u"class")
+                parameter.className = value;
+            else
+                parameter.properties[name] = value;
+        }
+    }
+    return parameter;
+}
+
+std::optional<ReportParams> getParameters(const QString &design)
+{
+    QXmlStreamReader xml(design.trimmed());
+    ReportParams parameters;
+    if (xml.readNextStartElement()) {
+        const auto space = xml.namespaceUri().toString();
+        while (xml.readNextStartElement()) {
+            if (xml.name() != u"parameter" || xml.namespaceUri() != space) {
+                xml.skipCurrentElement();
+                continue;
+            }
+            if (const auto parameter = readParameter(xml); parameter.isPrompt)
+                parameters << parameter;
+        }
+    }
+    if (xml.hasError())
+        return {};
+    return parameters;
+}
+
+std::optional<Prompt> promptOf(const ReportCenter &report)
+{
+    const bool isScript = isSimpleScript(report.repDefine);
+    const auto parameters = isScript ? getParametersForSimpleScript(report.repDefine) : getParameters(report.repDefine);
+    if (!parameters)
+        return {};
+    const auto named = isScript ? getParamterDialogClazzForSimpleScript(report.repDefine) : report.paramWin;
+    return Prompt{*parameters, named.trimmed().isEmpty() ? QStringLiteral("EditParamDialog") : named.trimmed()};
+}
+
+// The fields that the file holds, in their order; the times are written only.
+static constexpr const char *fileFields[] = {
+    "repCategory",  "code",         "aliasCode", "licCode", "descript",   "descriptEn", "remark",
+    "allowAppcode", "listSplit",    "paramWin",  "isHalt",  "isDispatch", "createUser", "createDatetime",
+    "modifyUser",   "modifyDatetime"};
+
+QString definitionFile(const ReportCenter &report)
+{
+    QString text;
+    QXmlStreamWriter xml(&text);
+    xml.writeStartElement(QLatin1String("report"));
+    for (const auto *field : fileFields)
+        xml.writeAttribute(QLatin1String(field), plainText(value(QVariant::fromValue(report), field)));
+    xml.writeTextElement(QLatin1String("reportBody"), report.repDefine);
+    xml.writeEndElement();
+    return text;
+}
+
+std::optional<ReportCenter> readDefinitionFile(const QByteArray &file)
+{
+    QXmlStreamReader xml(file);
+    if (!xml.readNextStartElement())
+        return {};
+    auto report = QVariant::fromValue(ofThisHotel<ReportCenter>());
+    for (const auto *field : fileFields)
+        if (!QByteArrayView(field).endsWith("Datetime"))
+            setValue(report, field, xml.attributes().value(QLatin1String(field)).toString());
+    QString body = QStringLiteral("");
+    while (xml.readNextStartElement()) {
+        if (xml.name() == u"reportBody")
+            body = xml.readElementText(QXmlStreamReader::IncludeChildElements);
+        else
+            xml.skipCurrentElement();
+    }
+    if (xml.hasError())
+        return {};
+    // Some files were escaped twice.
+    if (body.trimmed().startsWith(QLatin1String("&lt;")))
+        body.replace(QLatin1String("&lt;"), QLatin1String("<")).replace(QLatin1String("&gt;"), QLatin1String(">"));
+    setValue(report, "repDefine", body);
+    return report.value<ReportCenter>();
+}
+
+} // namespace ReportUtil

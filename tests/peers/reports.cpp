@@ -1,0 +1,93 @@
+#include "open_hotel.h"
+
+#include "base/date_utils.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/report/report_pages.h"
+#include "hotel/report/report_service.h"
+#include "hotel/stay/stay_service.h"
+#include "remote/compress.h"
+
+#include <QTemporaryDir>
+
+// The hotel's reports say what its screens say.
+class ReportsTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+
+    template <class Answer, class... A, class... B>
+    Answer ask(const Remote<Answer(A...)> &call, const B &...arguments)
+    {
+        std::optional<Answer> answer;
+        call(arguments..., {this, [&](const Answer &given) { answer = given; }},
+             {this, [&](const Fault &fault) {
+                  qWarning().noquote() << fault.faultString << fault.faultDetail;
+                  answer = Answer();
+              }});
+        return QTest::qWaitFor([&] { return answer.has_value(); }, 20000) ? *answer : Answer();
+    }
+    ReportPages report(const char *code, const QVariantMap &parameters = {}, int first = 0, int last = 0)
+    {
+        auto answer = ask(ReportFacadeService::getXmlReportByHotelId, HotelIds(), code, QString(), QString(),
+                          QVariant(parameters), first, last);
+        CompressedUtil::tryDecompressROResult(answer);
+        return ReportPages::read(answer.result.toString()).value_or(ReportPages());
+    }
+    // The texts of the line that begins with this one, on the last page.
+    static QStringList line(const ReportPages &report, const QString &begin)
+    {
+        QStringList texts;
+        double y = -1;
+        for (const auto &item : report.pages.isEmpty() ? PageItems() : report.pages.last()) {
+            if (item.content.simplified() == begin)
+                y = item.y;
+            if (item.kind == PageItem::Text && item.y == y && !item.content.isEmpty())
+                texts << item.content;
+        }
+        return texts;
+    }
+    static QStringList total(const ReportPages &report) { return line(report, "合计 Total"); }
+
+private Q_SLOTS:
+    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
+
+    void sumsAgreeWithTheScreens()
+    {
+        const auto today = DateUtils::bizDate.value();
+        const auto arrivals = ask(FMasterFacadeService::statReserve1, HotelIds()).value("stat1").toInt();
+        QVERIFY(arrivals > 0);
+        QCOMPARE(total(report("ARRIVAL", {{"arrdate", today}})).value(1).toInt(), arrivals);
+
+        double taken = 0;
+        for (const auto &sum : ask(AccountFacadeService::findCashInfo).split(u','))
+            taken += sum.toDouble();
+        const auto shift = report("CASHIER", {{"BIZ_DATE", today}, {"USER_CODE", "LIN"}, {"CASHIER", ""}});
+        QCOMPARE(total(shift).value(1).toDouble(), taken);
+
+        const auto balances = total(report("BALANCE"));
+        QCOMPARE(balances.value(3).toDouble(), hotel->store.cell("select sum(pay - charge) from master_base where sta in "
+                                                              "('I', 'S') and rsv_class <> 'H'").toDouble());
+    }
+
+    void everyReportHasPages()
+    {
+        for (const auto &row : hotel->store.rows("select code from report_center")) {
+            const auto pages = report(value(row, "code").toByteArray(), {{"BIZ_DATE", DateUtils::bizDate.value()}});
+            QVERIFY2(pages.pageCount > 0 && pages.pages.contains(0), value(row, "code").toByteArray());
+        }
+    }
+
+    void aLongOneComesInWindows()
+    {
+        const auto begin = report("NIGHTS");
+        QVERIFY(begin.pageCount >= 500 && begin.pages.size() < 10);
+        const auto later = report("NIGHTS", {}, 300, 302);
+        QCOMPARE(later.pages.keys(), (QList<int>{300, 301, 302}));
+        QVERIFY(later.pages[301].last().content.contains("302 / "));
+    }
+};
+
+QTEST_GUILESS_MAIN(ReportsTest)
+#include "reports.moc"
