@@ -10,7 +10,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/forms/button_bar.h"
-#include "ui/forms/form.h"
+#include "ui/forms/field_table.h"
 #include "ui/forms/layout.h"
 #include "ui/theme/theme.h"
 
@@ -38,13 +38,24 @@ void listHousekeepers(const SuggestAnswer &answer)
          }});
 }
 
+QStringList numbersIn(const QString &typed)
+{
+    auto numbers = typed.split(QRegularExpression("[,，\\s]+"), Qt::SkipEmptyParts);
+    numbers.removeDuplicates();
+    return numbers;
+}
+
+// A room that is out of use is so for a night at least.
+QString faultOfEnd(const QVariant &end, const FieldTable &fields)
+{
+    return end.isNull() ? "end_date_not_null" : end == fields.value("begin") ? "begin_date_no_e_end_date" : "";
+}
+
 } // namespace
 
 ChangePanel::ChangePanel()
     : caption(new QLabel)
     , rooms(new QLineEdit)
-    , remark(new QLineEdit)
-    , housekeeper(new SuggestDataInput(SuggestUserList, listHousekeepers))
     , reason(new SuggestDataInput(
           SuggestDescReason,
           [this](const SuggestAnswer &answer) {
@@ -68,13 +79,36 @@ ChangePanel::ChangePanel()
               answer(rows);
           }))
     , department(new ButtonBar({"board_by_desk", "board_by_housekeeping"}))
-    , target(new ButtonBar({"dirty_house", "clean_house"}))
-    , startDate(new DateField)
-    , endDate(new DateField)
     , cleaner(new QWidget)
     , period(new QWidget)
     , why(new QWidget)
 {
+    auto *housekeeper = new SuggestDataInput(SuggestUserList, listHousekeepers);
+    auto *target = new ButtonBar({"dirty_house", "clean_house"});
+    auto *begin = new DateField, *end = new DateField;
+    auto *remark = new QLineEdit;
+    const auto asks = [this](RoomChange::Asks what) { return change && change->asks == what; };
+    const auto asksPeriod = [asks] { return asks(RoomChange::Period); };
+    const auto asksReason = [asks] { return asks(RoomChange::Period) || asks(RoomChange::Reason); };
+    fields = new FieldTable(
+        this,
+        {{"rooms", nullptr, rooms,
+          FieldRules{.check = required("input_u_want_modify_house_mark",
+                                       [this] { return !numbersIn(rooms->text()).isEmpty(); })}},
+         {"housekeeper", nullptr, housekeeper,
+          FieldRules{.unknown = "house_selKeeper",
+                     .shows = [asks] { return asks(RoomChange::Housekeeper) && isOn("house", "is_house_keeping"); }}},
+         {"target", nullptr, target, FieldRules{.shows = [asks] { return asks(RoomChange::Target); }}},
+         {"begin", nullptr, begin,
+          FieldRules{.check = required("begin_date_not_null"),
+                     .edited = [=, this] { fields->set("end", begin->selectedDate().addDays(1)); },
+                     .shows = asksPeriod}},
+         {"end", nullptr, end,
+          FieldRules{.check = faultOfEnd, .from = {"begin", "begin_date_no_q_end_date"}, .shows = asksPeriod}},
+         {"department", nullptr, department, FieldRules{.shows = [asks] { return asks(RoomChange::Reason); }}},
+         {"reason", nullptr, reason,
+          FieldRules{.check = required("reason_not_null"), .unknown = "select_reason_vi", .shows = asksReason}},
+         {"remark", nullptr, remark, FieldRules{.shows = asksReason}}});
     setLook(this, "band");
     setLook(caption, "title");
     auto *ok = pushButton("okLabel", this, [this] { confirm(); });
@@ -82,12 +116,10 @@ ChangePanel::ChangePanel()
     setDefaultButton(ok);
     setPlaceholder(rooms, "board_press_rooms");
     Row{noMargin, "board_housekeeper", {housekeeper, 1}}.attachTo(cleaner);
-    Row{noMargin, "board_out_from", startDate, "board_out_until", endDate}.attachTo(period);
+    Row{noMargin, "board_out_from", begin, "board_out_until", end}.attachTo(period);
     Row{noMargin, department, "board_reason", {reason, 1}, "board_remark", {remark, 1}}.attachTo(why);
     Column{Row{noMargin, caption, {rooms, 1}, {cleaner, 1}, target, ok, cancel}, Row{noMargin, period, {why, 1}}}
         .attachTo(this);
-    connect(startDate, &DropField::changed, this,
-            [this] { endDate->setSelectedDate(startDate->selectedDate().addDays(1)); });
     connect(department, &ButtonBar::changed, reason, [this] {
         reason->setText({});
         reason->forgetSuggestDatas();
@@ -98,24 +130,15 @@ void ChangePanel::begin(const RoomChange &newChange)
 {
     change = &newChange;
     ::setText(caption, change->caption);
-    rooms->clear();
-    remark->clear();
-    for (auto *field : {housekeeper, reason}) {
-        field->setText({});
-        field->forgetSuggestDatas();
-        acceptField(field);
-    }
-    department->setSelectedIndex(0);
-    target->setSelectedIndex(0);
+    for (auto *codes : findChildren<SuggestDataInput *>())
+        codes->forgetSuggestDatas();
     const auto today = DateUtils::serverTime().date();
-    for (auto *field : {startDate, endDate})
-        field->selectableRange = {today, today.addYears(1)};
-    startDate->setSelectedDate(today.startOfDay());
-    endDate->setSelectedDate(today.addDays(1).startOfDay());
+    for (auto *day : findChildren<DateField *>())
+        day->selectableRange = {today, today.addYears(1)};
+    fields->acceptFields();
+    fields->show(QVariantMap{{"begin", today.startOfDay()}, {"end", today.addDays(1).startOfDay()}});
     cleaner->setVisible(change->asks == RoomChange::Housekeeper && isOn("house", "is_house_keeping"));
-    target->setVisible(change->asks == RoomChange::Target);
     period->setVisible(change->asks == RoomChange::Period);
-    department->setVisible(change->asks == RoomChange::Reason);
     why->setVisible(change->asks == RoomChange::Period || change->asks == RoomChange::Reason);
     show();
 }
@@ -128,27 +151,11 @@ void ChangePanel::showRooms(const QStringList &picked)
 
 void ChangePanel::confirm()
 {
-    auto numbers = rooms->text().split(QRegularExpression("[,，\\s]+"), Qt::SkipEmptyParts);
-    numbers.removeDuplicates();
-    const auto from = startDate->selectedDate().date(), until = endDate->selectedDate().date();
-    const bool asksPeriod = change->asks == RoomChange::Period;
-    const bool asksReason = asksPeriod || change->asks == RoomChange::Reason;
-    const bool isTemporary = change->asks == RoomChange::Reason;
-    if (!checkFields({
-            {rooms, !numbers.isEmpty(), "input_u_want_modify_house_mark"},
-            {startDate, !asksPeriod || from.isValid(), "begin_date_not_null"},
-            {endDate, !asksPeriod || until.isValid(), "end_date_not_null"},
-            {endDate, !asksPeriod || from <= until, "begin_date_no_q_end_date"},
-            {endDate, !asksPeriod || from != until, "begin_date_no_e_end_date"},
-            {reason, !asksReason || !reason->text().isEmpty(), isTemporary ? "choise_reason" : "reason_not_null"},
-            {reason, !asksReason || reason->isKnown(), isTemporary ? "choise_reason_vi" : "select_reason_vi"},
-            {housekeeper, housekeeper->isKnown(), "house_selKeeper"},
-        }))
-        return;
-    Q_EMIT confirmed(numbers, {.housekeeper = housekeeper->text(),
-                               .reason = reason->text(),
-                               .remark = remark->text(),
-                               .target = target->selectedIndex() == 0 ? "D" : "R",
-                               .begin = from,
-                               .end = until});
+    if (fields->check())
+        Q_EMIT confirmed(numbersIn(rooms->text()), {.housekeeper = fields->text("housekeeper"),
+                                                    .reason = fields->text("reason"),
+                                                    .remark = fields->text("remark"),
+                                                    .target = fields->value("target") == 1 ? "R" : "D",
+                                                    .begin = fields->value("begin").toDate(),
+                                                    .end = fields->value("end").toDate()});
 }

@@ -4,7 +4,7 @@
 #include "ui/panels/opened.h"
 
 class ButtonBar;
-class DateField;
+class FieldTable;
 class QLabel;
 class QLineEdit;
 class SuggestDataInput;
@@ -29,9 +29,9 @@ Q_SIGNALS:
 private:
     const RoomChange *change = nullptr;
     QLabel *caption;
-    QLineEdit *rooms, *remark;
-    SuggestDataInput *housekeeper, *reason;
-    ButtonBar *department, *target;
-    DateField *startDate, *endDate;
+    QLineEdit *rooms;
+    SuggestDataInput *reason;
+    ButtonBar *department;
+    FieldTable *fields;
     QWidget *cleaner, *period, *why;
 };
