@@ -1,7 +1,7 @@
 -- The SELECT behind each list code. Clients add conditions on the names and aliases used here, and read the labels.
 
 -- list_user_f
-select id, code, name descript, name_en descriptEn, name, dept_code deptCode, job from user where is_halt = 'F' and #CONDITION#
+select id, code, name descript, name_en descriptEn, name, dept_code deptCode, job, sex from user where is_halt = 'F' and #CONDITION#
 
 -- list_work_station_f
 select id, code, descript, descript_en descriptEn, mac, computer_info computerInfo, is_halt isHalt from work_station where #CONDITION#
@@ -217,3 +217,44 @@ select a.id, b.name descript, b.name_combine descriptEn from master_base a join 
 
 -- listCloseCashier_f
 select close_user, open_datetime, close_datetime from closed_shift where #CONDITION# order by close_datetime
+
+-- lost_found_reg_f
+select l.*, l.pick_descript pic_descript from lost_found_reg l, business_day d
+where (coalesce(l.get_name, '') = '' or date(l.get_date) >= date(d.biz_date)) and #CONDITION# order by l.id desc
+
+-- lost_found_rep_f
+select l.* from lost_found_rep l where coalesce(l.sta, '') = 'I' and #CONDITION# order by l.id desc
+
+-- history_lost_found_reg_f
+select l.*, l.pick_descript pic_descript from lost_found_reg l, business_day d
+where l.get_name <> '' and date(l.get_date) < date(d.biz_date) and #CONDITION# order by l.id desc
+
+-- history_lost_found_rep_f
+select l.* from lost_found_rep l where l.sta <> 'I' and #CONDITION# order by l.id desc
+
+-- house_keeping_log_f
+select a.id, a.rmno, a.sta_old, a.sta_new, a.sta_occ_old, a.sta_occ_new, a.sta_chg, a.house_keeper, a.score, a.ta_remark, a.type,
+a.create_user, a.create_datetime from house_keeping_log a where #CONDITION# order by a.create_datetime desc, a.id desc
+
+-- list_house_keeping_scores
+select id, rmtype, sta_chg, base_score, extra_score, extra_begin_date, extra_end_date, extra_remark, is_halt, list_order
+from house_keeping_scores where #CONDITION# order by list_order, id
+
+-- rental_th_f
+select a.accnt, plu.descript, plu.descript_en, a.quantity, plu.price, c.name guest_name, d.rmno guest_rmno, c.mobile guest_mobile,
+a.begin_datetime from rental a join code_rental_plu plu on plu.code = a.plu_code join master_base d on d.id = a.accnt
+join master_guest c on c.id = a.accnt where #CONDITION# order by a.begin_datetime desc, a.id desc
+
+-- rental_ud_f
+select crp.id, crp.code, crp.descript, crp.descript_en, crp.price, crp.quantity, crp.sort_code, crs.descript sort_descript,
+crs.descript_en sort_descript_en from code_rental_plu crp join code_rental_sort crs on crs.code = crp.sort_code where #CONDITION# order by crp.code
+
+-- rental_sort_f
+select crs.id, crs.code, crs.descript, crs.descript_en from code_rental_sort crs where #CONDITION# order by crs.code
+
+-- article_list_f
+select id, code, descript, descript_en, price, ta_code, unit, is_halt, is_group from code_article where #CONDITION# order by code
+
+-- list_article_receipt_f
+select a.id, a.descript, a.descript_en descriptEn, a.num, a.ta_no taNo, a.lot_no lotNo, a.storage_date storageDate, a.remark, a.biz_date bizDate
+from article_receipt_master a where #CONDITION# order by a.id desc

@@ -126,3 +126,5 @@ Methods billMethods();
 Methods catalogueMethods();
 Methods commissionMethods();
 Methods reportMethods();
+Methods housekeepingMethods();
+Methods breakfastMethods();

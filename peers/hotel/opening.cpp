@@ -1,9 +1,14 @@
 #include "opening.h"
 
+#include "hotel/article/article_receipt.h"
 #include "hotel/commission/commission.h"
 #include "hotel/file/interface.h"
 #include "hotel/folio/folio.h"
 #include "hotel/guest/face_scan.h"
+#include "hotel/housekeeping/breakfast.h"
+#include "hotel/housekeeping/lost_found.h"
+#include "hotel/housekeeping/rental.h"
+#include "hotel/housekeeping/room_check.h"
 #include "hotel/invoice/invoice.h"
 #include "hotel/price/rate_adjustment.h"
 #include "hotel/rate/rate.h"
@@ -34,8 +39,8 @@ static QByteArray sql(const char *part)
 static QByteArray beginning()
 {
     QByteArray all;
-    for (const auto *part :
-         {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages", "bills", "services", "sales", "reports"})
+    for (const auto *part : {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages", "bills",
+                             "services", "sales", "reports", "housekeeping", "breakfast"})
         all += sql(part);
     return all + reportDefinitions();
 }
@@ -105,10 +110,12 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
     auto &store = hotel.store;
     const bool fresh = store.rows("select 1 from sqlite_master where name = 'hotel'").isEmpty();
     const auto tables =
-        codeTables() + types<HotelGroup, Hotel, App, WorkStation, User, UserDept, UserRole, UserAuth, UserAuthTemp,
-                             UserRatePrivilege, RoomDayuseDefine, CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub,
-                             TaobaoInvoice, TaobaoFacescan, InterfaceMap, CodeCms, CodeCmsDetail, CmsList, CmsPay,
-                             ReportCenter, ReportCategory, ReportMy, ReportAudit, RepAudit>();
+        codeTables() +
+        types<HotelGroup, Hotel, App, WorkStation, User, UserDept, UserRole, UserAuth, UserAuthTemp, UserRatePrivilege,
+              RoomDayuseDefine, CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub, TaobaoInvoice, TaobaoFacescan,
+              InterfaceMap, CodeCms, CodeCmsDetail, CmsList, CmsPay, ReportCenter, ReportCategory, ReportMy,
+              ReportAudit, RepAudit, LostFoundReg, LostFoundRep, HouseKeepingLog, HouseKeepingScores, CodeRentalSort,
+              ArticleReceiptMaster, ArticleReceiptDetail, PosBfStation, PosBfCost>();
     store.runAll("begin");
     for (const auto *table : tables)
         store.prepare(*table);

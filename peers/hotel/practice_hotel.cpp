@@ -63,11 +63,11 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
 {
     openBooks(*this, extraCodes);
     for (const auto &area :
-         {loginMethods(),     codeMethods(),        listMethods(),        messageMethods(), rightsMethods(),
-          stayMethods(),      reservationMethods(), roomMethods(),        folioMethods(),   settlementMethods(),
-          saleMethods(),      invoiceMethods(),     scanPaymentMethods(), guestMethods(),   guestServiceMethods(),
-          memberMethods(),    phoneMethods(),       doorCardMethods(),    billMethods(),    rateMethods(),
-          catalogueMethods(), commissionMethods(),   reportMethods()})
+         {loginMethods(),     codeMethods(),        listMethods(),         messageMethods(),   rightsMethods(),
+          stayMethods(),      reservationMethods(), roomMethods(),         folioMethods(),     settlementMethods(),
+          saleMethods(),      invoiceMethods(),     scanPaymentMethods(),  guestMethods(),     guestServiceMethods(),
+          memberMethods(),    phoneMethods(),       doorCardMethods(),     billMethods(),      rateMethods(),
+          catalogueMethods(), commissionMethods(),  housekeepingMethods(), breakfastMethods(), reportMethods()})
         for (const auto &[name, method] : area) {
             if (methods.contains(name))
                 qFatal("Two methods of the practice hotel are called %s.", name.constData());
@@ -130,7 +130,8 @@ HttpAnswer PracticeHotel::practice(const HttpRequest &request)
             troubles.insert(value("call"), value("kind"));
         return {};
     }
-    return {"POST trouble?call=NAME&kind=fail|refuse|error|stall|cut|late|slow|garbage&times=1, slow?ms=N, or lose-sessions",
+    return {"POST trouble?call=NAME&kind=fail|refuse|error|stall|cut|late|slow|garbage&times=1, slow?ms=N, or "
+            "lose-sessions",
             404};
 }
 

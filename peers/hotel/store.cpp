@@ -309,15 +309,3 @@ QString columnName(QByteArrayView field)
     }
     return name;
 }
-
-QString fieldName(const QString &column)
-{
-    QString name;
-    bool capital = false;
-    for (const QChar letter : column) {
-        if (letter != u'_')
-            name += capital ? letter.toUpper() : letter;
-        capital = letter == u'_';
-    }
-    return name;
-}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/columns.h"
 #include "base/record.h"
 
 #include <memory>
@@ -9,8 +10,6 @@ struct sqlite3_stmt;
 
 // "descriptEn" -> "descript_en", and the table name of a record type: "CodeBase" -> "code_base".
 QString columnName(QByteArrayView field);
-// "descript_en" -> "descriptEn"
-QString fieldName(const QString &column);
 
 // The hotel's books: one SQLite file in which a record type is a table. A field named likeThis is a column like_this.
 // Whatever goes wrong is thrown as a std::runtime_error.

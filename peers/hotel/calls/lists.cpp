@@ -91,6 +91,8 @@ Methods listMethods()
     return {
         {"superFCommonFacadeService.listBySyslistMeta", listBySyslistMeta},
         {"superFCommonFacadeService.findBizObjBySyslistMetaCode", findBizObjBySyslistMetaCode},
+        {"lostAndFoundFacadeService.listBySyslistMeta", findBizObjBySyslistMetaCode},
+        {"rentalFacadeService.listBySyslistMeta", findBizObjBySyslistMetaCode},
         // As a client fills it: its condition takes the place of 1=1.
         {"superCodeFacadeService.getSysListMetaByCode",
          [](Call &call, const QString &code) {

@@ -297,8 +297,6 @@ Methods roomMethods()
          }},
         {"fRoomFacadeService.checkDirtyRooms", cell("select code from room_no where code = ?3 and room_sta = 'D'")},
         {"fRoomFacadeService.updateRoomSta", change("update room_no set room_sta = ?2 where find_in_set(code, ?1)")},
-        {"fRoomFacadeService.updateRoomStaHouseKeeping",
-         change("update room_no set room_sta = ?4 where find_in_set(code, ?3)")},
         {"fRoomFacadeService.findRealTimeRoomSta", findRealTimeRoomSta},
         {"fRoomFacadeService.findRoomToopTipByRoomNo", findRoomToopTip},
         {"fRoomFacadeService.saveRoomStaOS", saveRoomStaOS},

@@ -1,6 +1,6 @@
 -- What guests borrow, and what became of their stays.
 create table code_rental_plu(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, descript text,
-    descript_en text, quantity integer, price numeric default 0, is_halt text default 'F');
+    descript_en text, quantity integer, price numeric default 0, is_halt text default 'F', sort_code text, sta text);
 insert into code_rental_plu(code, descript, descript_en, quantity) values ('UMB', '雨伞', 'Umbrella', 20),
 ('CHG', '充电器', 'Charger', 15), ('IRO', '熨斗', 'Iron', 5), ('BAB', '婴儿床', 'Cot', 3);
 create table rental(id integer primary key, hotel_group_id default 2, hotel_id default 9, accnt integer, sta text, plu_code text,

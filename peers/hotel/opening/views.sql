@@ -78,3 +78,21 @@ drop view if exists revenue;
 create view revenue as select date(biz_date) as day, ta_code, charge from account where arrange_code < '9' union all
 select date(biz_date), '1000', room_charge from past_night union all
 select date(biz_date), '2000', breakfast from past_night where breakfast > 0;
+
+-- Breakfasts of the day by stay, with what was eaten. Who has left today may have had one.
+drop view if exists meal_today;
+create view meal_today as
+select m.id * 10 + p.id as id, m.sta, cast(m.id as text) as accnt, cast(m.link_id as text) as link_accnt, m.rmno, d.biz_date, p.code,
+    p.ta_code as code_category, p.descript, p.descript_en, g.name, p.ta_code as ta_codes, '06:30' as starting_time, '10:00' as closing_time,
+    iif(p.code = 'BF2', '2', '1') as quantity, cast((select cast(total(c.quantity) as integer) from pos_bf_cost c where
+    c.accnt = m.id and c.code = p.code and c.sta = 'I' and date(c.biz_date) = date(d.biz_date)) as text) as quantity_used
+from master_base m join master_guest g on g.id = m.id join code_package p on find_in_set(p.code, m.packages) and p.ta_code = '2000',
+    business_day d where m.rmno <> '' and (m.sta = 'I' or (m.sta = 'O' and date(m.dep) = date(d.biz_date)));
+
+-- What came into stock and what was sold, by article and day.
+drop view if exists stock_move;
+create view stock_move as
+select d.article_code, date(m.biz_date) as day, d.num as came, 0 as went, m.ta_no from article_receipt_detail d
+    join article_receipt_master m on m.id = d.master_id union all
+select s.article_code, date(a.biz_date), 0, s.quantity, '' from account_article s join account a on a.close_id = s.close_id and
+    a.close_flag = 'B' and a.arrange_code <> '99';

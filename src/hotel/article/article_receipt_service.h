@@ -5,11 +5,26 @@
 struct ArticleReceiptDto;
 struct ArticleReceiptMaster;
 struct ArticleReceiptQueryDto;
+struct CodeArticle;
+
+// What the hotel sells.
+namespace CodeArticleFacadeService {
+inline constexpr auto destination = "codeArticleFacadeService";
+inline constexpr Remote<std::optional<CodeArticle>(QString code, HotelIds)> findCodeArticleByCode{
+    destination, "findCodeArticleByCode"};
+inline constexpr Remote<void(CodeArticle)> saveOrUpdateCodeArticle{destination, "saveOrUpdateCodeArticle"},
+    deleteCodeArticle{destination, "deleteCodeArticle"};
+} // namespace CodeArticleFacadeService
+
+// What came into stock, and what is left of it.
 
 namespace ArticleReceiptFacadeService {
 inline constexpr auto destination = "articleReceiptFacadeService";
 inline constexpr Remote<std::optional<ArticleReceiptDto>(HotelIds, Num receipt)> findArticleReceiptDtoByAccnt{
     destination, "findArticleReceiptDtoByAccnt"};
+// The receipt with all of its lines.
+inline constexpr Remote<void(ArticleReceiptDto)> saveOrUpdateArticleReceiptDto{destination,
+                                                                               "saveOrUpdateArticleReceiptDto"};
 inline constexpr Remote<void(ArticleReceiptMaster)> deleteArticleReceiptMasterAndDetail{
     destination, "deleteArticleReceiptMasterAndDetail"};
 inline constexpr Remote<QVariantList(HotelIds, ArticleReceiptQueryDto)> findArticleReceiptBalanceByQueryDto{

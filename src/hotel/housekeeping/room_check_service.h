@@ -32,13 +32,16 @@ inline constexpr Remote<QVariant(QString)> saveQroom{destination, "saveQroom"},
 // What the room maids did.
 namespace HouseKeepingLogFacadeService {
 inline constexpr auto destination = "houseKeepingLogFacadeService";
-inline constexpr Remote<void(HouseKeepingLog)> deleteHouseKeepingLog{destination, "deleteHouseKeepingLog"};
+inline constexpr Remote<void(HouseKeepingLog)> saveOrUpdateHouseKeepingLog{destination, "saveOrUpdateHouseKeepingLog"},
+    deleteHouseKeepingLog{destination, "deleteHouseKeepingLog"};
 } // namespace HouseKeepingLogFacadeService
 
 namespace HouseKeepingScoresFacadeService {
 inline constexpr auto destination = "houseKeepingScoresFacadeService";
 inline constexpr Remote<std::optional<HouseKeepingScores>(Num id)> findHouseKeepingScoresById{
     destination, "findHouseKeepingScoresById"};
+inline constexpr Remote<void(HouseKeepingScores)> saveOrUpdateHouseKeepingScores{destination,
+                                                                                 "saveOrUpdateHouseKeepingScores"};
 inline constexpr Remote<void(HotelIds, Num id)> deleteHouseKeepingScoresById{destination,
                                                                              "deleteHouseKeepingScoresById"};
 } // namespace HouseKeepingScoresFacadeService

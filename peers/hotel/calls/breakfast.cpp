@@ -1,0 +1,110 @@
+#include "practice_hotel.h"
+
+#include "hotel/housekeeping/breakfast.h"
+
+namespace {
+
+void eat(Call &call, PosBfCost cost)
+{
+    const int left = call.store
+                         .cell("select quantity - quantity_used from meal_today where accnt = ? and code = ?",
+                               {cost.accnt, cost.code})
+                         .toInt();
+    if (cost.quantity.toInt() > left)
+        throw Refusal{call.say("早餐已用完", "There is no breakfast left")};
+    cost.bizDate = call.hotel.businessDate();
+    call.store.save(cost);
+}
+
+// On the folio of whoever has the room.
+void postBreakfast(Call &call, const QVariant &, const QVariant &, const QVariant &, const QDateTime &now,
+                   const QString &room, const QString &taCode)
+{
+    const auto stay =
+        call.store.cell("select id from master_base where rmno = ? and sta = 'I' and master_id = id", {room});
+    if (stay.isNull())
+        throw Refusal{call.say("没有客人入住该房：", "Nobody stays in ") + room};
+    const auto code = toMap(call.store.objects("select * from code_transaction where code = ?", {taCode}).value(0));
+    post(call, {{"accnt", stay},
+                {"rmno", room},
+                {"genDate", now},
+                {"taCode", taCode},
+                {"taDescript", code["descript"]},
+                {"taDescriptEn", code["descriptEn"]},
+                {"arrangeCode", code["arrangeCode"]},
+                {"charge", 38}});
+}
+
+Container selfServiceRequests(Call &call, const QVariant &, const QVariant &, const QString &sta, const QDateTime &day,
+                              const QVariant &, const QVariant &, int first, int size)
+{
+    const auto all = call.store.objects(
+        "select s.id, s.type, s.sta, s.master_id, m.sta as master_sta, iif(m.rsv_id > 0, m.rsv_id, m.id) as resrv_id, "
+        "m.rmno, g.name, "
+        "m.rmtype, m.arr, m.dep, m.real_rate, s.modify_user, s.modify_datetime from self_service s join master_base m "
+        "on "
+        "m.id = s.master_id join master_guest g on g.id = m.id where coalesce(?1, '') in ('', s.sta) and "
+        "date(s.biz_date) = date(?2) order by s.id",
+        {sta, day});
+    Container answer;
+    answer.totalRows = int(all.size());
+    answer.firstResult = first;
+    answer.maxResults = size;
+    answer.results = all.mid(first, size);
+    return answer;
+}
+
+} // namespace
+
+Methods breakfastMethods()
+{
+    Methods methods{
+        {"bfStationget", [](Call &call) { return call.store.first<PosBfStation>("1 order by id"); }},
+        {"bfStationSave",
+         [](Call &call, PosBfStation station) {
+             call.store.save(station);
+             return station;
+         }},
+        {"breakFastRebuild", [](Call &) {}},
+        {"breakFastInfo", rows("select * from meal_today where rmno = ?1 order by id")},
+        {"breakFastInfoByRmnoAccnt", rows("select * from meal_today where accnt = ?1 order by id")},
+        {"breakFastInfoAll", rows("select * from meal_today order by rmno, id")},
+        {"breakFastHeardGet", row("select cast(cast(total(quantity) as integer) as text) as bf_total, "
+                                  "cast(cast(total(quantity_used) as integer) as text) "
+                                  "as bf_used, printf('%.2f', total(quantity_used) * 38) as bf_cost from meal_today")},
+        {"bfGuestDetail",
+         rows(
+             "select g.name, g.sex, m.rmno, m.arr, m.dep, m.id as accnt, m.grp_accnt, b.name as company_descript, "
+             "m.remark, m.sta from master_base m join master_guest g on g.id = m.id left join company_base b on b.id = "
+             "max(m.company_id, m.agent_id, m.source_id) where m.rmno = ?1 and m.sta = 'I' order by m.id")},
+        {"breakFastUsed", eat},
+        {"breakFastCostList",
+         rows("select c.* from pos_bf_cost c, business_day d where date(c.biz_date) = date(d.biz_date) and "
+              "coalesce(?1, '') in "
+              "('', c.accnt) and coalesce(?2, '') in ('', c.rmno) and c.sta = ?3 order by c.id desc")},
+        {"breakFastCancel",
+         [](Call &call, const PosBfCost &cost) {
+             call.store.run("update pos_bf_cost set sta = 'X', modify_user = ?, modify_datetime = now() where id = ?",
+                            {call.session->userCode, cost.id.toDouble()});
+         }},
+        {"savePosAccntToMaster", postBreakfast},
+        {"packagePointExchange",
+         [](Call &call, const QVariant &, const QVariant &, const QString &card, double points, const QString &room) {
+             if (call.store.cell("select 1 from member_card where card_no = ? and sta = 'I'", {card}).isNull())
+                 throw Refusal{call.say("没有这张会员卡：", "There is no member card ") + card};
+             call.store.put("points_eaten", {{"cardNo", card}, {"points", points}, {"rmno", room}});
+         }},
+    };
+    for (auto &[name, method] : methods)
+        name.prepend("posInterfaceQuellanFacadeService.");
+    methods << std::pair{QByteArray("selfServiceFacadeService.findSelfService"), Method(selfServiceRequests)}
+            << std::pair{
+                   QByteArray("selfServiceFacadeService.updateSelfServiceStaById"),
+                   Method([](Call &call, const QString &id, const QString &, const QString &sta) {
+                       call.store.run(
+                           "update self_service set sta = ?, modify_user = ?, modify_datetime = now() where id = ?",
+                           {sta, call.session->userCode, id});
+                       return true;
+                   })};
+    return methods;
+}

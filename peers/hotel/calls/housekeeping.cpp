@@ -1,0 +1,185 @@
+#include "practice_hotel.h"
+
+#include "hotel/article/article_receipt.h"
+#include "hotel/housekeeping/lost_found.h"
+#include "hotel/housekeeping/rental.h"
+#include "hotel/housekeeping/room_check.h"
+#include "local/codes/code_tables.h"
+
+namespace {
+
+// With who did it, and when.
+template <class T>
+void keepEntry(Call &call, T &row)
+{
+    (row.isNew() ? row.createUser : row.modifyUser) = call.session->userCode;
+    (row.isNew() ? row.createDatetime : row.modifyDatetime) = QDateTime::currentDateTime();
+    call.store.save(row);
+}
+
+// The thing is fetched as soon as somebody's name stands there.
+LostAndFoundDto keepThing(Call &call, LostAndFoundDto thing)
+{
+    if (thing.swreg) {
+        if (!thing.swreg->getName.isEmpty() && !thing.swreg->getDate.isValid())
+            thing.swreg->getDate = QDateTime::currentDateTime();
+        keepEntry(call, *thing.swreg);
+    }
+    if (thing.swrep)
+        keepEntry(call, *thing.swrep);
+    return thing;
+}
+
+// What the program wrote itself stays.
+void demandByHand(Call &call, const HouseKeepingLog &entry)
+{
+    if (!entry.isNew() &&
+        call.store.first<HouseKeepingLog>("id = ? and type = 'user'", {entry.id.toDouble()}) == std::nullopt)
+        throw Refusal{call.say("系统生成的记录不能修改", "Entries of the system stay as they are")};
+}
+
+void saveCleaning(Call &call, HouseKeepingLog entry)
+{
+    demandByHand(call, entry);
+    keepEntry(call, entry);
+}
+
+// The rooms that somebody cleaned, with what that is worth.
+void cleanRooms(Call &call, const QVariant &, const QVariant &, const QString &rooms, const QString &state,
+                const QString &keeper)
+{
+    for (const auto &room : call.store.objects("select * from room_now where find_in_set(code, ?)", {rooms})) {
+        const bool isTaken = value(room, "occSta") == QVariant("O");
+        const auto score =
+            call.store.cell("select base_score from house_keeping_scores where rmtype = ? and sta_chg = ?",
+                            {value(room, "rmtype"), isTaken ? "STAY" : "DEP"});
+        HouseKeepingLog entry;
+        entry.rmno = value(room, "code").toString();
+        entry.staOld = value(room, "roomSta").toString();
+        entry.staNew = state;
+        entry.staOccOld = entry.staOccNew = isTaken ? "O" : "V";
+        entry.houseKeeper = keeper;
+        entry.score = score.toString();
+        entry.type = "sys";
+        keepEntry(call, entry);
+    }
+    call.store.run("update room_no set room_sta = ? where find_in_set(code, ?)", {state, rooms});
+}
+
+// Things that are lent (1) and their kinds (2), as rows with the names of columns.
+void operateRental(Call &call, const QString &action, int kind, const QVariantMap &row)
+{
+    auto thing = byFieldName(row);
+    const QString table = kind == 1 ? "code_rental_plu" : "code_rental_sort";
+    const auto known = call.store.cell("select id from " + table + " where code = ?", {thing["code"]});
+    if (action == "add" && !known.isNull())
+        throw Refusal{call.say("代码已存在：", "There is a code already: ") + thing["code"].toString()};
+    if (action == "add" && kind == 2)
+        thing.insert({{"codeType", "ZL"}, {"isHalt", "F"}});
+    if (action == "add" && kind == 1)
+        thing["isHalt"] = "F";
+    const auto old = call.store.objects("select * from " + table + " where id = ?", {thing["id"]});
+    auto whole = toMap(old.value(0));
+    whole.insert(thing);
+    call.store.put(table, whole);
+}
+
+void saveArticle(Call &call, CodeArticle article)
+{
+    const auto known = call.store.first<CodeArticle>("code = ?", {article.code});
+    if (known && known->id != article.id)
+        throw Refusal{call.say("代码已存在：", "There is a code already: ") + article.code};
+    keepEntry(call, article);
+}
+
+std::optional<ArticleReceiptDto> stockReceipt(Call &call, const QVariant &, const QVariant &, double id)
+{
+    const auto head = call.store.first<ArticleReceiptMaster>("id = ?", {id});
+    if (!head)
+        return {};
+    ArticleReceiptDto receipt;
+    receipt.articleReceiptMaster = *head;
+    receipt.articleReceiptDetails =
+        call.store.find<ArticleReceiptDetail>("master_id = ? order by list_order, id", {id});
+    return receipt;
+}
+
+void saveStockReceipt(Call &call, ArticleReceiptDto receipt)
+{
+    auto &head = receipt.articleReceiptMaster;
+    if (head.isNew())
+        head.bizDate = call.hotel.businessDate();
+    keepEntry(call, head);
+    call.store.run("delete from article_receipt_detail where master_id = ?", {head.id.toDouble()});
+    for (auto line : receipt.articleReceiptDetails) {
+        line.id = {};
+        line.masterId = head.id;
+        line.bizDate = head.bizDate;
+        keepEntry(call, line);
+    }
+}
+
+void deleteStockReceipt(Call &call, const ArticleReceiptMaster &head)
+{
+    call.store.run("delete from article_receipt_master where id = ?", {head.id.toDouble()});
+    call.store.run("delete from article_receipt_detail where master_id = ?", {head.id.toDouble()});
+}
+
+QVariantList stockBalances(Call &call, const QVariant &, const QVariant &, const ArticleReceiptQueryDto &asked)
+{
+    return call.store.objects(
+        "with moves as (select m.*, m.day = date(?1) as is_today, m.day < date(?1) as is_before, m.day < date(?1, "
+        "'start of "
+        "month') as is_earlier from stock_move m where m.day <= date(?1) and coalesce(?4, '') in ('', ta_no)) "
+        "select c.code as article_code, c.descript, c.descript_en, c.unit, total(iif(is_before, came - went, 0)) as "
+        "day_last_balance, total(iif(is_today, came, 0)) as day_in, total(iif(is_today, went, 0)) as day_out, "
+        "total(came - went) as day_balance, total(iif(is_earlier, came - went, 0)) as mont_last_balance, "
+        "total(iif(is_earlier, 0, came)) as month_in, total(iif(is_earlier, 0, went)) as month_out "
+        "from moves m join code_article c on c.code = m.article_code where coalesce(?2, '') in ('', c.code) and "
+        "coalesce(?3, '') in ('', c.ta_code) group by c.code order by c.code",
+        {asked.bizDate, asked.articleCode, asked.feeCode, asked.taNo});
+}
+
+} // namespace
+
+Methods housekeepingMethods()
+{
+    return {
+        {"lostAndFoundFacadeService.saveLostAndFoundDto", keepThing},
+        {"lostAndFoundFacadeService.updateLostAndFoundDto", keepThing},
+        {"lostAndFoundFacadeService.saveOrUpdateLostAndFoundDtoHistory", keepThing},
+
+        {"fRoomFacadeService.updateRoomStaHouseKeeping", cleanRooms},
+        {"houseKeepingLogFacadeService.saveOrUpdateHouseKeepingLog", saveCleaning},
+        {"houseKeepingLogFacadeService.deleteHouseKeepingLog",
+         [](Call &call, const HouseKeepingLog &entry) {
+             demandByHand(call, entry);
+             call.store.run("delete from house_keeping_log where id = ?", {entry.id.toDouble()});
+         }},
+        {"houseKeepingScoresFacadeService.findHouseKeepingScoresById",
+         [](Call &call, double id) { return call.store.first<HouseKeepingScores>("id = ?", {id}); }},
+        {"houseKeepingScoresFacadeService.saveOrUpdateHouseKeepingScores",
+         [](Call &call, HouseKeepingScores rule) { keepEntry(call, rule); }},
+        {"houseKeepingScoresFacadeService.deleteHouseKeepingScoresById",
+         change("delete from house_keeping_scores where id = ?3")},
+
+        {"rentalFacadeService.operateRental", operateRental},
+        {"rentalFacadeService.listCodeRentalSort",
+         [](Call &call, const CodeRentalSort &like) {
+             return call.store.find<CodeRentalSort>("code_type = ? and is_halt = ? order by code",
+                                                    {like.codeType, like.isHalt});
+         }},
+
+        {"codeArticleFacadeService.findCodeArticleByCode",
+         [](Call &call, const QString &code) { return call.store.first<CodeArticle>("code = ?", {code}); }},
+        {"codeArticleFacadeService.saveOrUpdateCodeArticle", saveArticle},
+        {"codeArticleFacadeService.deleteCodeArticle",
+         [](Call &call, const CodeArticle &article) {
+             call.store.run("delete from code_article where id = ?", {article.id.toDouble()});
+         }},
+        {"articleReceiptFacadeService.findArticleReceiptDtoByAccnt", stockReceipt},
+        {"articleReceiptFacadeService.saveOrUpdateArticleReceiptDto", saveStockReceipt},
+        {"articleReceiptFacadeService.deleteArticleReceiptMasterAndDetail", deleteStockReceipt},
+        {"articleReceiptFacadeService.findArticleReceiptBalanceByQueryDto", stockBalances},
+    };
+}

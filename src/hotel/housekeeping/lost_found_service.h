@@ -1,0 +1,19 @@
+#pragma once
+
+#include "hotel/housekeeping/lost_found.h"
+#include "remote/remote.h"
+
+namespace LostAndFoundFacadeService {
+inline constexpr auto destination = "lostAndFoundFacadeService";
+inline constexpr Remote<void(LostAndFoundDto)> saveLostAndFoundDto{destination, "saveLostAndFoundDto"};
+inline constexpr Remote<std::optional<LostAndFoundDto>(LostAndFoundDto)> updateLostAndFoundDto{destination,
+                                                                                               "updateLostAndFoundDto"};
+inline constexpr Remote<void(LostAndFoundDto)> saveOrUpdateLostAndFoundDtoHistory{destination,
+                                                                                  "saveOrUpdateLostAndFoundDtoHistory"};
+// The first page is 1; the condition may be null.
+inline constexpr Remote<Container(HotelIds, QString list, int page, int size, QString condition)> listBySyslistMeta{
+    destination, "listBySyslistMeta"};
+inline constexpr Remote<QVariant(Num, Num)> listLostFoundReg{destination, "listLostFoundReg"},
+    listLostFoundRep{destination, "listLostFoundRep"};
+inline constexpr Remote<QVariant(QString, QString, QString)> queryCondition{destination, "queryCondition"};
+} // namespace LostAndFoundFacadeService
