@@ -80,6 +80,12 @@ void registerValueConverters()
         QMetaType::registerConverter<double, Num>([](double d) { return Num(d); });
         QMetaType::registerConverter<int, Num>([](int i) { return Num(i); });
         QMetaType::registerConverter<qint64, Num>([](qint64 i) { return Num(double(i)); });
+        // The fields of some forms hold a number as text, such as the id of a company.
+        QMetaType::registerConverter<QString, Num>([](const QString &text) {
+            bool isNumber;
+            const double number = text.toDouble(&isNumber);
+            return isNumber ? Num(number) : Num();
+        });
         QMetaType::registerConverter<double, Money>([](double d) { return Money(d); });
         QMetaType::registerConverter<int, Money>([](int i) { return Money::ofCents(qint64(i) * 100); });
         QMetaType::registerConverter<qint64, Money>([](qint64 i) { return Money::ofCents(i * 100); });

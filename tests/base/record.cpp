@@ -127,6 +127,7 @@ private Q_SLOTS:
         const auto bed = toRecord<Bed>(QVariantMap{{"id", qint64(7)}, {"price", qint64(388)}});
         QCOMPARE(bed.id, Num(7));
         QCOMPARE(bed.price, Money(388));
+        QCOMPARE(toRecord<Bed>(QVariantMap{{"id", "7"}}).id, Num(7)); // as a form has it
     }
 
     void numbersCanBeUnset()

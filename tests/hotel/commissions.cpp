@@ -38,6 +38,49 @@ private Q_SLOTS:
         QCOMPARE(CommissionRule::earned(toRecord<CodeCmsDetail>(rule), record).amount, Money(amount));
     }
 
+    void whatIsNotIncludedEarnsNothing()
+    {
+        CmsList record;
+        record.nights = 2;
+        record.realRate = 400;
+        record.rmFeeSrv = 40;
+        record.rmFeePack = 60;
+        CodeCmsDetail rule;
+        rule.rmrateMode = CommissionRule::Share;
+        rule.rate = 0.1;
+        QCOMPARE(CommissionRule::earned(rule, record).amount, Money(60));
+        rule.isIncPkg = "T";
+        QCOMPARE(CommissionRule::earned(rule, record).amount, Money(72));
+    }
+
+    void levelsCountWhatCameBefore()
+    {
+        CmsList record;
+        record.nights = 2;
+        CodeCmsDetail rule;
+        rule.rate = 10;
+        rule.amount1 = 5;
+        rule.rate1 = 20;
+        QCOMPARE(CommissionRule::earned(rule, record, {record}).amount, Money(20));
+        QCOMPARE(CommissionRule::earned(rule, record, {record, record}).amount, Money(40));
+    }
+
+    void periods()
+    {
+        CodeCms code;
+        code.dateBegin = QDateTime({2026, 3, 9}, {});
+        code.dateEnd = QDateTime({2027, 3, 9}, {});
+        const QDate day(2026, 11, 30);
+        const std::tuple<const char *, QDate, QDate> periods[] = {{"M", {2026, 11, 1}, {2026, 11, 30}},
+                                                                  {"Q", {2026, 10, 1}, {2026, 12, 31}},
+                                                                  {"Y", {2026, 1, 1}, {2026, 12, 31}},
+                                                                  {"N", {2026, 3, 9}, {2027, 3, 9}}};
+        for (const auto &[mode, begin, end] : periods) {
+            code.periodMode = mode;
+            QCOMPARE(CommissionRule::periodOf(code, day), std::pair(begin, end));
+        }
+    }
+
     void aPaidRecordStaysPaid()
     {
         for (const auto *to : {"I", "A", "X", "O"})

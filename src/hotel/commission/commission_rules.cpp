@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "base/rows.h"
+#include "base/text/language.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/commission/commission_service.h"
 #include "hotel/stay/stay.h"
@@ -45,46 +46,115 @@ std::optional<CodeCmsDetail> CommissionRule::of(const QList<CodeCmsDetail> &rule
     return {};
 }
 
+// Those that aren't told are the nights of the stay.
+static double nightsOf(const CmsList &record)
+{
+    return record.nights > Money(0) ? record.nights.toDouble() : double(record.arr.date().daysTo(record.dep.date()));
+}
+
 // A day-use room counts like a night, if the rule lets it.
 static double nightsOf(const CodeCmsDetail &rule, const CmsList &record)
 {
-    if (record.nights > Money(0))
-        return record.nights.toDouble();
-    if (const auto nights = record.arr.date().daysTo(record.dep.date()); nights > 0)
-        return double(nights);
+    if (const auto nights = nightsOf(record); nights > 0)
+        return nights;
     const bool isHalfDay = record.arr.secsTo(record.dep) <= 6 * 60 * 60;
     return rule.dayuseMode.mid(isHalfDay, 1) == u"T";
 }
 
-CommissionRule::Earned CommissionRule::earned(const CodeCmsDetail &rule, const CmsList &record)
+static double countOf(const CodeCmsDetail &rule, const CmsList &record)
 {
     const auto nights = nightsOf(rule, record);
-    const auto count = rule.inhseMode == Once ? qMin(nights, 1.) : nights;
-    const auto price = record.realRate;
-    const auto reached = rule.inhseMode == Price ? price.toDouble() : count;
+    return rule.inhseMode == CommissionRule::Once ? qMin(nights, 1.) : nights;
+}
+
+static std::array<std::pair<int, Num>, 7> levelsOf(const CodeCmsDetail &rule)
+{
+    return {{{rule.amount1, rule.rate1},
+             {rule.amount2, rule.rate2},
+             {rule.amount3, rule.rate3},
+             {rule.amount4, rule.rate4},
+             {rule.amount5, rule.rate5},
+             {rule.amount6, rule.rate6},
+             {rule.amount7, rule.rate7}}};
+}
+
+std::pair<QDate, QDate> CommissionRule::periodOf(const CodeCms &code, const QDate &day)
+{
+    const int months = code.periodMode == u"M" ? 1 : code.periodMode == u"Q" ? 3 : code.periodMode == u"Y" ? 12 : 0;
+    if (months == 0)
+        return {code.dateBegin.date(), code.dateEnd.date()};
+    const QDate begin(day.year(), (day.month() - 1) / months * months + 1, 1);
+    return {begin, begin.addMonths(months).addDays(-1)};
+}
+
+void CommissionRule::findEarlier(const CodeCmsDetail &rule, const CmsList &record, const Reply<QList<CmsList>> &found)
+{
+    const auto levels = levelsOf(rule);
+    const bool hasLevels = std::ranges::any_of(levels, [](const auto &level) { return level.first > 0; });
+    if (!hasLevels || rule.inhseMode == Price || !(record.belongId > 0))
+        return found({});
+    auto *login = UserManager::whileLoggedIn();
+    const auto keep = [=](const Container &page) {
+        auto records = asRecords<CmsList>(page.results);
+        records.removeIf([&](const CmsList &other) {
+            return other.id == record.id || other.sta == Cancelled || other.cmscode != record.cmscode;
+        });
+        found(records);
+    };
+    const auto look = [=](const QList<CodeCms> &codes) {
+        const auto code = std::ranges::find(codes, record.cmscode, &CodeCms::code);
+        if (code == codes.end())
+            return found({});
+        CmsList example;
+        example.belongId = record.belongId;
+        const auto day = record.bizDate.isValid() ? record.bizDate : QDateTime(DateUtils::bizDate);
+        const auto [begin, end] = periodOf(*code, day.date());
+        CmsCoodeFacadeService::listCmsList(example, begin.startOfDay(), end.startOfDay(), 0, 10000000, {login, keep});
+    };
+    CmsCoodeFacadeService::listCodeCms(CodeCms::any(), {login, look});
+}
+
+CommissionRule::Earned CommissionRule::earned(const CodeCmsDetail &rule, const CmsList &record,
+                                              const QList<CmsList> &earlier)
+{
+    const auto count = countOf(rule, record);
+    auto price = record.realRate;
+    auto reached = rule.inhseMode == Price ? price.toDouble() : count;
+    if (rule.inhseMode != Price)
+        for (const auto &other : earlier)
+            reached += countOf(rule, other);
 
     auto rate = rule.rate.orZero();
-    const std::pair<int, Num> levels[] = {
-        {rule.amount1, rule.rate1}, {rule.amount2, rule.rate2}, {rule.amount3, rule.rate3}, {rule.amount4, rule.rate4},
-        {rule.amount5, rule.rate5}, {rule.amount6, rule.rate6}, {rule.amount7, rule.rate7}};
-    for (int highest = 0; const auto &[from, levelRate] : levels)
-        if (from > highest && reached >= from) {
-            highest = from;
-            rate = levelRate.orZero();
+    int level = 0;
+    for (const auto &[from, levelRate] : levelsOf(rule))
+        if (from > level && reached >= from && levelRate.isSet()) {
+            level = from;
+            rate = levelRate.toDouble();
+        }
+
+    auto priced = price.toString();
+    for (const auto &[isIncluded, part] :
+         {std::pair(rule.isIncSrv, record.rmFeeSrv), {rule.isIncPkg, record.rmFeePack}})
+        if (isIncluded != u"T" && part > Money(0)) {
+            price -= part;
+            priced += QStringLiteral(" − ") + part.toString();
         }
 
     auto how = Num(count).toString() + QStringLiteral(" × ");
     double amount = 0;
     if (rule.rmrateMode == Share) {
         amount = count * price.cents() * rate / 100;
-        how += price.toString() + QStringLiteral(" × ") + Num(std::round(rate * 1e5) / 1e3).toString() + u'%';
+        how += (price == record.realRate ? priced : '(' + priced + ')') + QStringLiteral(" × ") +
+               Num(std::round(rate * 1e5) / 1e3).toString() + u'%';
     } else if (rule.rmrateMode == BeyondBase) {
         amount = count * qMax(0., double((price - Money(rate)).cents())) / 100;
-        how += QStringLiteral("(%1 − %2)").arg(price.toString(), Money(rate).toString());
+        how += QStringLiteral("(%1 − %2)").arg(priced, Money(rate).toString());
     } else {
         amount = count * rate;
         how += Money(rate).toString();
     }
+    if (level > 0)
+        how += LanguageUtil::getMessage(Language::text("commission_level_reached"), level, Num(reached).toString());
     if (count > 0 && amount < rule.lowest.orZero()) {
         amount = rule.lowest.orZero();
         how += QStringLiteral(", ≥ ") + Money(amount).toString();
@@ -147,6 +217,48 @@ bool completeCommission(CmsList &record)
            !record.channel.isEmpty();
 }
 
+void saveCommission(const CmsList &record, const QDateTime &begun, const Reply<> &saved, const Reply<Fault> &failed)
+{
+    if (!record.isNew())
+        return CmsCoodeFacadeService::saveOrUpdateCmsList(record, saved, failed);
+    Underway request;
+    request.subject = "commission of " + record.accnt.toString();
+    request.text = record.name + ' ' + record.amount.toString();
+    request.key = QStringList{QString::number(begun.toMSecsSinceEpoch()), record.belongId.toString(), record.cmscode,
+                              record.amount.toString(), record.remark}
+                      .join(' ');
+    request.what = QVariant::fromValue(record);
+    auto *login = UserManager::whileLoggedIn();
+    const auto send = [=](const Reply<CmsList> &done, const Reply<Fault> &failed) {
+        CmsCoodeFacadeService::saveOrUpdateCmsList(record, {login, [=] { done(record); }}, failed);
+    };
+    const auto find = [=](const Underway &sent, const Reply<std::optional<CmsList>> &found,
+                          const Reply<Fault> &failed) {
+        const auto looked = toRecord<CmsList>(sent.what);
+        CmsList example;
+        example.accnt = looked.accnt;
+        example.belongId = looked.belongId;
+        example.isAuto = looked.isAuto;
+        const auto look = [=, since = sent.atHotel()](const Container &page) {
+            for (const auto &known : asRecords<CmsList>(page.results))
+                if (known.createDatetime >= since && known.cmscode == looked.cmscode && known.amount == looked.amount)
+                    return found(known);
+            found({});
+        };
+        CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000, {login, look}, failed);
+    };
+    SendOnce<CmsList>{.request = request, .send = send, .find = find}({login, [saved](const CmsList &) { saved(); }},
+                                                                      failed);
+}
+
+QString enteredByAuditor(const QList<CmsList> &records, const QString &user)
+{
+    for (const auto &record : records)
+        if (record.isAuto != u"T" && !user.isEmpty() && record.createUser.compare(user, Qt::CaseInsensitive) == 0)
+            return LanguageUtil::getMessage(Language::text("commission_second_person"), record.name);
+    return {};
+}
+
 std::optional<CmsPay> paymentOf(const QList<CmsList> &records)
 {
     CmsPay payment;
@@ -154,7 +266,7 @@ std::optional<CmsPay> paymentOf(const QList<CmsList> &records)
     for (const auto &record : records) {
         if (record.belongId != records[0].belongId)
             return {};
-        payment.nights += record.nights;
+        payment.nights += nightsOf(record);
         payment.amount += record.amount;
         if (!payment.dateBegin.isValid() || record.arr < payment.dateBegin)
             payment.dateBegin = record.arr;

@@ -30,7 +30,8 @@ struct CommissionStep
 };
 
 namespace CommissionRule {
-// How a rule counts a stay: by nights, once, or by nights with levels that go by the price.
+// How a rule counts a stay: by nights, once, or by nights with levels that go by the price. The other levels go by all
+// nights, or stays, that came from the payee in the period of the code.
 inline constexpr QLatin1String Nights{"0"}, Once{"1"}, Price{"2"};
 // What it gives: a share of the price, a fixed amount, or what was paid beyond a base price.
 inline constexpr QLatin1String Share{"0"}, Fixed{"1"}, BeyondBase{"2"};
@@ -38,12 +39,17 @@ inline constexpr QLatin1String Share{"0"}, Fixed{"1"}, BeyondBase{"2"};
 // The one that holds for a room type.
 std::optional<CodeCmsDetail> of(const QList<CodeCmsDetail> &rules, const QString &rmtype);
 
+// The month, quarter or year of the code around a day, or all its days.
+std::pair<QDate, QDate> periodOf(const CodeCms &code, const QDate &day);
+// What else the payee has earned in that period, if the rule has levels that count it.
+void findEarlier(const CodeCmsDetail &rule, const CmsList &record, const Reply<QList<CmsList>> &found);
+
 struct Earned
 {
     Money amount{};
     QString how{}; // "2 × 380.00 × 10%"
 };
-Earned earned(const CodeCmsDetail &rule, const CmsList &record);
+Earned earned(const CodeCmsDetail &rule, const CmsList &record, const QList<CmsList> &earlier = {});
 } // namespace CommissionRule
 
 // A record that is entered by hand, and what it takes from its stay.
@@ -51,6 +57,11 @@ CmsList newCommission();
 void takeStay(CmsList &record, const FMasterDto &stay);
 // Codes that it lacks are those of walk-ins. False where the hotel hasn't chosen them.
 bool completeCommission(CmsList &record);
+
+// Reaches the hotel once, however often it is sent; `begun` tells two alike apart.
+void saveCommission(const CmsList &record, const QDateTime &begun, const Reply<> &saved, const Reply<Fault> &failed);
+// Who entered a record doesn't audit it.
+QString enteredByAuditor(const QList<CmsList> &records, const QString &user);
 
 // One payment for all of them, if they belong to one payee.
 std::optional<CmsPay> paymentOf(const QList<CmsList> &records);

@@ -30,7 +30,7 @@ QList<GridColumn> columnsOf(const QString &sta)
                                 amountColumn("realRate", "real_price", 85),
                                 amountColumn("amount", "brokerage_money", 95)};
     const GridColumn isAuto{"isAuto", "yesno_auto", 60, GridColumn::Tick};
-    if (sta == New)
+    if (sta == New || sta == Paid) // those below their payment
         return who + QList<GridColumn>{isAuto};
     if (sta == Audited)
         return who + QList<GridColumn>{{"auditUser", "audit_user", 90}, isAuto};
@@ -59,6 +59,17 @@ QString differentPayees(const QVariantList &rows)
     return paymentOf(asRecords<CmsList>(rows)) ? QString() : Language::text("cms_select_accnt_pay");
 }
 
+QString enteredHere(const QVariantList &rows)
+{
+    return enteredByAuditor(asRecords<CmsList>(rows), UserManager::session().user->code);
+}
+
+void send(const QList<CmsList> &records, const CmsPay &payment, const FormDialog::Done &paid, const Done &done)
+{
+    const Reply<> again{UserManager::whileLoggedIn(), [=] { send(records, payment, paid, done); }};
+    payCommissions(records, payment, paid, tellFailure("cms_pay_error", done.failed(again)));
+}
+
 void pay(const QVariantList &rows, const Done &done)
 {
     const auto records = asRecords<CmsList>(rows);
@@ -74,9 +85,7 @@ void pay(const QVariantList &rows, const Done &done)
          {"", "cms_real_sum_charge_label", new QLabel, FieldRules{.text = total}},
          {"payNo", "cms_pay_ta_code_label", new QLineEdit, FieldRules{.check = required("cms_pay_ta_code_cant_null")}},
          {"remark", "remark", new QLineEdit}},
-        [records](const CmsPay &payment, const FormDialog::Done &paid) {
-            payCommissions(records, payment, paid, tellFailure("cms_pay_error"));
-        });
+        [records, done](const CmsPay &payment, const FormDialog::Done &paid) { send(records, payment, paid, done); });
     dialog->open(done);
 }
 
@@ -111,9 +120,11 @@ QList<Action<QVariantList>> actionsOf(const QString &sta)
             action.refusal = differentPayees;
             action.call = pay;
         } else {
+            if (step.to == Audited)
+                action.refusal = enteredHere;
             action.question = step.question;
             action.call = [step](const QVariantList &rows, const Done &done) {
-                step.take(asRecords<CmsList>(rows), done, tellFailure("comm_error"));
+                step.take(asRecords<CmsList>(rows), done, tellFailure("comm_error", done));
             };
         }
         actions << action;
@@ -170,7 +181,7 @@ struct Payments : ListScreen<>
                     [](const QVariant &row, const Done &done) {
                         auto payment = toRecord<CmsPay>(row);
                         payment.sta = Cancelled;
-                        cmsListPay({}, payment, done, tellFailure("cms_cancel_error"));
+                        cmsListPay({}, payment, done, tellFailure("cms_cancel_error", done));
                     }},
                quitAction()})
     {
@@ -182,7 +193,7 @@ struct Payments : ListScreen<>
                                               example.sta = Paid;
                                               listCmsList(example, {}, {}, 0, all, answer);
                                           },
-                                      .columns = columnsOf(Cancelled)});
+                                      .columns = columnsOf(Paid)});
         records->follow(list, "payNo", "payNo");
         static_cast<QBoxLayout *>(layout())->addWidget(records, 1);
     }

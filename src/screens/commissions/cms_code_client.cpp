@@ -20,13 +20,15 @@ const ChoiceBox::Choices kinds{{"0", "cms_bili"}, {"1", "cms_dinge"}, {"2", "cms
 const ChoiceBox::Choices dayUses{
     {"TT", "cms_hander1"}, {"FF", "cms_hander2"}, {"FT", "cms_hander3"}, {"TF", "cms_hander4"}};
 
+QString percentOf(double share) { return Num(std::round(share * 1e5) / 1e3).toString() + u'%'; }
+
 // A share reads as one.
 QVariant valueOf(const QVariant &row)
 {
     const auto rule = toRecord<CodeCmsDetail>(row);
     if (rule.isNew())
         return {};
-    return rule.rmrateMode == CommissionRule::Share ? Num(std::round(rule.rate.orZero() * 1e5) / 1e3).toString() + u'%'
+    return rule.rmrateMode == CommissionRule::Share ? percentOf(rule.rate.orZero())
                                                     : Money(rule.rate.orZero()).toString();
 }
 
@@ -34,13 +36,14 @@ QVariant valueOf(const QVariant &row)
 template <class T>
 Action<QVariant> deleteAction(const char *right, const Remote<void(T)> &remove, const char *caption)
 {
-    return {.caption = caption,
-            .icon = "delete",
-            .works = [](const QVariant &row) { return toRecord<T>(row).id > 0; },
-            .right = right,
-            .question = "delete_sure",
-            .call = [remove](const QVariant &row,
-                             const Done &done) { remove(toRecord<T>(row), done, tellFailure("delete_failure")); }};
+    return {
+        .caption = caption,
+        .icon = "delete",
+        .works = [](const QVariant &row) { return toRecord<T>(row).id > 0; },
+        .right = right,
+        .question = "delete_sure",
+        .call = [remove](const QVariant &row,
+                         const Done &done) { remove(toRecord<T>(row), done, tellFailure("delete_failure", done)); }};
 }
 
 } // namespace
@@ -53,21 +56,23 @@ CmsCodeCient::CmsCodeCient()
                        {"dateBegin", "begin_date", 100, GridColumn::Text, dayFormat},
                        {"dateEnd", "end_date", 100, GridColumn::Text, dayFormat},
                        chosenColumn("periodMode", "mode", 90, periods),
-                       {"rmtypeMode", "cms_floor_rmtype_label", 90, GridColumn::Tick},
+                       {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::Tick},
                        {"isNego", "commission_negotiated", 90, GridColumn::Tick},
                        {"isHalt", "cms_halt_label", 80, GridColumn::Tick}},
            .opensLoaded = true}))
-    , rules(new ListView(
-          {.source = [](const ListQuery &query,
-                        const ListAnswer &answer) { listCodeCmsDetailByCode(query.fields["code"].toString(), answer); },
-           .columns = {{"rmtype", "room_type", 90},
-                       chosenColumn("inhseMode", "commission_counts", 110, counts),
-                       chosenColumn("rmrateMode", "cms_type_lable", 130, kinds),
-                       {.field = "rate", .title = "return_brokerage_zhi", .width = 130, .text = valueOf},
-                       chosenColumn("dayuseMode", "cms_day_room_hander", 170, dayUses),
-                       {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::Tick},
-                       {"isIncPkg", "cms_mult_pack", 100, GridColumn::Tick}},
-           .identity = "rmtype"}))
+    , rules(new ListView({.source =
+                              [](const ListQuery &query, const ListAnswer &answer) {
+                                  listCodeCmsDetailByCode(query.fields["code"].toString(), answer,
+                                                          tellFailure("query_brokerage_code_detail_error"));
+                              },
+                          .columns = {{"rmtype", "room_type", 90},
+                                      chosenColumn("inhseMode", "commission_counts", 110, counts),
+                                      chosenColumn("rmrateMode", "cms_type_lable", 130, kinds),
+                                      {.field = "rate", .title = "return_brokerage_zhi", .width = 130, .text = valueOf},
+                                      chosenColumn("dayuseMode", "cms_day_room_hander", 170, dayUses),
+                                      {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::Tick},
+                                      {"isIncPkg", "cms_mult_pack", 100, GridColumn::Tick}},
+                          .identity = "rmtype"}))
 {
     setRefreshEnable(true);
     const auto isCode = [](const QVariant &row) { return row.isValid(); };
@@ -147,31 +152,34 @@ void CmsCodeCient::editRule(const CodeCmsDetail &rule, const Done &done)
         return [=](const FieldTable &form) { return (form.text("rmrateMode") == kind) == is; };
     };
     const AmountForm share{.floatFigure = 3, .isMoney = false}, whole{.floatFigure = 0};
-    auto *levels = new QLabel;
-    auto *count = new ChoiceBox(counts);
-    const auto nameLevels = [=] {
+    auto *levels = new QLabel, *percent = new QLabel;
+    auto *count = new ChoiceBox(counts), *kind = new ChoiceBox(kinds);
+    auto *rate = new NumericTextinput(share);
+    const auto tell = [=] {
         setText(levels, count->value() == CommissionRule::Price ? "cms_price_label" : "cms_night_label");
+        percent->setText("= " + percentOf(rate->value()));
     };
-    QList<FormField> fields{{"rmrateMode", "cms_type_lable", new ChoiceBox(kinds)},
-                            {"rmtype", "room_type",
-                             new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
-                             FieldRules{.check = required("commission_no_room_type")}},
-                            {"inhseMode", "commission_counts", count, FieldRules{.edited = nameLevels}},
-                            {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUses)},
-                            {"rate", "return_brokerage_zhi", new NumericTextinput(share),
-                             FieldRules{.shows = gives(CommissionRule::BeyondBase, false)}},
-                            {"baseRmrate", "cms_room_price", new NumericTextinput,
-                             FieldRules{.shows = gives(CommissionRule::BeyondBase, true)}},
-                            {"lowest", "commission_lowest", new NumericTextinput(share)},
-                            {"highest", "commission_highest", new NumericTextinput},
-                            {"isIncSrv", nullptr, new CheckBoxX("cms_mult_rsv_charge")},
-                            {"isIncPkg", nullptr, new CheckBoxX("cms_mult_pack")},
-                            {"", "commission_levels", levels, FieldRules{.wide = true}}};
+    QList<FormField> fields{
+        {"rmrateMode", "cms_type_lable", kind, FieldRules{.edited = tell}},
+        {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
+         FieldRules{.check = required("commission_no_room_type")}},
+        {"inhseMode", "commission_counts", count, FieldRules{.edited = tell}},
+        {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUses)},
+        {"rate", "return_brokerage_zhi", rate,
+         FieldRules{.edited = tell, .shows = gives(CommissionRule::BeyondBase, false)}},
+        {"", nullptr, percent, FieldRules{.shows = gives(CommissionRule::Share, true), .beside = true}},
+        {"baseRmrate", "cms_room_price", new NumericTextinput,
+         FieldRules{.shows = gives(CommissionRule::BeyondBase, true)}},
+        {"lowest", "commission_lowest", new NumericTextinput(share)},
+        {"highest", "commission_highest", new NumericTextinput},
+        {"isIncSrv", nullptr, new CheckBoxX("cms_mult_rsv_charge")},
+        {"isIncPkg", nullptr, new CheckBoxX("cms_mult_pack")},
+        {"", "commission_levels", levels, FieldRules{.wide = true}}};
     static const char *captions[] = {"cms_floor1", "cms_floor2", "cms_floor3", "cms_floor4",
                                      "cms_floor5", "cms_floor6", "cms_floor7"};
     for (int i = 0; i < 7; ++i)
         fields << FormField{"amount" + QByteArray::number(i + 1), captions[i], new NumericTextinput(whole)}
-               << FormField{"rate" + QByteArray::number(i + 1), nullptr, new NumericTextinput(share),
+               << FormField{"rate" + QByteArray::number(i + 1), nullptr, new AmountLimit(share), // empty below no level
                             FieldRules{.beside = true}};
     const auto code = value(codes->grid->selectedItem(), "code").toString();
     auto *dialog = new FormDialog(
@@ -183,13 +191,15 @@ void CmsCodeCient::editRule(const CodeCmsDetail &rule, const Done &done)
                 typed.cmscode = code;
             if (typed.rmrateMode == CommissionRule::BeyondBase)
                 typed.rate = typed.baseRmrate.toDouble();
-            const auto save = [=] { saveOrUpdateCodeCmsDetail(typed, saved, tellFailure("cm_save_detail_failure")); };
+            const auto save = [=] {
+                saveOrUpdateCodeCmsDetail(typed, saved, tellFailure("cm_save_detail_failure", saved));
+            };
             if (typed.rate.orZero() == 0)
                 TheAlert::ask(Language::text("init_zero_true"), {UserManager::whileLoggedIn(), save});
             else
                 save();
         },
         2);
-    nameLevels();
+    tell();
     dialog->open(done);
 }

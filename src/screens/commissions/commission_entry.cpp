@@ -1,6 +1,7 @@
 #include "screens/commissions/commission_entry.h"
 
 #include "hotel/calls/sql.h"
+#include "hotel/calls/underway.h"
 #include "hotel/commission/commission_rules.h"
 #include "hotel/commission/commission_service.h"
 #include "hotel/company/company_search.h"
@@ -8,10 +9,12 @@
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/common_service.h"
 #include "screens/commissions/commission_texts.h"
+#include "screens/stayfields/company_input.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"
+#include "ui/fields/check_box.h"
 #include "ui/forms/form_dialog.h"
 
 namespace {
@@ -27,24 +30,17 @@ constexpr CodeList stays{.key = "masterId",
                          .names = true,
                          .found = true,
                          .hidesCode = true};
-constexpr CodeList payees{.key = "id",
-                          .descript = "name",
-                          .match = {"name"},
-                          .columns = {{{"id", "record_no", 80}, {"name", "name", 240}}},
-                          .names = true,
-                          .found = true,
-                          .hidesCode = true};
-
-void findPayees(const QString &typed, const Reply<QVariantList> &found)
+void findPayees(Num id, bool isOfGroup, const Reply<QVariantList> &found)
 {
-    FCommonFacadeService::listBySyslistMeta({}, "list_company_f", MivoUtil::companyCondition({}, typed, false), found);
+    FCommonFacadeService::listBySyslistMeta({}, "list_company_f",
+                                            MivoUtil::companyCondition({}, id.toString(), isOfGroup), found);
 }
 
 // One form of one record, as long as its dialog lives.
 class Entry : public QObject
 {
 public:
-    Entry(const CmsList &begun, const Reply<> &saved)
+    Entry(const CmsList &begun, const Done &saved)
         : record(begun)
         , isByHand(begun.amount != begun.codeAmount)
         , stay(commissionStayField())
@@ -55,36 +51,45 @@ public:
             isTyped = true;
             workOut();
         };
+        const auto anew = [this] { // other rules, or other stays that count for their levels
+            isTyped = true;
+            readRules();
+        };
+        auto *automatic = new CheckBoxX("yesno_auto");
+        automatic->setEnabled(false); // who made it doesn't change
         setLook(how, "muted");
         dialog = new FormDialog(
             begun.isNew() ? "brokerage_model" : "cms_edit_label", begun,
             {{"accnt", "cms_guest_label", stay,
               FieldRules{.check = required("cms_entry_guest_name"), .edited = [this] { readStay(); }}},
-             {"belongId", "cms_fan_annct_label", payee, FieldRules{.check = required("cms_code_cant_null")}},
+             {"belongId", "cms_fan_annct_label", payee,
+              FieldRules{.check = required("cms_code_cant_null"), .edited = anew}},
              {"cmscode", "code", new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'")),
               FieldRules{.check = required("choise_correct_brokerage_code"),
                          .unknown = "choise_correct_brokerage_code",
-                         .edited =
-                             [this] {
-                                 isTyped = true;
-                                 readRules();
-                             }}},
+                         .edited = anew}},
              {"name", "guest_name", new QLineEdit, FieldRules{.check = required("cms_entry_guest_name")}},
              {"arr", "arriving", new DateField, FieldRules{.edited = figure}},
              {"dep", "leaving", new DateField, FieldRules{.from = {"arr"}, .edited = figure}},
              {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
-              FieldRules{.check = required("commission_no_room_type"), .edited = figure}},
-             {"rmno", "room_no", new QLineEdit},
-             {"nights", "cms_day_night_lable", new NumericTextinput({.isMoney = false}), FieldRules{.edited = figure}},
+              FieldRules{.check = required("commission_no_room_type"), .edited = anew}},
+             {"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
+             {"nights", "cms_day_night_lable", new NumericTextinput({.isMoney = false}), FieldRules{.edited = anew}},
              {"negoRate", "cms_company_price_label", new NumericTextinput},
              {"realRate", "cms_real_price_label", new NumericTextinput, FieldRules{.edited = figure}},
              {"rmFeeTtl", "total_price", new NumericTextinput},
+             {"rmFeeNet", "clean_house_price", new NumericTextinput},
+             {"rmFeeSrv", "cahrge_rsv_gridColumn", new NumericTextinput, FieldRules{.edited = figure}},
+             {"rmFeeTax", "tax_fee", new NumericTextinput},
+             {"rmFeePack", "bao_price", new NumericTextinput, FieldRules{.edited = figure}},
+             {"rmFeeOther", "charge_other_gridColumn", new NumericTextinput},
+             {"isAuto", nullptr, automatic},
              {"codeAmount", "cms_calc_charge_label", new NumericTextinput},
              {"amount", "cms_real_charge_label", new NumericTextinput,
               FieldRules{.edited = [this] { isByHand = true; }}},
              {"", "commission_how", how, FieldRules{.wide = true}},
              {"remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
-            [this](const CmsList &, const FormDialog::Done &done) { save(done); }, 2);
+            [this, saved](const CmsList &, const FormDialog::Done &done) { save(done, saved); }, 3);
         setParent(dialog);
         show();
         readRules();
@@ -134,36 +139,58 @@ private:
         };
         if (!record.belongName.isEmpty() || !(record.belongId > 0))
             return follow();
-        // The stay knows its payee by number only.
-        findPayees(record.belongId.toString(), {this, latestStay([this, follow](const QVariantList &rows) {
+        namePayee(false, follow);
+    }
+
+    // The stay knows its payee by number only. It may be one of the hotel group.
+    void namePayee(bool isOfGroup, const std::function<void()> &follow)
+    {
+        findPayees(record.belongId, isOfGroup, {this, latestStay([=, this](const QVariantList &rows) {
                                                     for (const auto &row : rows)
                                                         if (value(row, "id").toDouble() == record.belongId.toDouble())
                                                             record.belongName = value(row, "name").toString();
+                                                    if (record.belongName.isEmpty() && !isOfGroup)
+                                                        return namePayee(true, follow);
                                                     follow();
                                                 })});
     }
 
     void readRules()
     {
-        rules.clear();
-        if (const auto code = dialog->fields->text("cmscode"); !code.isEmpty())
-            CmsCoodeFacadeService::listCodeCmsDetailByCode(
-                code, {this, latestRules([this](const QList<CodeCmsDetail> &found) {
-                           rules = found;
-                           workOut();
-                       })});
+        rule.reset();
+        earlier.clear();
+        const auto now = typed();
+        if (now.cmscode.isEmpty())
+            return workOut();
+        CmsCoodeFacadeService::listCodeCmsDetailByCode(
+            now.cmscode, {this, latestRules([this, now](const QList<CodeCmsDetail> &rules) {
+                              rule = CommissionRule::of(rules, now.rmtype);
+                              if (!rule)
+                                  return workOut();
+                              CommissionRule::findEarlier(*rule, now,
+                                                          {this, latestRules([this](const QList<CmsList> &found) {
+                                                               earlier = found;
+                                                               workOut();
+                                                           })});
+                          })});
+    }
+
+    CmsList typed() const
+    {
+        auto now = record;
+        dialog->fields->takeAll(now);
+        return now;
     }
 
     // A record that is only looked at keeps its amounts.
     void workOut()
     {
-        auto now = record;
-        dialog->fields->takeAll(now);
-        const auto rule = CommissionRule::of(rules, now.rmtype);
-        how->setText(rule || now.rmtype.isEmpty() ? QString() : Language::text("commission_no_rule"));
+        const auto now = typed();
+        const bool isMissing = !rule && !now.rmtype.isEmpty() && !now.cmscode.isEmpty();
+        how->setText(isMissing ? Language::text("commission_no_rule") : QString());
         if (!rule)
             return;
-        const auto [amount, why] = CommissionRule::earned(*rule, now);
+        const auto [amount, why] = CommissionRule::earned(*rule, now, earlier);
         how->setText(why + " = " + amount.toString());
         if (!isTyped)
             return;
@@ -172,24 +199,31 @@ private:
             dialog->fields->set("amount", amount.toDouble());
     }
 
-    void save(const FormDialog::Done &done)
+    void save(const FormDialog::Done &done, const Done &saved)
     {
-        auto typed = record;
-        dialog->fields->takeAll(typed);
-        typed.belongName = value(payee->selectedItem(), "name").toString();
-        if (typed.belongName.isEmpty()) {
+        auto now = typed();
+        now.belongName = value(payee->selectedItem(), "name").toString();
+        if (now.belongName.isEmpty()) {
             refuseField(payee, "cms_code_cant_null");
             return;
         }
-        if (!completeCommission(typed)) {
+        if (!completeCommission(now)) {
             TheAlert::show(Language::text("data_error"));
             return;
         }
-        CmsCoodeFacadeService::saveOrUpdateCmsList(typed, done);
+        send(now, done, saved);
+    }
+
+    void send(const CmsList &now, const FormDialog::Done &done, const Done &saved)
+    {
+        const Reply<> again{this, [=, this] { send(now, done, saved); }};
+        saveCommission(now, begun, done, saved.failed(again));
     }
 
     CmsList record;
-    QList<CodeCmsDetail> rules;
+    const QDateTime begun = newMoment();
+    std::optional<CodeCmsDetail> rule;
+    QList<CmsList> earlier;         // of the payee, where the rule's levels count them
     bool isTyped = false, isByHand; // the amount that is paid
     SuggestDataInput *const stay, *const payee;
     QLabel *const how;
@@ -199,7 +233,7 @@ private:
 
 } // namespace
 
-void editCommission(const CmsList &record, const Reply<> &saved) { new Entry(record, saved); }
+void editCommission(const CmsList &record, const Done &saved) { new Entry(record, saved); }
 
 SuggestDataInput *commissionStayField()
 {
@@ -217,6 +251,6 @@ SuggestDataInput *commissionStayField()
 
 SuggestDataInput *commissionPayeeField()
 {
-    return new SuggestDataInput(payees,
-                                [](const QString &typed, const SuggestAnswer &answer) { findPayees(typed, answer); });
+    static constexpr RateKind anybody{0, 0};
+    return new CompanyInput([]() -> const RateKind & { return anybody; });
 }

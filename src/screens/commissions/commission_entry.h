@@ -1,12 +1,12 @@
 #pragma once
 
-#include "base/reply.h"
+#include "app/records/actions.h"
 
 class SuggestDataInput;
 struct CmsList;
 
 // Enters a commission for a stay, or changes one.
-void editCommission(const CmsList &record, const Reply<> &saved);
+void editCommission(const CmsList &record, const Done &saved);
 
 // Stays by their guest or room, and whoever may earn commissions.
 SuggestDataInput *commissionStayField();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/text/language.h"
+#include "hotel/calls/underway.h"
 #include "hotel/staff/session.h"
 #include "ui/fields/choice_box.h"
 #include "ui/grids/record_model.h"
@@ -8,10 +9,14 @@
 
 inline constexpr auto dayFormat = "YYYY-MM-DD";
 
-// What failed, with the reason that the hotel gives: in the place of "{0}", or below.
-inline Reply<Fault> tellFailure(const char *what)
+// What the hotel refused, with the reason that it gives: in the place of "{0}", or below. Where nobody knows whether it
+// did it, `doubt` has the word.
+inline Reply<Fault> tellFailure(const char *what, const Reply<Fault> &doubt = {})
 {
-    return {UserManager::whileLoggedIn(), [what](const Fault &fault) {
+    return {UserManager::whileLoggedIn(), [=](const Fault &fault) {
+                const bool isTold = Underway::isOpen(fault) || fault.extendedData.contains("arrived");
+                if (doubt && (isTold || !Underway::isRefused(fault)))
+                    return doubt(fault);
                 if (fault.kind == Fault::Refused)
                     return;
                 const auto text = Language::text(what);

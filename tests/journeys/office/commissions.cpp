@@ -48,6 +48,11 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("okLabel")));
         QVERIFY(journey.shows("153.00"));
 
+        // Who entered it doesn't audit it.
+        QVERIFY(journey.click("153.00") && journey.click(journey.text("shenhe_lable")));
+        QVERIFY(journey.shows(journey.text("commission_second_person").replace("{0}", "刘秋月")) &&
+                journey.click(journey.text("okLabel")));
+
         QVERIFY(journey.logInAgain("zhou"));
         QVERIFY(open(journey, "brokerage_model") && journey.click("153.00"));
         QVERIFY(journey.click(journey.text("shenhe_lable")) && confirm(journey, "cms_shenhe"));
