@@ -381,6 +381,11 @@ void Grid::fitColumns()
     };
     grow(&Column::need);
     grow(&Column::made);
+    // Where the user has to scroll anyway, no text lacks a few letters.
+    if (room < 0)
+        for (auto &column : columns)
+            if (column.need <= column.made * 5 / 4)
+                column.width = column.need;
     columns[remark < 0 ? columns.size() - 1 : remark].width += std::max(0, room);
     fitting = true;
     for (const auto &column : std::as_const(columns))
