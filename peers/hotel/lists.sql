@@ -258,3 +258,7 @@ select id, code, descript, descript_en, price, ta_code, unit, is_halt, is_group 
 -- list_article_receipt_f
 select a.id, a.descript, a.descript_en descriptEn, a.num, a.ta_no taNo, a.lot_no lotNo, a.storage_date storageDate, a.remark, a.biz_date bizDate
 from article_receipt_master a where #CONDITION# order by a.id desc
+
+-- findMasterAr_f
+select t.id, t.arno, b.name, b.name descript, b.name2 descriptEn, t.sta, t.ar_category, t.balance, t.credit, t.since, t.arr, t.dep, t.salesman,
+t.remark, t.profile_type, t.profile_id from receivable t join ar_master_guest b on b.id = t.id where #CONDITION# order by t.id

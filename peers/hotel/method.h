@@ -128,3 +128,4 @@ Methods commissionMethods();
 Methods reportMethods();
 Methods housekeepingMethods();
 Methods breakfastMethods();
+Methods receivableMethods();

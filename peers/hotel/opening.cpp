@@ -12,6 +12,8 @@
 #include "hotel/invoice/invoice.h"
 #include "hotel/price/rate_adjustment.h"
 #include "hotel/rate/rate.h"
+#include "hotel/receivable/receivable_account.h"
+#include "hotel/receivable/receivable_entry.h"
 #include "hotel/report/report.h"
 #include "hotel/room/room.h"
 #include "hotel/staff/user.h"
@@ -40,7 +42,7 @@ static QByteArray beginning()
 {
     QByteArray all;
     for (const auto *part : {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages", "bills",
-                             "services", "sales", "reports", "housekeeping", "breakfast"})
+                             "services", "sales", "receivables", "reports", "housekeeping", "breakfast"})
         all += sql(part);
     return all + reportDefinitions();
 }
@@ -115,7 +117,8 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
               RoomDayuseDefine, CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub, TaobaoInvoice, TaobaoFacescan,
               InterfaceMap, CodeCms, CodeCmsDetail, CmsList, CmsPay, ReportCenter, ReportCategory, ReportMy,
               ReportAudit, RepAudit, LostFoundReg, LostFoundRep, HouseKeepingLog, HouseKeepingScores, CodeRentalSort,
-              ArticleReceiptMaster, ArticleReceiptDetail, PosBfStation, PosBfCost>();
+              ArticleReceiptMaster, ArticleReceiptDetail, PosBfStation, PosBfCost, ArMaster, ArMasterGuest, ArAccount,
+              ArAccountSub, ArApplyDetailDto>();
     store.runAll("begin");
     for (const auto *table : tables)
         store.prepare(*table);

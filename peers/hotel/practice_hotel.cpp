@@ -67,7 +67,8 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
           stayMethods(),      reservationMethods(), roomMethods(),         folioMethods(),     settlementMethods(),
           saleMethods(),      invoiceMethods(),     scanPaymentMethods(),  guestMethods(),     guestServiceMethods(),
           memberMethods(),    phoneMethods(),       doorCardMethods(),     billMethods(),      rateMethods(),
-          catalogueMethods(), commissionMethods(),  housekeepingMethods(), breakfastMethods(), reportMethods()})
+          catalogueMethods(), commissionMethods(),  housekeepingMethods(), breakfastMethods(), reportMethods(),
+          receivableMethods()})
         for (const auto &[name, method] : area) {
             if (methods.contains(name))
                 qFatal("Two methods of the practice hotel are called %s.", name.constData());

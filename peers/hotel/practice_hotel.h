@@ -68,6 +68,10 @@ QByteArray secret();
 
 // A line of a folio, by whoever is working now; answers its id.
 double post(Call &call, QVariantMap line);
+// Whether something can be posted to a receivable account; refuses otherwise.
+void demandReceivable(Call &call, const QString &account, const QString &taCode = {});
+// What a line of a folio leaves for a receivable account to pay.
+void oweReceivable(Call &call, const QString &account, double line);
 // What its lines come to stands on the stay.
 void sumUp(Call &call, const QVariant &stay);
 int nextSettlement(Call &call);

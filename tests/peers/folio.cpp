@@ -16,40 +16,7 @@ class FolioTest : public QObject
 
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
-    QString refusal;
     QList<Num> guests; // in house, one a room, without anything on their folios
-
-    // What a remote method answers; its refusal stands beside it.
-    template <class Answer, class... Arguments, class... Given>
-    Answer ask(const Remote<Answer(Arguments...)> &method, const Given &...given)
-    {
-        refusal.clear();
-        bool done = false;
-        const Reply<Fault> failed{this, [&](const Fault &fault) {
-                                      refusal = fault.faultString;
-                                      done = true;
-                                  }};
-        if constexpr (std::is_void_v<Answer>) {
-            method(given..., {this, [&] { done = true; }}, failed);
-            wait(done);
-        } else {
-            Answer answer{};
-            method(given...,
-                   {this,
-                    [&](const Answer &got) {
-                        answer = got;
-                        done = true;
-                    }},
-                   failed);
-            wait(done);
-            return answer;
-        }
-    }
-    static void wait(const bool &done)
-    {
-        if (!QTest::qWaitFor([&] { return done; }, 20000))
-            qFatal("no answer");
-    }
 
     Num post(Num accnt, const char *code, double charge, double pay = 0)
     {

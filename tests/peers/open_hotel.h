@@ -5,6 +5,7 @@
 #include "hotel/staff/login_util.h"
 #include "local/store/storage.h"
 #include "remote/http.h"
+#include "remote/remote.h"
 #include "remote/remote_conn.h"
 
 #include <QDir>
@@ -34,4 +35,39 @@ inline void trouble(const PracticeHotel &hotel, const QString &call, const QStri
     Http::postForm(QUrl(hotel.address() + "practice/trouble?kind=" + kind + "&call=" + call), {},
                    {&owner, [&](const Http::Answer &) { done = true; }});
     QTRY_VERIFY(done);
+}
+
+inline void wait(const bool &done)
+{
+    if (!QTest::qWaitFor([&] { return done; }, 20000))
+        qFatal("no answer");
+}
+
+// What a remote method answers; its refusal stands beside it.
+inline QString refusal;
+template <class Answer, class... Arguments, class... Given>
+Answer ask(const Remote<Answer(Arguments...)> &method, const Given &...given)
+{
+    refusal.clear();
+    bool done = false;
+    const QObject owner;
+    const Reply<Fault> failed{&owner, [&](const Fault &fault) {
+                                  refusal = fault.faultString;
+                                  done = true;
+                              }};
+    if constexpr (std::is_void_v<Answer>) {
+        method(given..., {&owner, [&] { done = true; }}, failed);
+        wait(done);
+    } else {
+        Answer answer{};
+        method(given...,
+               {&owner,
+                [&](const Answer &got) {
+                    answer = got;
+                    done = true;
+                }},
+               failed);
+        wait(done);
+        return answer;
+    }
 }

@@ -9,8 +9,14 @@ double post(Call &call, QVariantMap line)
                  {"createUser", call.session->userCode},
                  {"createDatetime", QDateTime::currentDateTime()},
                  {"cashier", call.session->shift}});
+    const auto payer = line["cardNo"].toString();
+    const bool isOwed = payer.startsWith("CAR");
+    if (isOwed)
+        demandReceivable(call, payer.mid(3));
     const auto id = call.store.put("account", line);
     sumUp(call, line["accnt"]);
+    if (isOwed)
+        oweReceivable(call, payer.mid(3), id);
     return id;
 }
 

@@ -108,11 +108,6 @@ Methods listMethods()
          [](Call &call, const QVariantMap &request) { return call.store.openLists(request["accnt"].toString()); }},
         {"posInterfaceQuellanFacadeService.infoOfPosInterfaceMap2",
          rows("select code, descript, descript_en, 'ta_code' as link_type from pos_outlet")},
-        // What the outlets sold to companies.
-        {"arAccountFacadeService.findArAccountByAccnt",
-         rows("select d.id, d.accnt, d.biz_date, d.biz_date as gen_date, d.code as ta_code, t.descript as ta_descript, "
-              "t.descript_en as ta_descript_en, d.fee as charge from pos_dish d join code_transaction t on t.code = "
-              "d.code where d.accnt = ?1")},
         {"superFCommonFacadeService.listBySql",
          [](Call &call, const QString &sql) { return call.store.openRows(sql); }},
     };

@@ -68,18 +68,5 @@ Methods scanPaymentMethods()
              call.store.run("update scan_log set posted = 1 where account_id = ?", {line});
              return QVariantMap{{"status", "SUCCESS"}};
          }},
-        // Companies pay by phone, too.
-        {"arAccountFacadeService.findArAccountInfo",
-         rows("select accnt as profile_id, '青禾软件' as name from scan_log where accnt_type = 'AR' and accnt = ?1")},
-        {"arAccountPmsFacade.getLastScan",
-         change(
-             "update scan_log set posted = 1 where accnt_type = 'AR' and log_type = 'NOT_IN_PMS' and master_id = ?3")},
-        {"arAccountFacadeService.findArAccountByHotelOutId",
-         rows("select account_id as id from scan_log where accnt_type = 'AR' and hotel_out_id = ?3")},
-        {"arAccountPmsFacade.scanPayRefundCheck",
-         [](Call &call, const QVariant &, const QVariant &, double entry) {
-             call.store.run("update scan_log set posted = 1 where accnt_type = 'AR' and account_id = ?", {entry});
-             return QVariantMap{{"status", "SUCCESS"}};
-         }},
     };
 }

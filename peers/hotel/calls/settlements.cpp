@@ -170,6 +170,7 @@ void marketplaceCheckOut(Call &call, const QVariant &, const QVariant &, double 
                     {"taCode", "9500"},
                     {"taDescript", "转应收账"},
                     {"taDescriptEn", "To Receivables"},
+                    {"cardNo", "CAR806"}, // the marketplace's account
                     {"arrangeCode", "98"},
                     {"quantity", 1},
                     {"pay", balance},

@@ -96,3 +96,31 @@ select d.article_code, date(m.biz_date) as day, d.num as came, 0 as went, m.ta_n
     join article_receipt_master m on m.id = d.master_id union all
 select s.article_code, date(a.biz_date), 0, s.quantity, '' from account_article s join account a on a.close_id = s.close_id and
     a.close_flag = 'B' and a.arrange_code <> '99';
+
+-- What of an entry isn't written off yet.
+drop view if exists receivable_entry;
+create view receivable_entry as select *, round(coalesce(charge, 0) + coalesce(charge0, 0) - coalesce(pay, 0) - coalesce(pay0, 0)
+    - coalesce(charge9, 0) + coalesce(pay9, 0), 2) as open from ar_account;
+-- Accounts with their sums, which are those of their entries.
+drop view if exists receivable;
+create view receivable as
+select m.id, m.hotel_group_id, m.hotel_id, m.arno, m.arno as manual_no, m.profile_type, m.profile_id, m.sta, m.arr, m.dep, m.ar_category,
+    m.limit_type, m.ar_cycle, m.pay_code, m.salesman, m.is_permanent, m.phone, m.fax, m.email, m.remark, m.link_id, m.check_out_type,
+    m.biz_date, m.extra_flag, m.create_user, m.create_datetime, m.modify_user, m.modify_datetime, g.name, g.name2, g.linkman, g.language,
+    g.nation, g.zipcode, g.address as addess, printf('%.2f', coalesce(s.charge, 0)) as charge, printf('%.2f', coalesce(s.pay, 0)) as pay,
+    printf('%.2f', coalesce(s.balance, 0)) as balance, s.since, s.last_charge_datetime, s.last_pay_datetime,
+    printf('%.2f', coalesce(m.credit, 0) + (select total(amount - amount_use) from accredit where accnt_type = 'A' and tag = 'R' and
+        accnt = m.id)) as credit
+from ar_master m join ar_master_guest g on g.id = m.id left join (select accnt, total(charge) + total(charge0) as charge,
+    total(pay) + total(pay0) as pay, total(open) as balance, min(iif(open > 0, biz_date, null)) as since,
+    max(iif(charge > 0, gen_date, null)) as last_charge_datetime, max(iif(pay > 0, gen_date, null)) as last_pay_datetime
+    from receivable_entry group by accnt) s on s.accnt = cast(m.id as text);
+-- What a statement lists.
+drop view if exists receivable_bill;
+create view receivable_bill as select accnt as ar_accnt, number + 0 as ar_inumber, hotel_id, hotel_group_id, id, rmno, gen_date,
+    ta_descript || ' ' || coalesce(guest_name, '') as ta_descript, ta_descript_en, total_charge as charge, total_pay as pay
+from (select *, coalesce(charge, 0) + coalesce(charge0, 0) as total_charge, coalesce(pay, 0) + coalesce(pay0, 0) as total_pay from ar_account);
+-- An entry from a folio names the settlement of its line there.
+drop trigger if exists folio_settled;
+create trigger folio_settled after update of close_id on account when new.card_no like 'CAR%' begin
+    update ar_account set close_id = coalesce(new.close_id, '') where accnt = substr(new.card_no, 4) and inumber = cast(new.id as text); end;

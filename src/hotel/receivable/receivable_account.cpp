@@ -6,13 +6,22 @@
 
 RECORDS(ArAccountDto, ArMaster, ArMasterGuest)
 
+ArAccountDto ArAccountDto::fresh()
+{
+    ArAccountDto account;
+    account.arr = DateUtils::bizDate;
+    account.dep = account.arr.addDays(365);
+    return account;
+}
+
 // The server decides on everything else.
 ArMaster ArMaster::of(const ArAccountDto &edited)
 {
+    const bool isLinked = edited.profileType == u"COMPANY" || edited.profileType == u"GUEST";
     ArMaster master;
-    master.arno = edited.arno;
+    master.arno = edited.manualNo;
     master.profileType = edited.profileType;
-    master.profileId = edited.profileId.isEmpty() ? QStringLiteral("0") : edited.profileId;
+    master.profileId = isLinked && edited.profileId.toDouble() > 0 ? edited.profileId : QStringLiteral("0");
     master.arr = edited.arr;
     master.dep = edited.dep;
     master.arCycle = edited.arCycle;
@@ -27,7 +36,7 @@ ArMaster ArMaster::of(const ArAccountDto &edited)
     master.remark = edited.remark;
 
     master.bizDate = DateUtils::bizDate;
-    master.sta = "I";
+    master.sta = edited.sta.isEmpty() ? "I" : edited.sta; // a stopped one stays so
     master.expSta = master.tmSta = master.tag0 = master.building = "";
     master.extraFlag = QString(30, u'0');
     master.postingFlag = master.limitAmt = master.charge = master.pay = master.credit = master.lastNum =

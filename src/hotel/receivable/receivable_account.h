@@ -33,6 +33,14 @@ struct ArAccountDto : Record
            lastInvoiceDatetime, idNo, salesman)
     FIELD(QString, checkOutType) // "hotel": can't be changed here
     FIELD(QString, groupArMasterId)
+
+    bool isNew() const { return id.isEmpty(); }
+    bool isStopped() const { return !isNew() && sta != u'I'; }
+    bool isLinked() const { return !linkId.isEmpty() && linkId != u'0'; }
+    Money owed() const { return balance.toDouble(); }
+    Money beyondLimit() const { return std::max(Money(0), owed() - Money(credit.toDouble())); }
+    // A new one holds for a year.
+    static ArAccountDto fresh();
 };
 
 // What is sent of it.

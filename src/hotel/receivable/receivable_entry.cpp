@@ -10,6 +10,14 @@ Money ArAccount::charged() const { return amount(charge) + amount(charge0); }
 Money ArAccount::paid() const { return amount(pay) + amount(pay0); }
 Money ArAccount::owed() const { return charged() - paid() - amount(charge9) + amount(pay9); }
 
+void ArAccount::writeOff(Money part)
+{
+    if (paid() != Money(0))
+        pay9 = (amount(pay9) - part).toString();
+    else
+        charge9 = (amount(charge9) + part).toString();
+}
+
 ArDetail ArDetail::of(const QVariantList &columns)
 {
     const auto &fields = RecordType::of<ArDetail>().fields;

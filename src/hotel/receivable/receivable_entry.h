@@ -20,9 +20,15 @@ struct ArAccount : OperationInfo
 
     // Only audited entries are transferred or written off.
     bool isAudited() const { return auditTag == u'1'; }
+    // Came with a guest who left; one of the outlets is audited without looking at its lines.
+    bool isFromFolio() const { return moduCode == u"02" && actTag == u'P'; }
+    bool isFromOutlet() const { return moduCode == u"04"; }
     Money charged() const;
     Money paid() const;
+    // What isn't written off yet; below zero it can cover others.
     Money owed() const;
+    // Writes off as much, or gives it back.
+    void writeOff(Money part);
 };
 
 // A line of the folio behind an entry.
@@ -51,15 +57,15 @@ struct ArAccountSub : OperationInfo
     FIELD(QString, remark)
 };
 
-// Writing off
+// A charge that a payment covers, as a whole or in part.
 struct ArApplyDetailDto : BaseEntity
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(Num, , accnt, hotelGroupId, hotelId, charge, pay)
+    FIELDS(Num, , accnt, hotelGroupId, hotelId, charge, pay) // the covered amount is both
     FIELDS(QDateTime, , bizDate, createDatetime)
     FIELD(QString, createUser)
-    FIELDS(Num, , number, inumber)
+    FIELDS(Num, , number, inumber) // of the charge, and of the payment
     FIELDS(QString, , taCode, arrangeCode)
     FIELDS(Num, , cashier, closeId)
     FIELDS(QString, , descript, descriptEn)

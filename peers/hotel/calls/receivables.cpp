@@ -1,0 +1,381 @@
+#include "practice_hotel.h"
+
+#include "base/rows.h"
+#include "hotel/receivable/receivable_account.h"
+#include "hotel/receivable/receivable_entry.h"
+
+namespace {
+
+constexpr auto ofAccounts = "select * from receivable where ";
+
+// A line of the account's log.
+void note(Call &call, const QVariant &account, const char *chinese, const char *english, const QString &before,
+          const QString &now)
+{
+    if (before != now)
+        call.store.run("insert into stay_log(accnt, create_datetime, create_user, descript, descript_en, old_value, "
+                       "new_value) values (?, now(), ?, ?, ?, ?, ?)",
+                       {account, call.session->userCode, chinese, english, before, now});
+}
+
+double post(Call &call, ArAccount entry)
+{
+    entry.number =
+        call.store.cell("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {entry.accnt})
+            .toString();
+    entry.bizDate = call.hotel.businessDate();
+    entry.createUser = call.session->userCode;
+    entry.createDatetime = QDateTime::currentDateTime();
+    entry.cashier = QString::number(call.session->shift);
+    entry.auditTag = "0";
+    if (entry.moduCode.isEmpty())
+        entry.moduCode = "22";
+    call.store.save(entry);
+    return entry.id.toDouble();
+}
+
+double postEntry(Call &call, const QString &account, const QString &, const QString &, ArAccount entry)
+{
+    demandReceivable(call, account, entry.taCode);
+    entry.accnt = account;
+    return post(call, entry);
+}
+
+// Phones whose code ends in 13 have no money.
+double scanEntry(Call &call, const ArAccount &entry, const QString &phoneCode)
+{
+    if (phoneCode.endsWith("13"))
+        throw Refusal{call.say("余额不足", "The payer's account has no money")};
+    return postEntry(call, entry.accnt, {}, {}, entry);
+}
+
+// What went through at the channel and is in no account, or was given back there.
+void postScan(Call &call, const QVariant &scan, bool isRefund)
+{
+    const auto way =
+        call.store
+            .objects("select code, descript, descript_en, arrange_code from code_transaction where code = ?",
+                     {value(scan, "scanChannel").toString() == "ALIPAY" ? "9200" : "9210"})
+            .value(0);
+    const Money amount = value(scan, "totalFee").toDouble();
+    ArAccount entry;
+    entry.accnt = value(scan, "masterId").toString();
+    entry.taCode = value(way, "code").toString();
+    entry.arrageCode = value(way, "arrangeCode").toString();
+    entry.taDescript = value(way, "descript").toString();
+    entry.taDescriptEn = value(way, "descriptEn").toString();
+    entry.pay = (isRefund ? -amount : amount).toString();
+    entry.taRemark = value(scan, "hotelOutId").toString();
+    entry.genDate = value(scan, "createDatetime").toDateTime();
+    post(call, entry);
+    call.store.run("update scan_log set posted = 1 where id = ?", {value(scan, "id")});
+}
+
+QVariantList openScans(Call &call, const char *kind, const char *field, double id)
+{
+    return call.store.objects(QStringLiteral("select * from scan_log where posted = 0 and accnt_type = 'AR' and "
+                                             "log_type = ? and %1 = ?")
+                                  .arg(field),
+                              {kind, id});
+}
+
+ArAccount entryOf(Call &call, const QString &id)
+{
+    const auto entry = call.store.first<ArAccount>("id = ?", {id.toLongLong()});
+    return entry ? *entry : throw Refusal{call.say("没有这笔账目", "There is no such entry")};
+}
+
+void audit(Call &call, const QString &id, const QString &remark)
+{
+    auto entry = entryOf(call, id);
+    if (entry.isAudited())
+        return;
+    entry.auditTag = "1";
+    entry.auditUser = call.session->userCode;
+    entry.auditDatetime = QDateTime::currentDateTime();
+    if (!remark.isEmpty())
+        entry.taRemark = remark;
+    call.store.save(entry);
+}
+
+void moveEntries(Call &call, const QVariantList &entries, const QString &account, const QString &remark)
+{
+    demandReceivable(call, account);
+    QList<ArAccount> moved;
+    for (const auto &id : entries) {
+        moved << entryOf(call, id.toString());
+        if (!moved.last().isAudited() || moved.last().charge9.toDouble() != 0 || moved.last().pay9.toDouble() != 0)
+            throw Refusal{call.say("未审核或已核销的账目不能转账：",
+                                   "Only audited entries of which nothing is written off can be transferred: ") +
+                          moved.last().number};
+    }
+    for (auto &entry : moved) {
+        if (entry.accnt == account)
+            throw Refusal{call.say("账目已在该账户", "The entry is on that account already")};
+        entry.transFlag = "FM";
+        entry.reason = entry.accnt;
+        entry.accnt = account;
+        entry.number =
+            call.store.cell("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {account})
+                .toString();
+        if (!remark.isEmpty())
+            entry.taRemark = remark;
+        call.store.save(entry);
+    }
+}
+
+// Both sides of a pair shrink, or grow again.
+void apply(Call &call, const ArApplyDetailDto &pair, Money part)
+{
+    const auto account = pair.accnt.toString();
+    for (const auto &[number, change] : {std::pair(pair.number, part), {pair.inumber, -part}}) {
+        auto entry =
+            call.store.first<ArAccount>("accnt = ? and number = ?", {account, number.toString()}).value_or(ArAccount());
+        const auto before = entry.owed();
+        entry.writeOff(change);
+        const bool hasTurned = (before > Money(0)) != (change > Money(0)) ||
+                               (entry.owed() != Money(0) && (entry.owed() > Money(0)) != (change > Money(0)));
+        if (entry.isNew() || !entry.isAudited() || (part > Money(0) && hasTurned))
+            throw Refusal{call.say("账目已变动，请刷新后再试：", "The entry has changed meanwhile: ") +
+                          number.toString()};
+        call.store.save(entry);
+    }
+}
+
+double writeOff(Call &call, const QVariantList &pairs)
+{
+    const auto number = call.store.cell("select coalesce(max(close_id), 0) + 1 from ar_apply_detail_dto").toDouble();
+    call.store.runAll("savepoint apply");
+    try {
+        for (const auto &row : pairs) {
+            auto pair = toRecord<ArApplyDetailDto>(row);
+            apply(call, pair, pair.charge.toDouble());
+            pair.closeId = number;
+            pair.bizDate = call.hotel.businessDate();
+            pair.createUser = call.session->userCode;
+            call.store.put("ar_apply_detail_dto", toMap(QVariant::fromValue(pair)));
+        }
+    } catch (...) {
+        call.store.runAll("rollback to apply; release apply");
+        throw;
+    }
+    call.store.runAll("release apply");
+    return number;
+}
+
+QList<ArApplyDetailDto> pairsOf(Call &call, const QString &account, double closeId)
+{
+    return call.store.find<ArApplyDetailDto>("accnt = ? and close_id = ?", {account.toLongLong(), closeId});
+}
+
+void undoWriteOff(Call &call, const QString &account, double closeId)
+{
+    const auto pairs = pairsOf(call, account, closeId);
+    if (pairs.isEmpty())
+        throw Refusal{call.say("没有这次核销", "There is no such write-off")};
+    for (const auto &pair : pairs)
+        apply(call, pair, -Money(pair.charge.toDouble()));
+    call.store.run("delete from ar_apply_detail_dto where accnt = ? and close_id = ?", {account.toLongLong(), closeId});
+}
+
+void saveReceivable(Call &call, double id, ArMaster account, ArMasterGuest guest, const QString &name)
+{
+    const auto before = call.store.first<ArMaster>("id = ?", {id}).value_or(ArMaster());
+    if (id > 0 && before.isNew())
+        throw Refusal{call.say("没有这个账户", "There is no such account")};
+    const auto named = call.store.cell("select name from ar_master_guest where id = ?", {id}).toString();
+    // What the account has become stays, whatever every save sends.
+    auto row = toMap(QVariant::fromValue(account));
+    if (id > 0) {
+        for (const auto *kept : {"charge", "pay", "credit", "limitAmt", "lastNum", "lastNumLink", "linkId", "extraFlag",
+                                 "postingFlag", "checkOutType", "groupArMasterId", "createUser", "createDatetime"})
+            row[kept] = value(QVariant::fromValue(before), kept);
+        row["id"] = id;
+    }
+    const auto who = id > 0 ? QString("modify") : QString("create");
+    row[who + "User"] = call.session->userCode;
+    row[who + "Datetime"] = QDateTime::currentDateTime();
+    row["hotelGroupId"] = groupId;
+    row["hotelId"] = hotelId;
+    const auto stored = call.store.put("ar_master", row);
+    call.store.run("insert or ignore into ar_master_guest(id) values (?)", {stored});
+    guest.id = double(stored);
+    guest.name = name;
+    call.store.save(guest);
+    note(call, stored, "名称", "Name", named, name);
+    note(call, stored, "等级", "Level", before.limitType, account.limitType);
+    note(call, stored, "付款码", "Payment", before.payCode, account.payCode);
+}
+
+} // namespace
+
+void demandReceivable(Call &call, const QString &account, const QString &taCode)
+{
+    const auto sta = call.store.cell("select sta from ar_master where id = ?", {account.toLongLong()}).toString();
+    if (sta != "I")
+        throw Refusal{sta.isEmpty() ? call.say("没有这个应收账户：", "There is no such AR account: ") + account
+                                    : call.say("应收账户已停用，不能入账：", "This AR account is stopped: ") + account};
+    const auto allowed =
+        call.store.cell("select ta_codes from ar_account_sub where accnt = ?", {account}).toString().split(',');
+    const bool isCharge = !taCode.isEmpty() && taCode < "9";
+    if (isCharge && !allowed.contains("*") && !allowed.contains(taCode))
+        throw Refusal{call.say("该账户不允许入账：", "This account doesn't take ") + taCode};
+}
+
+void oweReceivable(Call &call, const QString &account, double line)
+{
+    const auto from = call.store
+                          .objects("select a.*, g.name from account a left join master_guest g on g.id = a.accnt where "
+                                   "a.id = ?",
+                                   {line})
+                          .value(0);
+    const auto text = [&](const char *field) { return plainText(value(from, field)); };
+    const auto code = call.store.objects("select * from code_transaction where code = '3900'").value(0);
+    ArAccount entry;
+    entry.accnt = account;
+    entry.moduCode = "02";
+    entry.actTag = "P";
+    entry.inumber = Num(line).toString();
+    entry.transAccnt = text("accnt");
+    entry.taCode = value(code, "code").toString();
+    entry.arrageCode = value(code, "arrangeCode").toString();
+    entry.taDescript = value(code, "descript").toString();
+    entry.taDescriptEn = value(code, "descriptEn").toString();
+    entry.charge = Money(value(from, "pay").toDouble()).toString();
+    entry.guestName = text("name");
+    entry.rmno = text("rmno");
+    entry.taNo = text("taNo");
+    entry.taRemark = text("taRemark");
+    entry.genDate = value(from, "genDate").toDateTime();
+    post(call, entry);
+}
+
+Methods receivableMethods()
+{
+    return {
+        // One account, or all of a link.
+        {"arAccountFacadeService.findArByArid",
+         [](Call &call, const QString &account, const QString &link) {
+             return account == "0" ? call.store.objects(ofAccounts + QStringLiteral("link_id = ? order by id"), {link})
+                                   : call.store.objects(ofAccounts + QStringLiteral("id = ?"), {account});
+         }},
+        {"arAccountFacadeService.findArAccountInfo", rows("select * from receivable where id = ?1")},
+        {"arAccountFacadeService.addArAccount",
+         [](Call &call, const ArMaster &account, const ArMasterGuest &guest, const QString &name) {
+             saveReceivable(call, 0, account, guest, name);
+             return call.store.cell("select max(id) from ar_master").toString();
+         }},
+        {"arAccountFacadeService.updateAraccount",
+         [](Call &call, const QString &id, const ArMaster &account, const ArMasterGuest &guest, const QString &name) {
+             saveReceivable(call, id.toDouble(), account, guest, name);
+         }},
+        {"arAccountFacadeService.addSubPosting",
+         change("insert into ar_account_sub(accnt, type, tag, ta_codes) values (?1, 'POSTING', '1', ?2)")},
+        {"arAccountFacadeService.updateSubPosting", change("update ar_account_sub set ta_codes = ?2 where accnt = ?1")},
+        {"arAccountFacadeService.findAraccountSubByAccntId", rows("select * from ar_account_sub where accnt = ?1")},
+        {"arAccountFacadeService.addParty",
+         change("update ar_master set link_id = iif(?1 in (id, link_id), ?1, coalesce((select nullif(link_id, 0) from "
+                "ar_master where id = ?1), ?1)) where id in (?1, ?2)")},
+        {"arAccountFacadeService.removeParty", change("update ar_master set link_id = 0 where id = ?1")},
+
+        {"arAccountFacadeService.findArAccountByAccnt",
+         [](Call &call, const QString &account) {
+             return call.store.find<ArAccount>("accnt = ? order by gen_date, id", {account});
+         }},
+        {"arAccountFacadeService.findArAccountByAccntEffective",
+         [](Call &call, const QVariant &, const QVariant &, const QString &account, bool openOnly) {
+             auto entries = call.store.find<ArAccount>("accnt = ? order by gen_date, id", {account});
+             if (openOnly)
+                 entries.removeIf([](const ArAccount &entry) { return entry.owed() == Money(0); });
+             return entries;
+         }},
+        // Twelve months with what was charged, paid and owed in the end; what was before them, and the sum.
+        {"arAccountFacadeService.findAccountAnalysisByAccount",
+         rows("with month as (select iif(biz_date < date('now', 'start of month', (1 - ?2) || ' months'), "
+              "'1991-01-01 00:00:00', strftime('%Y-%m-01 00:00:00', biz_date)) as now_date, coalesce(charge, 0) + "
+              "coalesce(charge0, 0) as charge, coalesce(pay, 0) + coalesce(pay0, 0) as pay, open from receivable_entry "
+              "where accnt = ?1) select now_date, total(charge) as charge, total(pay) as pay, total(open) as balance "
+              "from month group by now_date union all select null, total(charge), total(pay), total(open) from month")},
+        // The folio behind a guest, and the dishes of an outlet's bill.
+        {"arAccountFacadeService.findArDetailByAccount",
+         rows("select a.gen_date, a.rmno, a.ta_code, a.ta_descript, a.ta_descript_en, a.charge, a.pay, a.create_user, "
+              "a.ta_remark from ar_account e join account a on a.accnt = e.trans_accnt and (a.close_id = e.close_id or "
+              "a.id = e.inumber) where e.id = ?1 union all select d.biz_date, '', d.code, d.descript, d.descript_en, "
+              "d.fee, 0, '', '' from pos_dish d where d.link_accnt_id = ?1 and d.code = '9500' order by 1")},
+        {"arAccountFacadeService.updateArAccountTa", change("update ar_account set ta_remark = ?3 where id = ?1")},
+        {"arAccountFacadeService.addaccount", postEntry},
+        {"arAccountFacadeService.auditArAccount",
+         [](Call &call, const QString &entry, const QString &, const QString &, const QString &, const QString &,
+            const QString &remark) { audit(call, entry, remark); }},
+        {"arAccountFacadeService.updateArDetailById", moveEntries},
+
+        {"arAccountFacadeService.updateOutAmount", writeOff},
+        {"arAccountFacadeService.findArApplyByAccount",
+         rows(
+             "select close_id, create_datetime, create_user, total(charge) as charge, count(distinct number) as "
+             "charges, count(distinct inumber) as payments from ar_apply_detail_dto where accnt = ?1 group by close_id "
+             "order by close_id desc")},
+        {"arAccountFacadeService.listArApplyDetail",
+         [](Call &call, const ArApplyDetailDto &like) {
+             return call.store.objects(
+                 "select a.*, c.biz_date as charge_date, c.guest_name, c.rmno, c.ta_descript as descript, "
+                 "c.ta_descript_en as descript_en, p.biz_date as pay_date, p.ta_descript as pay_descript, "
+                 "p.ta_descript_en as pay_descript_en from ar_apply_detail_dto a join ar_account c on c.accnt = "
+                 "a.accnt "
+                 "|| '' and c.number = a.number || '' join ar_account p on p.accnt = a.accnt || '' and p.number = "
+                 "a.inumber || '' where a.accnt = ?1 and (?2 = 0 or a.close_id = ?2) and (?3 = 0 or ?3 in (a.number, "
+                 "a.inumber)) order by a.close_id desc, a.id",
+                 {like.accnt.toId(), like.closeId.orZero(), like.number.orZero()});
+         }},
+        {"arFacadeService.updateApplyBack", undoWriteOff},
+
+        {"arFacadeService.updateShenhePos", [](Call &call, const QString &entry) { audit(call, entry, {}); }},
+        {"arFacadeService.updateClearAr",
+         [](Call &call, const QString &account) {
+             if (call.store.cell("select balance from receivable where id = ?", {account}).toDouble() != 0)
+                 throw Refusal{call.say("账户尚有余额，不能关闭", "Something is still owed")};
+             call.store.run("update ar_master set sta = 'O' where id = ?", {account});
+             note(call, account, "状态", "Status", "I", "O");
+         }},
+        // What is written off is what the pairs say.
+        {"arFacadeService.updateRebuildAr",
+         [](Call &call, const QString &account) {
+             call.store.run("update ar_account set charge9 = (select printf('%.2f', total(charge)) from "
+                            "ar_apply_detail_dto where accnt || '' = ar_account.accnt and number || '' = "
+                            "ar_account.number) where accnt = ?1 and coalesce(charge, 0) + coalesce(charge0, 0) <> 0",
+                            {account});
+             call.store.run("update ar_account set pay9 = (select printf('%.2f', total(pay)) from ar_apply_detail_dto "
+                            "where accnt || '' = ar_account.accnt and inumber || '' = ar_account.number) where accnt = "
+                            "?1 and coalesce(pay, 0) + coalesce(pay0, 0) <> 0",
+                            {account});
+         }},
+
+        {"arAccountPmsFacade.saveScanAccountForAr", scanEntry},
+        {"arAccountPmsFacade.getLastScan",
+         [](Call &call, const QVariant &, const QVariant &, double account) {
+             for (const auto &one : openScans(call, "NOT_IN_PMS", "master_id", account))
+                 postScan(call, one, false);
+         }},
+        {"arAccountFacadeService.findArAccountByHotelOutId",
+         rows("select account_id as id from scan_log where accnt_type = 'AR' and hotel_out_id = ?3")},
+        {"arAccountPmsFacade.scanPayRefundCheck",
+         [](Call &call, const QVariant &, const QVariant &, double entry) {
+             for (const auto &one : openScans(call, "REFUND_NOT_IN_PMS", "account_id", entry))
+                 postScan(call, one, true);
+             return QVariantMap{{"status", "SUCCESS"}};
+         }},
+
+        {"superSystemFacadeService.getGrpAr",
+         rows("select id as accnt, arno, arno as coding, arr, dep, remark, name as descript, sta, credit, balance as "
+              "amount from receivable order by id")},
+        {"superSystemFacadeService.getGrpAccount",
+         [](Call &call, const QVariant &, const QVariant &, double account) {
+             return call.store.rows(
+                 "select ta_code, gen_date, ta_descript, rmno, guest_name, act_tag, coalesce(charge, "
+                 "0) + coalesce(charge0, 0) as charge, charge9, coalesce(pay, 0) + coalesce(pay0, 0) "
+                 "as pay, pay9, open as balance9, ta_no, ta_remark, trans_accnt, create_user, "
+                 "cashier, create_datetime from receivable_entry where accnt = ? order by gen_date",
+                 {Num(account).toString()});
+         }},
+    };
+}

@@ -1,0 +1,137 @@
+#include "hotel/receivable/receivable_changes.h"
+
+#include "base/date_utils.h"
+#include "base/rows.h"
+#include "hotel/calls/send_once.h"
+#include "hotel/receivable/receivable_service.h"
+#include "local/options.h"
+
+namespace {
+
+const QObject *login() { return UserManager::whileLoggedIn(); }
+
+Underway orderOf(const char *subject, const QString &account, const char *text, const QString &name,
+                 const QDateTime &begun, const QVariant &what)
+{
+    Underway order;
+    order.subject = subject + account;
+    order.key = name + u' ' + QString::number(begun.toSecsSinceEpoch());
+    order.text = LanguageUtil::getMessage(Language::text(text), name);
+    order.what = what;
+    return order;
+}
+
+using Found = Reply<std::optional<Num>>;
+
+void findEntry(const Underway &sent, const Found &found, const Reply<Fault> &failed)
+{
+    const auto entry = toRecord<ArAccount>(sent.what);
+    const auto look = [=](const QList<ArAccount> &entries) {
+        for (const auto &other : entries)
+            if (other.taCode == entry.taCode && other.charged() == entry.charged() && other.paid() == entry.paid() &&
+                DateUtils::datetimeCompare(other.genDate, entry.genDate) == 0)
+                return found(other.id);
+        found({});
+    };
+    ArAccountFacade::findArAccountByAccnt(entry.accnt, {login(), look}, failed);
+}
+
+// The phone may have paid before the hotel could post it.
+void findPayment(const Underway &sent, const Found &found, const Reply<Fault> &failed)
+{
+    if (!ScanPayUtils::isScanPay(value(sent.what, "taCode").toString()))
+        return findEntry(sent, found, failed);
+    ArAccountFacade::getLastScan({}, value(sent.what, "accnt").toDouble(),
+                                 {login(), [=](const QVariant &) { findEntry(sent, found, failed); }}, failed);
+}
+
+// The write-off that answers to the test.
+void findWriteOff(const QString &account, const std::function<bool(const QVariant &)> &test,
+                  const Reply<std::optional<Num>> &found, const Reply<Fault> &failed)
+{
+    const auto look = [=](const QVariantList &known) {
+        for (const auto &one : known)
+            if (test(one))
+                return found(Num(value(one, "closeId").toDouble()));
+        found({});
+    };
+    ArAccountFacade::findArApplyByAccount(account, {login(), look}, failed);
+}
+
+} // namespace
+
+ArAccount ReceivableChanges::entryOf(const QString &account, const CodeTransaction &code, Money amount,
+                                     const QDateTime &begun)
+{
+    auto entry = ofThisHotel<ArAccount>();
+    entry.accnt = account;
+    entry.taCode = code.code;
+    entry.arrageCode = code.arrangeCode;
+    entry.taDescript = code.descript;
+    entry.taDescriptEn = code.descriptEn;
+    entry.quantity = "1";
+    (code.arrangeCode >= u"9" ? entry.pay : entry.charge) = amount.toString();
+    entry.genDate = begun;
+    return entry;
+}
+
+void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, const Reply<Num> &posted,
+                             const Reply<Fault> &failed)
+{
+    const bool isPayment = entry.paid() != Money(0);
+    const auto order = orderOf("receivable ", entry.accnt, isPayment ? "payment_of" : "charge_of",
+                               (entry.paid() + entry.charged()).toString(), entry.genDate, QVariant::fromValue(entry));
+    const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
+        if (phoneCode.isEmpty())
+            return ArAccountFacade::addaccount(entry.accnt, UserManager::getUserCode(),
+                                               QString::number(UserManager::getCashier()), entry, done, failed);
+        ArAccountFacade::saveScanAccountForAr(entry, phoneCode, UserManager::getHotelGroupId(),
+                                              UserManager::getHotelId(), ScanPayUtils::channelOf(entry.taCode), "", "",
+                                              "", "", done, failed);
+    };
+    SendOnce<Num>{.request = order, .send = send, .find = findPayment}(posted, failed);
+}
+
+void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &begun, const Reply<> &done,
+                                 const Reply<Fault> &failed)
+{
+    Money sum = 0;
+    QVariantList sent;
+    for (auto pair : pairs) {
+        pair.createDatetime = begun;
+        sum += pair.charge.toDouble();
+        sent << QVariant::fromValue(pair);
+    }
+    const auto account = pairs.value(0).accnt.toString();
+    const auto order = orderOf("write-off ", account, "ar_write_off_of", sum.toString(), begun, begun);
+    const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
+        ArAccountFacade::updateOutAmount(sent, done, failed);
+    };
+    const auto find = [account](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
+        const auto isIt = [begun = sent.what.toDateTime()](const QVariant &known) {
+            return DateUtils::datetimeCompare(value(known, "createDatetime").toDateTime(), begun) == 0;
+        };
+        findWriteOff(account, isIt, found, failed);
+    };
+    SendOnce<Num>{.request = order, .send = send, .find = find}({login(), [done](Num) { done(); }}, failed);
+}
+
+void ReceivableChanges::takeBack(const QString &account, Num closeId, const QDateTime &begun, const Reply<> &done,
+                                 const Reply<Fault> &failed)
+{
+    const auto number = closeId.toString();
+    const auto order = orderOf("write-off back ", account, "ar_write_off_back_of", number, begun, number);
+    const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
+        ArFacadeService::updateApplyBack(account, closeId, {login(), [=] { done(closeId); }}, failed);
+    };
+    const auto find = [=](const Underway &sent, const Found &found, const Reply<Fault> &failed) {
+        const auto isIt = [number = sent.what.toString()](const QVariant &known) {
+            return plainText(value(known, "closeId")) == number;
+        };
+        const auto isGone = [=](const std::optional<Num> &known) {
+            found(known ? std::nullopt : std::optional(closeId));
+        };
+        findWriteOff(account, isIt, {login(), isGone}, failed);
+    };
+    SendOnce<Num>{.request = order, .send = send, .find = find}({login(), [done](Num) { done(); }}, failed);
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "base/reply.h"
+#include "hotel/receivable/receivable_entry.h"
+#include "local/codes/code_tables.h"
+#include "remote/fault.h"
+
+// What changes a receivable account and must not be done twice when its answer gets lost: what is sent again with its
+// moment is the same.
+namespace ReceivableChanges {
+
+// A charge or a payment, by its code.
+ArAccount entryOf(const QString &account, const CodeTransaction &code, Money amount, const QDateTime &begun);
+// With the code on a phone the hotel collects the payment there.
+void post(const ArAccount &entry, const QString &phoneCode, const Reply<Num> &posted, const Reply<Fault> &failed);
+
+void writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &begun, const Reply<> &done,
+              const Reply<Fault> &failed);
+void takeBack(const QString &account, Num closeId, const QDateTime &begun, const Reply<> &done,
+              const Reply<Fault> &failed);
+
+} // namespace ReceivableChanges

@@ -1,0 +1,89 @@
+#include "hotel/receivable/receivable_view.h"
+
+#include "local/options.h"
+
+#include "moc_receivable_view.cpp"
+
+RECORDS(EntryFilter)
+
+ReceivableTotals ReceivableTotals::of(const QList<ArAccount> &entries)
+{
+    ReceivableTotals sum;
+    for (const auto &entry : entries) {
+        sum.charge += entry.charged();
+        sum.chargeWrittenOff += entry.charge9.toDouble();
+        sum.pay += entry.paid();
+        sum.payWrittenOff += entry.pay9.toDouble();
+        sum.owed += entry.owed();
+    }
+    return sum;
+}
+
+QString ReceivableView::whyNotTransferred() const
+{
+    for (const auto &entry : chosen) {
+        if (!entry.isAudited())
+            return "unShenHe_select";
+        if (ScanPayUtils::isScanPay(entry.taCode))
+            return "ar_scan_stays";
+    }
+    return chosen.isEmpty() ? "select_effect_account" : "";
+}
+
+QString ReceivableView::whyNotWrittenOff() const
+{
+    for (const auto &entry : asked())
+        if (entry.auditTag == u'0' || entry.auditTag == u'2')
+            return "is_hander_shenhe";
+    return "";
+}
+
+bool ReceivableView::mayClose() const
+{
+    bool isNumber = false;
+    const Money balance = account.balance.toDouble(&isNumber);
+    return isActive() && isNumber && balance == Money(0) && openOnly && isListed && entries.isEmpty();
+}
+
+QList<ArAccount> ReceivableView::unaudited() const
+{
+    auto left = chosen;
+    left.removeIf([](const ArAccount &entry) { return entry.isAudited(); });
+    return left;
+}
+
+QDate ReceivableView::owedSince() const
+{
+    QDate first;
+    for (const auto &entry : entries)
+        if (const auto day = entry.bizDate.date(); entry.owed() > Money(0) && (!first.isValid() || day < first))
+            first = day;
+    return first;
+}
+
+QList<ArAccount> EntryFilter::of(const QList<ArAccount> &entries) const
+{
+    if (!dateBegin.isValid() || !dateEnd.isValid())
+        return {};
+    const std::pair<QString, QString ArAccount::*> same[] = {{user, &ArAccount::createUser},
+                                                             {cashier, &ArAccount::cashier},
+                                                             {rmno, &ArAccount::rmno},
+                                                             {guestName, &ArAccount::guestName},
+                                                             {taNo, &ArAccount::taNo}};
+    const auto isGiven = [](const QString &text) { return !text.trimmed().isEmpty() && text != u"null"; };
+    const Money amount = mon.toDouble();
+    QList<ArAccount> found;
+    for (const auto &entry : entries) {
+        const auto day = dateType == u"bizDateT"   ? entry.bizDate.date()
+                         : dateType == u"creDateT" ? entry.createDatetime.date()
+                         : dateType == u"genDateT" ? entry.genDate.date()
+                                                   : QDate();
+        const bool isIt = day.isValid() && day >= dateBegin.date() && day <= dateEnd.date() &&
+                          std::ranges::all_of(same, [&](const auto &field) {
+                              return !isGiven(field.first) || entry.*field.second == field.first;
+                          });
+        if (isIt && (!isGiven(mon) || entry.charged() == amount || entry.paid() == amount))
+            found << entry;
+    }
+    return found;
+}

@@ -1,0 +1,140 @@
+#include "hotel/receivable/receivable_view.h"
+#include "hotel/receivable/write_off.h"
+
+#include <QtTest>
+
+class ReceivablesTest : public QObject
+{
+    Q_OBJECT
+
+    static ArAccount entry(int number, double amount, const char *guest = "")
+    {
+        ArAccount entry;
+        entry.accnt = "803";
+        entry.number = QString::number(number);
+        entry.guestName = guest;
+        entry.auditTag = "1";
+        entry.bizDate = entry.createDatetime = entry.genDate = QDateTime({2026, 5, number}, {11, 0});
+        (amount < 0 ? entry.pay : entry.charge) = Money(std::abs(amount)).toString();
+        return entry;
+    }
+    static QString told(const WriteOff &writeOff)
+    {
+        QStringList pairs;
+        for (const auto &pair : writeOff.pairs())
+            pairs << pair.number.toString() + '<' + pair.inumber.toString() + ':' + pair.charge.toString();
+        return pairs.join(' ');
+    }
+
+private Q_SLOTS:
+    void aPaymentCoversTheOldestFirst()
+    {
+        auto partly = entry(2, 500);
+        partly.charge9 = "100";
+        auto back = entry(5, 40);
+        back.charge = "-40"; // a charge that was taken back
+        WriteOff writeOff({entry(1, 500), partly, entry(3, 500), entry(4, -700), back, entry(6, -1000)});
+        QCOMPARE(writeOff.charges.size(), 3);
+        QCOMPARE(writeOff.payments.size(), 3);
+        writeOff.coverOldest();
+        QCOMPARE(told(writeOff), ""); // no payment was chosen
+
+        writeOff.use(0, true);
+        writeOff.coverOldest();
+        QCOMPARE(told(writeOff), "1<4:500 2<4:200");
+        writeOff.use(1, true);
+        QCOMPARE(writeOff.rest(), Money(40));
+        writeOff.cover(2, 500);
+        QCOMPARE(told(writeOff), "1<4:500 2<4:200 3<5:40");
+        writeOff.cover(0, 0);
+        writeOff.cover(1, 1000);
+        QCOMPARE(writeOff.covered(1), Money(400)); // no more than is open
+        writeOff.use(0, false);
+        QCOMPARE(told(writeOff), "2<5:40");
+        QCOMPARE(writeOff.rest(), Money(0));
+    }
+
+    void aPartLeavesTheRestOpen()
+    {
+        for (const double amount : {500., -500.}) {
+            auto one = entry(1, amount);
+            one.writeOff(amount / 2);
+            QCOMPARE(one.owed(), Money(amount / 2));
+            one.writeOff(-amount / 2);
+            QCOMPARE(one.owed(), Money(amount));
+        }
+    }
+
+    void whatTheAccountAllows()
+    {
+        ReceivableView view;
+        view.account.id = "803";
+        view.account.sta = "I";
+        view.account.balance = "0.00";
+        QVERIFY(!view.mayClose()); // before the hotel has answered
+        view.isListed = true;
+        QVERIFY(view.mayClose());
+        for (const auto *unreadable : {"", "0.01", "?"}) {
+            view.account.balance = unreadable;
+            QVERIFY2(!view.mayClose(), unreadable);
+        }
+        view.entries = {entry(3, 500), entry(2, -500), entry(4, 500)};
+        QCOMPARE(view.owedSince(), QDate(2026, 5, 3));
+        QCOMPARE(view.whyNotWrittenOff(), "");
+        QCOMPARE(view.whyNotTransferred(), "select_effect_account");
+        view.entries[2].auditTag = "0";
+        QCOMPARE(view.whyNotWrittenOff(), "is_hander_shenhe");
+        view.chosen = {view.entries[0]};
+        QCOMPARE(view.whyNotWrittenOff() + view.whyNotTransferred(), "");
+    }
+
+    void entriesAreFound_data()
+    {
+        QTest::addColumn<QVariantMap>("filter");
+        QTest::addColumn<QString>("found");
+        const QVariantMap may{{"dateBegin", QDateTime({2026, 5, 2}, {18, 0})},
+                              {"dateEnd", QDateTime({2026, 5, 4}, {})}};
+        const auto row = [&](const char *name, QVariantMap more, const char *found) {
+            more.insert(may);
+            QTest::newRow(name) << more << found;
+        };
+        row("whole days", {}, "2 3 4");
+        row("of a guest", {{"guestName", "Li"}}, "3");
+        row("by amount", {{"mon", "700"}}, "4");
+        row("a word that means nothing", {{"guestName", "null"}, {"rmno", " "}}, "2 3 4");
+        row("a day that isn't known", {{"dateType", "other"}}, "");
+        QTest::newRow("without days") << QVariantMap{{"guestName", "Li"}} << "";
+    }
+    void entriesAreFound()
+    {
+        QFETCH(QVariantMap, filter);
+        QFETCH(QString, found);
+        QStringList numbers;
+        for (const auto &one :
+             toRecord<EntryFilter>(filter).of({entry(1, 500, "Li"), entry(2, 38), entry(3, 500, "Li"), entry(4, -700)}))
+            numbers << one.number;
+        QCOMPARE(numbers.join(' '), found);
+    }
+
+    void whatIsSentOfAnAccount()
+    {
+        const auto sent = [](const char *kind, const char *profile, const char *sta = "I") {
+            ArAccountDto account;
+            account.profileType = kind;
+            account.profileId = profile;
+            account.sta = sta;
+            account.manualNo = "AR-3";
+            const auto master = ArMaster::of(account);
+            return QStringList{master.profileType, master.profileId, master.sta, master.arno,
+                               ArMasterGuest::of(account).coding}
+                .join('/');
+        };
+        QCOMPARE(sent("COMPANY", "3"), "COMPANY/3/I/AR-3/AR-3");
+        QCOMPARE(sent("GUEST", "abc"), "GUEST/0/I/AR-3/AR-3");
+        QCOMPARE(sent("NO", "3", "O"), "NO/0/O/AR-3/AR-3"); // a stopped one stays so
+        QCOMPARE(sent("", "3", ""), "/0/I/AR-3/AR-3");
+    }
+};
+
+QTEST_GUILESS_MAIN(ReceivablesTest)
+#include "receivables.moc"

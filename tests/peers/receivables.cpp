@@ -1,0 +1,194 @@
+#include "open_hotel.h"
+
+#include "base/rows.h"
+#include "hotel/calls/underway.h"
+#include "hotel/cashier/folio_request.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/receivable/receivable_account.h"
+#include "hotel/receivable/receivable_changes.h"
+#include "hotel/receivable/receivable_service.h"
+#include "hotel/receivable/write_off.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace ArAccountFacade;
+
+// What companies owe, with the program's own services.
+class ReceivablesTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+
+    static QList<ArAccount> open(const char *account)
+    {
+        return ask(findArAccountByAccntEffective, HotelIds(), account, true);
+    }
+    static Money balance(const char *account) { return ask(findArByArid, account, "0").value(0).owed(); }
+    static void audit(const QList<ArAccount> &entries)
+    {
+        for (const auto &entry : entries)
+            ask(auditArAccount, entry.id.toString(), entry.transAccnt, entry.closeId, "", "", "");
+    }
+    // Why not, where it can't be done.
+    template <class Order>
+    static std::optional<Fault> sent(const Order &order)
+    {
+        std::optional<Fault> why;
+        bool done = false;
+        const QObject owner;
+        order(Reply<>{&owner, [&] { done = true; }}, Reply<Fault>{&owner, [&](const Fault &fault) {
+                                                                      why = fault;
+                                                                      done = true;
+                                                                  }});
+        wait(done);
+        return why;
+    }
+
+private Q_SLOTS:
+    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
+
+    // What a reader can add up by hand.
+    void balancesAreSumsOfEntries()
+    {
+        for (const auto &[account, owed] :
+             {std::pair("801", 2880), {"802", 7200}, {"803", 7038}, {"804", 0}, {"805", 3000}, {"806", 0}}) {
+            Money sum = 0;
+            for (const auto &entry : open(account))
+                sum += entry.owed();
+            QCOMPARE(balance(account), Money(owed));
+            QCOMPARE(sum, Money(owed));
+        }
+    }
+
+    void aGuestLeavesAndTheCompanyPaysLater()
+    {
+        const Num guest = hotel->store.cell("select min(id) from master_base where sta = 'I'").toDouble();
+        const auto owes = [&] {
+            return Money(
+                hotel->store.cell("select charge - pay from master_base where id = ?", {guest.toDouble()}).toDouble());
+        };
+        Account charge;
+        charge.accnt = guest;
+        charge.taCode = "1000";
+        charge.arrangeCode = "10";
+        charge.charge = 2000;
+        charge.genDate = QDateTime::currentDateTime();
+        ask(AccountFacadeService::saveAccount, charge);
+        auto payment = charge;
+        payment.taCode = "9500";
+        payment.arrangeCode = "98";
+        payment.charge = 0;
+        payment.pay = owes();
+        payment.cardNo = "CAR804";
+        ask(AccountFacadeService::saveAccount, payment);
+        QVERIFY(!refusal.isEmpty()); // that one is stopped
+        QCOMPARE(owes(), payment.pay);
+
+        payment.cardNo = "CAR806";
+        const auto line = ask(AccountFacadeService::saveAccount, payment);
+        QCOMPARE(owes(), Money(0));
+        QCOMPARE(balance("806"), payment.pay);
+        const auto number = ask(AccountSubFacadeService::checkOut, Account(), guest.toString());
+        const auto entry = open("806").value(0);
+        QVERIFY(entry.isFromFolio() && !entry.isAudited());
+        QCOMPARE(entry.transAccnt + ' ' + entry.closeId, guest.toString() + ' ' + number.toString());
+        QVERIFY(ask(findArDetailByAccount, entry.id.toString()).size() >= 2);
+
+        // It was the wrong company.
+        ask(AccountSubFacadeService::revocationCheckOut, FolioRequest{{guest}, {}, number}.dto());
+        ask(AccountFacadeService::balanceAccountReason, QStringList{line.toString()}, guest.toString(), "");
+        QCOMPARE(balance("806"), Money(0));
+    }
+
+    void aPaymentIsWrittenOffOnce()
+    {
+        WriteOff writeOff(open("803"));
+        QCOMPARE(writeOff.payments.size(), 1);
+        writeOff.use(0, true);
+        writeOff.cover(0, 500);
+        writeOff.cover(1, 250);
+        const auto begun = newMoment();
+        const auto order = [&](const Reply<> &done, const Reply<Fault> &failed) {
+            ReceivableChanges::writeOff(writeOff.pairs(), begun, done, failed);
+        };
+        const auto rest = [&] { return open("803").value(0).owed(); };
+        trouble(*hotel, "updateOutAmount", "cut");
+        QVERIFY(!sent(order)); // it was there
+        QCOMPARE(open("803").size(), 41);
+        QCOMPARE(rest(), Money(250));
+        QVERIFY(!sent(order));
+        QCOMPARE(rest(), Money(250));
+        QCOMPARE(balance("803"), Money(7038));
+
+        const auto known = ask(findArApplyByAccount, "803");
+        QCOMPARE(known.size(), 1);
+        const Num number = value(known[0], "closeId").toDouble();
+        const auto back = [&](const Reply<> &done, const Reply<Fault> &failed) {
+            ReceivableChanges::takeBack("803", number, begun, done, failed);
+        };
+        trouble(*hotel, "updateApplyBack", "cut");
+        QVERIFY(!sent(back));
+        QVERIFY(!sent(back));
+        QCOMPARE(open("803").size(), 42);
+        QCOMPARE(rest(), Money(500));
+
+        // A colleague was quicker with a part of it.
+        auto pairs = writeOff.pairs();
+        QVERIFY(!sent([&](const auto &done, const auto &failed) {
+            ReceivableChanges::writeOff({pairs[1]}, newMoment(), done, failed);
+        }));
+        pairs[1].charge = 300;
+        const auto why = sent([&](const auto &done, const auto &failed) {
+            ReceivableChanges::writeOff(pairs, newMoment(), done, failed);
+        });
+        QVERIFY(why && why->kind == Fault::Business);
+        QCOMPARE(rest(), Money(500)); // nor is the other pair of it
+    }
+
+    void aLostAnswerPostsNothingTwice()
+    {
+        CodeTransaction transfer;
+        transfer.code = "9320";
+        transfer.arrangeCode = "98";
+        const auto entry = ReceivableChanges::entryOf("801", transfer, 880, newMoment());
+        const auto order = [&](const Reply<> &done, const Reply<Fault> &failed) {
+            const Reply<Num> posted{qApp, [done](Num) { done(); }};
+            ReceivableChanges::post(entry, {}, posted, failed);
+        };
+        trouble(*hotel, "addaccount", "cut");
+        QVERIFY(!sent(order));
+        QVERIFY(!sent(order));
+        QCOMPARE(balance("801"), Money(2000));
+    }
+
+    void entriesMoveAndAccountsClose()
+    {
+        const auto first = open("805").value(0);
+        const QVariantList moved{first.id.toString()};
+        ask(updateArDetailById, moved, "804", "");
+        QVERIFY(!refusal.isEmpty());
+        ask(updateArDetailById, moved, "801", "");
+        QCOMPARE(balance("805"), Money(1500));
+        QCOMPARE(balance("801"), Money(3500));
+        ask(ArFacadeService::updateClearAr, "805");
+        QVERIFY(!refusal.isEmpty());
+    }
+
+    void anAccountKeepsWhatItHasBecome()
+    {
+        auto account = ask(findArByArid, "803", "0").value(0);
+        account.name = "Egret";
+        account.limitType = "1";
+        ask(updateAraccount, "803", ArMaster::of(account), ArMasterGuest::of(account), account.name);
+        const auto now = ask(findArByArid, "803", "0").value(0);
+        QCOMPARE(now.name + now.limitType + now.credit + now.linkId, "Egret130000.00803");
+        QCOMPARE(now.owed(), account.owed());
+        QCOMPARE(ask(findArByArid, "0", "803").size(), 2);
+    }
+};
+
+QTEST_GUILESS_MAIN(ReceivablesTest)
+#include "receivables.moc"
