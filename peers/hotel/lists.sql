@@ -262,3 +262,6 @@ from article_receipt_master a where #CONDITION# order by a.id desc
 -- findMasterAr_f
 select t.id, t.arno, b.name, b.name descript, b.name2 descriptEn, t.sta, t.ar_category, t.balance, t.credit, t.since, t.arr, t.dep, t.salesman,
 t.remark, t.profile_type, t.profile_id from receivable t join ar_master_guest b on b.id = t.id where #CONDITION# order by t.id
+
+-- list_ar_f
+select t.id, t.id code, b.name descript, b.name2 descriptEn from ar_master t join ar_master_guest b on b.id = t.id where #CONDITION# order by t.id
