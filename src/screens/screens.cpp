@@ -26,6 +26,10 @@
 #include "screens/home/marquee.h"
 #include "screens/home/quick_search.h"
 #include "screens/home/tray_panel.h"
+#include "screens/housekeeping/article_receipt_client.h"
+#include "screens/housekeeping/house_keeping_client.h"
+#include "screens/housekeeping/lost_found_client.h"
+#include "screens/housekeeping/rental_client.h"
 #include "screens/invoices/invoice_client.h"
 #include "screens/invoices/invoice_request.h"
 #include "screens/invoices/taobao_x_hotel_client.h"
@@ -88,21 +92,21 @@ const QList<Screen> &screens()
         {CLIENT_ARACCOUNT},
         {CLIENT_GRP_AR},
         {CLIENT_INTERNETSALE},
-        {CLIENT_ARTICLE},
+        {CLIENT_ARTICLE, make<ArticleReceiptClient>},
         {CLIENT_INVOICE, make<InvoiceClient>},
         {CLIENT_SALESGROUP},
         {CLENT_CARDPOINT},
         {CLIENT_CARDACCOUNT},
         {CLIENT_COUPON_MEMBER_DETAIL},
-        {CLIENT_LOST_FOUND},
+        {CLIENT_LOST_FOUND, make<LostFoundClient>},
         {CLIENT_REPMODIFY},
         {CLIENT_REPAUDIT},
         {CLIENT_ACCOUNT_DEAL_RECORD},
-        {CLIENT_RENTAL},
+        {CLIENT_RENTAL, make<RentalClient>},
         {CLIENT_DETAIL_COMPANY},
         {CLIENT_SALESCHANNEL},
         {CLIENT_PACKAGES},
-        {CLIENT_HOUSE_KEEPING},
+        {CLIENT_HOUSE_KEEPING, make<HouseKeepingClient>},
         {CLIENT_ROOM_CHECK, make<RoomCheckClient>},
         {CLIENT_RSV_LIMIT, make<RsvLimitClient>},
         {CLIENT_MKT_HOTEL, nullptr, "mktact!hotel!open"},

@@ -3,6 +3,7 @@
 #include "app/records/list_actions.h"
 #include "ui/forms/draft.h"
 #include "ui/forms/field_table.h"
+#include "ui/lists/list_search.h"
 #include "ui/panels/the_alert.h"
 
 #include <QApplication>
@@ -279,6 +280,12 @@ public:
     }
 
 protected:
+    // For more fields than fit above the list alone.
+    void putSearchAbove()
+    {
+        putAbove(list->bar);
+        this->connect(form, &ActionList::refreshed, list->bar, [this] { list->bar->setEnabled(!form->isEdited()); });
+    }
     // Such as tabs, which say what the list shows.
     void putAbove(const LayoutItem &item) { static_cast<QBoxLayout *>(layout())->insertWidget(0, item.widget); }
 

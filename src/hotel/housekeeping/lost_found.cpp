@@ -1,7 +1,5 @@
 #include "hotel/housekeeping/lost_found.h"
 
-#include "base/columns.h"
-
 #include "moc_lost_found.cpp"
 
 RECORDS(LostFoundReg, LostFoundRep, LostAndFoundDto)
@@ -20,9 +18,9 @@ LostAndFoundDto LostAndFoundDto::of(const LostFoundRep &lost)
     return dto;
 }
 
-QVariant lostFoundRecord(const RecordType &type, const QVariant &row)
+LostFoundReg LostFoundReg::ofRow(const QVariant &row)
 {
-    auto fields = byFieldName(row);
-    fields["pickDescript"] = fields.take("picDescript"); // the one column that is spelt so
-    return toRecord(type, fields);
+    auto found = toRecord<LostFoundReg>(row);
+    found.pickDescript = value(row, "picDescript").toString();
+    return found;
 }

@@ -14,6 +14,9 @@ struct LostFoundReg : OperationInfo
     FIELDS(QString, , repPhone, repAddress, hostGuestId, hostName, hostMobile, getGuestId, getName, getIdcls, getIdent)
     FIELD(QDateTime, getDate)
     FIELDS(QString, , getReason, getPhone, getAddress, auditUser, lostFoundRepId, lostFoundRepBillNo)
+
+    // From the hotel's list, which spells one column in its own way.
+    static LostFoundReg ofRow(const QVariant &row);
 };
 
 // A thing that somebody misses.
@@ -40,6 +43,3 @@ struct LostAndFoundDto : Record
     static LostAndFoundDto of(const LostFoundReg &found);
     static LostAndFoundDto of(const LostFoundRep &lost);
 };
-
-// A row of their lists, read as one of them.
-QVariant lostFoundRecord(const RecordType &type, const QVariant &row);

@@ -3,11 +3,7 @@
 #include "base/text/language.h"
 #include "hotel/calls/underway.h"
 #include "hotel/staff/session.h"
-#include "ui/fields/choice_box.h"
-#include "ui/grids/record_model.h"
 #include "ui/panels/fault_message.h"
-
-inline constexpr auto dayFormat = "YYYY-MM-DD";
 
 // What the hotel refused, with the reason that it gives: in the place of "{0}", or below. Where nobody knows whether it
 // did it, `doubt` has the word.
@@ -22,17 +18,5 @@ inline Reply<Fault> tellFailure(const char *what, const Reply<Fault> &doubt = {}
                 const auto text = Language::text(what);
                 TheAlert::show(text.contains("{0}") ? LanguageUtil::getMessage(text, faultText(fault))
                                                     : text + '\n' + faultText(fault));
-            }};
-}
-
-// The text of a coded value; an unknown one stands for itself.
-inline GridColumn chosenColumn(const QByteArray &field, const char *title, int width, const ChoiceBox::Choices &choices)
-{
-    return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
-                const auto code = value(row, field).toString();
-                for (const auto &[known, text] : choices)
-                    if (known == code)
-                        return Language::text(text);
-                return code;
             }};
 }

@@ -2,6 +2,7 @@
 
 #include "base/date_utils.h"
 #include "hotel/calls/sql.h"
+#include "hotel/housekeeping/housekeepers.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"
 #include "local/codes/code_lists.h"
@@ -20,23 +21,6 @@
 #include <QRegularExpression>
 
 namespace {
-
-// Who keeps house works in a department and, in some hotels, in a job of it: "HK|CLEANER".
-void listHousekeepers(const SuggestAnswer &answer)
-{
-    SysOptionFacadeService::findSysOptionByCatalogItem2(
-        "house", "keepingWaiterDept", {},
-        {UserManager::whileLoggedIn(), [answer](const auto &option) {
-             const auto place = option ? option->setValue : QString();
-             const auto department = place.section(u'|', 0, 0), job = place.section(u'|', 1, 1);
-             QStringList conditions{" 1=1 "};
-             if (!department.isEmpty())
-                 conditions << sqlText(u"dept_code = ?", {department});
-             if (!job.isEmpty())
-                 conditions << sqlText(u"job = ?", {job});
-             FCommonFacadeService::listBySyslistMeta({}, "list_user_f", conditions.join(" AND "), answer);
-         }});
-}
 
 QStringList numbersIn(const QString &typed)
 {

@@ -1,5 +1,6 @@
 #include "ui/lists/list_query.h"
 
+#include "base/columns.h"
 #include "hotel/calls/sql.h"
 #include "hotel/system/common_service.h"
 
@@ -59,6 +60,15 @@ void ListAnswer::operator()(const QVariantList &rows) const
     all.totalRows = int(rows.size());
     all.results = rows;
     show(all);
+}
+
+ListAnswer byFieldNames(const ListAnswer &answer)
+{
+    return Reply<Container>{qApp, [show = Reply<Container>(answer)](Container page) {
+                                for (auto &row : page.results)
+                                    row = byFieldName(row);
+                                show(page);
+                            }};
 }
 
 ListSource::ListSource(const char *list, const QString &always)

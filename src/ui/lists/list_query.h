@@ -72,6 +72,9 @@ private:
     Reply<Container> show;
 };
 
+// For a list whose columns are named as in the hotel's books, "bill_no": its rows come with the names of fields.
+ListAnswer byFieldNames(const ListAnswer &answer);
+
 // Where the rows come from: a list that the server defines by its code, or a remote method that answers a page or all
 // rows.
 class ListSource

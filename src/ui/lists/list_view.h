@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/fields/choice_box.h"
 #include "ui/grids/grid.h"
 #include "ui/lists/list_query.h"
 #include "ui/panels/opened.h"
@@ -21,6 +22,9 @@ ListFigure sumOf(const QString &caption, std::function<Money(const QVariant &row
 GridColumn amountColumn(const QByteArray &field, const QString &title, int width);
 // What a code means: codeColumn("market", "market", 90, StaticConst::MARKET). An unknown one stands for itself.
 GridColumn codeColumn(const QByteArray &field, const QString &title, int width, const QString &catalogue);
+// The text of one of a few fixed values; an unknown one stands for itself.
+GridColumn chosenColumn(const QByteArray &field, const QString &title, int width, const ChoiceBox::Choices &choices);
+inline constexpr auto dayFormat = "YYYY-MM-DD";
 
 // A list that is looked through, as a table: what can be searched for, where the rows come from, and the columns.
 //
