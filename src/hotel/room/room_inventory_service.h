@@ -29,9 +29,9 @@ inline constexpr Remote<QList<RoomType>(HotelIds)> findRoomType{destination, "fi
 // The hotel comes first here.
 inline constexpr Remote<void(RoomType, Num hotel, Num group)> saveOrUpdateRoomTypeByPms{destination,
                                                                                         "saveOrUpdateRoomTypeByPms"};
-// Fails for one that is in use.
-inline constexpr Remote<void(RoomType)> isRoomTypeUse{destination, "isRoomTypeUse"},
-    deleteRoomType{destination, "deleteRoomType"};
+// Answers true or fails for one that is in use.
+inline constexpr Remote<QVariant(RoomType)> isRoomTypeUse{destination, "isRoomTypeUse"};
+inline constexpr Remote<void(RoomType)> deleteRoomType{destination, "deleteRoomType"};
 
 // Overbooking
 inline constexpr Remote<std::optional<RmtypeControlNumDto>(HotelIds)> findRoomTypeRsvLimit{destination,

@@ -117,26 +117,63 @@ Action<T> deleteAction(std::function<void(const T &, const Done &)> remove, std:
         .call = std::move(remove)};
 }
 
+// What follows a change tells what failed of it, and the change stays.
+Reply<Fault> tellAndGoOn(const char *what, const Reply<> &next)
+{
+    return {UserManager::whileLoggedIn(), [=](const Fault &fault) {
+                if (fault.kind != Fault::Refused)
+                    TheAlert::show(LanguageUtil::getMessage(Language::text("catalogue_rest_failed"),
+                                                            Language::text(what), faultText(fault)));
+                next();
+            }};
+}
+
+// The lock map names the card that opens the room now, which stays as the hotel has it.
+void changeLock(const RoomNo &room, const QString &lockNo, const Reply<> &done)
+{
+    const auto change = [=](const std::optional<DoorcardMap> &known) {
+        auto lock = known.value_or(DoorcardMap());
+        lock.rmno = room.code;
+        lock.building = room.building;
+        lock.floor = room.floor;
+        lock.lockNo = lockNo;
+        DoorcardFacadeService::saveOrUpdateDoorCardMapByRmno(lock, {}, done, tellAndGoOn("door_lock_no", done));
+    };
+    DoorcardFacadeService::singalDoorcardRead(room.code, {UserManager::whileLoggedIn(), change},
+                                              tellAndGoOn("door_lock_no", done));
+}
+
+void changeTelephone(const RoomNo &room, const QString &extno, const QString &extnoLong, const Reply<> &done)
+{
+    PhoneExtno telephone;
+    telephone.rmno = room.code;
+    telephone.extno = extno;
+    telephone.extnoLong = extnoLong;
+    telephone.extnoType = "A";
+    telephone.siteName = QStringLiteral("客房");
+    PhoneExtnoFacadeService::saveOrUpdatePhoneExtnoByRmno(telephone, {}, done, tellAndGoOn("extension_number", done));
+}
+
 // Rooms that are gone leave neither an extension nor a lock.
+void clearRooms(QList<RoomNo> rooms, const Reply<> &done)
+{
+    if (rooms.isEmpty())
+        return done();
+    const auto room = rooms.takeFirst();
+    const Reply<> next{UserManager::whileLoggedIn(), [=] { clearRooms(rooms, done); }};
+    changeTelephone(room, "", "", {UserManager::whileLoggedIn(), [=] { changeLock(room, "", next); }});
+}
+
 void deleteRooms(const QVariantList &rows, const Done &done)
 {
     QList<RoomNo> rooms;
     for (const auto &row : rows)
         rooms << toRecord<RoomNo>(row);
-    RoomFacadeService::deleteRoomNos(rooms, {qApp, [rooms, done] {
-                                                 for (const auto &room : rooms) {
-                                                     PhoneExtno telephone;
-                                                     telephone.rmno = room.code;
-                                                     telephone.extnoLong = "";
-                                                     DoorcardMap lock;
-                                                     lock.rmno = room.code;
-                                                     lock.lockNo = "";
-                                                     PhoneExtnoFacadeService::saveOrUpdatePhoneExtnoByRmno(telephone,
-                                                                                                           {}, {});
-                                                     DoorcardFacadeService::saveOrUpdateDoorCardMapByRmno(lock, {}, {});
-                                                 }
-                                                 done();
-                                             }});
+    const Reply<> clear{UserManager::whileLoggedIn(), [=] { clearRooms(rooms, done); }};
+    if (rooms.size() == 1)
+        RoomFacadeService::deleteRoomNo(rooms[0], clear);
+    else
+        RoomFacadeService::deleteRoomNos(rooms, clear);
 }
 
 template <class T>
@@ -191,13 +228,20 @@ private:
     {
         auto actions = table.actions;
         if constexpr (std::is_same_v<T, RoomNoOthDto>)
-            actions << deleteAction<T>([this](const T &, const Done &done) { deleteRooms(list->selected(), done); },
-                                       [this](const T &) {
-                                           QStringList rooms;
-                                           for (const auto &row : list->selected())
-                                               rooms << value(row, "code").toString();
-                                           return rooms.join(QStringLiteral(", "));
-                                       });
+            for (const bool isOne : {true, false}) {
+                auto remove =
+                    deleteAction<T>([this](const T &, const Done &done) { deleteRooms(list->selected(), done); },
+                                    [this](const T &) {
+                                        QStringList rooms;
+                                        for (const auto &row : list->selected())
+                                            rooms << value(row, "code").toString();
+                                        return rooms.join(QStringLiteral(", "));
+                                    });
+                if (!isOne)
+                    remove.caption = "batch_delete";
+                remove.shows = [this, isOne](const T &) { return (list->selected().size() < 2) == isOne; };
+                actions << remove;
+            }
         return actions;
     }
     static T codeOf(const QVariant &row)
@@ -226,6 +270,7 @@ private:
             code.roomNo.building = last.building;
             code.roomNo.floor = last.floor;
             code.roomNo.rmtype = last.rmtype;
+            code.roomNo.rmclass = last.rmclass;
         }
         const HotelIds hotel;
         if constexpr (requires { code.hotelId; }) {
@@ -272,9 +317,15 @@ void saveCode(const T &typed, const T &before, const Reply<> &saved)
 template <class T>
 Action<T> deleteCode()
 {
+    const auto name = [](const T &code) {
+        if constexpr (std::is_same_v<T, CodeTransaction>)
+            if (code.isGroup == u"T") // which only the group deletes
+                return QString();
+        return code.code;
+    };
     return deleteAction<T>(
         [](const T &code, const Done &done) { CodeFacadeService::deleteCode(QVariant::fromValue(code), {}, done); },
-        [](const T &code) { return code.code; });
+        name);
 }
 
 SuggestDataInput *codes(const char *list, const char *condition = "")
@@ -318,15 +369,17 @@ QList<FormField> roomTypeFields(const PageOf<RoomType> *)
     const auto follows = [](QLineEdit *whole, QLineEdit *brief) {
         return [whole, brief] { brief->setText(whole->text()); };
     };
-    return {
-        {"code", "code", new QLineEdit, codeRules()},
-        {"descript", "descript", name, FieldRules{.check = required("input_descript"), .edited = follows(name, brief)}},
-        {"descriptEn", "descript_en", nameEn, FieldRules{.edited = follows(nameEn, briefEn)}},
-        {"descriptShort", "descript_short", brief, FieldRules{.check = required("catalogue_no_short")}},
-        {"descriptShortEn", "descript_shortEn", briefEn, FieldRules{.check = required("catalogue_no_short_en")}},
-        {"rmclass", "room_class", codes("code_room_class", " a.is_halt = 'F' "),
-         FieldRules{.check = required("catalogue_no_class"), .unknown = "catalogue_not_valid"}},
-        {"rate", "price", new NumericTextinput}};
+    return QList<FormField>{
+               {"code", "code", new QLineEdit, codeRules()},
+               {"descript", "descript", name,
+                FieldRules{.check = required("input_descript"), .edited = follows(name, brief)}},
+               {"descriptEn", "descript_en", nameEn, FieldRules{.edited = follows(nameEn, briefEn)}},
+               {"descriptShort", "descript_short", brief, FieldRules{.check = required("catalogue_no_short")}},
+               {"descriptShortEn", "descript_shortEn", briefEn, FieldRules{.check = required("catalogue_no_short_en")}},
+               {"rmclass", "room_class", codes("code_room_class", " a.is_halt = 'F' "),
+                FieldRules{.check = required("catalogue_no_class"), .unknown = "catalogue_not_valid"}},
+               {"rate", "price", new NumericTextinput}} +
+           ordered();
 }
 
 void saveRoomType(const RoomType &typed, const RoomType &, const RecordForm<RoomType>::Answer &saved)
@@ -337,11 +390,23 @@ void saveRoomType(const RoomType &typed, const RoomType &, const RecordForm<Room
     if (type.isGroup.isEmpty())
         type.isGroup = "F";
     const HotelIds hotel;
-    RoomFacadeService::saveOrUpdateRoomTypeByPms(type, hotel.hotel, hotel.group,
-                                                 {qApp, [type, saved] {
-                                                      RatecodeFacadeService::updateRackRateCodeDetail(
-                                                          type.code, Num(type.rate.toDouble()), "1", {}, saved);
-                                                  }});
+    const Reply<> done = saved;
+    const auto price = [type, done] {
+        RatecodeFacadeService::updateRackRateCodeDetail(type.code, Num(type.rate.toDouble()), "1", {}, done,
+                                                        tellAndGoOn("price", done));
+    };
+    RoomFacadeService::saveOrUpdateRoomTypeByPms(type, hotel.hotel, hotel.group, {UserManager::whileLoggedIn(), price});
+}
+
+void deleteRoomType(const RoomType &type, const Done &done)
+{
+    const auto answered = [type, done](const QVariant &isUsed) {
+        if (isUsed == QVariant(true))
+            TheAlert::show(LanguageUtil::getMessage(Language::text("catalogue_type_used"), type.code));
+        else
+            RoomFacadeService::deleteRoomType(type, done);
+    };
+    RoomFacadeService::isRoomTypeUse(type, {UserManager::whileLoggedIn(), answered});
 }
 
 QList<FormField> transactionFields(const PageOf<CodeTransaction> *page)
@@ -378,7 +443,10 @@ Reply<> thenJournal(const CodeTransaction &code, const Reply<> &done)
 {
     if (code.arrangeCode.startsWith(u'9'))
         return done;
-    return {qApp, [code, done] { RepJourRuleFacadeService::updateRepJourRuleByCodeTransaction({}, code, done); }};
+    return {UserManager::whileLoggedIn(), [code, done] {
+                RepJourRuleFacadeService::updateRepJourRuleByCodeTransaction(
+                    {}, code, done, tellAndGoOn("catalogue_report_rules", done));
+            }};
 }
 
 Action<CodeTransaction> haltAction(bool halts)
@@ -400,13 +468,19 @@ QList<FormField> roomFields(const PageOf<RoomNoOthDto> *)
 {
     const auto field = [](const QByteArray &name, const char *caption, const char *list, const char *missing) {
         return FormField{name, caption, codes(list),
-                         FieldRules{.check = missing ? required(missing) : nullptr, .unknown = "catalogue_not_valid"}};
+                         FieldRules{.check = required(missing), .unknown = "catalogue_not_valid"}};
     };
+    auto *type = codes("list_rmtype_f");
+    auto *clazz = new QLineEdit;
+    setLocked(clazz, "type");
+    const auto follow = [=] { clazz->setText(value(type->selectedItem(), "rmclass").toString()); };
     return {
         {"roomNo.code", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno"), .locks = {"saved"}}},
         field("roomNo.building", "building", "building", "catalogue_no_building"),
         field("roomNo.floor", "floor", "floor", "catalogue_no_floor"),
-        field("roomNo.rmtype", "room_type", "list_rmtype_f", "choise_house_type"),
+        {"roomNo.rmtype", "room_type", type,
+         FieldRules{.check = required("choise_house_type"), .unknown = "catalogue_not_valid", .edited = follow}},
+        {"roomNo.rmclass", "room_class", clazz},
         {"roomNo.bedNum", "bed_num", new CusNumericStepper(1)},
         {"roomNo.feature", "catalogue_feature",
          new SuggestDataInput(SuggestMultCodeDescript, serverList("list_room_feature_f"))},
@@ -425,38 +499,21 @@ void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const Recor
     const HotelIds hotel;
     room.roomNo.hotelGroupId = hotel.group;
     room.roomNo.hotelId = hotel.hotel;
-    room.roomNo.codeInner = room.phoneExtno.rmno = room.doorCardMap.rmno = room.roomNo.code;
-    room.doorCardMap.building = room.roomNo.building;
-    room.doorCardMap.floor = room.roomNo.floor;
-    if (room.phoneExtno.extnoType.isEmpty())
-        room.phoneExtno.extnoType = "A";
-    if (room.phoneExtno.siteName.isEmpty())
-        room.phoneExtno.siteName = QStringLiteral("客房");
-    // What fails then is told, and the room stays saved.
-    const auto goOn = [](const Reply<> &next) {
-        return Reply<Fault>{qApp, [next](const Fault &fault) {
-                                MivoUtil::showFaultMessage(fault);
-                                next();
-                            }};
-    };
-    // What wasn't typed stays as the hotel has it, such as the number of the lock's current card.
+    room.roomNo.codeInner = room.roomNo.code;
     const auto place = [](const RoomNoOthDto &of) {
         return QStringList{of.doorCardMap.lockNo, of.roomNo.building, of.roomNo.floor};
     };
-    const bool hasNewLock = place(typed) != place(before);
-    const bool hasNewTelephone =
-        typed.phoneExtno.extno != before.phoneExtno.extno || typed.phoneExtno.extnoLong != before.phoneExtno.extnoLong;
+    const auto numbers = [](const RoomNoOthDto &of) {
+        return QStringList{of.phoneExtno.extno, of.phoneExtno.extnoLong};
+    };
+    const bool hasNewLock = place(typed) != place(before), hasNewTelephone = numbers(typed) != numbers(before);
     const Reply<> done = saved;
-    const Reply<> lock{qApp, [=] {
-                           if (!hasNewLock)
-                               return done();
-                           DoorcardFacadeService::saveOrUpdateDoorCardMapByRmno(room.doorCardMap, {}, done, goOn(done));
-                       }};
-    const Reply<> telephone{qApp, [=] {
+    const Reply<> lock{UserManager::whileLoggedIn(),
+                       [=] { hasNewLock ? changeLock(room.roomNo, room.doorCardMap.lockNo, done) : done(); }};
+    const Reply<> telephone{UserManager::whileLoggedIn(), [=] {
                                 if (!hasNewTelephone)
                                     return lock();
-                                PhoneExtnoFacadeService::saveOrUpdatePhoneExtnoByRmno(room.phoneExtno, {}, lock,
-                                                                                      goOn(lock));
+                                changeTelephone(room.roomNo, room.phoneExtno.extno, room.phoneExtno.extnoLong, lock);
                             }};
     (before.roomNo.isNew() ? RoomFacadeService::saveRoomNo : RoomFacadeService::updateRoomNo)(room.roomNo, telephone);
 }
@@ -479,23 +536,26 @@ void addRooms(const Done &done)
         typed.rmnoFilter = form.text("rmnoFilter");
         return roomNumbers(typed).isEmpty() ? QStringLiteral("catalogue_rooms_none") : QString();
     };
-    auto *dialog = new FormDialog(
-        "catalogue_rooms_add", many,
-        {code("building", "building", "building", "catalogue_no_building"),
-         code("floor", "floor", "floor", "catalogue_no_floor"),
-         code("rmtype", "room_type", "list_rmtype_f", "choise_house_type"),
-         {"rmnoPrefix", "catalogue_rooms_prefix", new QLineEdit},
-         {"rmnoBegin", "catalogue_rooms_from", new QLineEdit},
-         {"rmnoEnd", "catalogue_rooms_to", new QLineEdit, FieldRules{.check = fits, .beside = true}},
-         {"rmnoFilter", "catalogue_rooms_skip", new QLineEdit},
-         {"phonePrefix", "catalogue_phone_prefix", new QLineEdit},
-         {"doorPrefix", "catalogue_lock_prefix", new QLineEdit},
-         {"", nullptr, count, FieldRules{.wide = true}}},
-        [](const MultiAddRoomNoDto &many, const FormDialog::Done &made) {
-            RoomFacadeService::updateMultiAddRoomNo(
-                many, {},
-                {qApp, [made] { RoomFacadeService::updateRoomStautsDep("opean", "", HotelIds().hotel, made); }});
-        });
+    auto *dialog =
+        new FormDialog("catalogue_rooms_add", many,
+                       {code("building", "building", "building", "catalogue_no_building"),
+                        code("floor", "floor", "floor", "catalogue_no_floor"),
+                        code("rmtype", "room_type", "list_rmtype_f", "choise_house_type"),
+                        {"rmnoPrefix", "catalogue_rooms_prefix", new QLineEdit},
+                        {"rmnoBegin", "catalogue_rooms_from", new QLineEdit},
+                        {"rmnoEnd", "catalogue_rooms_to", new QLineEdit, FieldRules{.check = fits, .beside = true}},
+                        {"rmnoFilter", "catalogue_rooms_skip", new QLineEdit},
+                        {"phonePrefix", "catalogue_phone_prefix", new QLineEdit},
+                        {"doorPrefix", "catalogue_lock_prefix", new QLineEdit},
+                        {"", nullptr, count, FieldRules{.wide = true}}},
+                       [](const MultiAddRoomNoDto &many, const FormDialog::Done &made) {
+                           const Reply<> done = made;
+                           const auto opened = [done] {
+                               RoomFacadeService::updateRoomStautsDep("opean", "", HotelIds().hotel, done,
+                                                                      tellAndGoOn("house_status", done));
+                           };
+                           RoomFacadeService::updateMultiAddRoomNo(many, {}, {UserManager::whileLoggedIn(), opened});
+                       });
     const auto tell = [dialog, count] {
         MultiAddRoomNoDto typed;
         dialog->fields->takeAll(typed);
@@ -558,12 +618,7 @@ CodePage *CodePage::make(CodeCatalogue::Kind kind)
             {"roomType_code_yun",
              roomTypeFields,
              saveRoomType,
-             {deleteAction<RoomType>(
-                 [](const RoomType &type, const Done &done) {
-                     RoomFacadeService::isRoomTypeUse(
-                         type, {qApp, [type, done] { RoomFacadeService::deleteRoomType(type, done); }});
-                 },
-                 [](const RoomType &type) { return type.code; })}});
+             {deleteAction<RoomType>(deleteRoomType, [](const RoomType &type) { return type.code; })}});
     case CodeCatalogue::Rooms:
         return new PageOf<RoomNoOthDto>({"roomNo_code_yun",
                                          roomFields,
@@ -572,10 +627,10 @@ CodePage *CodePage::make(CodeCatalogue::Kind kind)
                                            .icon = "add",
                                            .right = right,
                                            .call = [](const RoomNoOthDto &, const Done &done) { addRooms(done); }}},
-                                         {{"code", "room_no", 80},
+                                         {{"code", "room_no", 75},
                                           {"rmtype", "room_type", 80},
                                           {"floor", "floor", 60},
-                                          {"building", "building", 60}},
+                                          {"building", "building", 75}},
                                          "roomNo.code"});
     case CodeCatalogue::Interfaces:
         return new PageOf<InterfaceMap>({nullptr,

@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 #include "screens/settings/code_pages.h"
+#include "ui/forms/draft.h"
 #include "ui/forms/layout.h"
 #include "ui/grids/grid.h"
 
@@ -25,23 +26,32 @@ CodeView::CodeView()
 
 void CodeView::opened()
 {
-    catalogues->selectRow(0);
+    open(0);
     catalogues->setFocus();
 }
 
 void CodeView::choose()
 {
     const int chosen = catalogues->currentIndex().row();
-    if (chosen < 0 || chosen >= codeCatalogues().size())
+    if (chosen < 0 || chosen == shown)
         return;
-    const auto &catalogue = codeCatalogues()[chosen];
-    auto &page = kinds[catalogue.kind];
+    if (Draft::in(pages))
+        catalogues->selectRow(shown); // until what was typed there is settled
+    Draft::leave(pages, {this, [this, chosen] { open(chosen); }});
+}
+
+void CodeView::open(int catalogue)
+{
+    shown = catalogue;
+    catalogues->selectRow(catalogue);
+    const auto &chosen = codeCatalogues()[catalogue];
+    auto &page = kinds[chosen.kind];
     if (!page) {
-        page = CodePage::make(catalogue.kind);
+        page = CodePage::make(chosen.kind);
         pages->addWidget(page);
     }
     pages->setCurrentWidget(page);
-    page->show(catalogue);
+    page->show(chosen);
 }
 
 void CodeView::refresh()

@@ -18,8 +18,10 @@ public:
 
 private:
     void choose();
+    void open(int catalogue);
 
     Grid *catalogues;
     QStackedWidget *pages;
+    int shown = 0; // of the catalogues
     std::array<class CodePage *, 8> kinds{}; // as they are needed
 };
