@@ -67,7 +67,7 @@ select b.code, b.name descript, b.name_en descriptEn, b.name from sales_man b wh
 
 -- list_company_f
 select b.id, b.name, b.name descript, b.name2 descriptEn, a.market, a.src, a.saleman, a.sys_cat, a.code1, a.code3, b.id companyId,
-b.phone, b.link_man linkMan from company_type a join company_base b on b.id = a.company_id where a.sta = 'I' and #CONDITION#
+b.phone, b.linkman1 linkMan from company_type a join company_base b on b.id = a.company_id where a.sta = 'I' and #CONDITION#
 
 -- descReason
 select code, descript, descript_en descriptEn from code_reason a where code_category = 'DSC' and #CONDITION#
@@ -265,3 +265,29 @@ t.remark, t.profile_type, t.profile_id from receivable t join ar_master_guest b 
 
 -- list_ar_f
 select t.id, t.id code, b.name descript, b.name2 descriptEn from ar_master t join ar_master_guest b on b.id = t.id where #CONDITION# order by t.id
+
+-- list_guest_f
+select b.id, a.sys_cat, a.sta, b.name, b.name2, b.sex, b.birth, b.id_no, c.mobile, a.manual_no, a.membership_no, a.market, a.saleman, a.vip,
+d.times_in, a.create_datetime from guest_type a join guest_base b on b.id = a.guest_id join guest_link_base c on c.id = a.guest_id
+left join guest_production d on d.guest_id = a.guest_id where a.hotel_id = #HOTEL_ID# and #CONDITION# order by b.name, b.id
+
+-- list_company_all_f
+select b.id, a.sys_cat, a.sta, b.name, a.manual_no, a.code1, a.code3, a.market, a.saleman, b.linkman1, b.mobile, b.phone, a.valid_end,
+a.create_datetime from company_type a join company_base b on b.id = a.company_id where #CONDITION# order by b.name, b.id
+
+-- ListStatisticDetail
+select a.* from stay_production a where #CONDITION# order by a.arr desc, a.accnt desc
+
+-- codeRsvSpecial
+select code, descript, descript_en from code_base where parent_code = 'rsv_special' and #CONDITION#
+
+-- list_phoneExtno_f
+select a.id, a.rmno, a.extno, a.extno_long, r.rmtype, r.floor from phone_extno a left join room_no r on r.code = a.rmno
+where a.extno <> '' and #CONDITION# order by a.rmno
+
+-- list_userContact_f
+select a.id, a.code, a.name, a.phone, a.mobile, d.descript, d.descript_en from user a left join user_dept d on d.code = a.dept_code
+where a.is_halt = 'F' and #CONDITION# order by a.code
+
+-- list_contact_f
+select a.* from contact a where #CONDITION# order by a.list_order, a.code

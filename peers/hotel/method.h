@@ -110,6 +110,7 @@ Methods guestMethods();
 Methods guestServiceMethods();
 Methods memberMethods();
 Methods phoneMethods();
+Methods profileMethods();
 Methods listMethods();
 Methods messageMethods();
 Methods rightsMethods();

@@ -2,9 +2,11 @@
 
 #include "hotel/article/article_receipt.h"
 #include "hotel/commission/commission.h"
+#include "hotel/company/company.h"
 #include "hotel/file/interface.h"
 #include "hotel/folio/folio.h"
 #include "hotel/guest/face_scan.h"
+#include "hotel/guest/guest_profile.h"
 #include "hotel/housekeeping/breakfast.h"
 #include "hotel/housekeeping/lost_found.h"
 #include "hotel/housekeeping/rental.h"
@@ -42,7 +44,7 @@ static QByteArray beginning()
 {
     QByteArray all;
     for (const auto *part : {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages", "bills",
-                             "services", "sales", "receivables", "reports", "housekeeping", "breakfast"})
+                             "services", "sales", "profiles", "receivables", "reports", "housekeeping", "breakfast"})
         all += sql(part);
     return all + reportDefinitions();
 }
@@ -118,7 +120,8 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
               InterfaceMap, CodeCms, CodeCmsDetail, CmsList, CmsPay, ReportCenter, ReportCategory, ReportMy,
               ReportAudit, RepAudit, LostFoundReg, LostFoundRep, HouseKeepingLog, HouseKeepingScores, CodeRentalSort,
               ArticleReceiptMaster, ArticleReceiptDetail, PosBfStation, PosBfCost, ArMaster, ArMasterGuest, ArAccount,
-              ArAccountSub, ArApplyDetailDto>();
+              ArAccountSub, ArApplyDetailDto, GuestBase, GuestType, GuestLinkBase, GuestLinkAddr, GuestPrefer,
+              GuestBlack, Contact, CompanyBase, CompanyType, CompanyPrefer>();
     store.runAll("begin");
     for (const auto *table : tables)
         store.prepare(*table);

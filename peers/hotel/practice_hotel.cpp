@@ -63,12 +63,12 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
 {
     openBooks(*this, extraCodes);
     for (const auto &area :
-         {loginMethods(),     codeMethods(),        listMethods(),         messageMethods(),   rightsMethods(),
-          stayMethods(),      reservationMethods(), roomMethods(),         folioMethods(),     settlementMethods(),
-          saleMethods(),      invoiceMethods(),     scanPaymentMethods(),  guestMethods(),     guestServiceMethods(),
-          memberMethods(),    phoneMethods(),       doorCardMethods(),     billMethods(),      rateMethods(),
-          catalogueMethods(), commissionMethods(),  housekeepingMethods(), breakfastMethods(), reportMethods(),
-          receivableMethods()})
+         {loginMethods(),        codeMethods(),        listMethods(),        messageMethods(),      rightsMethods(),
+          stayMethods(),         reservationMethods(), roomMethods(),        folioMethods(),        settlementMethods(),
+          saleMethods(),         invoiceMethods(),     scanPaymentMethods(), guestMethods(),        profileMethods(),
+          guestServiceMethods(), memberMethods(),      phoneMethods(),       doorCardMethods(),     billMethods(),
+          rateMethods(),         catalogueMethods(),   commissionMethods(),  housekeepingMethods(), breakfastMethods(),
+          reportMethods(),       receivableMethods()})
         for (const auto &[name, method] : area) {
             if (methods.contains(name))
                 qFatal("Two methods of the practice hotel are called %s.", name.constData());

@@ -35,36 +35,18 @@ QVariantMap splitName(Call &, const QString &name, bool)
         {u'周', "Zhou"},  {u'敏', "Min"},  {u'郑', "Zheng"}, {u'伟', "Wei"},   {u'林', "Lin"},  {u'晓', "Xiao"},
         {u'沈', "Shen"},  {u'若', "Ruo"},  {u'兰', "Lan"},   {u'程', "Cheng"}, {u'立', "Li"},   {u'潘', "Pan"},
         {u'北', "Bei"},   {u'何', "He"},   {u'桐', "Tong"},  {u'静', "Jing"}};
-    QString given;
+    QString given, shortCut;
     for (const QChar character : name.mid(1))
         given += latin.value(character).toLower();
+    for (const QChar character : name)
+        if (character.isLetterOrNumber())
+            shortCut +=
+                latin.value(character, character.unicode() < 128 ? QString(character) : QString()).left(1).toUpper();
     return {{"cnFirstName", name.left(1)},
             {"cnLastName", name.mid(1)},
             {"enFirstName", latin.value(name.isEmpty() ? QChar() : name[0])},
-            {"enLastName", given}};
-}
-
-// This hotel keeps no profiles apart from its stays: the latest one tells who a guest is.
-QVariant findGuestProfileByIdNo(Call &call, const QString &number)
-{
-    const auto stays = number.isEmpty() ? QVariantList()
-                                        : call.store.objects("select * from master_guest where id_no = ? "
-                                                             "order by id desc limit 1",
-                                                             {number});
-    if (stays.isEmpty())
-        return {};
-    const auto guest = stays.first().toMap();
-    const QVariantMap address{{"street", guest["street"]}, {"isDefault", "T"}};
-    const auto timesIn = call.store.cell("select count(*) from master_guest g join master_base m on m.id = g.id "
-                                         "where g.id_no = ? and m.sta in ('O', 'S')",
-                                         {number});
-    return QVariantMap{{"location", "HOTEL"},
-                       {"gstDto", QVariantMap{{"guestBase", guest},
-                                              {"guestType", QVariantMap{{"sysCat", "N"}}},
-                                              {"guestLinkBase", guest},
-                                              {"guestPrefer", QVariantMap{{"preferFront", guest["interest"]}}},
-                                              {"guestProduction", QVariantMap{{"timesIn", timesIn}}},
-                                              {"guestLinkAddrs", QVariantList{address}}}}};
+            {"enLastName", given},
+            {"shortCut", shortCut}};
 }
 
 } // namespace
@@ -74,7 +56,7 @@ Methods guestMethods()
     return {
         {"guestInfoFacadeService.validateIdCardNo", validateIdCardNo},
         {"codePinYinFacadeService.splitName", splitName},
-        {"guestInfoFacadeService.findGuestProfileByIdNo", findGuestProfileByIdNo},
+        {"fMasterFacadeService.splitName", splitName},
         {"guestInfoFacadeService.findByGuestSearchDtoMIVO",
          [](Call &call, const GuestSearchDto &search) {
              return call.store.rows(
@@ -94,10 +76,6 @@ Methods guestMethods()
          change("insert into police_report(bizpoint, accnt, create_datetime) values (?1, ?2, now())")},
         {"interfacePictureFacadeService.saveOrUpdateInterfacePicture", change("select 1")},
 
-        {"superCompanyProfileFacadeService.copyGroupToHotel",
-         change("insert into company_type(company_id, sys_cat, saleman, code1, code3, market, src) select company_id, "
-                "sys_cat, saleman, code1, code3, market, src from company_type where company_id = ?3 and hotel_id = 0 "
-                "and not exists (select 1 from company_type where company_id = ?3 and hotel_id = ?2)")},
         {"superMarketActivityFacadeService.listMarketActivityCodeInput",
          rows("select 'LONGER' as code, '连住优惠' as descript, 'Stay Longer' as descript_en where "
               "julianday(date(?4)) - julianday(date(?3)) >= 2")},

@@ -1,5 +1,6 @@
 #include "practice_hotel.h"
 
+#include "base/columns.h"
 #include "base/entity.h"
 #include "local/codes/code_tables.h"
 
@@ -40,23 +41,23 @@ QString listSql(Call &call, const QString &code, const QString &asked)
         .replace("#HOTEL_ID#", QString::number(hotelId));
 }
 
+// From a place on, with a size. Where the list holds whole records, they come in the words of their fields.
+QVariantList rowsOf(Call &call, const QString &sql, int first = 0, int size = 0)
+{
+    const auto rows = call.store.openRows(
+        size ? QStringLiteral("select * from (%1) limit %2 offset %3").arg(sql).arg(size).arg(first) : sql);
+    if (!sql.startsWith("select a.*"))
+        return rows;
+    QVariantList records;
+    for (const auto &row : rows)
+        records << byFieldName(row);
+    return records;
+}
+
 QVariantList listBySyslistMeta(Call &call, const QVariant &, const QVariant &, const QString &code,
                                const QString &asked)
 {
-    const auto sql = listSql(call, code, asked);
-    const auto rows = call.store.openRows(sql);
-    if (!sql.startsWith("select a.*"))
-        return rows;
-    // Whole records, in the words of their fields.
-    QVariantList records;
-    for (const auto &row : rows) {
-        QVariantMap record;
-        const auto columns = toMap(row);
-        for (auto column = columns.begin(); column != columns.end(); ++column)
-            record.insert(fieldName(column.key()), *column);
-        records << record;
-    }
-    return records;
+    return rowsOf(call, listSql(call, code, asked));
 }
 
 // Folio lines of all accounts. Rows count from 0.
@@ -74,13 +75,13 @@ Container findByCondition(Call &call, const QString &asked, const QString &code,
 Container findBizObjBySyslistMetaCode(Call &call, const QVariant &, const QVariant &, const QString &code,
                                       const QString &page, const QString &pageSize, const QString &asked)
 {
-    const auto all = listBySyslistMeta(call, {}, {}, code, asked);
-    const int size = pageSize.toInt() > 0 ? pageSize.toInt() : int(all.size());
+    const auto sql = listSql(call, code, asked);
     Container answer;
-    answer.totalRows = int(all.size());
+    answer.totalRows =
+        value(call.store.openRows(QStringLiteral("select count(*) n from (%1)").arg(sql)).value(0), "n").toInt();
     answer.firstResult = page.toInt();
-    answer.maxResults = size;
-    answer.results = all.mid((qMax(1, page.toInt()) - 1) * size, size);
+    answer.maxResults = pageSize.toInt() > 0 ? pageSize.toInt() : answer.totalRows;
+    answer.results = rowsOf(call, sql, (qMax(1, page.toInt()) - 1) * answer.maxResults, answer.maxResults);
     return answer;
 }
 

@@ -24,7 +24,7 @@ select p.id, 'AR-' || (p.id - 800), 'COMPANY', p.company, biz_date, p.sta, datet
     '000000000000000000000000000000', 'CHEN', datetime(biz_date, '-12 months')
 from payer p join company_base c on c.id = p.company, business_day;
 insert into ar_master_guest(id, name, name2, linkman, language, nation, address)
-select p.id, c.name, c.name2, c.link_man, 'C', 'CN', '练习路 ' || p.company || ' 号' from payer p join company_base c on c.id = p.company;
+select p.id, c.name, c.name2, c.linkman1, 'C', 'CN', '练习路 ' || p.company || ' 号' from payer p join company_base c on c.id = p.company;
 insert into ar_account_sub(accnt, type, tag, ta_codes) select id, 'POSTING', '1', '*' from payer;
 
 -- The days count back from the business day.

@@ -95,12 +95,7 @@ create table sales_man(id integer primary key, hotel_group_id default 2, hotel_i
 insert into sales_man(code, name, name_en) values ('S01', '何静', 'He Jing'), ('S02', '罗威', 'Luo Wei');
 
 -- sys_cat: C company, A travel agent, S booking centre.
-create table company_base(id integer primary key, hotel_group_id default 2, hotel_id default 9, name text, name2 text,
-    strict text default '*', is_visible text default 'T', phone text default '', link_man text default '');
-create table company_type(id integer primary key, hotel_group_id default 2, hotel_id default 9, company_id integer,
-    sys_cat text, sta text default 'I', manual_no text default '', saleman text, code1 text, code3 text, market text, src text, valid_begin text,
-    valid_end text, create_datetime text);
-insert into company_base(id, name, name2, phone, link_man) values
+insert into company_base(id, name, name2, phone, linkman1) values
 (1, '青禾软件', 'Green Grain Software', '000-5550201', '马晨'), (2, '北岸机械', 'North Shore Machinery', '000-5550202', '高原'),
 (3, '白鹭旅行社', 'White Egret Travel', '000-5550203', '宋雨'), (4, '四季旅行社', 'All Seasons Travel', '000-5550204', '唐宁'),
 (5, '好眠订房网', 'Sleep Well Booking', '000-5550205', ''), (6, '半岛会展', 'Peninsula Events', '000-5550206', '方圆');
@@ -109,7 +104,7 @@ select id, id, substr('CCAASC', id, 1), iif(id % 2, 'S01', 'S02'), case substr('
 then 'GROUP' else 'AGENT' end, '', case substr('CCAASC', id, 1) when 'C' then 'COR' when 'A' then 'TOU' else 'OTA' end,
 case substr('CCAASC', id, 1) when 'C' then 'SAL' else 'AGT' end from company_base;
 -- One is known to the group only.
-insert into company_base(id, hotel_id, name, name2, phone, link_man) values (7, 0, '云岭航空', 'Cloud Ridge Airlines', '000-5550207', '叶青');
+insert into company_base(id, hotel_id, name, name2, phone, linkman1) values (7, 0, '云岭航空', 'Cloud Ridge Airlines', '000-5550207', '叶青');
 insert into company_type(id, hotel_id, company_id, sys_cat, saleman, code1, code3, market, src) values (7, 0, 7, 'C', 'S01', 'CORP', '', 'COR', 'SAL');
 create table code_hotel_select_detail(hotel_group_id, hotel_id, code text, hotel_value text);
 

@@ -124,3 +124,29 @@ from (select *, coalesce(charge, 0) + coalesce(charge0, 0) as total_charge, coal
 drop trigger if exists folio_settled;
 create trigger folio_settled after update of close_id on account when new.card_no like 'CAR%' begin
     update ar_account set close_id = coalesce(new.close_id, '') where accnt = substr(new.card_no, 4) and inumber = cast(new.id as text); end;
+
+-- What each stay brought, and who sent it.
+drop view if exists stay_production;
+create view stay_production as
+select m.id as accnt, g.profile_id as guest_id, m.company_id, m.agent_id, m.source_id, m.biz_date, m.arr, m.dep, m.rmno, m.rmtype, g.name,
+    m.ratecode, m.real_rate, iif(m.rsv_id = m.id, 0, m.rmnum * max(0, julianday(date(m.dep)) - julianday(date(m.arr)))) as nights,
+    (select total(charge) from account where accnt = m.id and arrange_code = '10') as production_rm,
+    (select total(charge) from account where accnt = m.id) as production_ttl
+from master_base m join master_guest g on g.id = m.id where m.sta in ('I', 'O', 'S');
+drop view if exists guest_production;
+create view guest_production as
+select g.profile_id as guest_id, count(*) as times_in from master_guest g join master_base m on m.id = g.id
+where g.profile_id > 0 and m.sta in ('I', 'O', 'S') group by g.profile_id;
+
+-- Who checks in is known from then on, by the number of the document.
+drop trigger if exists known_since;
+create trigger known_since after insert on master_guest when new.id_no <> '' and coalesce(new.profile_id, 0) = 0 begin
+    insert into guest_base(hotel_group_id, hotel_id, name, name2, sex, birth, race, nation, id_code, id_no, create_user, create_datetime)
+    select 2, 9, new.name, new.name2, new.sex, new.birth, new.race, new.nation, new.id_code, new.id_no, 'MIVO', strftime('%Y-%m-%d %H:%M:%S', 'now', 'localtime')
+    where not exists (select 1 from guest_base where id_no = new.id_no);
+    insert into guest_type(hotel_group_id, hotel_id, guest_id, sys_cat, sta, vip)
+    select 2, 9, id, 'N', 'I', new.vip from guest_base b where id_no = new.id_no and not exists (select 1 from guest_type where guest_id = b.id);
+    insert into guest_link_base(id, mobile) select id, new.mobile from guest_base b where id_no = new.id_no
+    and not exists (select 1 from guest_link_base where id = b.id);
+    update master_guest set profile_id = (select min(id) from guest_base where id_no = new.id_no) where id = new.id;
+end;

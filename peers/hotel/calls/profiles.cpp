@@ -1,0 +1,215 @@
+#include "practice_hotel.h"
+
+#include "hotel/company/company.h"
+#include "hotel/guest/guest_profile.h"
+
+namespace {
+
+template <class T>
+void stamp(Call &call, T &part)
+{
+    const auto now = QDateTime::currentDateTime();
+    const auto user = call.session ? call.session->userCode : QString();
+    if (part.isNew()) {
+        part.createUser = user;
+        part.createDatetime = now;
+    }
+    part.modifyUser = user;
+    part.modifyDatetime = now;
+    part.hotelGroupId = groupId;
+    part.hotelId = hotelId;
+}
+
+std::optional<GuestInfoDto> guest(Call &call, Num id)
+{
+    const auto base = call.store.first<GuestBase>("id = ?", {id.orZero()});
+    const auto type = call.store.first<GuestType>("guest_id = ? and hotel_id in (0, ?) order by hotel_id desc",
+                                                  {id.orZero(), hotelId});
+    if (!base || !type)
+        return {};
+    GuestInfoDto profile;
+    profile.guestBase = *base;
+    profile.guestType = *type;
+    profile.guestLinkBase = call.store.first<GuestLinkBase>("id = ?", {id.orZero()}).value_or(GuestLinkBase());
+    profile.guestPrefer = call.store.first<GuestPrefer>("guest_id = ?", {id.orZero()}).value_or(GuestPrefer());
+    profile.guestBlack = call.store.first<GuestBlack>("guest_id = ?", {id.orZero()});
+    profile.guestLinkAddrs = call.store.find<GuestLinkAddr>("guest_id = ? order by list_order, id", {id.orZero()});
+    profile.guestProduction.guestId = id;
+    profile.guestProduction.timesIn =
+        call.store.cell("select times_in from guest_production where guest_id = ?", {id.orZero()}).toInt();
+    return profile;
+}
+
+GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
+{
+    auto &store = call.store;
+    const auto id = profile.guestBase.id.orZero();
+    if (!profile.guestBase.idNo.isEmpty() && !store
+                                                  .cell("select 1 from guest_base b join guest_type t on t.guest_id = "
+                                                        "b.id where b.id_no = ? and b.id <> ? and t.sta = 'I'",
+                                                        {profile.guestBase.idNo, id})
+                                                  .isNull())
+        throw Refusal{call.say("已有此证件号的客史", "There is a profile with this document already")};
+    stamp(call, profile.guestBase);
+    store.save(profile.guestBase);
+    const auto guestId = profile.guestBase.id;
+    profile.guestType.guestId = guestId;
+    stamp(call, profile.guestType);
+    store.save(profile.guestType);
+    profile.guestLinkBase.id = guestId;
+    store.save(profile.guestLinkBase);
+    profile.guestPrefer.guestId = guestId;
+    store.save(profile.guestPrefer);
+    if (profile.guestBlack) {
+        profile.guestBlack->guestId = guestId;
+        store.save(*profile.guestBlack);
+    }
+    for (auto &address : profile.guestLinkAddrs) {
+        address.guestId = guestId;
+        store.save(address);
+    }
+    return *guest(call, guestId);
+}
+
+QVariant findGuestByIdNo(Call &call, const QString &number)
+{
+    const auto id = number.isEmpty()
+                        ? QVariant()
+                        : call.store.cell("select b.id from guest_base b join guest_type t on t.guest_id = b.id "
+                                          "where b.id_no = ? and t.sta <> 'X' order by t.hotel_id desc, b.id limit 1",
+                                          {number});
+    if (id.isNull())
+        return {};
+    const auto known = *guest(call, id.toDouble());
+    if (known.guestType.hotelId == 0)
+        return QVariantMap{{"location", "GROUP"}, {"guestId", id}};
+    return QVariantMap{{"location", "HOTEL"}, {"gstDto", QVariant::fromValue(known)}};
+}
+
+// The profile that stays gets the stays of the other one, which goes.
+void mergeGuests(Call &call, const GuestInfoDto &stays, Num goes)
+{
+    if (goes.orZero() <= 0 || goes == stays.guestBase.id)
+        throw Refusal{call.say("请选择两份不同的客史", "Choose two different profiles")};
+    saveGuest(call, stays);
+    call.store.run("update master_guest set profile_id = ? where profile_id = ?",
+                   {stays.guestBase.id.orZero(), goes.orZero()});
+    call.store.run("update guest_type set sta = 'X' where guest_id = ?", {goes.orZero()});
+}
+
+std::optional<CompanyProfileDto> company(Call &call, Num id)
+{
+    const auto base = call.store.first<CompanyBase>("id = ?", {id.orZero()});
+    const auto type = call.store.first<CompanyType>("company_id = ? and hotel_id in (0, ?) order by hotel_id desc",
+                                                    {id.orZero(), hotelId});
+    if (!base || !type)
+        return {};
+    CompanyProfileDto profile;
+    profile.companyBase = *base;
+    profile.companyType = *type;
+    profile.companyPrefer = call.store.first<CompanyPrefer>("company_id = ?", {id.orZero()});
+    return profile;
+}
+
+void saveCompany(Call &call, CompanyProfileDto profile)
+{
+    auto &store = call.store;
+    if (!store
+             .cell("select 1 from company_base b join company_type t on t.company_id = b.id where b.name = ? and b.id "
+                   "<> ? and t.sta = 'I' "
+                   "and t.hotel_id = ?",
+                   {profile.companyBase.name, profile.companyBase.id.orZero(), hotelId})
+             .isNull())
+        throw Refusal{call.say("已有此单位：", "There is a company of this name already: ") + profile.companyBase.name};
+    stamp(call, profile.companyBase);
+    store.save(profile.companyBase);
+    profile.companyType.companyId = profile.companyBase.id;
+    stamp(call, profile.companyType);
+    store.save(profile.companyType);
+    if (profile.companyPrefer) {
+        profile.companyPrefer->companyId = profile.companyBase.id;
+        store.save(*profile.companyPrefer);
+    }
+    const auto code = profile.companyBase.id.toString();
+    store.run("delete from translate_table where catalog = 'company_base' and code = ?", {code});
+    store.run(
+        "insert into translate_table(catalog, code, descript, descript_en, is_halt, hotel_group_id, hotel_id) values "
+        "('company_base', ?, ?, ?, 'F', ?, ?)",
+        {code, profile.companyBase.name, profile.companyBase.name2, groupId, hotelId});
+}
+
+QVariant findCompanyByName(Call &call, const QString &name)
+{
+    const auto id =
+        call.store.cell("select b.id from company_base b join company_type t on t.company_id = b.id where b.name = ? "
+                        "and t.sta <> 'X' order by t.hotel_id desc limit 1",
+                        {name});
+    if (id.isNull())
+        return {};
+    const auto known = *company(call, id.toDouble());
+    if (known.companyType.hotelId == 0)
+        return QVariantMap{{"location", "GROUP"}, {"companyId", id.toString()}};
+    return QVariantMap{{"location", "HOTEL"}, {"cprDto", QVariant::fromValue(known)}};
+}
+
+// What the group knows gets a file of this hotel.
+template <class Type>
+void copyType(Call &call, const QString &condition, Num id)
+{
+    if (call.store.first<Type>(condition + " and hotel_id = ?", {id.orZero(), hotelId}))
+        return;
+    if (auto type = call.store.first<Type>(condition + " and hotel_id = 0", {id.orZero()})) {
+        type->id = 0;
+        stamp(call, *type);
+        call.store.save(*type);
+    }
+}
+
+} // namespace
+
+Methods profileMethods()
+{
+    return {
+        {"guestInfoFacadeService.findDtoById", [](Call &call, Num id) { return guest(call, id); }},
+        {"guestInfoFacadeService.save", [](Call &call, const GuestInfoDto &profile) { saveGuest(call, profile); }},
+        {"guestInfoFacadeService.updateGuestInfo", saveGuest},
+        {"guestInfoFacadeService.deleteGuestProfile",
+         change("update guest_type set sta = 'X' where guest_id = ?1 and hotel_id = ?2")},
+        {"guestInfoFacadeService.findGuestProfileByIdNo", findGuestByIdNo},
+        {"guestInfoFacadeService.copyGroupToHotel",
+         [](Call &call, Num id) {
+             copyType<GuestType>(call, "guest_id = ?", id);
+             return guest(call, id);
+         }},
+        {"guestInfoFacadeService.updateMergedProfiles", mergeGuests},
+
+        {"superCompanyProfileFacadeService.findCompanyProfileDtoById",
+         [](Call &call, const QVariant &, const QVariant &, Num id) { return company(call, id); }},
+        {"superCompanyProfileFacadeService.saveCompanyProfile", saveCompany},
+        {"superCompanyProfileFacadeService.updateCompanyProfile", saveCompany},
+        {"superCompanyProfileFacadeService.deleteCompanyProfile",
+         change("update company_type set sta = 'X' where company_id = ?1 and hotel_id = ?3")},
+        {"superCompanyProfileFacadeService.findCompanyByName", findCompanyByName},
+        {"superCompanyProfileFacadeService.copyGroupToHotel",
+         [](Call &call, const QVariant &, const QVariant &, const QVariant &id) {
+             copyType<CompanyType>(call, "company_id = ?", id.toDouble());
+             return company(call, id.toDouble());
+         }},
+        {"superCompanyProfileFacadeService.getRandomManualNo",
+         cell("select 'C' || (1000 + max(id) + 1) from company_type")},
+        {"superCompanyProfileFacadeService.updateExtraFlag",
+         change("update company_type set extra_flag = iif(?3 > 9, '*', ?3) || substr(extra_flag, 2) where id = ?1")},
+
+        {"commonFacadeService.loadData",
+         [](Call &call, const Contact &like) { return call.store.first<Contact>("id = ?", {like.id.orZero()}); }},
+        {"commonFacadeService.saveData",
+         [](Call &call, Contact contact) {
+             stamp(call, contact);
+             call.store.save(contact);
+         }},
+        {"commonFacadeService.deleteData",
+         [](Call &call, const Contact &contact) {
+             call.store.run("delete from contact where id = ?", {contact.id.orZero()});
+         }},
+    };
+}
