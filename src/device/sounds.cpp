@@ -46,6 +46,19 @@ void Sounds::next()
             program = QStandardPaths::findExecutable(name);
     if (program.isEmpty())
         return next();
+    start(program, {sound});
+}
+
+void Sounds::say(const QString &number)
+{
+    stop();
+    for (const auto *name : {"spd-say", "espeak-ng"})
+        if (const auto voice = QStandardPaths::findExecutable(name); !voice.isEmpty())
+            return start(voice, {"--", QStringList(number.split(QString(), Qt::SkipEmptyParts)).join(u' ')});
+}
+
+void Sounds::start(const QString &program, const QStringList &arguments)
+{
     player = new QProcess(this);
     connect(player, &QProcess::finished, this, &Sounds::next);
     connect(player, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
@@ -54,5 +67,5 @@ void Sounds::next()
     });
     // A loudspeaker that hangs keeps the others waiting no longer.
     QTimer::singleShot(std::chrono::seconds(20), player, &QProcess::kill);
-    player->start(program, {sound});
+    player->start(program, arguments);
 }

@@ -18,9 +18,12 @@ public:
     static QString file(const QString &name);
 
     void play(const QStringList &files, const Reply<> &done);
+    // Spoken digit by digit by the voice that the system has, if any.
+    void say(const QString &number);
     void stop();
 
 private:
+    void start(const QString &program, const QStringList &arguments);
     void next();
 
     QStringList queue;

@@ -11,6 +11,7 @@
 #include "screens/availability/rsv_limit_client.h"
 #include "screens/bills/bill_viewer_client.h"
 #include "screens/bills/list_bill_file.h"
+#include "screens/breakfast/packages_blend_client.h"
 #include "screens/cashier/pay_client.h"
 #include "screens/cashier/payment_form.h"
 #include "screens/checkin/master_client.h"
@@ -30,6 +31,7 @@
 #include "screens/housekeeping/house_keeping_client.h"
 #include "screens/housekeeping/lost_found_client.h"
 #include "screens/housekeeping/rental_client.h"
+#include "screens/housekeeping/self_client.h"
 #include "screens/invoices/invoice_client.h"
 #include "screens/invoices/invoice_request.h"
 #include "screens/invoices/taobao_x_hotel_client.h"
@@ -105,7 +107,7 @@ const QList<Screen> &screens()
         {CLIENT_RENTAL, make<RentalClient>},
         {CLIENT_DETAIL_COMPANY},
         {CLIENT_SALESCHANNEL},
-        {CLIENT_PACKAGES},
+        {CLIENT_PACKAGES, make<PackagesBlendClient>},
         {CLIENT_HOUSE_KEEPING, make<HouseKeepingClient>},
         {CLIENT_ROOM_CHECK, make<RoomCheckClient>},
         {CLIENT_RSV_LIMIT, make<RsvLimitClient>},
@@ -114,7 +116,7 @@ const QList<Screen> &screens()
         {CLIENT_MKT_GRP_LIMIT},
         {CLIENT_MEMPRODUCTDETAILS},
         {CLIENT_MEMDURPRODUCTDETAILS},
-        {CLIENT_SELF},
+        {CLIENT_SELF, make<SelfClient>},
         {CLIENT_CARD_LIST},
         {CLIENT_RMSUM_WECHAT},
         {CLIENT_TAOBAO_INVOICE, make<TaobaoXHotelClient>},

@@ -8,6 +8,7 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 insert into user_auth(parent_code, code, descript, descript_en, auth_flag, is_halt) values
 ('coupon', 'rmno_use_pkg', '按房号使用早餐', 'Breakfast by Room Number', '1', 'F'),
 ('coupon', 'mdf_point_set', '设置早餐站点', 'Set Up Breakfast Stations', '0', 'F');
+update master_base set packages = 'BF2' where packages = 'BF1' and rmno like '%10';
 create table self_service(id integer primary key, type text, sta text default 'I', master_id integer, biz_date text,
     modify_user text default '', modify_datetime text);
 insert into self_service(type, master_id, biz_date, modify_datetime)

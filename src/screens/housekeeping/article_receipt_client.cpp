@@ -37,57 +37,57 @@ Reply<std::optional<T>> thenWith(std::function<void(const T &)> go, const Done &
 struct Articles : ListScreen<>
 {
     Articles()
-        : ListScreen(
-              {.source = "article_list_f",
-               .columns = {{"code", "code", 100},
-                           {"descript|descript_en", "descript", 220},
-                           amountColumn("price", "price", 90),
-                           {"ta_code", "article_fee_code", 110},
-                           {"unit", "article_unit", 70},
-                           {"is_halt", "cm_halt_label", 80, GridColumn::Tick},
-                           {"is_group", "article_of_group", 110, GridColumn::Tick}},
-               .identity = "code",
-               .search = {{.caption = "article_find", .field = new QLineEdit, .keeps = isNamed},
-                          {.caption = "status",
-                           .field = new ChoiceBox({{"", "all"}, {"F", "article_sold"}, {"T", "cm_halt_label"}}),
-                           .keeps =
-                               [](const QVariant &row, const QVariant &halted) {
-                                   return halted.toString().isEmpty() || value(row, "is_halt") == halted;
-                               }}}},
-              {{.caption = "add_label",
-                .icon = "add",
-                .right = "act!articleadd",
-                .call =
-                    [](const QVariant &, const Done &done) {
-                        auto article = ofThisHotel<CodeArticle>();
-                        article.isHalt = "F";
-                        edit("article_add", article, done);
-                    }},
-               {.caption = "modify_label",
-                .icon = "edit",
-                .right = "act!articlemodify",
-                .refusal = noneSelected,
-                .call =
-                    [](const QVariant &row, const Done &done) {
-                        find(row, done, [done](const CodeArticle &article) { edit("article_modify", article, done); });
-                    }},
-               {.caption = "delete_label",
-                .icon = "delete",
-                .right = "act!articledel",
-                .refusal =
-                    [](const QVariant &row) {
-                        return value(row, "is_group") == QVariant("T") ? QString("article_del_group")
-                                                                       : noneSelected(row);
-                    },
-                .question = "del_true_info",
-                .call =
-                    [](const QVariant &row, const Done &done) {
-                        find(row, done, [done](const CodeArticle &article) {
-                            CodeArticleFacadeService::deleteCodeArticle(article, done);
-                        });
-                    }},
-               quitAction()},
-              "modify_label")
+        : ListScreen({.source = "article_list_f",
+                      .columns = {{"code", "code", 100},
+                                  {"descript|descript_en", "descript", 220},
+                                  amountColumn("price", "price", 90),
+                                  {"ta_code", "article_fee_code", 110},
+                                  {"unit", "article_unit", 70},
+                                  {"is_halt", "cm_halt_label", 80, GridColumn::Tick},
+                                  {"is_group", "article_of_group", 110, GridColumn::Tick}},
+                      .identity = "code",
+                      .search = {{.caption = "article_find", .field = new QLineEdit, .keeps = isNamed},
+                                 {.caption = "status",
+                                  .field = new ChoiceBox({{"", "all"}, {"F", "article_sold"}, {"T", "cm_halt_label"}}),
+                                  .keeps =
+                                      [](const QVariant &row, const QVariant &halted) {
+                                          return halted.toString().isEmpty() || value(row, "is_halt") == halted;
+                                      }}}},
+                     {{.caption = "add_label",
+                       .icon = "add",
+                       .right = "act!articleadd",
+                       .call =
+                           [](const QVariant &, const Done &done) {
+                               auto article = ofThisHotel<CodeArticle>();
+                               article.isHalt = "F";
+                               edit("article_add", article, done);
+                           }},
+                      {.caption = "modify_label",
+                       .icon = "edit",
+                       .right = "act!articlemodify",
+                       .refusal = noneSelected,
+                       .call =
+                           [](const QVariant &row, const Done &done) {
+                               find(row, done,
+                                    [done](const CodeArticle &article) { edit("article_modify", article, done); });
+                           }},
+                      {.caption = "delete_label",
+                       .icon = "delete",
+                       .right = "act!articledel",
+                       .refusal =
+                           [](const QVariant &row) {
+                               return value(row, "is_group") == QVariant("T") ? QString("article_del_group")
+                                                                              : noneSelected(row);
+                           },
+                       .question = "del_true_info",
+                       .call =
+                           [](const QVariant &row, const Done &done) {
+                               find(row, done, [done](const CodeArticle &article) {
+                                   CodeArticleFacadeService::deleteCodeArticle(article, done);
+                               });
+                           }},
+                      quitAction()},
+                     "modify_label")
     {}
 
 private:
@@ -217,30 +217,33 @@ private:
 struct Balances : ListScreen<>
 {
     Balances()
-        : ListScreen({.source =
-                          [](const ListQuery &query, const ListAnswer &answer) {
-                              auto asked = query.record<ArticleReceiptQueryDto>();
-                              if (!asked.bizDate.isValid())
-                                  asked.bizDate = DateUtils::bizDate;
-                              ArticleReceiptFacadeService::findArticleReceiptBalanceByQueryDto({}, asked, answer);
-                          },
-                      .columns = {{"articleCode", "code", 70},
-                                  {"descript|descriptEn", "goods", 150},
-                                  {"unit", "article_unit", 55},
-                                  {"dayLastBalance", "day_last_balance_gridColumn", 95},
-                                  {"dayIn", "day_in_gridColumn", 75},
-                                  {"dayOut", "day_out_gridColumn", 75},
-                                  {"dayBalance", "day_balance_gridColumn", 95},
-                                  {"montLastBalance", "mont_last_balance_gridColumn", 110},
-                                  {"monthIn", "month_in", 80},
-                                  {"monthOut", "month_out", 80}},
-                      .identity = "articleCode",
-                      .search = {{"biz_date_gridColumn", new DateField, "bizDate", {},
-                                  [] { return QVariant(DateUtils::bizDate.value()); }},
-                                 {"goods", new SuggestDataInput(SuggestArticle, LocalDBUtil::getCodeArticle),
-                                  "articleCode"},
-                                 {"article_receipt_ta_no", new QLineEdit, "taNo"}}},
-                     {quitAction()})
+        : ListScreen(
+              {.source =
+                   [](const ListQuery &query, const ListAnswer &answer) {
+                       auto asked = query.record<ArticleReceiptQueryDto>();
+                       if (!asked.bizDate.isValid())
+                           asked.bizDate = DateUtils::bizDate;
+                       ArticleReceiptFacadeService::findArticleReceiptBalanceByQueryDto({}, asked, answer);
+                   },
+               .columns = {{"articleCode", "code", 70},
+                           {"descript|descriptEn", "goods", 150},
+                           {"unit", "article_unit", 55},
+                           {"dayLastBalance", "day_last_balance_gridColumn", 95},
+                           {"dayIn", "day_in_gridColumn", 75},
+                           {"dayOut", "day_out_gridColumn", 75},
+                           {"dayBalance", "day_balance_gridColumn", 95},
+                           {"montLastBalance", "mont_last_balance_gridColumn", 110},
+                           {"monthIn", "month_in", 80},
+                           {"monthOut", "month_out", 80}},
+               .identity = "articleCode",
+               .search = {{"biz_date_gridColumn",
+                           new DateField,
+                           "bizDate",
+                           {},
+                           [] { return QVariant(DateUtils::bizDate.value()); }},
+                          {"goods", new SuggestDataInput(SuggestArticle, LocalDBUtil::getCodeArticle), "articleCode"},
+                          {"article_receipt_ta_no", new QLineEdit, "taNo"}}},
+              {quitAction()})
     {
         list->setFocusProxy(list->grid);
     }

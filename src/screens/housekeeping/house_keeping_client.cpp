@@ -27,10 +27,7 @@ constexpr CodeList severalKeepers{.descript = "descript",
                                   .columns = {{{"code", "code", 90}, {"descript", "name", 160}}},
                                   .multiple = true};
 
-SuggestDataInput *keepers(const CodeList &list)
-{
-    return new SuggestDataInput(list, listHousekeepers);
-}
+SuggestDataInput *keepers(const CodeList &list) { return new SuggestDataInput(list, listHousekeepers); }
 
 // What the program wrote itself says it by the room's states before and after.
 QVariant changeOf(const QVariant &row)
@@ -52,45 +49,46 @@ bool isThere(const QVariant &row) { return row.isValid(); }
 struct CleaningLog : ListScreen<>
 {
     CleaningLog()
-        : ListScreen({.source =
-                          [](const ListQuery &query, const ListAnswer &answer) {
-                              FCommonFacadeService::listBySyslistMeta(
-                                  {}, "house_keeping_log_f", query.record<HouseKeepingSearchDto>().condition(),
-                                  byFieldNames(answer));
-                          },
-                      .columns = {{"rmno", "room_no", 80},
-                                  {.title = "house_keep_sta_chg", .width = 150, .text = changeOf},
-                                  {"houseKeeper", "house_keeper", 110},
-                                  amountColumn("score", "house_keep_score", 70),
-                                  {"taRemark", "remark", 180},
-                                  {"createUser", "create_user", 90},
-                                  {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
-                      .search = {{"begin_date", new DateField, "beginDate", {},
-                                  [] { return QVariant(DateUtils::bizDate.value()); }},
-                                 {"end_date", new DateField, "endDate", FieldRules{.from = {"beginDate"}}},
-                                 {"house_keeper", keepers(severalKeepers), "houseKeeper"}}},
-                     {{.caption = "add_label",
-                       .icon = "add",
-                       .call = [](const QVariant &, const Done &done) { edit({}, done); }},
-                      {.caption = "modify_label",
-                       .icon = "edit",
-                       .works = isThere,
-                       .refusal = [](const QVariant &row) { return isByHand(row) ? "" : "cleaning_not_yours"; },
-                       .call = [](const QVariant &row, const Done &done) { edit(row, done); }},
-                      {.caption = "delete_label",
-                       .icon = "delete",
-                       .works = isThere,
-                       .refusal = [](const QVariant &row) { return isByHand(row) ? "" : "cleaning_not_yours_delete"; },
-                       .call =
-                           [](const QVariant &row, const Done &done) {
-                               auto entry = ofThisHotel<HouseKeepingLog>();
-                               entry.id = value(row, "id").toDouble();
-                               entry.type = "user";
-                               HouseKeepingLogFacadeService::deleteHouseKeepingLog(entry, done);
-                           },
-                       .success = "delete_successs"},
-                      quitAction()},
-                     "modify_label")
+        : ListScreen(
+              {.source =
+                   [](const ListQuery &query, const ListAnswer &answer) {
+                       FCommonFacadeService::listBySyslistMeta({}, "house_keeping_log_f",
+                                                               query.record<HouseKeepingSearchDto>().condition(),
+                                                               byFieldNames(answer));
+                   },
+               .columns = {{"rmno", "room_no", 80},
+                           {.title = "house_keep_sta_chg", .width = 150, .text = changeOf},
+                           {"houseKeeper", "house_keeper", 110},
+                           amountColumn("score", "house_keep_score", 70),
+                           {"taRemark", "remark", 180},
+                           {"createUser", "create_user", 90},
+                           {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
+               .search =
+                   {{"begin_date", new DateField, "beginDate", {}, [] { return QVariant(DateUtils::bizDate.value()); }},
+                    {"end_date", new DateField, "endDate", FieldRules{.from = {"beginDate"}}},
+                    {"house_keeper", keepers(severalKeepers), "houseKeeper"}}},
+              {{.caption = "add_label",
+                .icon = "add",
+                .call = [](const QVariant &, const Done &done) { edit({}, done); }},
+               {.caption = "modify_label",
+                .icon = "edit",
+                .works = isThere,
+                .refusal = [](const QVariant &row) { return isByHand(row) ? "" : "cleaning_not_yours"; },
+                .call = [](const QVariant &row, const Done &done) { edit(row, done); }},
+               {.caption = "delete_label",
+                .icon = "delete",
+                .works = isThere,
+                .refusal = [](const QVariant &row) { return isByHand(row) ? "" : "cleaning_not_yours_delete"; },
+                .call =
+                    [](const QVariant &row, const Done &done) {
+                        auto entry = ofThisHotel<HouseKeepingLog>();
+                        entry.id = value(row, "id").toDouble();
+                        entry.type = "user";
+                        HouseKeepingLogFacadeService::deleteHouseKeepingLog(entry, done);
+                    },
+                .success = "delete_successs"},
+               quitAction()},
+              "modify_label")
     {
         list->setFocusProxy(list->grid); // a search field would open over the rows
         connect(list, &ListView::filled, this, [this] {
@@ -139,8 +137,7 @@ struct Housekeepers : ListScreen<>
                       {.caption = "house_keep_to_auth",
                        .icon = "users",
                        .shows = [](const QVariant &) { return Views::hasClient(StaticConst::CLIENT_AUTH); },
-                       .call = [](const QVariant &,
-                                  const Done &) { Views::openClient(StaticConst::CLIENT_AUTH); }},
+                       .call = [](const QVariant &, const Done &) { Views::openClient(StaticConst::CLIENT_AUTH); }},
                       quitAction()})
     {}
 
@@ -154,99 +151,95 @@ private:
     static void choose(const Done &done)
     {
         auto *login = UserManager::whileLoggedIn();
-        HousekeepingPlace::load({login, [done](const HousekeepingPlace &now) {
-                                     const auto departments = [](const SuggestAnswer &answer) {
-                                         FUserAuthFacadeService::listUserDept({}, answer);
-                                     };
-                                     (new FormDialog(
-                                          "house_keeper", QVariantMap{{"dept", now.dept}, {"job", now.job}},
-                                          {{"dept", "house_keep_cur_dept",
-                                            new SuggestDataInput(SuggestCodeDescript, departments),
-                                            FieldRules{.check = required("choise_true_par_code"),
-                                                       .unknown = "choise_true_par_code"}},
-                                           {"job", "job_colon", new CodeBaseInput(StaticConst::HOTEL_JOB),
-                                            FieldRules{.check = required("house_chose_job"),
-                                                       .unknown = "house_chose_job"}}},
-                                          [](const QVariantMap &typed, const FormDialog::Done &saved) {
-                                              const HousekeepingPlace place{typed["dept"].toString(),
-                                                                            typed["job"].toString()};
-                                              place.save(saved);
-                                          }))
-                                         ->open(done);
-                                 }});
+        HousekeepingPlace::load(
+            {login, [done](const HousekeepingPlace &now) {
+                 const auto departments = [](const SuggestAnswer &answer) {
+                     FUserAuthFacadeService::listUserDept({}, answer);
+                 };
+                 (new FormDialog(
+                      "house_keeper", QVariantMap{{"dept", now.dept}, {"job", now.job}},
+                      {{"dept", "house_keep_cur_dept", new SuggestDataInput(SuggestCodeDescript, departments),
+                        FieldRules{.check = required("choise_true_par_code"), .unknown = "choise_true_par_code"}},
+                       {"job", "job_colon", new CodeBaseInput(StaticConst::HOTEL_JOB),
+                        FieldRules{.check = required("house_chose_job"), .unknown = "house_chose_job"}}},
+                      [](const QVariantMap &typed, const FormDialog::Done &saved) {
+                          const HousekeepingPlace place{typed["dept"].toString(), typed["job"].toString()};
+                          place.save(saved);
+                      }))
+                     ->open(done);
+             }});
     }
 };
 
 struct Scores : ListScreen<>
 {
     Scores()
-        : ListScreen(
-              {.source =
-                   [](const ListQuery &, const ListAnswer &answer) {
-                       FCommonFacadeService::listBySyslistMeta({}, "list_house_keeping_scores", {},
-                                                               byFieldNames(answer));
-                   },
-               .columns = {{"rmtype", "house_keep_rmtype", 90},
-                           {.title = "house_keep_sta_chg", .width = 170, .text = changeOf},
-                           amountColumn("baseScore", "house_keep_score", 80),
-                           amountColumn("extraScore", "cleaning_extra", 90),
-                           {"extraBeginDate", "begin_date", 100, GridColumn::Text, dayFormat},
-                           {"extraEndDate", "end_date", 100, GridColumn::Text, dayFormat},
-                           {"extraRemark", "remark", 150},
-                           {"isHalt", "cm_halt_label", 80, GridColumn::Tick}}},
-              {{.caption = "add_label",
-                .icon = "add",
-                .right = "hs!clean!para",
-                .call =
-                    [](const QVariant &, const Done &done) {
-                        auto rule = ofThisHotel<HouseKeepingScores>();
-                        rule.isHalt = "F";
-                        edit("cleaning_score_add", rule, done);
-                    }},
-               {.caption = "modify_label",
-                .icon = "edit",
-                .works = isThere,
-                .right = "hs!clean!para",
-                .call =
-                    [](const QVariant &row, const Done &done) {
-                        const auto found = [done](const std::optional<HouseKeepingScores> &rule) {
-                            if (rule)
-                                return edit("cleaning_score_modify", *rule, done);
-                            TheAlert::show(Language::text("record_gone"));
-                            done();
-                        };
-                        HouseKeepingScoresFacadeService::findHouseKeepingScoresById(
-                            value(row, "id").toDouble(), {UserManager::whileLoggedIn(), found});
-                    }},
-               {.caption = "delete_label",
-                .icon = "delete",
-                .works = isThere,
-                .right = "hs!clean!para",
-                .call =
-                    [](const QVariant &row, const Done &done) {
-                        HouseKeepingScoresFacadeService::deleteHouseKeepingScoresById({}, value(row, "id").toDouble(),
-                                                                                      done);
-                    }},
-               quitAction()},
-              "modify_label")
+        : ListScreen({.source =
+                          [](const ListQuery &, const ListAnswer &answer) {
+                              FCommonFacadeService::listBySyslistMeta({}, "list_house_keeping_scores", {},
+                                                                      byFieldNames(answer));
+                          },
+                      .columns = {{"rmtype", "house_keep_rmtype", 90},
+                                  {.title = "house_keep_sta_chg", .width = 170, .text = changeOf},
+                                  amountColumn("baseScore", "house_keep_score", 80),
+                                  amountColumn("extraScore", "cleaning_extra", 90),
+                                  {"extraBeginDate", "begin_date", 100, GridColumn::Text, dayFormat},
+                                  {"extraEndDate", "end_date", 100, GridColumn::Text, dayFormat},
+                                  {"extraRemark", "remark", 150},
+                                  {"isHalt", "cm_halt_label", 80, GridColumn::Tick}}},
+                     {{.caption = "add_label",
+                       .icon = "add",
+                       .right = "hs!clean!para",
+                       .call =
+                           [](const QVariant &, const Done &done) {
+                               auto rule = ofThisHotel<HouseKeepingScores>();
+                               rule.isHalt = "F";
+                               edit("cleaning_score_add", rule, done);
+                           }},
+                      {.caption = "modify_label",
+                       .icon = "edit",
+                       .works = isThere,
+                       .right = "hs!clean!para",
+                       .call =
+                           [](const QVariant &row, const Done &done) {
+                               const auto found = [done](const std::optional<HouseKeepingScores> &rule) {
+                                   if (rule)
+                                       return edit("cleaning_score_modify", *rule, done);
+                                   TheAlert::show(Language::text("record_gone"));
+                                   done();
+                               };
+                               HouseKeepingScoresFacadeService::findHouseKeepingScoresById(
+                                   value(row, "id").toDouble(), {UserManager::whileLoggedIn(), found});
+                           }},
+                      {.caption = "delete_label",
+                       .icon = "delete",
+                       .works = isThere,
+                       .right = "hs!clean!para",
+                       .call =
+                           [](const QVariant &row, const Done &done) {
+                               HouseKeepingScoresFacadeService::deleteHouseKeepingScoresById(
+                                   {}, value(row, "id").toDouble(), done);
+                           }},
+                      quitAction()},
+                     "modify_label")
     {}
 
 private:
     static void edit(const char *title, const HouseKeepingScores &rule, const Done &done)
     {
-        (new FormDialog(title, rule,
-                        {{"rmtype", "house_keep_rmtype",
-                          new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
-                          FieldRules{.check = required("commission_no_room_type")}},
-                         {"staChg", "house_keep_sta_chg", new CodeBaseInput(changes)},
-                         {"baseScore", "house_keep_score", new NumericTextinput,
-                          FieldRules{.check = required("house_keep_chose_score")}},
-                         {"extraScore", "cleaning_extra", new NumericTextinput},
-                         {"extraBeginDate", "begin_date", new DateField},
-                         {"extraEndDate", "end_date", new DateField, FieldRules{.from = {"extraBeginDate"}}},
-                         {"extraRemark", "remark", new QLineEdit},
-                         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-                        HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores))
+        (new FormDialog(
+             title, rule,
+             {{"rmtype", "house_keep_rmtype", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
+               FieldRules{.check = required("commission_no_room_type")}},
+              {"staChg", "house_keep_sta_chg", new CodeBaseInput(changes)},
+              {"baseScore", "house_keep_score", new NumericTextinput,
+               FieldRules{.check = required("house_keep_chose_score")}},
+              {"extraScore", "cleaning_extra", new NumericTextinput},
+              {"extraBeginDate", "begin_date", new DateField},
+              {"extraEndDate", "end_date", new DateField, FieldRules{.from = {"extraBeginDate"}}},
+              {"extraRemark", "remark", new QLineEdit},
+              {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+             HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores))
             ->open(done);
     }
 };

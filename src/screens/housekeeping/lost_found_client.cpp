@@ -41,10 +41,7 @@ FormField ownerField(const OwnerFields &owner, FieldTable *const *form)
             }}};
 }
 
-FieldRules needed(bool isHistory)
-{
-    return isHistory ? FieldRules{} : FieldRules{.check = required("not_is_null")};
-}
+FieldRules needed(bool isHistory) { return isHistory ? FieldRules{} : FieldRules{.check = required("not_is_null")}; }
 
 QList<SearchField> searchBy(const QString &owner, const QString &place, const char *day, const QString &date)
 {
@@ -172,8 +169,8 @@ public:
                        else if (isHistory)
                            saveOrUpdateLostAndFoundDtoHistory(thing, saved);
                        else
-                           updateLostAndFoundDto(thing, {UserManager::whileLoggedIn(),
-                                                         [saved, typed](const auto &) { saved(typed); }});
+                           updateLostAndFoundDto(
+                               thing, {UserManager::whileLoggedIn(), [saved, typed](const auto &) { saved(typed); }});
                    }})
     {
         fields = form->fields;

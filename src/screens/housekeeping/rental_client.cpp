@@ -39,10 +39,7 @@ void openBorrower(Num stay)
     auto *login = UserManager::whileLoggedIn();
     const auto inHistory = [stay] { openStay(stay, OpenStay::History); };
     StayDesk::load(stay, false,
-                   {login,
-                    [=](const std::optional<FMasterDto> &found) {
-                        found ? openStay(stay) : inHistory();
-                    }},
+                   {login, [=](const std::optional<FMasterDto> &found) { found ? openStay(stay) : inHistory(); }},
                    {login, [=](const Fault &) { inHistory(); }});
 }
 
@@ -69,50 +66,53 @@ void takeBack(const QVariant &row, const Done &done)
 struct Rented : ListScreen<>
 {
     Rented()
-        : ListScreen(
-              {.source = lent("rental_th_f"),
-               .columns = {{"descript|descript_en", "things_name", 140},
-                           {"quantity", "article_num", 70},
-                           {.title = "amount",
-                            .width = 90,
-                            .text =
-                                [](const QVariant &row) -> QVariant {
-                                    return yuan(value(row, "price").toDouble() * value(row, "quantity").toDouble());
-                                }},
-                           {"guest_name", "guest_name", 150},
-                           {"guest_rmno", "room_no", 80},
-                           {"guest_mobile", "mobile_gridColumn", 120},
-                           {"begin_datetime", "rental_since", 110, GridColumn::Text, dayFormat}},
-               .identity =
-                   [](const QVariant &row) {
-                       return plainText(value(row, "accnt")) + value(row, "descript").toString() +
-                              DateUtils::format(value(row, "begin_datetime"));
-                   },
-               .search = {{"things_name", new QLineEdit, "descript LIKE %?% OR descript_en LIKE %?%"},
-                          {"guest_name", new QLineEdit, "c.name LIKE %?%"},
-                          {"room_no", new QLineEdit, "d.rmno LIKE %?%"},
-                          {"status", new ChoiceBox({{"I", "rental_out"}, {"O", "rental_back"}, {"", "all"}}),
-                           "a.sta = ?", {}, {}, {}, true}},
-               .pageSize = 20},
-              {{.caption = "rental_open_stay",
-                .icon = "guest",
-                .works = isRow,
-                .call = [](const QVariant &row, const Done &) { openBorrower(value(row, "accnt").toDouble()); }},
-               {.caption = "rental_return", .icon = "undo", .works = isRow, .call = takeBack},
-               {.caption = "print",
-                .icon = "print",
-                .refusal = [](const QVariant &row) { return row.isValid() ? "" : "select_one_record"; },
-                .question = "rental_print",
-                .call =
-                    [](const QVariant &row, const Done &) {
-                        const auto stay = plainText(value(row, "accnt"));
-                        BillUtil::print({.code = "GOODS_RENTAL_MESSAGE",
-                                         .dataId = stay,
-                                         .parameters = {{"ACCNT", stay}},
-                                         .language = "C"});
-                    }},
-               quitAction()},
-              "rental_open_stay")
+        : ListScreen({.source = lent("rental_th_f"),
+                      .columns = {{"descript|descript_en", "things_name", 140},
+                                  {"quantity", "article_num", 70},
+                                  {.title = "amount",
+                                   .width = 90,
+                                   .text = [](const QVariant &row) -> QVariant {
+                                       return yuan(value(row, "price").toDouble() * value(row, "quantity").toDouble());
+                                   }},
+                                  {"guest_name", "guest_name", 150},
+                                  {"guest_rmno", "room_no", 80},
+                                  {"guest_mobile", "mobile_gridColumn", 120},
+                                  {"begin_datetime", "rental_since", 110, GridColumn::Text, dayFormat}},
+                      .identity =
+                          [](const QVariant &row) {
+                              return plainText(value(row, "accnt")) + value(row, "descript").toString() +
+                                     DateUtils::format(value(row, "begin_datetime"));
+                          },
+                      .search = {{"things_name", new QLineEdit, "descript LIKE %?% OR descript_en LIKE %?%"},
+                                 {"guest_name", new QLineEdit, "c.name LIKE %?%"},
+                                 {"room_no", new QLineEdit, "d.rmno LIKE %?%"},
+                                 {"status",
+                                  new ChoiceBox({{"I", "rental_out"}, {"O", "rental_back"}, {"", "all"}}),
+                                  "a.sta = ?",
+                                  {},
+                                  {},
+                                  {},
+                                  true}},
+                      .pageSize = 20},
+                     {{.caption = "rental_open_stay",
+                       .icon = "guest",
+                       .works = isRow,
+                       .call = [](const QVariant &row, const Done &) { openBorrower(value(row, "accnt").toDouble()); }},
+                      {.caption = "rental_return", .icon = "undo", .works = isRow, .call = takeBack},
+                      {.caption = "print",
+                       .icon = "print",
+                       .refusal = [](const QVariant &row) { return row.isValid() ? "" : "select_one_record"; },
+                       .question = "rental_print",
+                       .call =
+                           [](const QVariant &row, const Done &) {
+                               const auto stay = plainText(value(row, "accnt"));
+                               BillUtil::print({.code = "GOODS_RENTAL_MESSAGE",
+                                                .dataId = stay,
+                                                .parameters = {{"ACCNT", stay}},
+                                                .language = "C"});
+                           }},
+                      quitAction()},
+                     "rental_open_stay")
     {}
 };
 
@@ -145,10 +145,10 @@ private:
     static void edit(const Table &table, const QVariant &row, const Done &done)
     {
         const auto needed = FieldRules{.check = required("not_is_null")};
-        QList<FormField> fields{{"code", "code", new QLineEdit,
-                                 FieldRules{.check = required("not_is_null"), .locks = {"saved"}}},
-                                {"descript", "descript", new QLineEdit, needed},
-                                {"descript_en", "descript_en", new QLineEdit, needed}};
+        QList<FormField> fields{
+            {"code", "code", new QLineEdit, FieldRules{.check = required("not_is_null"), .locks = {"saved"}}},
+            {"descript", "descript", new QLineEdit, needed},
+            {"descript_en", "descript_en", new QLineEdit, needed}};
         fields += table.more();
         QVariantMap thing;
         for (const auto &field : fields)

@@ -1,0 +1,92 @@
+#include "screens/breakfast/meal_windows.h"
+
+#include "hotel/housekeeping/breakfast_service.h"
+#include "hotel/staff/session.h"
+#include "local/codes/transaction_codes.h"
+#include "local/language_util.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/choice_box.h"
+#include "ui/forms/form_dialog.h"
+
+namespace {
+
+// Exactly one of the two hears of a dialog.
+void openFor(FormDialog *dialog, const Reply<> &givenUp)
+{
+    QObject::connect(dialog, &FormDialog::givenUp, UserManager::whileLoggedIn(), [givenUp] { givenUp(); });
+    dialog->open();
+}
+
+} // namespace
+
+void editStation(const PosBfStation &station, const Reply<PosBfStation> &saved, const Reply<> &givenUp)
+{
+    auto *charge = new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransaction(); });
+    openFor(new FormDialog(
+                "vuz_change_operatingpoint", station,
+                {{"taCode", "article_fee_code", charge,
+                  FieldRules{.check = required("fixed_charge_code_missing"), .unknown = "catalogue_not_valid"}},
+                 {"packageCat", "meal_category", new QLineEdit},
+                 {"descript", "descript", new QLineEdit},
+                 {"isSound", "meal_sound",
+                  new ChoiceBox({{"", "meal_sound_none"}, {"1", "meal_sound_file"}, {"2", "meal_sound_room"}})}},
+                [charge, saved](PosBfStation typed, const FormDialog::Done &done) {
+                    const auto code = charge->selectedItem<CodeTransaction>();
+                    typed.taDescript = code.descript;
+                    typed.taDescriptEn = code.descriptEn;
+                    typed.mac = UserManager::getWorkStationMac();
+                    PosInterfaceQuellanFacadeService::bfStationSave(typed,
+                                                                    {UserManager::whileLoggedIn(),
+                                                                     [=](const std::optional<PosBfStation> &stored) {
+                                                                         done.unchanged();
+                                                                         saved(stored.value_or(typed));
+                                                                     }},
+                                                                    done.failed());
+                }),
+            givenUp);
+}
+
+void choosePortions(const MealCheck &check, const Reply<QList<MealPortions>> &chosen, const Reply<> &givenUp)
+{
+    QList<FormField> fields;
+    QVariantMap portions;
+    QList<PackageBfDetail> open;
+    for (const auto &meal : check.meals) {
+        if (!(meal.left() > 0))
+            continue;
+        const auto name = QByteArray::number(open.size());
+        auto *caption = new QLabel(LanguageUtil::localName(meal.descript, meal.descriptEn) + u' ' + meal.name);
+        fields << FormField{name, nullptr, new CusNumericStepper(0, int(meal.left())), FieldRules{.header = caption}};
+        portions[name] = open.isEmpty() ? 1 : 0;
+        open << meal;
+    }
+    openFor(new FormDialog("meal_choose", portions, fields,
+                           [open, chosen](const QVariantMap &typed, const FormDialog::Done &done) {
+                               QList<MealPortions> eaten;
+                               for (int i = 0; i < open.size(); ++i)
+                                   if (const int count = typed[QString::number(i)].toInt(); count > 0)
+                                       eaten << MealPortions{open[i], count};
+                               done.unchanged();
+                               chosen(eaten);
+                           }),
+            givenUp);
+}
+
+void askForPoints(const QString &rmno, bool offersRoom, const Reply<PointPayment> &chosen, const Reply<> &givenUp)
+{
+    auto *dialog = new FormDialog(
+        "meal_points", QVariantMap{{"rmno", rmno}, {"card", ""}, {"points", 0.0}},
+        {{"rmno", "room_no", new QLabel},
+         {"card", "card_no", new CardNumberInput, FieldRules{.check = required("not_is_null")}},
+         {"points", "edit_resumelost_card_point", new NumericTextinput({.floatFigure = 0, .isMoney = false}),
+          FieldRules{.check = required("not_is_null")}}},
+        [chosen](const QVariantMap &typed, const FormDialog::Done &done) {
+            done.unchanged();
+            chosen({typed["card"].toString(), typed["points"].toDouble()});
+        });
+    if (offersRoom)
+        dialog->addLink("meal_on_room", [chosen] { chosen({.cardNo = {}, .points = {}, .onRoom = true}); });
+    openFor(dialog, givenUp);
+}

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "app/records/list_screen.h"
+#include "device/device_channel.h"
+#include "device/sounds.h"
+#include "screens/breakfast/meal_windows.h"
+
+#include <QDeadlineTimer>
+#include <QTimer>
+
+class QCheckBox;
+class QLabel;
+class QLineEdit;
+class QSpinBox;
+
+// Where guests show that their rate includes breakfast. They lay a card on the reader or say their room, and a sign
+// tells from across the room whether they may eat. One guest is served after the other, each with an answer of their
+// own.
+class PackagesBlendClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    PackagesBlendClient();
+    void opened() override;
+    void closed() override;
+    void refresh() override;
+
+private:
+    enum Tone { Quiet, Good, Bad, Doubt };
+    QWidget *roomPage();
+
+    void take(const PosBfStation &now);
+    void setUp(const PosBfStation &from);
+    void rebuild();
+
+    void searchTyped();
+    void check(const MealCheck &next);
+    void decide();
+    void eat(const QList<MealPortions> &meals, int eaten = 0);
+    void offerToPay();
+    void post();
+    void payWithPoints(const PointPayment &payment);
+    // The guest has an answer, and the next one may come.
+    void end(Tone tone, const QString &text);
+    Reply<Fault> failed();
+    void show(Tone tone, const QString &text);
+    void readRoom();
+    void readDay();
+
+    void readCard();
+    void cardRead(const DeviceReply &reply);
+    void findRoom(const DeviceReply &reply);
+    void setCycling(bool on);
+
+    MealRules rules;
+    std::optional<PosBfStation> station;
+    std::optional<MealCheck> guest; // is being served
+    QList<MealCheck> waiting;
+    QList<PackageBfDetail> shown; // of the room
+
+    QLineEdit *const room;
+    QCheckBox *const packagesSearchMode;
+    QPushButton *const stationBtn, *const readDoorCard, *const timerBt;
+    QSpinBox *const timeTi;
+    QLabel *const sign, *const reader, *const figures;
+    ListView *entitled, *guests, *eatenHere;
+    Tabs *const tabs;
+
+    DeviceChannel *encoder = nullptr;
+    LaidCard laid;
+    QTimer cycle;
+    QDeadlineTimer replyDue; // of the card that is being read
+    Latest latestRoom;
+    Sounds sounds;
+};

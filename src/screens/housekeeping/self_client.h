@@ -1,0 +1,21 @@
+#pragma once
+
+#include "app/records/list_screen.h"
+#include "base/timer.h"
+
+class QAbstractButton;
+
+// What guests asked for at a kiosk or on their phone. Today's list is read again and again.
+class SelfClient : public ListScreen<>
+{
+    Q_OBJECT
+
+public:
+    SelfClient();
+    void opened() override;
+    void closed() override { poll.stop(); }
+
+private:
+    QAbstractButton *const refreshes;
+    TickJob poll;
+};
