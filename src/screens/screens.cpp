@@ -47,6 +47,9 @@
 #include "screens/quickcheckin/master_quick_client.h"
 #include "screens/rates/rate_code_expire_wnd.h"
 #include "screens/rates/room_price_client.h"
+#include "screens/receivables/ar_account_client.h"
+#include "screens/receivables/ar_client.h"
+#include "screens/receivables/grp_ar_client.h"
 #include "screens/reservation/detail_client.h"
 #include "screens/reservation/resrv_client.h"
 #include "screens/rooms/room_check_client.h"
@@ -90,9 +93,9 @@ const QList<Screen> &screens()
         {CLIENT_GUEST_DETAIL},
         {CLIENT_SALESMAN},
         {CLIENT_HMASTER, make<HMasterClient>},
-        {CLIENT_AR},
-        {CLIENT_ARACCOUNT},
-        {CLIENT_GRP_AR},
+        {CLIENT_AR, make<ArClient>},
+        {CLIENT_ARACCOUNT, make<ArAccountClient>},
+        {CLIENT_GRP_AR, make<GrpArClient>},
         {CLIENT_INTERNETSALE},
         {CLIENT_ARTICLE, make<ArticleReceiptClient>},
         {CLIENT_INVOICE, make<InvoiceClient>},

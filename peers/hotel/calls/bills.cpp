@@ -32,7 +32,9 @@ struct Wanted
     }
     QVariantList lines() const
     {
-        const auto from = list == "checkOutBillEdit" ? "edited_account" : "account";
+        const auto from = list == "checkOutBillEdit" ? "edited_account"
+                          : list == "arCheckoutBill" ? "receivable_bill"
+                                                     : "account";
         // Without a condition it is the folio, with those of a group's rooms.
         const auto own = QStringLiteral("a.accnt in (select id from master_base where %1 in (id, rsv_id, grp_accnt))");
         const auto which = condition.isEmpty() ? own.arg(dataId.toLongLong()) : condition;
@@ -208,6 +210,21 @@ void guestBill(Paper &paper, const Wanted &wanted, const char *chinese, const ch
     paper.text("感谢您的光临，欢迎再次入住。  Thank you for staying with us.");
 }
 
+// What a company owes, for its accountant.
+void statement(Paper &paper, const Wanted &wanted)
+{
+    paper.title("应收账单", "Statement of Account", wanted.text("AR_NO"));
+    paper.fields({{"单位 Company", wanted.text("AR_NAME")},
+                  {"账号 Account", wanted.text("AR_NO")},
+                  {"联系人 Contact", wanted.text("AR_LINK_MEN")},
+                  {"电话 Phone", wanted.text("AR_PHONE")},
+                  {"打印时间 Printed", timeNow()},
+                  {"经办人 Clerk", wanted.text("CURRENT_USER")}});
+    folio(paper, wanted.lines(), false);
+    paper.text("请核对以上账目，并于收到后三十日内付款。\n"
+               "Please check these entries, and pay within thirty days.");
+}
+
 void receipt(Paper &paper, const Wanted &wanted, const char *chinese, const char *english)
 {
     const auto stay = wanted.stay();
@@ -239,7 +256,7 @@ ReportPages lay(const Wanted &wanted, const QString &bill)
     else if (bill == "207")
         guestBill(paper, wanted, "团队账单", "Group Bill", false);
     else if (bill == "208")
-        guestBill(paper, wanted, "应收账单", "Receivable Bill", false);
+        statement(paper, wanted);
     else if (bill == "209")
         receipt(paper, wanted, "押金收据", "Deposit Receipt");
     else if (bill == "210")

@@ -31,7 +31,7 @@ insert into ar_account_sub(accnt, type, tag, ta_codes) select id, 'POSTING', '1'
 create temp table owed(accnt, days, ta_code, charge, pay, audited, guest);
 with recursive n(i) as (select 0 union all select i + 1 from n where i < 39)
 insert into owed select 803, 150 - i / 8 * 30 - i % 8, '3900', 500, null, i < 32, i from n union all
-select 803, 60, '3900', 38, null, 1, 17 union all select 803, 20, '9310', null, 13000, 1, null union all
+select 803, 89, '2020', 38, null, 1, 17 union all select 803, 20, '9320', null, 13000, 1, null union all
 select 801, 30 - i, '3900', 1000, null, 1, i from n where i < 3 union all select 801, 10, '9210', null, 120, 1, null union all
 select 802, 90 - i * 10, '3900', 1000, null, 1, i from n where i < 6 union all select 802, 1, '3910', 1200, null, 0, null union all
 select 804, 80, '3900', 800, null, 1, 5 union all select 804, 50, '9320', null, 800, 1, null union all

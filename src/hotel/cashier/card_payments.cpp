@@ -435,7 +435,7 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
         awaited.insert(payment.st->creditNo);
         sale(payment);
     };
-    if (!again)
+    if (!again || payment.line->isReceivable()) // which looks by itself
         return send();
     // An earlier attempt may have arrived, also that of a program that has ended since; and what is said to be paid may
     // have paid something else.
@@ -454,8 +454,8 @@ void CardPayments::post(const CardPayment &payment, bool again, const Caller &ca
 void CardPayments::finish(const CardPayment &payment, const std::optional<CardFault> &why, const Caller &caller)
 {
     const bool succeeded = !why;
-    if (succeeded && payment.line && !payment.isSale)
-        keepSlips(payment);
+    if (succeeded && payment.line && !payment.isSale) // an entry is a settlement of its own
+        keepSlips(payment, payment.line->isReceivable() ? payment.line->id : Num());
     Kept::forget(owner(), payment.st->creditNo);
     if (waiting() > 0 && !later.isActive())
         later.start(retryAfter);

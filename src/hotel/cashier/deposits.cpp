@@ -5,6 +5,7 @@
 #include "base/text/language.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/receivable/receivable_changes.h"
 #include "hotel/stay/stay_service.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
@@ -70,7 +71,7 @@ void findHold(const Accredit &amount, const Found &found, const Reply<Fault> &fa
                other.createDatetime.toSecsSinceEpoch() >= amount.createDatetime.toSecsSinceEpoch();
     };
     MasterFacadeService::listAccreditTagR(
-        amount.accnt.toString(), "F",
+        amount.accnt.toString(), amount.accntType,
         {UserManager::whileLoggedIn(),
          [=](const QVariantList &open) { found(idOf<Accredit>(asRecords<Accredit>(open), same)); }},
         failed);
@@ -122,7 +123,7 @@ bool Deposits::isUnusual(const FMasterDto &stay, Money amount)
 
 Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
 {
-    const auto &[code, amount, cardNo, authNo, bank, remark, taNo, begun, memberCard, memberCardId] = payment;
+    const auto &[code, amount, cardNo, authNo, bank, remark, taNo, begun, memberCard, memberCardId, payer] = payment;
     auto line = ofThisHotel<Account>();
     line.accnt = stay.masterBase.id;
     line.subaccnt = 0;
@@ -143,6 +144,8 @@ Account Deposits::lineOf(const FMasterDto &stay, const Payment &payment)
     if (const auto link = CodeBankLinkUtil::getCodeBankLinkByTaCode(code.code);
         link && !link->arno.isEmpty() && link->arno != u"0")
         line.cardNo = "CAR" + link->arno;
+    if (!payer.isEmpty())
+        line.cardNo = "CAR" + payer;
     if (!memberCard.isEmpty()) {
         line.taRemark = line.cardNo = memberCard;
         line.cardId = memberCardId;
@@ -168,6 +171,8 @@ Accredit Deposits::holdOf(const FMasterDto &stay, const Payment &payment)
 
 void Deposits::post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed, const QString &phoneCode)
 {
+    if (line.isReceivable())
+        return ReceivableChanges::post(ReceivableChanges::entryOf(line), phoneCode, posted, failed);
     const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
         if (phoneCode.isEmpty())
             return AccountFacadeService::saveAccount(line, done, failed);
@@ -192,17 +197,19 @@ void Deposits::hold(const Accredit &amount, const Reply<> &held, const Reply<Fau
             send)({UserManager::whileLoggedIn(), [=](Num) { held(); }}, failed);
 }
 
-void Deposits::held(const QList<Num> &accounts, const Reply<QList<Accredit>> &listed, const Reply<Fault> &failed)
+void Deposits::held(const QList<Num> &accounts, const Reply<QList<Accredit>> &listed, const Reply<Fault> &failed,
+                    const QString &kind)
 {
     if (accounts.isEmpty())
         return listed({});
     const auto *login = UserManager::whileLoggedIn();
     MasterFacadeService::listAccreditTagR(
-        accounts.first().toString(), "F",
+        accounts.first().toString(), kind,
         {login,
          [=](const QVariantList &rows) {
              const auto first = asRecords<Accredit>(rows);
-             held(accounts.mid(1), {login, [=](const QList<Accredit> &others) { listed(first + others); }}, failed);
+             held(accounts.mid(1), {login, [=](const QList<Accredit> &others) { listed(first + others); }}, failed,
+                  kind);
          }},
         failed);
 }

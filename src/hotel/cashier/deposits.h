@@ -19,6 +19,7 @@ struct Payment
     QDateTime begun;    // tells it from another one of the same amount
     QString memberCard; // that it is taken from
     Num memberCardId;
+    QString payer; // the receivable account that owes it from now on
 };
 
 // The hotel counts the vouchers of this code itself.
@@ -30,11 +31,13 @@ bool isUnusual(const FMasterDto &stay, Money amount);
 Account lineOf(const FMasterDto &stay, const Payment &payment);
 Accredit holdOf(const FMasterDto &stay, const Payment &payment);
 
-// Answers the line's id. With the code on a guest's phone the hotel collects the payment there.
+// Answers the line's id. With the code on a guest's phone the hotel collects the payment there. The line of a receivable
+// account goes there.
 void post(const Account &line, const Reply<Num> &posted, const Reply<Fault> &failed, const QString &phoneCode = {});
 void hold(const Accredit &amount, const Reply<> &held, const Reply<Fault> &failed);
-// What the guests' cards hold for these accounts.
-void held(const QList<Num> &accounts, const Reply<QList<Accredit>> &listed, const Reply<Fault> &failed = {});
+// What cards hold for these accounts: "F" those of guests, "A" receivable ones.
+void held(const QList<Num> &accounts, const Reply<QList<Accredit>> &listed, const Reply<Fault> &failed = {},
+          const QString &kind = QStringLiteral("F"));
 // Before the account is paid in another way: `free` is called unless an earlier payment has arrived unheard, or still
 // may.
 void afterEarlier(Num account, const Reply<> &free, const Reply<QString> &failed);

@@ -36,6 +36,9 @@ struct Account : OperationInfo
 
     bool isPayment() const { return arrangeCode > u"9"; }
     bool isOpen() const { return closeFlag.isEmpty(); }
+    // Is for the receivable account of that number, and for no stay.
+    static constexpr QLatin1String receivables{"22"};
+    bool isReceivable() const { return moduCode == receivables; }
 };
 
 // The same once its account is history.

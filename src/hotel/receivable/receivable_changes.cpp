@@ -75,6 +75,19 @@ ArAccount ReceivableChanges::entryOf(const QString &account, const CodeTransacti
     return entry;
 }
 
+ArAccount ReceivableChanges::entryOf(const Account &payment)
+{
+    CodeTransaction code;
+    code.code = payment.taCode;
+    code.arrangeCode = payment.arrangeCode;
+    code.descript = payment.taDescript;
+    code.descriptEn = payment.taDescriptEn;
+    auto entry = entryOf(payment.accnt.toString(), code, payment.pay, payment.genDate);
+    entry.taNo = payment.taNo;
+    entry.taRemark = payment.taRemark;
+    return entry;
+}
+
 void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, const Reply<Num> &posted,
                              const Reply<Fault> &failed)
 {

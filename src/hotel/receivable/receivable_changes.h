@@ -11,6 +11,8 @@ namespace ReceivableChanges {
 
 // A charge or a payment, by its code.
 ArAccount entryOf(const QString &account, const CodeTransaction &code, Money amount, const QDateTime &begun);
+// The same of a payment as cashiers take it.
+ArAccount entryOf(const Account &payment);
 // With the code on a phone the hotel collects the payment there.
 void post(const ArAccount &entry, const QString &phoneCode, const Reply<Num> &posted, const Reply<Fault> &failed);
 

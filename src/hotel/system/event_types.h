@@ -7,6 +7,7 @@
 
 struct ArAccountDto;
 struct CompanyProfileDto;
+struct EntryFilter;
 struct FMasterDto;
 struct ResrvListDto;
 struct UserAuthAllowDto;
@@ -68,6 +69,7 @@ inline constexpr CommonEvent<Num> OPEN_ME{"openMe"}; // the other account of a t
 inline constexpr CommonEvent<> ASK_MONEY{"AskMoneyEvent"};
 inline constexpr CommonEvent<QString, QString, QString, QString> ANSWER_MONEY{"AnswerMoneyEvent"};
 inline constexpr CommonEvent<QVariantList> DATAGRID_CHANGE_AR{"dgDataChangeAr"}; // selected entries
+inline constexpr CommonEvent<EntryFilter> AR_ACCOUNT_SEL{"arAccountSel"};        // selects them
 inline constexpr CommonEvent<> ARMASTERREFRESH{"armasterfresh"};
 inline constexpr CommonEvent<> ARLINKDEL{"arlinkdel"};
 inline constexpr CommonEvent<> ARSTEPINFO5REFRESH{"arstep5fresh"};

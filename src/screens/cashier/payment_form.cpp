@@ -5,11 +5,13 @@
 #include "app/window/notice_bar.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/calls/sql.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/article_sale.h"
 #include "hotel/cashier/pos_util.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/member/member_card.h"
+#include "hotel/system/common_service.h"
 #include "hotel/system/event_types.h"
 #include "hotel/system/system_service.h"
 #include "local/codes/pay_ways.h"
@@ -21,6 +23,7 @@
 #include "screens/cashier/check_out_accredit_online_wnd.h"
 #include "screens/cashier/member_card_input.h"
 #include "screens/member/card_holder_check.h"
+#include "screens/receivables/receivable_field.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/inputs.h"
@@ -41,6 +44,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     , phoneCode(new QLineEdit)
     , memberCard(new MemberCardInput)
     , cardCaption(new ElidedLabel)
+    , payer(receivableField())
 {
     TypedAhead::guard(monTI);
     auto *cardNo = new QLineEdit;
@@ -66,6 +70,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
                                        : LanguageUtil::localName(chosen.descript, chosen.descriptEn) +
                                              Language::text("de_revi_method_no_set");
     };
+    const auto isLater = [this] { return use == Settlement && code().catPosting == u"TA"; };
     const auto hasVoucher = [this] { return isShared; };
     const auto hasReceipt = [this] { return isShared && use == Deposit; };
     const auto hasRemark = [=, this] {
@@ -75,6 +80,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, Room room)
     QList<FormField> all{
         {"way", "payment_colon", codeTransactionInput, {.check = whyNot}},
         {"amount", "money_colon", monTI, {.check = required("enter_amount", hasAmount)}},
+        {"payer", "ar_account", payer, {.check = required("ar_no_account"), .shows = isLater}},
         {"taNo", "simple_m_taNo", new QLineEdit, {.locks = {"numbered"}, .shows = hasVoucher}},
         {"copies", "sale_prints", new CusNumericStepper(0), {.shows = hasReceipt}},
         {"cardNo", "", cardNo, {.shows = byCard, .header = cardCaption}},
@@ -142,7 +148,8 @@ QList<PayWay> PaymentForm::ways(const QString &typed) const
 {
     using Filter = LocalDBUtil::PaymentFilter;
     const auto filter = use == Sale         ? Filter{.preAuth = false, .members = true, .scope = "F", .scanPay = false}
-                        : use == Settlement ? Filter{.preAuth = false, .members = true}
+                        : use == Settlement ? Filter{.preAuth = false, .members = true, .receivables = true}
+                        : use == Receivable ? Filter{.preAuth = false, .scope = "A"}
                         : isAtCheckIn       ? Filter{.preAuth = use == Hold,
                                                      .members = true,
                                                      .normal = use != Hold,
@@ -208,7 +215,24 @@ void PaymentForm::showWay()
     fields->set("bank", link ? link->bankCode : QString());
     if (isShared)
         showNumber();
+    offerPayer();
     Q_EMIT wayChanged();
+}
+
+// That of the company which the guest stays for.
+void PaymentForm::offerPayer()
+{
+    latestPayer.forget();
+    if (payer->isHidden() || !(company > 0))
+        return;
+    const Unheard quiet;
+    FCommonFacadeService::listBySyslistMeta(
+        {}, "findMasterAr_f",
+        sqlText(u"t.sta = 'I' AND t.profile_type = 'COMPANY' AND t.profile_id = ?", {company.toString()}),
+        {this, latestPayer([this](const QVariantList &accounts) {
+             if (accounts.size() == 1 && payer->text().isEmpty())
+                 payer->setSelectedItem(accounts.first());
+         })});
 }
 
 // That of the next voucher; the hotel gives it when the money is posted.
@@ -241,6 +265,7 @@ Deposits::Payment PaymentForm::payment() const
         .begun = begun.isValid() ? begun : newMoment(),
         .memberCard = card.cardNo,
         .memberCardId = card.id,
+        .payer = fields->text("payer"),
     };
 }
 
@@ -352,6 +377,8 @@ bool PaymentForm::take(const FMasterDto &stay, const Answers &answers, const QSt
         return true;
     }
     auto line = Deposits::lineOf(stay, payment);
+    if (use == Receivable)
+        line.moduCode = Account::receivables;
     if (givesBack && line.pay > Money(0))
         line.pay = Money(0) - line.pay;
     if (PosUtil::posCodeTransaction(line.taCode))

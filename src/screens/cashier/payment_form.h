@@ -22,7 +22,7 @@ class PaymentForm : public QWidget
     Q_OBJECT
 
 public:
-    enum Use { Deposit, Hold, Settlement, Sale };
+    enum Use { Deposit, Hold, Settlement, Sale, Receivable };
     struct Answers
     {
         Reply<QList<Num>> taken; // the lines on the folio; none for an amount that is held
@@ -46,10 +46,13 @@ public:
     void setAmount(Money amount);
     // Whose cards hold an amount for what is paid here, beside the stay's own.
     QList<Num> heldFor;
+    // A company whose receivable account is offered when it pays later.
+    Num company;
     // From a member's card that was found, where that is the way.
     void payWith(const QVariant &card);
     void focusAmount();
     void refuseAmount(const QString &reason);
+    // For a receivable account its number stands for that of the stay.
     // Answers whether the fields are right; one of the answers follows then. While somebody may go on with the next
     // guest, what is asked about this one names them, and takes no keys.
     bool take(const FMasterDto &stay, const Answers &answers, const QString &who = {});
@@ -83,6 +86,7 @@ private:
     bool isPaidFirst() const { return isShared && use == Deposit; }
     void askHolder(Money amount, const Reply<> &passed);
     void showWay();
+    void offerPayer();
     QList<PayWay> ways(const QString &typed = {}) const;
     void showNumber();
     Deposits::Payment payment() const;
@@ -106,7 +110,8 @@ private:
     MemberCardInput *memberCard;
     ElidedLabel *cardCaption; // whichever card it is
     FieldTable *fields;
-    Latest latestNumber;
+    SuggestDataInput *payer; // the account that pays later
+    Latest latestNumber, latestPayer;
 };
 
 // After a login the payments by card that the program was ended with are looked after, and the user hears what became

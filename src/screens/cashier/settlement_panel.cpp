@@ -53,6 +53,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
     setLook(note, "muted");
     note->setWordWrap(true);
     payment->setMinimumWidth(Theme::size(480));
+    payment->company = bill.stay.masterBase.companyId;
     setText(printsBill, "settle_print");
     printsBill->setChecked(EncryptedLocalStoreUtil::getItem(printsBillKey) == u"T");
     connect(printsBill, &QCheckBox::clicked, this,

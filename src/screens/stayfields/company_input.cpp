@@ -6,6 +6,7 @@
 #include "hotel/system/common_service.h"
 #include "local/codes/code_texts.h"
 #include "ui/forms/layout.h"
+#include "ui/codes/suggest_lists.h"
 #include "ui/grids/grid.h"
 #include "ui/theme/theme.h"
 
@@ -55,6 +56,7 @@ const CodeList &CompanyInput::list()
         .names = true,
         .found = true,
         .hidesCode = true,
+        .translate = SuggestLists::companyName,
         .controls = [](SuggestDataGrid *panel) {
             return static_cast<CompanyInput *>(panel->parentWidget())->makeBoxes();
         }};

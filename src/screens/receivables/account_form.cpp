@@ -1,0 +1,153 @@
+#include "screens/receivables/account_form.h"
+
+#include "base/date_utils.h"
+#include "hotel/calls/sql.h"
+#include "hotel/company/company.h"
+#include "hotel/company/company_service.h"
+#include "hotel/rate/rate_kind.h"
+#include "hotel/receivable/receivable_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/common_service.h"
+#include "local/codes/code_lists.h"
+#include "local/codes/pay_ways.h"
+#include "screens/stayfields/company_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/check_box.h"
+#include "ui/fields/inputs.h"
+#include "ui/panels/fault_message.h"
+
+#include <QLineEdit>
+
+namespace {
+
+constexpr CodeList profileKinds{};
+
+const RateKind &anyCompany()
+{
+    static const RateKind any{};
+    return any;
+}
+
+SuggestDataInput *payCodeField()
+{
+    return new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &typed, const SuggestAnswer &answer) {
+        const LocalDBUtil::PaymentFilter filter{.scope = "A"};
+        answer(typed.isEmpty() ? LocalDBUtil::getPayWay2(filter) : LocalDBUtil::getPayWay3(typed, filter));
+    });
+}
+
+SuggestDataInput *guestField()
+{
+    return new SuggestDataInput(SuggestGuestProfie, [](const QString &typed, const SuggestAnswer &answer) {
+        bool isNumber = false;
+        const auto id = typed.toLongLong(&isNumber);
+        if (typed.size() < 2)
+            return answer({});
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "list_guest_profile_f",
+            isNumber ? sqlText(u"a.id = ?", {id}) : sqlText(u"a.name LIKE ?", {typed + '%'}), answer);
+    });
+}
+
+// It ends on the business day or later.
+QString endFault(const QVariant &end)
+{
+    return end.toDateTime().date() < DateUtils::bizDate.value().date() ? "end_not_less_than_bizdate" : "";
+}
+
+void loadAccount(const QVariant &row, const RecordForm<ArAccountDto>::Answer &found)
+{
+    const Reply<std::optional<ArAccountDto>> answer = found;
+    ArAccountFacade::findArByArid(plainText(value(row, "id")), "0",
+                                  {UserManager::whileLoggedIn(), [answer](const QList<ArAccountDto> &accounts) {
+                                       answer(accounts.isEmpty() ? std::nullopt : std::optional(accounts.first()));
+                                   }});
+}
+
+void saveAccount(const ArAccountDto &typed, const ArAccountDto &, const RecordForm<ArAccountDto>::Answer &saved)
+{
+    const auto master = ArMaster::of(typed);
+    const auto guest = ArMasterGuest::of(typed);
+    if (!typed.isNew())
+        return ArAccountFacade::updateAraccount(typed.id, master, guest, typed.name, saved);
+    ArAccountFacade::addArAccount(master, guest, typed.name, {UserManager::whileLoggedIn(), [=](const QString &id) {
+                                                                  auto added = typed;
+                                                                  added.id = id;
+                                                                  added.sta = master.sta;
+                                                                  if (!id.isEmpty())
+                                                                      ArAccountFacade::addSubPosting(id, "*");
+                                                                  saved(added);
+                                                              }});
+}
+
+} // namespace
+
+AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool adds)
+    : RecordForm(
+          owner,
+          {.fields =
+               {{"name", "ar_step_1_name", new QLineEdit, FieldRules{.check = required("entry_name")}},
+                {"arCategory", "ar_client_type", new CodeBaseInput("ar_category"),
+                 FieldRules{.check = required("choise_type"), .unknown = "select_ture_profile_type"}},
+                {"manualNo", "ar_client_bianhao", new QLineEdit},
+                {"limitType", "ar_level", new CodeBaseInput("ar_limit_type"),
+                 FieldRules{.check = required("select_level"), .unknown = "select_true_level"}},
+                {"payCode", "ar_pay_ment", payCodeField(), FieldRules{.check = required("select_pay_ment")}},
+                {"arCycle", "ar_cycle", new CodeBaseInput("ar_cycle_type")},
+                {"arr", "ar_client_date_begin", new DateField},
+                {"dep", "ar_client_date_end", new DateField,
+                 FieldRules{.check = endFault, .from = {"arr", "cm_rate_code_date_error"}}},
+                {"isPermanent", "ar_forver_accnt", new CheckBox},
+                {"profileType", "ar_linked_to",
+                 new SuggestDataInput(profileKinds,
+                                      [] { return SuggestDatas(Language::list("code_no_desc_guest_arr")); })},
+                {"profileId", "ar_company", new CompanyInput(anyCompany),
+                 FieldRules{.edited = [this] { copyCompany(); },
+                            .shows = [](const FieldTable &form) { return form.text("profileType") == u"COMPANY"; }}},
+                {"profileId", "ar_guest", guestField(),
+                 FieldRules{.shows = [](const FieldTable &form) { return form.text("profileType") == u"GUEST"; }}},
+                {"salesman", "sales_man",
+                 new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
+                 FieldRules{.unknown = "choise_correct_salesman"}},
+                {"linkman", "link_man", new QLineEdit},
+                {"phone", "phone_no", new QLineEdit},
+                {"email", "email", new QLineEdit},
+                {"fax", "fax", new QLineEdit},
+                {"addess", "address", new QLineEdit},
+                {"zipcode", "zipcode", new QLineEdit},
+                {"nation", "contry",
+                 new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeCountry(); })},
+                {"language", "language", new CodeBaseInput("language")},
+                {"remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
+           .fresh = adds ? ArAccountDto::fresh : std::function<ArAccountDto()>(),
+           .addRight = "ar!new!master",
+           .editRight = "ar!update!master",
+           .mayEdit = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },
+           .actions = actions,
+           .load = loadAccount,
+           .save = saveAccount})
+{}
+
+// What the hotel knows of the company, where the user wants it.
+void AccountForm::copyCompany()
+{
+    const Num company = fields->value("profileId").toDouble();
+    if (!(company > 0))
+        return;
+    const auto take = [this, company](const std::optional<CompanyProfileDto> &found) {
+        if (fields->value("profileId").toDouble() != company.toDouble())
+            return;
+        if (!found)
+            return void(TheAlert::show(Language::text("has_not_exstis"), {}));
+        TheAlert::ask(Language::text("is_over_info"), {this, [this, found = *found] {
+                                                           fields->set("name", found.companyBase.name);
+                                                           fields->set("limitType", "1");
+                                                           fields->set("linkman", found.companyBase.linkman1);
+                                                           fields->set("phone", found.companyBase.phone);
+                                                           fields->set("remark", found.companyType.comments);
+                                                       }});
+    };
+    CompanyProfileFacadeService::findCompanyProfileDtoById(
+        {}, company, {this, take}, {this, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "app/window/module_area.h"
+#include "hotel/receivable/receivable_view.h"
+
+class AccountForm;
+class AccountHead;
+class ActionList;
+class ButtonBar;
+class ElidedLabel;
+class Grid;
+class Tabs;
+
+// One receivable account: what is owed, by whom and since when, what can be done with it, and its record. It opens with
+// the account, and shows the last one without.
+class ArAccountClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    ArAccountClient();
+    void dealWithData(const QVariant &data) override;
+    void opened() override;
+    void closed() override;
+    void refresh() override;
+
+private:
+    enum Show { Entries, Months, Details };
+    QWidget *makeEntries();
+    QWidget *makeRecord();
+    void take(const ArAccountDto &account);
+    void load(const QString &id);
+    void list();
+    void fill(const QList<ArAccount> &entries);
+    void choose();
+    void showSums();
+    void selectThose(const EntryFilter &filter);
+
+    ReceivableView shown;
+    AccountHead *head;
+    Tabs *tabs;
+    AccountForm *form = nullptr; // once somebody has seen it
+    ButtonBar *allBtnBar, *typeBtnBar;
+    Grid *dg;
+    ElidedLabel *sums;
+    ActionList *actions;
+    Latest latest, latestEntries;
+};

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "app/records/actions.h"
+#include "hotel/receivable/receivable_view.h"
+
+// The folio or the outlet's bill behind an entry, and what was written off of it.
+void showEntry(const ArAccount &entry);
+// The same, to be audited there.
+void auditEntry(const ArAccount &entry, const Done &audited);
+
+// Which payment covers which guest.
+void writeOffEntries(const ReceivableView &account, const Done &done);
+// What covered what, latest first. It can be taken back.
+void showWriteOffs(const QString &account, const Reply<> &changed);
+
+// The accounts that belong together.
+void showLinks(const ArAccountDto &account, const Reply<> &changed);

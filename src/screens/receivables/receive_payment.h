@@ -1,0 +1,8 @@
+#pragma once
+
+#include "app/records/actions.h"
+#include "hotel/receivable/receivable_view.h"
+
+// A company pays on its account: by transfer, in cash, by card or with a phone.
+void receivePayment(const ReceivableView &account, const Done &done);
+void receiveByPhone(const ReceivableView &account, const Done &done);
