@@ -5,7 +5,7 @@
 -- ARRIVAL|FRONT|今日到店客人表|Arrivals
 REPORT(parameterDialog="EditExpArrDialog"){
 parameter(name=arrdate, class=java.util.Date, description=到店日期 Arrival date, isForPrompting=true);
-column(房号 Room, 45); column(姓名 Name, 115); column(房型 Type, 85); column(到店 Arrival, 50); column(离店 Departure, 55);
+column(房号 Room, 58); column(姓名 Name, 102); column(房型 Type, 85); column(到店 Arrival, 50); column(离店 Departure, 55);
 column(房数 Rooms, 45, count); column(房价 Rate, 55, right); column(公司 Company, 55);
 select rmno, name, t.descript, strftime('%H:%M', arr), strftime('%m-%d', dep), rmnum, real_rate, company_name
 from front_desk f left join room_type t on t.code = f.rmtype where sta = 'R' and date(arr) = date(:arrdate) order by arr, accnt
@@ -14,7 +14,7 @@ from front_desk f left join room_type t on t.code = f.rmtype where sta = 'R' and
 -- DEPARTURE|FRONT|今日离店客人表|Departures
 REPORT(parameterDialog="EditExpArrDialog"){
 parameter(name=arrdate, class=java.util.Date, description=离店日期 Departure date, isForPrompting=true);
-column(房号 Room, 45); column(姓名 Name, 135); column(到店 Arrival, 55); column(离店 Departure, 75); column(消费 Charges, 65, money);
+column(房号 Room, 58); column(姓名 Name, 122); column(到店 Arrival, 55); column(离店 Departure, 75); column(消费 Charges, 65, money);
 column(付款 Payments, 65, money); column(余额 Balance, 65, money);
 select rmno, name, strftime('%m-%d', arr), strftime('%m-%d %H:%M', dep), charge, pay, pay - charge
 from front_desk where sta = 'I' and date(dep) <= date(:arrdate) order by rmno, accnt
@@ -22,7 +22,7 @@ from front_desk where sta = 'I' and date(dep) <= date(:arrdate) order by rmno, a
 
 -- INHOUSE|FRONT|在店客人表|Guests in House
 REPORT(){
-column(房号 Room, 45); column(姓名 Name, 125); column(性别 Sex, 40); column(到店 Arrival, 55); column(离店 Departure, 55);
+column(房号 Room, 58); column(姓名 Name, 112); column(性别 Sex, 40); column(到店 Arrival, 55); column(离店 Departure, 55);
 column(人数 Guests, 50, count); column(房价码 Rate code, 65); column(房价 Rate, 70, money);
 select rmno, name, case sex when '1' then '男 M' when '2' then '女 F' end, strftime('%m-%d', arr), strftime('%m-%d', dep), adult,
 rate_code, real_rate from front_desk where sta = 'I' order by rmno = '', rmno, accnt
@@ -34,7 +34,7 @@ parameter(name=VARO_RMTYPE, class=java.lang.String, description=房型 Room type
 parameter(name=VARO_FLAG, class=java.lang.String, description=房态 Status, isForPrompting=true);
 parameter(name=VARO_FLOOR, class=java.lang.String, description=楼层 Floor, isForPrompting=true);
 parameter(name=VARO_BUILDING, class=java.lang.String, description=楼号 Building, isForPrompting=true);
-column(楼层 Floor, 0, group); column(房号 Room, 50); column(房型 Type, 105); column(房态 Status, 90); column(客人 Guest, 120);
+column(楼层 Floor, 0, group); column(房号 Room, 50); column(房型 Type, 85); column(房态 Status, 125); column(客人 Guest, 105);
 column(离店 Departure, 60); column(清洁员 Cleaned by, 80);
 select f.descript || ' ' || f.descript_en, r.code, r.type_descript, s.descript || ' ' || s.descript_en, g.name,
 strftime('%m-%d', m.dep), '' from room_now r join room_floor f on f.code = r.floor join room_status s on s.room_sta = r.room_sta
@@ -112,7 +112,7 @@ order by a.ta_code, a.gen_date, a.id
 
 -- BALANCE|CASHIER|住客余额表|Balances of Guests
 REPORT(){
-column(房号 Room, 50); column(姓名 Name, 155); column(离店 Departure, 60); column(消费 Charges, 80, money);
+column(房号 Room, 58); column(姓名 Name, 147); column(离店 Departure, 60); column(消费 Charges, 80, money);
 column(付款 Payments, 80, money); column(余额 Balance, 80, money);
 select rmno, name, strftime('%m-%d', dep), charge, pay, pay - charge from front_desk where sta in ('I', 'S') and rsv_class <> 'H'
 order by rmno, accnt

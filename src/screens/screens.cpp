@@ -50,6 +50,9 @@
 #include "screens/receivables/ar_account_client.h"
 #include "screens/receivables/ar_client.h"
 #include "screens/receivables/grp_ar_client.h"
+#include "screens/reports/rep_audit_client.h"
+#include "screens/reports/report_client.h"
+#include "screens/reports/report_viewer_client.h"
 #include "screens/reservation/detail_client.h"
 #include "screens/reservation/resrv_client.h"
 #include "screens/rooms/room_check_client.h"
@@ -75,8 +78,8 @@ const QList<Screen> &screens()
         {CLIENT_RESRV, make<ResrvClient>},
         {CLIENT_SIMPLE_RESRV, make<SimpleResrvClient>},
         {CLIENT_RESRV_DETAIL, make<ResrvDetailClient>},
-        {CLIENT_REPORT},
-        {CLIENT_REPORT_VIEWER},
+        {CLIENT_REPORT, make<ReportClient>},
+        {CLIENT_REPORT_VIEWER, make<ReportViewerClient>},
         {CLIENT_BILL_VIEWER, make<BillViewerClient>},
         {CLIENT_MESSAGE, make<MessagesClient>},
         {CLIENT_MASTER_INFO, make<DetailDataGridClient>},
@@ -105,7 +108,7 @@ const QList<Screen> &screens()
         {CLIENT_COUPON_MEMBER_DETAIL},
         {CLIENT_LOST_FOUND, make<LostFoundClient>},
         {CLIENT_REPMODIFY},
-        {CLIENT_REPAUDIT},
+        {CLIENT_REPAUDIT, make<RepAuditClient>},
         {CLIENT_ACCOUNT_DEAL_RECORD},
         {CLIENT_RENTAL, make<RentalClient>},
         {CLIENT_DETAIL_COMPANY},

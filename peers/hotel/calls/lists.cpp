@@ -8,11 +8,12 @@
 
 namespace {
 
-QHash<QString, QString> readLists()
+// Ids of lists count them in the order of their codes.
+QMap<QString, QString> readLists()
 {
     QFile file(":/lists.sql");
     file.open(QFile::ReadOnly);
-    QHash<QString, QString> lists;
+    QMap<QString, QString> lists;
     for (const auto &part : QString::fromUtf8(file.readAll()).split("\n-- "))
         lists.insert(part.section(u'\n', 0, 0), part.section(u'\n', 1));
     return lists;
@@ -30,9 +31,15 @@ QString condition(const QString &text)
     return asked.startsWith("and ", Qt::CaseInsensitive) ? "1 " + asked : QStringLiteral("(%1)").arg(asked);
 }
 
-QString listSql(Call &call, const QString &code, const QString &asked)
+const QMap<QString, QString> &allLists()
 {
     static const auto lists = readLists();
+    return lists;
+}
+
+QString listSql(Call &call, const QString &code, const QString &asked)
+{
+    const auto &lists = allLists();
     if (!lists.contains(code))
         throw Refusal{call.say("没有这个列表：", "There is no list ") + code};
     return QString(lists[code])
@@ -98,10 +105,15 @@ Methods listMethods()
         {"superCodeFacadeService.getSysListMetaByCode",
          [](Call &call, const QString &code) {
              SysListMeta list;
+             list.id = double(allLists().keys().indexOf(code) + 1);
              list.code = code;
              list.sqlDefine = listSql(call, code, "1=1");
              list.pageSize = 20;
              return list;
+         }},
+        {"superCodeFacadeService.findListDataByMetaIdAndSql",
+         [](Call &call, double id, int, const QString &asked) {
+             return listBySyslistMeta(call, {}, {}, allLists().keys().value(int(id) - 1), asked);
          }},
         {"fAccountFacade.findByCondition", findByCondition},
         // The statement travels in the account's place.

@@ -51,8 +51,9 @@ void layTable(Paper &paper, const QList<ReportColumn> &columns, const QVariantLi
     std::set<int> strong;
     Sums all(shown.size()), ofGroup = all;
     QString group;
+    const bool hasSums = std::any_of(shown.begin(), shown.end(), [](const auto &column) { return column.isSummed(); });
     const auto endGroup = [&] {
-        if (group.isEmpty())
+        if (group.isEmpty() || !hasSums)
             return;
         strong.insert(int(lines.size()));
         lines << sumLine("小计 Sum", std::exchange(ofGroup, Sums(shown.size())));
@@ -74,9 +75,7 @@ void layTable(Paper &paper, const QList<ReportColumn> &columns, const QVariantLi
         }
         lines << line;
     }
-    const bool hasSums = std::any_of(shown.begin(), shown.end(), [](const auto &column) { return column.isSummed(); });
-    if (hasSums)
-        endGroup();
+    endGroup();
     paper.table({shown.begin(), shown.end()}, lines, hasSums ? sumLine("合计 Total", all) : QStringList(), strong);
 }
 

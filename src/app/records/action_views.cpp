@@ -80,7 +80,7 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     for (int column = 0; column < columns; ++column)
         grid->setColumnStretch(column, 1);
     if (!columns)
-        grid->setColumnStretch(int(buttons.size()), 1);
+        grid->setColumnStretch(int(buttons.size()) + hasRare, 1);
     if (hasRare) {
         auto *more = addButton("more");
         more->setIcon(icon("more"));

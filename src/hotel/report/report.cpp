@@ -3,4 +3,4 @@
 #include "moc_report.cpp"
 
 RECORDS(ReportCenter, ReportCategory, ReportExpressCode, ReportExpressDefine, ReportMy, ReportAudit, RepAudit,
-        RepJourHistoryCustom)
+        ReportRequest, RepJourHistoryCustom)

@@ -77,6 +77,16 @@ struct RepAudit : OperationInfo
     FIELD(QDateTime, auditDatetime)
 };
 
+// A report as it is looked at: what the server is asked with for each of its pages.
+struct ReportRequest : Record
+{
+    Q_GADGET
+    FIELDS(QString, , reportDescript, reportCode)
+    FIELD(QVariant, paramMap) // none where nothing was asked
+    FIELDS(QString, , listMetaCode, filterSql)
+    FIELD(Num, hotelId)
+};
+
 // A line of the daily journal report.
 struct RepJourHistoryCustom : EntityInfo
 {

@@ -28,7 +28,7 @@ BillViewerClient::BillViewerClient()
     setText(closePdfBtn, "sign_preview_close");
     closePdfBtn->hide();
     view = new ReportView({closePdfBtn, editBtn, signBtn, printBtn});
-    Column{{view, 1}}.attachTo(this);
+    Column{noMargin, {view, 1}}.attachTo(this);
 
     connect(closePdfBtn, &QPushButton::clicked, this, [this] {
         closePdfBtn->hide();

@@ -1,7 +1,10 @@
 #include "ui/fields/file_choice.h"
 
+#include "ui/panels/the_alert.h"
+
 #include <QFileDialog>
 #include <QRegularExpression>
+#include <QSaveFile>
 
 namespace FileUtil {
 
@@ -36,6 +39,20 @@ QString safeName(const QString &name)
     while (safe.startsWith(u'.') || safe.startsWith(u' '))
         safe.remove(0, 1);
     return safe;
+}
+
+void saveFile(QWidget *parent, const QString &name, const QByteArray &content)
+{
+    // No part of a report's name is a folder.
+    static const QRegularExpression forbidden(QStringLiteral("[\\/:*?\"<>|]"));
+    choose(
+        parent, QFileDialog::AnyFile, {},
+        [content](const QStringList &paths) {
+            QSaveFile file(paths.value(0));
+            if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.commit())
+                TheAlert::show(paths.value(0) + '\n' + file.errorString());
+        },
+        safeName(QString(name).replace(forbidden, QStringLiteral("-"))));
 }
 
 void downLoadFile(QWidget *parent, const QString &fileId, const QString &name, const Transfer<QString> &transfer)

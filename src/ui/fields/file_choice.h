@@ -13,6 +13,8 @@ void openMultipleWndForUpload(QWidget *parent, const Reply<QStringList> &chosen,
 
 // The part of a name from outside that may be proposed to the user: it chooses no folder and hides nothing.
 QString safeName(const QString &name);
+// Asks where to, with the name proposed, and writes the file: whole, or not at all, which is told.
+void saveFile(QWidget *parent, const QString &name, const QByteArray &content);
 // Asks where to, with the name proposed, and downloads.
 void downLoadFile(QWidget *parent, const QString &fileId, const QString &name, const Transfer<QString> &transfer);
 

@@ -338,35 +338,43 @@ bool FieldTable::isTyped() const
 
 void FieldTable::showRow(const QVariant &record, bool onlyChanges)
 {
-    refresh();
-    for (auto &row : rows) {
-        if (row.rules.right)
-            setLocked(row.control, "right", UserManager::checkAuth(row.rules.right) != u"1");
-        if (row.name.isEmpty()) {
-            if (row.rules.text)
-                write(row, record);
-            continue;
-        }
-        if (!std::exchange(row.isChecked, true) && !hasField(record.metaType(), row.name))
-            qWarning("%s has no field %s: what is typed there would be lost.", record.typeName(), row.name.data());
-        const auto stored = row.isOut() ? QVariant() : ::value(record, row.name);
-        // Others are read back before the record changes.
-        const auto *line = typedLine(row.control);
-        if (stored == row.stored && (onlyChanges || (row.rules.isConfirmed && line)))
-            continue;
-        // The user isn't done with it. A date that isn't whole yet reads like the one before.
-        if (onlyChanges && line && !isLocked(row.control) &&
-            (typed(row.control) != row.reported || qobject_cast<const EditMaskInput *>(line))) {
-            row.stored = stored;
-            row.shown = row.reported = asShown(row.control, stored);
-            continue;
-        }
-        row.stored = stored;
-        write(row, stored);
-        row.shown = row.reported;
-        row.isEdited = false;
+    // Whether a field is there may depend on what others show now.
+    for (const bool isRuled : {false, true}) {
+        refresh();
+        for (auto &row : rows)
+            if (bool(row.rules.shows) == isRuled)
+                showField(row, record, onlyChanges);
     }
     limitRanges();
+}
+
+void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
+{
+    if (row.rules.right)
+        setLocked(row.control, "right", UserManager::checkAuth(row.rules.right) != u"1");
+    if (row.name.isEmpty()) {
+        if (row.rules.text)
+            write(row, record);
+        return;
+    }
+    if (!std::exchange(row.isChecked, true) && !hasField(record.metaType(), row.name))
+        qWarning("%s has no field %s: what is typed there would be lost.", record.typeName(), row.name.data());
+    const auto stored = row.isOut() ? QVariant() : ::value(record, row.name);
+    // Others are read back before the record changes.
+    const auto *line = typedLine(row.control);
+    if (stored == row.stored && (onlyChanges || (row.rules.isConfirmed && line)))
+        return;
+    // The user isn't done with it. A date that isn't whole yet reads like the one before.
+    if (onlyChanges && line && !isLocked(row.control) &&
+        (typed(row.control) != row.reported || qobject_cast<const EditMaskInput *>(line))) {
+        row.stored = stored;
+        row.shown = row.reported = asShown(row.control, stored);
+        return;
+    }
+    row.stored = stored;
+    write(row, stored);
+    row.shown = row.reported;
+    row.isEdited = false;
 }
 
 bool FieldTable::takeRow(QVariant &record, bool all)

@@ -194,6 +194,7 @@ private:
         bool isOut() const;
     };
     void showRow(const QVariant &record, bool onlyChanges = false);
+    void showField(Row &row, const QVariant &record, bool onlyChanges);
     bool takeRow(QVariant &record, bool all = false);
     void report(Row &row);
     QString faultOf(const Row &row) const;

@@ -36,8 +36,9 @@ void PageZoom::fitTo(const QSizeF &page, const QSizeF &room)
 {
     if (fit == ActualSize)
         factor = 1;
+    constexpr double least = 0.1; // in a window without room
     if (fit == WholePage)
-        factor = room.height() / page.height();
+        factor = std::max(least, room.height() / page.height());
     if (fit == PageWidth)
-        factor = room.width() / page.width();
+        factor = std::max(least, room.width() / page.width());
 }

@@ -1,6 +1,7 @@
 #include "ui/report/report_view.h"
 
 #include "base/text/language.h"
+#include "ui/fields/inputs.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/the_alert.h"
@@ -13,10 +14,12 @@
 #include <QLineEdit>
 #include <QRegularExpressionValidator>
 #include <QScrollArea>
+#include <QScrollBar>
 
 namespace {
 
-constexpr int margin = 20; // around the page
+constexpr int margin = 20;       // around the page
+constexpr int fetchedAtOnce = 50; // for the printer
 
 QPushButton *iconButton(const char *name, const char *tip)
 {
@@ -38,6 +41,7 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Bar kind, QWidget *paren
     , zoomOutBtn(iconButton("remove", "zoom_out"))
     , fitBar(new ButtonBar({"fit_actual_size", "fit_page", "fit_width"}, 110))
     , zoomBox(new QComboBox)
+    , pageBox(new CusNumericStepper(1))
     , area(new QScrollArea)
     , page(new PageBox)
 {
@@ -72,18 +76,29 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Bar kind, QWidget *paren
         draw();
     });
 
+    pageBox->installEventFilter(this);
+    setTip(pageBox, "page_go");
+    pageBox->setButtonSymbols(QSpinBox::NoButtons);
+    pageBox->setAlignment(Qt::AlignCenter);
+    pageBox->setFixedWidth(Theme::size(80));
+    pageBox->hide();
+
     connect(page, &PageBox::linkPressed, this, &ReportView::linkPressed);
     area->setWidget(page);
     area->setAlignment(Qt::AlignCenter);
     area->setFrameShape(QFrame::NoFrame);
+    area->installEventFilter(this);
+    setFocusProxy(area);
     page->hide();
 
-    Row bar{noMargin, firstBtn, previousBtn, nextBtn, lastBtn, fitBar, zoomInBtn, zoomOutBtn, zoomBox, stretch};
+    Row bar{noMargin, firstBtn, previousBtn, pageBox, nextBtn, lastBtn, fitBar, zoomInBtn, zoomOutBtn, zoomBox, stretch};
     for (auto *button : buttons)
         bar->addWidget(button);
+    bar->setSpacing(Theme::size(6));
     if (kind == TurnsOnly)
         for (QWidget *control : std::initializer_list<QWidget *>{fitBar, zoomInBtn, zoomOutBtn, zoomBox})
             control->hide();
+    hasPageBox = kind == WholeBar;
     Column{bar, {area, 1}}.attachTo(this);
 }
 
@@ -130,30 +145,52 @@ void ReportView::fetch(const ReportPages::Window &pages, std::function<void()> t
                 }});
 }
 
+// Keys that were pressed ahead of the pages turn nothing over in the bar.
+void ReportView::opened() { area->setFocus(Qt::OtherFocusReason); }
+
+// A page that can't be fetched leaves the one before.
 void ReportView::show(int wanted)
 {
-    shown = wanted;
-    if (const auto pages = report.missing(shown))
-        fetch(*pages, [] {});
-    else
+    const auto turn = [this, wanted] {
+        shown = wanted;
+        area->verticalScrollBar()->setValue(0);
         draw();
+    };
+    if (const auto pages = report.missing(wanted))
+        fetch(*pages, turn);
+    else if (wanted >= 0 && wanted < report.pageCount)
+        turn();
 }
 
-void ReportView::print(const QString &jobName, int copies, const Reply<bool> &printed)
+void ReportView::fetchAll(const std::function<void(bool isWhole)> &then)
 {
-    if (latest.isEmpty())
-        return;
-    const auto lacks = [this] {
+    const auto firstMissing = [this] {
         int first = 0;
         while (report.pages.contains(first))
             ++first;
-        return first < report.pageCount ? first : -1;
+        return first;
     };
-    const auto all = [=, this] { printed(lacks() < 0 && PrinterUtil::print(report, jobName, copies)); };
-    if (lacks() < 0)
-        all();
-    else
-        fetch({lacks(), report.pageCount - 1}, all);
+    const int first = firstMissing();
+    if (first >= report.pageCount)
+        return then(true);
+    fetch({first, std::min(first + fetchedAtOnce, report.pageCount) - 1}, [=, this] {
+        if (firstMissing() == first)
+            then(false);
+        else
+            fetchAll(then);
+    });
+}
+
+void ReportView::print(const QString &jobName, int copies, const Reply<bool> &printed, Pages pages)
+{
+    if (!report.pages.contains(shown))
+        return;
+    if (pages == ShownPage) {
+        auto one = report;
+        one.pages = {{shown, report.pages[shown]}};
+        return printed(PrinterUtil::print(one, jobName, copies));
+    }
+    fetchAll([=, this](bool isWhole) { printed(isWhole && PrinterUtil::print(report, jobName, copies)); });
 }
 
 void ReportView::draw()
@@ -169,6 +206,10 @@ void ReportView::draw()
         button->setEnabled(shown > 0);
     for (auto *button : {nextBtn, lastBtn})
         button->setEnabled(shown < report.pageCount - 1);
+    pageBox->setVisible(hasPageBox && report.pageCount > 1);
+    pageBox->setMaximum(std::max(1, report.pageCount));
+    pageBox->setSuffix(QStringLiteral(" / %1").arg(report.pageCount));
+    pageBox->setValue(shown + 1);
     zoomInBtn->setEnabled(zoom.factor < *std::rbegin(PageZoom::steps));
     zoomOutBtn->setEnabled(zoom.factor > *std::begin(PageZoom::steps));
     fitBar->setSelectedIndex(zoom.fit);
@@ -185,8 +226,8 @@ void ReportView::setEditor(QWidget *widget)
     if (editor)
         static_cast<QBoxLayout *>(layout())->addWidget(editor, 1);
     area->setVisible(!editor);
-    for (QWidget *control : std::initializer_list<QWidget *>{firstBtn, previousBtn, nextBtn, lastBtn, zoomInBtn,
-                                                             zoomOutBtn, fitBar, zoomBox})
+    for (QWidget *control : std::initializer_list<QWidget *>{firstBtn, previousBtn, pageBox, nextBtn, lastBtn,
+                                                             zoomInBtn, zoomOutBtn, fitBar, zoomBox})
         control->setEnabled(!editor);
     draw();
 }
@@ -197,15 +238,36 @@ void ReportView::resizeEvent(QResizeEvent *event)
     draw();
 }
 
-// Enter in the zoom box means nothing to the screen around it.
+// At the end of a page the next one follows, as when somebody reads on.
+bool ReportView::turnByKey(int key)
+{
+    const auto *bar = area->verticalScrollBar();
+    if (key == Qt::Key_PageDown && bar->value() == bar->maximum() && shown < report.pageCount - 1)
+        show(shown + 1);
+    else if (key == Qt::Key_PageUp && bar->value() == bar->minimum() && shown > 0)
+        show(shown - 1);
+    else
+        return false;
+    return true;
+}
+
+// Enter on the pages and in the boxes for zoom and page means nothing to the screen around them.
 bool ReportView::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() != QEvent::KeyPress)
         return OCContainer::eventFilter(object, event);
     const auto key = static_cast<QKeyEvent *>(event)->key();
-    if (key != Qt::Key_Return && key != Qt::Key_Enter)
+    const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
+    if (object == area && (isEnter || turnByKey(key)))
+        return true;
+    if (!isEnter)
         return OCContainer::eventFilter(object, event);
-    zoom.type(zoomBox->currentText());
-    draw();
+    if (object == pageBox) {
+        pageBox->interpretText();
+        show(pageBox->value() - 1);
+    } else {
+        zoom.type(zoomBox->currentText());
+        draw();
+    }
     return true;
 }

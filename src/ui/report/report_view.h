@@ -8,6 +8,7 @@
 class ButtonBar;
 class QComboBox;
 class QScrollArea;
+class QSpinBox;
 
 // Pages of the server to look through and to print, whatever they say. Those that were shown once are kept.
 //
@@ -28,8 +29,11 @@ public:
     void open(const Ask &ask, const PageZoom &start = {});
     // Asks for everything anew, from the page shown on.
     void reload();
-    // Prints all pages by the program itself, also those that nobody looked at, and tells whether that went well.
-    void print(const QString &jobName, int copies, const Reply<bool> &printed);
+    // Prints by the program itself all pages, also those that nobody looked at, or the shown one, and tells whether that
+    // went well. Another report that is opened meanwhile ends it.
+    enum Pages { AllPages, ShownPage };
+    void print(const QString &jobName, int copies, const Reply<bool> &printed, Pages pages = AllPages);
+    int shownPage() const { return shown; }
 
     // The latest answer; empty until there is one.
     const QString &xml() const { return latest; }
@@ -41,12 +45,15 @@ Q_SIGNALS:
     void linkPressed(const QString &anchor);
 
 protected:
+    void opened() override;
     void resizeEvent(QResizeEvent *event) override;
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     void show(int page);
     void fetch(const ReportPages::Window &pages, std::function<void()> then);
+    void fetchAll(const std::function<void(bool isWhole)> &then);
+    bool turnByKey(int key);
     void draw();
 
     Ask ask;
@@ -54,12 +61,14 @@ private:
     QString latest;
     int shown = 0;
     int opening = 0;      // which report the answers belong to
+    bool hasPageBox = true;
     bool isStale = false; // what is shown goes when the next pages come
     PageZoom zoom;
 
     QPushButton *firstBtn, *previousBtn, *nextBtn, *lastBtn, *zoomInBtn, *zoomOutBtn;
     ButtonBar *fitBar;
     QComboBox *zoomBox;
+    QSpinBox *pageBox;
     QScrollArea *area;
     PageBox *page;
     QWidget *editor = nullptr;

@@ -1,0 +1,279 @@
+#include "screens/reports/params.h"
+
+#include "base/date_utils.h"
+#include "base/rows.h"
+#include "base/text/language.h"
+#include "hotel/calls/sql.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/common_service.h"
+#include "local/language_util.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_inputs.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/panels/the_alert.h"
+
+namespace Params {
+
+namespace {
+
+bool isQuery(const QString &text) { return text.trimmed().startsWith(QLatin1String("select"), Qt::CaseInsensitive); }
+
+// The places that a definition leaves for who asks. In a query the user's code is a literal.
+QString filled(QString text)
+{
+    const auto user = UserManager::getUserCode();
+    return text.replace(QLatin1String("#USER_CODE#"), isQuery(text) ? ' ' + sqlLiteral(user) + ' ' : user)
+        .replace(QLatin1String("#HOTEL_GROUP_ID#"), UserManager::getHotelGroupId().toString() + ' ')
+        .replace(QLatin1String("#HOTEL_ID#"), UserManager::getHotelId().toString() + ' ');
+}
+
+enum Kind { Text, Number, Day, Moment, Code };
+Kind kindOf(const QString &className)
+{
+    static const QHash<QString, Kind> kinds{{"java.lang.Integer", Number},   {"java.lang.Byte", Number},
+                                            {"java.lang.Double", Number},    {"java.lang.Long", Number},
+                                            {"java.lang.Short", Number},     {"java.lang.Number", Number},
+                                            {"java.lang.Float", Number},     {"java.math.BigDecimal", Number},
+                                            {"java.util.Date", Day},         {"DateField", Day},
+                                            {"java.sql.Timestamp", Moment},  {"java.util.Time", Moment},
+                                            {"SuperTextInput", Code},        {"CodeInputEx", Code}};
+    return kinds.value(className, Text);
+}
+
+QWidget *fieldOf(Kind kind)
+{
+    switch (kind) {
+    case Number:
+        return new NumericTextinput;
+    case Day:
+        return new DateField;
+    case Moment: {
+        auto *field = new DateField;
+        field->setFormatString("YYYY-MM-DD JJ:NN:SS");
+        return field;
+    }
+    case Code:
+        return new SuggestDataInput(SuggestCodeDescript.orOthers());
+    case Text:
+        break;
+    }
+    return new QLineEdit;
+}
+
+// A default or a property of a field: a value, or a query that answers it.
+void apply(FormDialog *dialog, const QByteArray &name, Kind kind, const QString &property, const QString &text)
+{
+    auto *codes = qobject_cast<SuggestDataInput *>(dialog->fields->control(name));
+    const bool isList = property == u"suggestDatas";
+    const bool isKnown = property.isEmpty() || property == (kind == Day || kind == Moment ? u"selectedDate" : u"text");
+    if (text.isEmpty() || !(isKnown || (isList && codes)))
+        return;
+    const auto put = [=](const QVariant &value) {
+        if (kind != Day && kind != Moment)
+            return dialog->fields->set(name, plainText(value));
+        const auto date = value.typeId() == QMetaType::QDateTime ? value.toDateTime()
+                                                                 : DateUtils::parseDateString(value.toString());
+        dialog->fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
+    };
+    if (!isQuery(text))
+        return isList ? void() : put(filled(text));
+    FCommonFacadeService::listBySql(filled(text), {dialog, [=](const QVariantList &rows) {
+                                                       if (isList)
+                                                           return codes->setSuggestDatas(rows);
+                                                       for (const auto &value : toMap(rows.value(0)))
+                                                           if (!value.toString().isEmpty() && value != QVariant(0))
+                                                               put(value);
+                                                   }});
+}
+
+} // namespace
+
+ParamSpec promptSpec(const ReportParams &data)
+{
+    ParamSpec spec;
+    for (const auto &prompt : data) {
+        const auto key = prompt.paramName.toUtf8();
+        if (!prompt.isPrompt) {
+            spec.params << Param{.key = key, .begin = [value = prompt.defaultValue] { return value; }};
+            continue;
+        }
+        const auto kind = kindOf(prompt.className);
+        auto *caption = new QLabel(LocaleUtil::getString(prompt.label));
+        spec.params << Param{.key = key, .control = [kind] { return fieldOf(kind); }, .rules = {.header = caption}};
+    }
+    spec.opened = [data](FormDialog *dialog) {
+        for (const auto &prompt : data) {
+            const auto key = prompt.paramName.toUtf8();
+            const auto kind = kindOf(prompt.className);
+            if (!prompt.isPrompt)
+                continue;
+            apply(dialog, key, kind, {}, prompt.defaultValue);
+            for (auto i = prompt.properties.begin(); i != prompt.properties.end(); ++i)
+                apply(dialog, key, kind, i.key(), i.value());
+        }
+    };
+    return spec;
+}
+
+ParamSpec remoteSpec(const ReportParams &data)
+{
+    const auto settings = std::make_shared<QVariantMap>();
+    ParamSpec spec{.params = {hotel("hotelId", "hotel_colon", "activeHotelIdList"),
+                              moment("START_DATE", "begin_date", -1), moment("END_DATE", "end_date", 0, true)}};
+    spec.params[1].give = spec.params[2].give = momentText;
+    spec.params[2].rules = limitedFrom("START_DATE");
+    spec.opened = [=](FormDialog *dialog) {
+        for (const auto &prompt : data)
+            if (prompt.paramName == u"remoteUrl")
+                for (auto i = prompt.properties.begin(); i != prompt.properties.end(); ++i) {
+                    if (!isQuery(*i))
+                        settings->insert(i.key(), *i);
+                    else
+                        FCommonFacadeService::listBySql(filled(*i), {dialog, [=, name = i.key()](const QVariantList &rows) {
+                                                                         settings->insert(name,
+                                                                                          toMap(rows.value(0)).value(name));
+                                                                     }});
+                }
+    };
+    spec.finish = [=](const FieldTable &, QVariantMap values, const Reply<QVariantMap> &ready) {
+        for (const auto &[setting, missing] :
+             {std::pair("remoteUrl", "report_no_remote_url"), std::pair("remoteMode", "report_no_remote_mode")})
+            if (settings->value(setting).toString().isEmpty())
+                return void(TheAlert::show(Language::text(missing)));
+        values.insert({{"REMOTE_URL", settings->value("remoteUrl")},
+                       {"REMOTE_DATA_SOURCE", settings->value("remoteMode")},
+                       {"PAGE_SIZE", settings->value("pageSize")}});
+        ready(values);
+    };
+    return spec;
+}
+
+ParamSpec closedShiftSpec(const ReportParams &)
+{
+    static constexpr CodeList shifts{.columns = {{{"code", "code", 60},
+                                                  {"open_datetime", "books_open", 150},
+                                                  {"close_datetime", "books_close", 150}}}};
+    const auto chosen = std::make_shared<QVariant>();
+    const auto date = std::make_shared<QDateTime>(DateUtils::cutDateTime(DateUtils::serverTime()));
+    const auto find = [date](const SuggestAnswer &answer) {
+        if (!date->isValid())
+            return answer(QVariantList());
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "listCloseCashier_f",
+            sqlText(u"close_user = ? and close_datetime >= ? and close_datetime <= ?",
+                    {UserManager::getUserCode(), *date, date->addDays(1)}),
+            {qApp, [answer](const QVariantList &rows) {
+                 QVariantList shifts;
+                 for (const auto &row : rows) {
+                     const auto time = [&row](const char *field) { return value(row, field).toDateTime(); };
+                     const auto hours = DateUtils::format(time("open_datetime"), "JJ:NN") + " - " +
+                                        DateUtils::format(time("close_datetime"), "JJ:NN");
+                     shifts << QVariantMap{{"code", QString::number(shifts.size() + 1)},
+                                           {"open_datetime", time("open_datetime")},
+                                           {"close_datetime", time("close_datetime")},
+                                           {"descript", hours},
+                                           {"descriptEn", hours}};
+                 }
+                 answer(shifts);
+             }});
+    };
+    // The field shows no seconds, and the last postings of a shift lie within its last minute.
+    const auto exact = [chosen](const char *end) {
+        return [=](const QVariant &typed) {
+            const auto own = value(*chosen, end).toDateTime();
+            const bool isOwn = own.isValid() && own.toSecsSinceEpoch() / 60 == typed.toDateTime().toSecsSinceEpoch() / 60;
+            return momentText(isOwn ? own : typed);
+        };
+    };
+    ParamSpec spec{.params = {{.key = "_date",
+                               .caption = "date_colon",
+                               .control = [] { return new DateField; },
+                               .begin = [date] { return *date; }},
+                              {.key = "_shift",
+                               .caption = "classes_colon",
+                               .control = [find] { return new SuggestDataInput(shifts, find); }},
+                              moment("BIZ_DATE_START", "begin_date", NoDay), moment("BIZ_DATE_END", "end_date", NoDay),
+                              user("USER_CODE", "user", "USER_NAME", OfHotel, true)}};
+    spec.params[2].give = exact("open_datetime");
+    spec.params[3].give = exact("close_datetime");
+    spec.params[3].rules = limitedFrom("BIZ_DATE_START");
+    spec.opened = [=](FormDialog *dialog) {
+        auto *fields = dialog->fields;
+        auto *list = qobject_cast<SuggestDataInput *>(fields->control("_shift"));
+        list->setFocus(Qt::PopupFocusReason);
+        QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
+            if (name == "_date") {
+                *date = DateUtils::cutDateTime(fields->value("_date").toDateTime());
+                list->forgetSuggestDatas();
+            }
+            if (name == "_shift" && list->selectedItem().isValid())
+                *chosen = list->selectedItem();
+            else if (name != "_date" || date->isValid())
+                return;
+            else
+                *chosen = {};
+            fields->set("BIZ_DATE_START", value(*chosen, "open_datetime"));
+            fields->set("BIZ_DATE_END", value(*chosen, "close_datetime"));
+        });
+    };
+    return spec;
+}
+
+ParamSpec cardProductionSpec(const ReportParams &)
+{
+    const auto today = DateUtils::localTime();
+    const auto type = std::make_shared<QString>();
+    const auto ofType = [type](const QVariantList &levels) {
+        QVariantList fitting;
+        for (const auto &level : levels)
+            if (const auto own = value(level, "card_type").toString(); type->isEmpty() || own.isEmpty() || own == *type)
+                fitting << level;
+        return fitting;
+    };
+    const auto levels = [ofType](const SuggestAnswer &answer) {
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "card_level_f", {}, {qApp, [=](const QVariantList &rows) { answer(ofType(rows)); }});
+    };
+    Param level{.key = "CARD_LEVEL", .caption = "VIP_grade_colom", .control = [levels] {
+                    return new SuggestDataInput(SuggestCodeDescript.orOthers(), levels);
+                }};
+    Param source{.key = "CARD_SRC",
+                 .caption = "create_card_source_colon",
+                 .control = [] { return new CodeBaseInput("card_src"); },
+                 .nameKey = "CARD_SRC_DES"};
+    return {.params = {{.key = "BEGIN_DATE",
+                        .caption = "begin_date",
+                        .control = [] { return new DateField; },
+                        .begin = [=] { return DateUtils::getFisrtDayOfMonth(today); }},
+                       {.key = "END_DATE",
+                        .caption = "time_end_colon",
+                        .control = [] { return new DateField; },
+                        .begin = [=] { return today; },
+                        .rules = rangeFrom("BEGIN_DATE", 89, "date_interval_large_error")},
+                       code("CARD_TYPE", "vip_plan_colon", "card_type_f"), level, text("CARD_NO", "vip_no_colon"), source,
+                       code("CARD_SALE", "salesman_colon", "list_salesman_f", "CARD_SALE_DES", OfHotel, "b.sta = 'I'"),
+                       orElse(code("CARD_ISS", "hotel_colon", "activeHotelList", "CARD_ISS_DES"), "-1"),
+                       code("RATECODE", "room_rate_code_colon", "ratecodeGroupHelp", "RATECODE_DES"),
+                       code("MARKET", "market_code_colon", "marketCodeWithFlag", "MARKET_DES"),
+                       code("SRC", "sourse_code_colon", "src_code_f", "SRC_DES"),
+                       orElse(choice("SALE_CHANNEL", "reserve_channel_colon", "resve_type_arr", -1, "CHANNEL_DES"), -1)},
+            .title = "set_report_condition",
+            .pairsALine = 2,
+            .opened = [=](FormDialog *dialog) {
+                auto *fields = dialog->fields;
+                auto *list = qobject_cast<SuggestDataInput *>(fields->control("CARD_LEVEL"));
+                QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
+                    if (name != "CARD_TYPE")
+                        return;
+                    *type = fields->text("CARD_TYPE");
+                    list->forgetSuggestDatas();
+                    // A level of the former type goes for the first one of this.
+                    if (!fields->text("CARD_LEVEL").isEmpty())
+                        levels({dialog, [=](const SuggestDatas &left) {
+                                    fields->set("CARD_LEVEL", value(left.rows.value(0), "code").toString());
+                                }});
+                });
+            }};
+}
+
+} // namespace Params

@@ -1,0 +1,96 @@
+#include "screens/reports/rep_audit_client.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/report/report_service.h"
+#include "hotel/staff/session.h"
+#include "screens/reports/report_util.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/choice_box.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/lists/list_search.h"
+
+namespace {
+
+constexpr auto passed = "T", failed = "N";
+
+QDateTime yesterday() { return DateUtils::addDays(DateUtils::bizDate.value(), -1); }
+
+const char *stateOfAudit(const QVariant &row)
+{
+    const auto state = value(row, "repAudit").toString();
+    return state == QLatin1String(passed)   ? "audit_pass"
+           : state == QLatin1String(failed) ? "audit_not_pass"
+                                            : "ar_weishenhe";
+}
+
+// Each id with a comma behind it; what has passed stays as it is.
+QString toAudit(const QVariantList &rows)
+{
+    QString ids;
+    for (const auto &row : rows)
+        if (value(row, "repAudit") != QVariant(passed))
+            ids += plainText(value(row, "id")) + u',';
+    return ids;
+}
+
+void audit(const QVariantList &rows, const Done &done)
+{
+    auto *dialog = new FormDialog(
+        "rmk", QVariantMap{{"verdict", passed}, {"remark", ""}},
+        {{"verdict", "shenhe_lable", new ChoiceBox({{passed, "audit_pass"}, {failed, "audit_not_pass"}})},
+         {"remark", "rmk", new TextAreaCanEnter}},
+        [ids = toAudit(rows)](const QVariantMap &typed, const FormDialog::Done &audited) {
+            RepAuditFacadeService::updateRepAuditByIds({}, ids, typed["verdict"].toString(), typed["remark"].toString(),
+                                                       audited);
+        });
+    dialog->open(done);
+}
+
+} // namespace
+
+RepAuditClient::RepAuditClient()
+    : ListScreen(
+          {.source =
+               [](const ListQuery &query, const ListAnswer &answer) {
+                   auto like = query.record<RepAudit>();
+                   like.hotelGroupId = UserManager::getHotelGroupId();
+                   like.hotelId = UserManager::getHotelId();
+                   RepAuditFacadeService::listReport(like, answer);
+               },
+           .columns = {{"repDescript|repDescriptEn", "report", 220},
+                       {.field = "repAudit", .title = "status", .width = 90, .text = [](const QVariant &row) -> QVariant {
+                            return Language::text(stateOfAudit(row));
+                        }},
+                       {"repAuditRemark", "rmk", 220},
+                       {"auditUser", "audit_user_vy_all", 90},
+                       {.field = "auditDatetime", .title = "operate_datetime_vy_acc_list", .width = 140, .format = "YYYY-MM-DD JJ:NN"}},
+           .search = {{"biz_date_colon", new DateField, "bizDate", {}, yesterday},
+                      {"status", new ChoiceBox({{"", "all"}, {passed, "audit_pass"}, {failed, "audit_not_pass"}}),
+                       "repAudit"},
+                      {"report_code", new QLineEdit, "repCode"}},
+           .severalSelected = true},
+          {{.caption = "shenhe_lable",
+            .icon = "done",
+            .works = [](const QVariantList &rows) { return !rows.isEmpty(); },
+            .right = "act!repaudit!audit",
+            .refusal =
+                [](const QVariantList &rows) { return QString(toAudit(rows).isEmpty() ? "rep_audit_has_audit" : ""); },
+            .call = audit},
+           {.caption = "run",
+            .icon = "chart",
+            .works = [](const QVariantList &rows) { return rows.size() == 1 && value(rows[0], "repId").toDouble() > 0; },
+            .call =
+                [](const QVariantList &rows, const Done &) {
+                    ReportUtil::previewByReportCenterId(value(rows[0], "repId").toDouble());
+                }},
+           quitAction<QVariantList>()},
+          "run")
+{}
+
+void RepAuditClient::opened()
+{
+    list->bar->fields->set("bizDate", yesterday());
+    list->search();
+    ListScreen::opened();
+}

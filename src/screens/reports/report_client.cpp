@@ -1,0 +1,372 @@
+#include "screens/reports/report_client.h"
+
+#include "base/text/language.h"
+#include "hotel/calls/sql.h"
+#include "hotel/report/report_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/code_service.h"
+#include "hotel/system/common_service.h"
+#include "local/language_util.h"
+#include "screens/reports/report_util.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/check_box.h"
+#include "ui/fields/choice_box.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/button_bar.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/panels/the_alert.h"
+
+#include <QKeyEvent>
+
+namespace {
+
+// The lists that the rows come from, and the tabs that show them, in front of the hotel's categories.
+constexpr const char *all = "ALL", *audited = "AUDIT", *mine = "MY";
+
+QString listOf(const QVariant &row) { return value(row, "list").toString(); }
+QString codeOf(const QVariant &row)
+{
+    return value(row, listOf(row) == QLatin1String(all) ? "code" : "report_code").toString();
+}
+
+QVariantList from(const char *list, QVariantList rows)
+{
+    for (auto &row : rows)
+        setValue(row, "list", QString::fromLatin1(list));
+    return rows;
+}
+
+template <class T>
+QVariant withId(const QVariant &row)
+{
+    T record;
+    record.id = value(row, "id").toDouble();
+    return QVariant::fromValue(record);
+}
+
+void deleteEntry(const QVariant &row, const Done &done)
+{
+    const auto record = listOf(row) == QLatin1String(all)    ? withId<ReportCenter>(row)
+                        : listOf(row) == QLatin1String(mine) ? withId<ReportMy>(row)
+                                                             : withId<ReportAudit>(row);
+    if (UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP)
+        ReportFacadeService::deleteGroupData(record, "*", done);
+    else
+        ReportFacadeService::deleteData(record, done);
+}
+
+void run(const QVariant &row, const Done &)
+{
+    const Num id = value(row, "id").toDouble();
+    ReportUtil::Run ofGroup;
+    if (UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP)
+        ofGroup.hotelId = 0;
+    if (listOf(row) == QLatin1String(all))
+        ReportUtil::previewByReportCenterId(id, ofGroup);
+    else if (listOf(row) == QLatin1String(mine))
+        ReportUtil::previewByMyReportId(id, ofGroup);
+    else
+        ReportUtil::previewByReportAuditId(id);
+}
+
+// With the definition of the row, whichever list it is from.
+void withDefinition(const QVariant &row, std::function<void(const ReportCenter &report)> use)
+{
+    ReportFacadeService::getReportCenterByCode(
+        codeOf(row), {UserManager::whileLoggedIn(), [use = std::move(use)](const std::optional<ReportCenter> &report) {
+                          if (report)
+                              use(*report);
+                          else
+                              TheAlert::show(Language::text("record_gone"));
+                      }});
+}
+
+ActionText<QVariant> unless(const char *right, const char *refusal)
+{
+    return [=](const QVariant &) { return QString(UserManager::checkAuth(right) == u"1" ? "" : refusal); };
+}
+
+// Enter opens the first of what was typed, and the arrows choose another.
+class ReportSearch : public QLineEdit
+{
+public:
+    QWidget *list = nullptr;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        if (event->key() != Qt::Key_Down && event->key() != Qt::Key_Up)
+            return QLineEdit::keyPressEvent(event);
+        list->setFocus(Qt::OtherFocusReason);
+        QCoreApplication::sendEvent(list, event);
+    }
+};
+
+} // namespace
+
+ReportClient::ReportClient()
+    : searchText(new ReportSearch)
+    , tabs(new ButtonBar({}, 120))
+{
+    list = new ListView({.source = [this](const ListQuery &, const ListAnswer &answer) { load(answer); },
+                         .columns = {{"alias_code", "code", 90},
+                                     {"descript|descript_en", "report", 420},
+                                     {.field = "rep_category",
+                                      .title = "report_type",
+                                      .width = 140,
+                                      .text =
+                                          [this](const QVariant &row) -> QVariant {
+                                              for (const auto &category : categories)
+                                                  if (category.code == value(row, "rep_category").toString())
+                                                      return LanguageUtil::localName(category.descript,
+                                                                                     category.descriptEn);
+                                              return {};
+                                          }}},
+                         .identity = [](const QVariant &row) { return listOf(row) + plainText(value(row, "id")); },
+                         .show = [this](const QVariantList &rows) { return shown(rows); }});
+    actions = new ListActions<>(
+        list,
+        {{.caption = "run", .icon = "ok", .works = &QVariant::isValid, .call = run},
+         {.caption = "copy_report",
+          .icon = "copy",
+          .works = &QVariant::isValid,
+          .call = [this](const QVariant &row, const Done &done) { copy(row, done); }},
+         {.caption = "add_label",
+          .icon = "add",
+          .refusal = unless("rep!a", "no_new_report_lim"),
+          .call = [this](const QVariant &, const Done &done) { edit(ofThisHotel<ReportCenter>(), done); }},
+         {.caption = "modify_label",
+          .icon = "edit",
+          .works = &QVariant::isValid,
+          .refusal = unless("rep!m", "no_modify_report_lim"),
+          .call =
+              [this](const QVariant &row, const Done &done) {
+                  withDefinition(row, [this, done](const ReportCenter &report) { edit(report, done); });
+              }},
+         {.caption = "delete_label",
+          .icon = "delete",
+          .works = &QVariant::isValid,
+          .refusal = unless("rep!d", "no_delete_report_lim"),
+          .question = "ok_want_delete_report",
+          .call = deleteEntry},
+         {.caption = "report_file_save",
+          .icon = "download",
+          .works = &QVariant::isValid,
+          .call =
+              [this](const QVariant &row, const Done &) {
+                  withDefinition(row, [this](const ReportCenter &report) { ReportUtil::exportReport(this, report); });
+              },
+          .rare = true},
+         {.caption = "report_file_read",
+          .icon = "upload",
+          .refusal = unless("rep!a", "no_new_report_lim"),
+          .call =
+              [this](const QVariant &, const Done &done) {
+                  ReportUtil::parseReport(this, {this, [=, this](const ReportCenter &report) { edit(report, done); }});
+              },
+          .rare = true},
+         {.caption = "report_correct",
+          .icon = "calculator",
+          .shows = [](const QVariant &) { return Views::hasClient(StaticConst::CLIENT_REPMODIFY); },
+          .right = "rep!modify!rep",
+          .call = [](const QVariant &, const Done &) { Views::openClient(StaticConst::CLIENT_REPMODIFY); },
+          .rare = true},
+         quitAction()},
+        "run");
+    setRefreshEnable(true);
+
+    static_cast<ReportSearch *>(searchText)->list = list->grid;
+    setPlaceholder(searchText, "search_label");
+    connect(searchText, &QLineEdit::textChanged, this, [this] {
+        list->refill();
+        list->grid->selectRow(0);
+    });
+    connect(searchText, &QLineEdit::returnPressed, this, [this] { actions->run("run"); });
+    connect(tabs, &ButtonBar::changed, list, &ListView::refill);
+    // The first of what is left is the one that Enter runs.
+    connect(list, &ListView::filled, this, [this] {
+        if (!list->grid->selectedItem().isValid() && list->grid->model()->rowCount() > 0)
+            list->grid->selectRow(0);
+    });
+    followLanguage(this, [this] { showCategories(); });
+    Column{new ActionBar(actions), Row{noMargin, tabs, {searchText, 1}}, {list, 1}}.attachTo(this);
+}
+
+void ReportClient::opened()
+{
+    searchText->clear();
+    searchText->setFocus(Qt::OtherFocusReason);
+    FCommonFacadeService::listBySyslistMeta({}, "roleGrid_f", {}, {this, [this](const QVariantList &roles) {
+                                                                       roleLevels.clear();
+                                                                       for (const auto &role : roles)
+                                                                           roleLevels[value(role, "code").toString()] =
+                                                                               "3";
+                                                                   }});
+    refresh();
+}
+
+void ReportClient::refresh()
+{
+    ReportFacadeService::getReportCategoryList({this, [this](const QList<ReportCategory> &found) {
+                                                    categories = found;
+                                                    showCategories();
+                                                    if (!found.isEmpty())
+                                                        return list->reload();
+                                                    list->clear();
+                                                    TheAlert::show(Language::text("report_no_category"));
+                                                }});
+}
+
+void ReportClient::showCategories()
+{
+    if (categories.isEmpty())
+        return tabs->setTexts({});
+    QStringList captions{"all_report", "rep_audit_catalog", "my_report"};
+    for (const auto &category : std::as_const(categories))
+        captions << LanguageUtil::localName(category.descript, category.descriptEn);
+    tabs->setTexts(captions);
+}
+
+// All three lists at once, so that every tab shows what is there now.
+void ReportClient::load(const ListAnswer &answer)
+{
+    const HotelIds hotel;
+    const auto here = sqlText(u"center.hotel_group_id = ? and center.hotel_id = ?",
+                              {hotel.group.toDouble(), hotel.hotel.toDouble()});
+    const auto own = sqlText(u"a.report_user = ?", {UserManager::getUserCode()});
+    const auto rest = [=, this](const QVariantList &reports) {
+        FCommonFacadeService::listBySyslistMeta({}, "reportMy_f", own, {this, [=, this](const QVariantList &kept) {
+                                                    FCommonFacadeService::listBySyslistMeta(
+                                                        {}, "list_report_audit_f", {},
+                                                        {this, [=](const QVariantList &audits) {
+                                                             answer(from(all, reports) + from(mine, kept) +
+                                                                    from(audited, audits));
+                                                         }});
+                                                }});
+    };
+    CodeFacadeService::getSysListMetaByCode("reportCenter_f", {this, [=, this](const std::optional<SysListMeta> &found) {
+                                                if (found)
+                                                    CodeFacadeService::findListDataByMetaIdAndSql(found->id, 0, here,
+                                                                                                  {this, rest});
+                                            }});
+}
+
+QVariantList ReportClient::shown(const QVariantList &rows) const
+{
+    const int tab = tabs->selectedIndex();
+    const auto *wanted = tab == 1 ? audited : tab == 2 ? mine : all;
+    const auto category = categories.value(tab - 3).code;
+    const auto typed = searchText->text().trimmed();
+    QSet<QString> known;
+    for (const auto &row : rows)
+        if (listOf(row) == QLatin1String(all))
+            known << codeOf(row);
+    QVariantList left;
+    for (const auto &row : rows) {
+        const auto has = [&](const char *field) {
+            return value(row, field).toString().contains(typed, Qt::CaseInsensitive);
+        };
+        if (listOf(row) == QLatin1String(wanted) && known.contains(codeOf(row)) &&
+            (category.isEmpty() || value(row, "rep_category") == category) &&
+            (has("alias_code") || has("descript") || has("descript_en")))
+            left << row;
+    }
+    // Who knows the short code means that one.
+    std::stable_partition(left.begin(), left.end(), [&typed](const QVariant &row) {
+        return value(row, "alias_code").toString().startsWith(typed, Qt::CaseInsensitive);
+    });
+    return left;
+}
+
+void ReportClient::edit(const ReportCenter &report, const Done &done)
+{
+    const bool isSystem = report.isSys == u"T" && !report.isNew();
+    auto *definition = new QPlainTextEdit;
+    definition->setMinimumHeight(Theme::size(190));
+    auto *note = new QLabel;
+    setText(note, "system_report_not_modify");
+    setLook(note, "muted");
+    auto *dialog = new FormDialog(
+        report.isNew() ? "add_report" : "edite_report", report,
+        {{"repCategory", "report_type", new SuggestDataInput(SuggestCodeDescript, serverList("reportCenterCategory_f")),
+          FieldRules{.check = required("report_type_not_null")}},
+         {"descript", "descript", new QLineEdit, FieldRules{.check = required("zh_name_not_null")}},
+         {"code", "report_code", new QLineEdit, FieldRules{.check = required("code_not_null")}},
+         {"descriptEn", "descript_en", new QLineEdit},
+         {"aliasCode", "report_alias", new QLineEdit},
+         {"paramWin", "arg_input_win", new QLineEdit},
+         {"repType", "report_mark", new QLineEdit},
+         {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
+         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")},
+         {"isSys", nullptr, new CheckBoxX("report_is_system")},
+         {"repDefine", "report_content", definition, FieldRules{.wide = true}},
+         {"remark", "remark", new QLineEdit, FieldRules{.wide = true}},
+         {"", nullptr, note, FieldRules{.wide = true, .shows = [isSystem] { return isSystem; }}}},
+        [this, report, isSystem](const ReportCenter &typed, const FormDialog::Done &saved) {
+            if (isSystem)
+                saved.unchanged();
+            else
+                save(typed, report.isNew() ? QString() : report.code, Done(this, [saved] { saved(); },
+                                                                          [saved](const Fault &fault, const Reply<> &) {
+                                                                              saved.failed()(fault);
+                                                                          }));
+        },
+        2);
+    dialog->fields->lockAll("system", isSystem);
+    dialog->open(done);
+}
+
+// A code names one report.
+void ReportClient::save(const ReportCenter &report, const QString &formerCode, const Done &done) const
+{
+    const auto store = [=, this] {
+        if (report.isNew())
+            FReportFacadeService::saveReportCenter(report, roleLevels, done);
+        else
+            ReportFacadeService::updateData(QVariant::fromValue(report), done);
+    };
+    if (report.code == formerCode)
+        return store();
+    ReportFacadeService::getReportCenterByCode(report.code, {this, [=](const std::optional<ReportCenter> &known) {
+                                                                 if (!known)
+                                                                     return store();
+                                                                 TheAlert::show(LanguageUtil::getMessage(
+                                                                     Language::text("yet_exist_code_report"),
+                                                                     report.code));
+                                                             }});
+}
+
+void ReportClient::copy(const QVariant &row, const Done &done)
+{
+    const auto store = [row](const QString &target, const FormDialog::Done &copied) {
+        withDefinition(row, [=](const ReportCenter &report) {
+            if (target == QLatin1String(mine)) {
+                auto entry = ofThisHotel<ReportMy>();
+                entry.hotelId = report.hotelId;
+                entry.reportCode = report.code;
+                entry.reportUser = UserManager::getUserCode();
+                return ReportFacadeService::saveData(QVariant::fromValue(entry), copied);
+            }
+            auto entry = ofThisHotel<ReportAudit>();
+            entry.hotelId = report.hotelId;
+            entry.reportCode = report.code;
+            FCommonFacadeService::listBySql(
+                sqlText(u"SELECT id FROM report_audit WHERE hotel_group_id = ? AND hotel_id = ? AND report_code = ?",
+                        {entry.hotelGroupId.toDouble(), entry.hotelId.toDouble(), entry.reportCode}),
+                {UserManager::whileLoggedIn(), [=](const QVariantList &known) {
+                     if (known.isEmpty())
+                         ReportFacadeService::saveData(QVariant::fromValue(entry), copied);
+                     else
+                         TheAlert::show(Language::text("rep_audit_rep_hasExist"));
+                 }});
+        });
+    };
+    auto *dialog = new FormDialog(
+        "copy_report", QVariantMap{{"target", mine}},
+        {{"target", "copy_to_colon", new ChoiceBox({{mine, "my_report"}, {audited, "rep_audit_catalog"}})}},
+        [store](const QVariantMap &chosen, const FormDialog::Done &copied) {
+            store(chosen["target"].toString(), copied);
+        });
+    dialog->open(done);
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "app/records/list_actions.h"
+#include "hotel/report/report.h"
+
+class ButtonBar;
+
+// The hotel's reports by what they are for, those that a user keeps at hand and those that are audited. What is typed
+// narrows the list at once, and Enter runs the selected one.
+class ReportClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    ReportClient();
+    void opened() override;
+    void refresh() override;
+
+private:
+    void load(const ListAnswer &answer);
+    void showCategories();
+    QVariantList shown(const QVariantList &rows) const;
+
+    void edit(const ReportCenter &report, const Done &done);
+    void save(const ReportCenter &report, const QString &formerCode, const Done &done) const;
+    void copy(const QVariant &row, const Done &done);
+
+    QLineEdit *const searchText;
+    ButtonBar *const tabs;
+    QList<ReportCategory> categories; // of the hotel; behind those for all, audited and own reports
+    QVariantMap roleLevels;
+    ListView *list;
+    ActionList *actions;
+};

@@ -1,0 +1,102 @@
+#include "screens/reports/report_viewer_client.h"
+
+#include "app/desk_devices.h"
+#include "base/text/language.h"
+#include "hotel/report/report_service.h"
+#include "hotel/staff/session.h"
+#include "local/options.h"
+#include "remote/compress.h"
+#include "ui/fields/file_choice.h"
+#include "ui/forms/shortcut.h"
+#include "ui/panels/callout_panel.h"
+#include "ui/panels/the_alert.h"
+#include "ui/report/printer_util.h"
+#include "ui/report/report_view.h"
+#include "ui/theme/theme.h"
+
+ReportViewerClient::ReportViewerClient()
+    : exportBtn(pushButton("export", this, [this] { chooseFormat(); }))
+{
+    auto *printBtn = pushButton("print", this, [this] { print(false); });
+    setLook(printBtn, "primary");
+    shortcut(printBtn, Qt::ALT | Qt::Key_P);
+    view = new ReportView({exportBtn, pushButton("print_page", this, [this] { print(true); }), printBtn});
+    Column{noMargin, {view, 1}}.attachTo(this);
+}
+
+void ReportViewerClient::dealWithData(const QVariant &data)
+{
+    if (data.isValid())
+        request = toRecord<ReportRequest>(data);
+}
+
+// Coming back shows the report as it is now.
+void ReportViewerClient::opened()
+{
+    exportBtn->setVisible(UserManager::checkAuth("rep!out,rep!sa", true) == u"1");
+    view->open(
+        [asked = request](const ReportPages::Window &pages, const ReportView::Answer &answer) {
+            ReportFacadeService::getXmlReportByHotelId(
+                {UserManager::getHotelGroupId(), asked.hotelId}, asked.reportCode, asked.listMetaCode, asked.filterSql,
+                asked.paramMap, pages.first, pages.last, {qApp, [answer](ROResult result) {
+                                                              CompressedUtil::tryDecompressROResult(result);
+                                                              answer(result.result.toString());
+                                                          }});
+        },
+        PageZoom::from(option("system", "report_scaling")));
+    view->setFocus(Qt::OtherFocusReason);
+}
+
+void ReportViewerClient::print(bool onlyShown)
+{
+    if (PrinterUtil::isInAppPrint()) {
+        view->print(request.reportDescript, 1,
+                    {this,
+                     [](bool isPrinted) {
+                         if (!isPrinted)
+                             TheAlert::show(LanguageUtil::getMessage(Language::text("print_faild"),
+                                                                     Language::text("printer_missing")));
+                     }},
+                    onlyShown ? ReportView::ShownPage : ReportView::AllPages);
+        return;
+    }
+    auto parameters = request.paramMap.toMap();
+    if (onlyShown)
+        parameters["startpage"] = parameters["endpage"] = view->shownPage();
+    auto place = DeskDevices::workplace();
+    place.hotelId = request.hotelId;
+    DeskDevices::print(IntSocketUtil::printReport(place, {.code = request.reportCode,
+                                                          .listMetaCode = request.listMetaCode,
+                                                          .filterSql = request.filterSql,
+                                                          .parameters = parameters}),
+                       request.reportDescript);
+}
+
+void ReportViewerClient::chooseFormat()
+{
+    auto *menu = new CalloutPanel;
+    Column entries{};
+    constexpr struct
+    {
+        const char *text, *format, *suffix;
+    } files[] = {{"report_as_pdf", "PDF", "pdf"}, {"report_as_excel", "EXCEL", "xls"}, {"report_as_word", "WORD", "doc"}};
+    for (const auto &file : files)
+        entries->addWidget(menu->choice(file.text, [this, file] { exportAs(file.format, file.suffix); }));
+    entries.attachTo(menu->content());
+    menu->arrowStyle = "top";
+    menu->open(exportBtn);
+}
+
+void ReportViewerClient::exportAs(const QString &format, const QString &suffix)
+{
+    ReportFacadeService::exportToFileByHotelId(
+        {UserManager::getHotelGroupId(), request.hotelId}, format, request.reportCode, request.listMetaCode,
+        request.filterSql, request.paramMap,
+        {this, [this, name = request.reportDescript + u'.' + suffix](ROResult file) {
+             CompressedUtil::tryDecompressROResult(file);
+             if (const auto content = file.result.toByteArray(); !content.isEmpty())
+                 FileUtil::saveFile(this, name, content);
+             else
+                 TheAlert::show(Language::text("data_exception_quit"));
+         }});
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "app/window/module_area.h"
+#include "hotel/report/report.h"
+
+class QPushButton;
+class ReportView;
+
+// Looks through a report's pages, prints them and has them made into files. Opened with a ReportRequest.
+class ReportViewerClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    ReportViewerClient();
+
+    void dealWithData(const QVariant &data) override;
+    QVariant returnHistroyData() override { return QVariant::fromValue(request); }
+    void opened() override;
+
+private:
+    void print(bool onlyShown);
+    void chooseFormat();
+    void exportAs(const QString &format, const QString &suffix);
+
+    ReportRequest request;
+    QPushButton *exportBtn;
+    ReportView *view;
+};
