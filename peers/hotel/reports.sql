@@ -118,6 +118,13 @@ select rmno, name, strftime('%m-%d', dep), charge, pay, pay - charge from front_
 order by rmno, accnt
 }
 
+-- RECEIVABLE|CASHIER|应收账户余额表|Balances of Receivable Accounts
+REPORT(){
+column(账号 Account, 58); column(名称 Name, 142); column(最早未付 Owed since, 75); column(挂账 Charges, 75, money);
+column(付款 Payments, 75, money); column(余额 Balance, 80, money);
+select arno, name, date(since), charge, pay, balance from receivable where sta = 'I' or balance + 0 <> 0 order by arno
+}
+
 -- POSTINGS|CASHIER|入账明细表|Postings
 <report xmlns="urn:practice:report">
 <parameter name="BEGIN" class="java.util.Date"><parameterDescription>开始日期</parameterDescription>

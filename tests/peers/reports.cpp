@@ -5,6 +5,7 @@
 #include "hotel/report/report_pages.h"
 #include "hotel/report/report_service.h"
 #include "hotel/stay/stay_service.h"
+#include "hotel/system/common_service.h"
 #include "remote/compress.h"
 
 #include <QTemporaryDir>
@@ -17,17 +18,6 @@ class ReportsTest : public QObject
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
 
-    template <class Answer, class... A, class... B>
-    Answer ask(const Remote<Answer(A...)> &call, const B &...arguments)
-    {
-        std::optional<Answer> answer;
-        call(arguments..., {this, [&](const Answer &given) { answer = given; }},
-             {this, [&](const Fault &fault) {
-                  qWarning().noquote() << fault.faultString << fault.faultDetail;
-                  answer = Answer();
-              }});
-        return QTest::qWaitFor([&] { return answer.has_value(); }, 20000) ? *answer : Answer();
-    }
     ReportPages report(const char *code, const QVariantMap &parameters = {}, int first = 0, int last = 0)
     {
         auto answer = ask(ReportFacadeService::getXmlReportByHotelId, HotelIds(), code, QString(), QString(),
@@ -69,6 +59,11 @@ private Q_SLOTS:
         const auto balances = total(report("BALANCE"));
         QCOMPARE(balances.value(3).toDouble(), hotel->store.cell("select sum(pay - charge) from master_base where sta in "
                                                               "('I', 'S') and rsv_class <> 'H'").toDouble());
+        double owed = 0;
+        for (const auto &account : ask(FCommonFacadeService::listBySyslistMeta, HotelIds(), "findMasterAr_f", QString()))
+            owed += value(account, "balance").toDouble();
+        QVERIFY(owed > 0);
+        QCOMPARE(total(report("RECEIVABLE")).value(3).toDouble(), owed);
     }
 
     void everyReportHasPages()
