@@ -1,8 +1,6 @@
 #pragma once
 
-#include "ui/grids/record_model.h"
-
-inline constexpr auto dayFormat = "YYYY-MM-DD";
+#include "ui/lists/list_view.h"
 
 // A charge with the payment that covers it.
 QList<GridColumn> coveredColumns();
