@@ -28,14 +28,41 @@ bool CommissionStep::leads(const QString &from, const QString &to)
            std::ranges::any_of(all(), [&](const auto &step) { return step.takes(from) && step.to == to; });
 }
 
-void CommissionStep::take(QList<CmsList> records, const Reply<> &done, const Reply<Fault> &failed) const
+// Fails when a colleague has changed one of the records since it was shown.
+static void demandSame(const QList<CmsList> &records, const Reply<> &same, const Reply<Fault> &failed)
 {
-    for (auto &record : records)
-        record.sta = to;
+    CmsList example;
     if (records.size() == 1)
-        CmsCoodeFacadeService::saveOrUpdateCmsList(records[0], done, failed);
-    else
-        CmsCoodeFacadeService::saveOrUpdateCmsListList(records, done, failed);
+        example.accnt = records[0].accnt;
+    const auto compare = [=](const Container &page) {
+        QHash<qint64, CmsList> now;
+        for (const auto &record : asRecords<CmsList>(page.results))
+            now.insert(record.id.toId(), record);
+        for (const auto &record : records)
+            if (const auto known = now.constFind(record.id.toId()); known == now.cend() || *known != record) {
+                Fault changed;
+                changed.kind = Fault::Business;
+                changed.faultString = LanguageUtil::getMessage(Language::text("commission_changed"), record.name);
+                changed.extendedData = {{"arrived", true}}; // the list is old
+                return failed(changed);
+            }
+        same();
+    };
+    CmsCoodeFacadeService::readCmsList(example, {}, {}, 0, 10000000, {UserManager::whileLoggedIn(), compare}, failed);
+}
+
+void CommissionStep::take(const QList<CmsList> &records, const Reply<> &done, const Reply<Fault> &failed) const
+{
+    const auto save = [=, to = to] {
+        auto changed = records;
+        for (auto &record : changed)
+            record.sta = to;
+        if (changed.size() == 1)
+            CmsCoodeFacadeService::saveOrUpdateCmsList(changed[0], done, failed);
+        else
+            CmsCoodeFacadeService::saveOrUpdateCmsListList(changed, done, failed);
+    };
+    demandSame(records, {UserManager::whileLoggedIn(), save}, failed);
 }
 
 std::optional<CodeCmsDetail> CommissionRule::of(const QList<CodeCmsDetail> &rules, const QString &rmtype)
@@ -217,10 +244,13 @@ bool completeCommission(CmsList &record)
            !record.channel.isEmpty();
 }
 
-void saveCommission(const CmsList &record, const QDateTime &begun, const Reply<> &saved, const Reply<Fault> &failed)
+void saveCommission(const CmsList &record, const CmsList &before, const QDateTime &begun, const Reply<> &saved,
+                    const Reply<Fault> &failed)
 {
-    if (!record.isNew())
-        return CmsCoodeFacadeService::saveOrUpdateCmsList(record, saved, failed);
+    if (!record.isNew()) {
+        const auto save = [=] { CmsCoodeFacadeService::saveOrUpdateCmsList(record, saved, failed); };
+        return demandSame({before}, {UserManager::whileLoggedIn(), save}, failed);
+    }
     Underway request;
     request.subject = "commission of " + record.accnt.toString();
     request.text = record.name + ' ' + record.amount.toString();
@@ -292,8 +322,10 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
     request.text = payment.companyName + ' ' + payment.amount.toString();
     request.what = QVariant::fromValue(payment);
     const auto send = [=](const Reply<CmsPay> &done, const Reply<Fault> &failed) {
-        CmsCoodeFacadeService::cmsListPay(ids.join(','), payment,
-                                          {UserManager::whileLoggedIn(), [=] { done(payment); }}, failed);
+        auto *login = UserManager::whileLoggedIn();
+        const Reply<> paid{login, [=] { done(payment); }};
+        const auto pay = [=] { CmsCoodeFacadeService::cmsListPay(ids.join(','), payment, paid, failed); };
+        demandSame(records, {login, pay}, failed);
     };
     const auto find = [](const Underway &sent, const Reply<std::optional<CmsPay>> &found, const Reply<Fault> &failed) {
         const auto payment = toRecord<CmsPay>(sent.what);

@@ -25,8 +25,8 @@ struct CommissionStep
     static bool leads(const QString &from, const QString &to);
 
     bool takes(const QString &sta) const { return !sta.isEmpty() && QLatin1String(from).contains(sta); }
-    // Saves copies of the records with the new state.
-    void take(QList<CmsList> records, const Reply<> &done, const Reply<Fault> &failed) const;
+    // Saves copies of the records with the new state, if they are as the user saw them.
+    void take(const QList<CmsList> &records, const Reply<> &done, const Reply<Fault> &failed) const;
 };
 
 namespace CommissionRule {
@@ -58,8 +58,10 @@ void takeStay(CmsList &record, const FMasterDto &stay);
 // Codes that it lacks are those of walk-ins. False where the hotel hasn't chosen them.
 bool completeCommission(CmsList &record);
 
-// Reaches the hotel once, however often it is sent; `begun` tells two alike apart.
-void saveCommission(const CmsList &record, const QDateTime &begun, const Reply<> &saved, const Reply<Fault> &failed);
+// A new one reaches the hotel once, however often it is sent; `begun` tells two alike apart. One that a colleague has
+// changed since the user saw it stays as it is.
+void saveCommission(const CmsList &record, const CmsList &before, const QDateTime &begun, const Reply<> &saved,
+                    const Reply<Fault> &failed);
 // Who entered a record doesn't audit it.
 QString enteredByAuditor(const QList<CmsList> &records, const QString &user);
 

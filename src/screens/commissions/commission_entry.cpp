@@ -41,7 +41,8 @@ class Entry : public QObject
 {
 public:
     Entry(const CmsList &begun, const Done &saved)
-        : record(begun)
+        : before(begun)
+        , record(begun)
         , isByHand(begun.amount != begun.codeAmount)
         , stay(commissionStayField())
         , payee(commissionPayeeField())
@@ -100,10 +101,13 @@ private:
     void show()
     {
         dialog->fields->show(record);
+        // Both are numbers, and read as names.
         if (record.accnt > 0)
-            stay->setSelectedItem(QVariantMap{{"masterId", record.accnt.toString()}, {"name", record.name}});
+            stay->setSuggestDatas(
+                QVariantList{QVariantMap{{"masterId", record.accnt.toString()}, {"name", record.name}}});
         if (record.belongId > 0)
-            payee->setSelectedItem(QVariantMap{{"id", record.belongId.toString()}, {"name", record.belongName}});
+            payee->setSuggestDatas(
+                QVariantList{QVariantMap{{"id", record.belongId.toString()}, {"name", record.belongName}}});
     }
 
     void readStay()
@@ -217,9 +221,10 @@ private:
     void send(const CmsList &now, const FormDialog::Done &done, const Done &saved)
     {
         const Reply<> again{this, [=, this] { send(now, done, saved); }};
-        saveCommission(now, begun, done, saved.failed(again));
+        saveCommission(now, before, begun, done, saved.failed(again));
     }
 
+    const CmsList before;
     CmsList record;
     const QDateTime begun = newMoment();
     std::optional<CodeCmsDetail> rule;
@@ -243,8 +248,8 @@ SuggestDataInput *commissionStayField()
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_master_f",
             sqlText(u"a.hotel_group_id = ? AND a.hotel_id = ? AND a.rsv_class IN ('F', 'D') AND (b.name LIKE ? OR "
-                    u"a.rmno LIKE ?)",
-                    {QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel), part, part}),
+                    u"a.rmno LIKE ? OR a.id = ?)",
+                    {QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel), part, part, typed}),
             answer);
     });
 }

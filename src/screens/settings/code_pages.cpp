@@ -196,16 +196,17 @@ public:
                .columns = table.columns,
                .identity = QByteArray(table.identity).split('.').last().constData(),
                .severalSelected = std::is_same_v<T, RoomNoOthDto>}))
-        , form(new Form(this,
-                        {.fields = table.fields(this),
-                         .fresh = [this] { return fresh(); },
-                         .addRight = right,
-                         .editRight = right,
-                         .actions = actionsOf(table),
-                         .load = [](const QVariant &row, const typename Form::Answer &found) { found(codeOf(row)); },
-                         .save = table.save,
-                         .identity = table.identity,
-                         .historyPart = std::is_same_v<T, RoomNoOthDto> ? "roomNo" : ""}))
+        , form(new Form(
+              this, {.fields = table.fields(this),
+                     .fresh = [this] { return fresh(); },
+                     .addRight = right,
+                     .editRight = right,
+                     .actions = actionsOf(table),
+                     .load = [](const QVariant &row, const typename Form::Answer &found) { found(codeOf(row)); },
+                     .save = [this, table](const T &typed, const T &before,
+                                           const typename Form::Answer &saved) { save(table, typed, before, saved); },
+                     .identity = table.identity,
+                     .historyPart = std::is_same_v<T, RoomNoOthDto> ? "roomNo" : ""}))
     {
         form->follow(list);
         Row{noMargin, {list, 2}, {form->page(1), 3}}.attachTo(this);
@@ -244,6 +245,25 @@ private:
             }
         return actions;
     }
+    // Only what was typed changes: the rest is as the hotel has it by now.
+    void save(const Table &table, const T &typed, const T &before, const typename Form::Answer &saved)
+    {
+        if (before.isNew())
+            return table.save(typed, before, saved);
+        const auto key = value(QVariant::fromValue(before), table.identity);
+        const auto change = [=, this](const Container &codes) {
+            for (const auto &row : codes.results)
+                if (const auto now = codeOf(row); value(QVariant::fromValue(now), table.identity) == key) {
+                    auto changed = now;
+                    form->fields->take(changed);
+                    return table.save(changed, now, saved);
+                }
+            const Reply<std::optional<T>> found = saved;
+            found({}); // it is gone
+        };
+        ask(table.list, Reply<Container>{this, change});
+    }
+
     static T codeOf(const QVariant &row)
     {
         if constexpr (std::is_same_v<T, RoomNoOthDto>)
@@ -627,10 +647,10 @@ CodePage *CodePage::make(CodeCatalogue::Kind kind)
                                            .icon = "add",
                                            .right = right,
                                            .call = [](const RoomNoOthDto &, const Done &done) { addRooms(done); }}},
-                                         {{"code", "room_no", 75},
-                                          {"rmtype", "room_type", 80},
-                                          {"floor", "floor", 60},
-                                          {"building", "building", 75}},
+                                         {{"code", "room_no", 72},
+                                          {"rmtype", "room_type", 88},
+                                          {"floor", "floor", 55},
+                                          {"building", "building", 78}},
                                          "roomNo.code"});
     case CodeCatalogue::Interfaces:
         return new PageOf<InterfaceMap>({nullptr,
