@@ -1,5 +1,7 @@
 #include "journeys/journey.h"
 
+#include "store.h"
+
 // Somebody who sets up a hotel, and the desk that works with it a moment later.
 class SettingsJourney : public QObject
 {
@@ -17,12 +19,22 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("settings", language), desk("settings-desk", journey);
+        Store books(journey.folder.filePath("hotel.db"));
+        books.run("update sys_option set set_value = '1' where item = 'message_cycle'");
         QVERIFY(desk.logIn("lin") && journey.logIn("admin"));
         QVERIFY(openCodes(journey, "catalogue_floor"));
         QVERIFY(journey.click(journey.text("add_label")));
         journey.type("9\tNinth\tNinth");
         journey.key("Alt+S");
         QVERIFY(journey.hides(journey.text("cancelLabel")));
+
+        // What else a colleague has changed of it stays.
+        QVERIFY(journey.click("Ninth") && journey.click(journey.text("modify_label")));
+        books.run("update room_floor set picture = 'ninth.png' where code = '9'");
+        journey.type("\t\t3");
+        journey.key("Alt+S");
+        QVERIFY(journey.hides(journey.text("cancelLabel")));
+        QCOMPARE(books.cell("select picture || list_order from room_floor where code = '9'").toString(), "ninth.png3");
 
         QVERIFY(journey.click(journey.text("catalogue_room_type")) && journey.shows("SU"));
         QVERIFY(journey.click(journey.text("add_label")));
@@ -59,7 +71,20 @@ private Q_SLOTS:
         QVERIFY(desk.shows(desk.text("sellable")));
         desk.type("\t");
         QVERIFY(desk.shows("901"));
+        desk.key("Down");
+        desk.type("\n");
+        QVERIFY(desk.goTo(desk.text("name_colon")));
+        desk.type("Nora Loft\t");
+        QVERIFY(desk.goTo(desk.text("card_no_type_colon")));
+        desk.type("02\tP7001299\t");
+        QVERIFY(desk.goTo(desk.text("commission_code_colon")) && desk.shows("520.00"));
         desk.picture("sold-" + language);
+        desk.key("Tab");
+        QVERIFY(desk.shows(desk.text("deposit_take")) && desk.goTo(desk.text("money_colon")));
+        desk.key("Shift+Tab");
+        desk.type("9");
+        QVERIFY(desk.shows("9100") && desk.hides("9300"));
+        desk.picture("payment-" + language);
     }
 };
 
