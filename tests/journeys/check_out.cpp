@@ -71,7 +71,8 @@ private Q_SLOTS:
 
         // It was the wrong guest.
         journey.key("Alt+V");
-        QVERIFY(journey.shows(journey.text("yesLabel")));
+        const auto question = journey.text("settle_back_sure").section("{1}", 0, 0).replace("{0}", "2");
+        QTRY_VERIFY(!journey.texts().filter(question).isEmpty());
         journey.key("Return");
         QVERIFY(journey.hides("B2;"));
         QVERIFY(bill(journey));
@@ -88,7 +89,14 @@ private Q_SLOTS:
         QVERIFY(journey.click("This room"));
         QVERIFY(journey.click("Detail"));
         QVERIFY(journey.shows("1000.00 (1)"));
-        QVERIFY(charge(journey, "1000", "900.00"));
+        // What the hotel refuses is typed anew where it stands.
+        journey.tellHotel("trouble?call=saveAccount&kind=refuse");
+        journey.key("Alt+E");
+        QVERIFY(journey.goTo(journey.text("charge_code_colon")));
+        journey.type("2020\t58\t\t\n");
+        QVERIFY(journey.shows("The hotel says no - 1"));
+        journey.type("1000\t900\n\n");
+        QVERIFY(journey.shows("900.00 (1)"));
         journey.key("Alt+T");
         QVERIFY(journey.goTo(journey.text("folio_target")));
         journey.type("晨光");

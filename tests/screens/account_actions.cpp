@@ -77,6 +77,16 @@ private Q_SLOTS:
         QVERIFY(lacks(FolioView(), "print_bills invoice"));
         QVERIFY2(has(view("O"), "folio_post settle_room"), "a late charge");
 
+        // Nobody checks out who has left and owes nothing.
+        auto gone = view("O");
+        gone.isEmpty = true;
+        gone.stay.masterLinkList = {view("O").stay};
+        QVERIFY(lacks(gone, "settle_room"));
+        gone.thisRoom = false;
+        QVERIFY(lacks(gone, "settle_linked settle_rooms"));
+        gone.stay.masterLinkList << view("I").stay;
+        QVERIFY(has(gone, "settle_linked settle_rooms"));
+
         auto reservation = view("R");
         reservation.stay.masterBase.rsvId = 10001;
         reservation.stay.masterLinkList.resize(1);

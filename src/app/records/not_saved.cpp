@@ -6,11 +6,13 @@
 #include "hotel/staff/session.h"
 #include "ui/panels/fault_message.h"
 
-void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who, const Reply<> &givenUp)
+TheAlert *tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who, const Reply<> &givenUp)
 {
     const auto sent = Underway::of(fault);
-    if (sent.isEmpty())
-        return MivoUtil::showFaultMessage(fault);
+    if (sent.isEmpty()) {
+        MivoUtil::showFaultMessage(fault);
+        return nullptr;
+    }
     const bool mayResend = Underway::mayResend(fault);
     const Reply<> resend{UserManager::whileLoggedIn(), [=] {
                              for (const auto &one : sent)
@@ -20,20 +22,21 @@ void tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who, 
     if (!who.isEmpty()) {
         const auto next =
             mayResend ? NoticeBar::Answer{"underway_send", resend} : NoticeBar::Answer{"underway_look", again};
-        return NoticeBar::say("underway " + who, who + ": " + fault.faultString, {next, {"close_label"}});
+        NoticeBar::say("underway " + who, who + ": " + fault.faultString, {next, {"close_label"}});
+        return nullptr;
     }
     auto buttons = TheAlert::YES | TheAlert::CANCEL;
     if (mayResend)
         buttons |= TheAlert::NO;
-    TheAlert::show(fault.faultString, Language::infoAlert(), buttons, nullptr,
-                   {UserManager::whileLoggedIn(),
-                    [=](TheAlert::Button pressed) {
-                        pressed == TheAlert::CANCEL ? givenUp() : pressed == TheAlert::NO ? resend() : again();
-                    }},
-                   {.defaultButtonFlag = TheAlert::YES,
-                    .cancelLabel = Language::text("close_label"),
-                    .yesLabel = Language::text("underway_look"),
-                    .noLabel = Language::text("underway_send")});
+    const auto answered = [=](TheAlert::Button pressed) {
+        pressed == TheAlert::CANCEL ? givenUp() : pressed == TheAlert::NO ? resend() : again();
+    };
+    return TheAlert::show(fault.faultString, Language::infoAlert(), buttons, nullptr,
+                          {UserManager::whileLoggedIn(), answered},
+                          {.defaultButtonFlag = TheAlert::YES,
+                           .cancelLabel = Language::text("close_label"),
+                           .yesLabel = Language::text("underway_look"),
+                           .noLabel = Language::text("underway_send")});
 }
 
 void tellFailed(const Fault &fault, const Reply<> &look, const Reply<> &again)

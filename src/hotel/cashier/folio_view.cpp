@@ -15,6 +15,14 @@ bool FolioView::isOpen() const
 
 bool FolioView::settlesHere() const { return !isMarketplace() || option("account", "taoBaoFaceCheckOutMode") != u"F"; }
 
+bool FolioView::isUnsettled(bool linked) const
+{
+    const auto hasLeft = [](const FMasterDto &guest) { return guest.masterBase.sta == StaySta::CHECKED_OUT; };
+    const auto &sharers = stay.masterLiveList;
+    return !isEmpty || !hasLeft(stay) || !std::all_of(sharers.begin(), sharers.end(), hasLeft) ||
+           rooms(linked).size() > 1;
+}
+
 bool FolioView::isMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }
 
 bool FolioView::mayReverse() const

@@ -14,11 +14,14 @@ struct FolioView
     bool history = false;
     std::optional<Money> balance{}; // more recent than the stay
     bool isNews = false;            // the chosen lines were just posted, nobody picked them
+    bool isEmpty = false;           // no lines stand there
 
     // Somebody can still post here.
     bool isOpen() const;
     // Neither a marketplace nor a booking channel settles it.
     bool settlesHere() const;
+    // Somebody has yet to leave, or something stands open.
+    bool isUnsettled(bool linked) const;
     bool isMarketplace() const;
     bool mayReverse() const;
     // What the room owes, with all who share it.

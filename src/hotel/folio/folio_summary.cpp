@@ -165,6 +165,12 @@ QString folioFlags(const QVariant &line)
     return flags;
 }
 
+QString settlementText(const QVariant &settlement)
+{
+    const auto at = value(settlement, "genDate").toDateTime().toString(QStringLiteral("yyyy-MM-dd HH:mm"));
+    return (at + "  " + Money(value(settlement, "charge").toDouble()).toString()).trimmed();
+}
+
 // Of what a terminal wrote, the card and its voucher: how long the card is good is nobody's business.
 QString shownRemark(const QVariant &line)
 {

@@ -49,5 +49,7 @@ QVariant readRoom(QVariantMap room, const QVariantList &answer, QList<AccountTra
 QList<AccountTransRmDto> chosenLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows);
 // "B77;" for settled lines, "LT801;" for transferred ones
 QString folioFlags(const QVariant &line);
+// "2026-12-24 18:10  406.00"
+QString settlementText(const QVariant &settlement);
 
 QString shownRemark(const QVariant &line);

@@ -5,6 +5,7 @@
 #include "base/text/string_utils.h"
 #include "hotel/calls/sql.h"
 #include "hotel/folio/folio_service.h"
+#include "hotel/folio/folio_summary.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay.h"
 #include "local/options.h"
@@ -135,9 +136,7 @@ void printBillHistory(Num stay)
         stay, {UserManager::whileLoggedIn(), [stay](const QVariantList &settlements) {
                    QVariantList rows;
                    for (const auto &settlement : settlements) {
-                       const auto text = QStringLiteral("%1  %2").arg(
-                           value(settlement, "genDate").toDateTime().toString("yyyy-MM-dd HH:mm"),
-                           Money(value(settlement, "charge").toDouble()).toString());
+                       const auto text = settlementText(settlement);
                        rows << QVariantMap{{"code", Num(value(settlement, "closeId").toDouble()).toString()},
                                            {"descript", text},
                                            {"descriptEn", text}};

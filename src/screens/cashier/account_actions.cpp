@@ -218,15 +218,26 @@ void takeBack(Num account, Num settlement, const QDateTime &begun, const Done &d
                            done.failed({login(), [=] { takeBack(account, settlement, begun, done); }}));
 }
 
-// The latest settlement: of a check-out, or of some lines.
+// The latest settlement: of a check-out, or of some lines. The one that the question names is taken back.
 void takeLatestBack(const View &view, const Done &done)
 {
     const auto account = view.stay.masterBase.id;
-    const auto take = [=](const QVariantList &settlements) {
-        if (!settlements.isEmpty())
-            takeBack(account, value(settlements.first(), "closeId").toDouble(), newMoment(), done);
+    const auto ask = [=](const QVariantList &settlements) {
+        if (settlements.isEmpty())
+            return showStay(); // a colleague was quicker
+        const auto &latest = settlements.first();
+        const Num number = value(latest, "closeId").toDouble();
+        TheAlert::show(LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(),
+                                                settlementText(latest)),
+                       Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                       {login(),
+                        [=](TheAlert::Button pressed) {
+                            if (pressed == TheAlert::YES)
+                                takeBack(account, number, newMoment(), done);
+                        }},
+                       {.defaultButtonFlag = TheAlert::YES, .isRisky = true});
     };
-    AccountFacadeService::listAccountClose(account, {login(), take});
+    AccountFacadeService::listAccountClose(account, {login(), ask});
 }
 
 void postRoomCharge(const AccountDto &request, const QString &room, const QDateTime &begun, const Done &done)
@@ -372,7 +383,7 @@ Rule settling(bool linked)
 {
     return [linked](const View &view) {
         const bool isInView = view.thisRoom != linked || (linked && view.stay.isReservation());
-        return view.isOpen() && view.openLines && isInView && view.settlesHere();
+        return view.isOpen() && view.openLines && isInView && view.settlesHere() && view.isUnsettled(linked);
     };
 }
 
@@ -477,7 +488,6 @@ const QList<Action<FolioView>> &accountActions()
          .keys = 'V',
          .works = [](const View &view) { return view.isOpen() && view.hasSettlements; },
          .right = "act!cancelcheckout",
-         .question = "settle_back_sure",
          .call = takeLatestBack,
          .rare = true},
         {.caption = "folio_adjust",

@@ -200,11 +200,13 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                           }},
                          {this, [=, this](const Fault &fault) {
                               defaultButton()->setEnabled(true);
+                              if (window()->focusWidget() == this) // the button, switched off, gave it away
+                                  focusStart();
                               // It may have been done all the same: the lines behind tell.
                               if (!Underway::isRefused(fault))
                                   EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
                               if (Underway::isOpen(fault))
-                                  return tellNotSaved(fault, {this, [this] { defaultButton()->click(); }});
+                                  return void(tellNotSaved(fault, {this, [this] { defaultButton()->click(); }}));
                               failure->setText(faultText(fault));
                               failure->setHidden(fault.kind == Fault::Refused); // the lock window says it already
                           }});

@@ -410,7 +410,8 @@ FolioView CheckinInfo::view() const
             hasSettlements,
             stay->isHistory(),
             balance,
-            isNews};
+            isNews,
+            isWholeReservation() ? rooms.isEmpty() : lines.isEmpty()};
 }
 
 void CheckinInfo::askSettlements()

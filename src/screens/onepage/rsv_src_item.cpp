@@ -85,6 +85,11 @@ bool RsvSrcItem::validtePageValue()
     return pricing.isArranged() || (room->rooms->check() && rates->check());
 }
 
-void RsvSrcItem::confirm(const Reply<> &allowed) { room->confirm(allowed); }
+void RsvSrcItem::confirm(const Reply<> &allowed)
+{
+    const Reply<QString> refused{
+        this, [this](const QString &why) { refuseField(room->rooms->control("ratecode"), why); }};
+    room->confirm({this, [=, this] { confirmRatecode(stay, pricing, allowed, refused); }});
+}
 
 void RsvSrcItem::focusRmtype() { room->input("rmtype")->setFocus(Qt::TabFocusReason); }

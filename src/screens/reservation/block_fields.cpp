@@ -250,6 +250,24 @@ void BlockFields::confirm(const Reply<> &allowed)
         askUpgrade();
 }
 
+void confirmRatecode(ShownStay &stay, Pricing &pricing, const Reply<> &allowed, const Reply<QString> &refused)
+{
+    const int index = pricing.shownBlock();
+    const auto code = stay->rsvSrcList[index].ratecode;
+    // One that is missing is asked for otherwise.
+    if (code.isEmpty() || !isOpen(*stay, stay->rsvSrcList[index]) || !isRatecodeNew(*stay, index, stay.loaded()))
+        return allowed();
+    const auto look = [=, &pricing](const QVariantList &offered) {
+        if (index != pricing.shownBlock())
+            return;
+        if (isOffered(code, offered))
+            allowed();
+        else
+            refused(LanguageUtil::getMessage(Language::text("code_not_in_list"), code));
+    };
+    pricing.listRatecodes({&pricing, look}, {&pricing, [](const Fault &) {}}); // which is told already
+}
+
 void deleteBlock(ShownStay &stay, int index, const Reply<> &gone)
 {
     const auto &block = stay->rsvSrcList[index];

@@ -56,5 +56,8 @@ private:
     Reply<> waiting; // a save, for the answer
 };
 
+// Goes on unless the block that is being priced has got a rate code that isn't sold for its category and company.
+void confirmRatecode(ShownStay &stay, Pricing &pricing, const Reply<> &allowed, const Reply<QString> &refused);
+
 // Asks where the hotel has the block already. What was typed for the others stays.
 void deleteBlock(ShownStay &stay, int index, const Reply<> &gone);

@@ -181,19 +181,10 @@ void ResrvStep1::confirm(const Reply<> &allowed)
 
 void ResrvStep1::confirmRatecode(const Reply<> &allowed)
 {
-    const int index = pricing.shownBlock();
-    if (!isOpen(*stay, block()) || !isRatecodeNew(*stay, index, stay.loaded()))
-        return allowed();
-    const auto take = [=, this](const QVariantList &rows) {
-        if (index != pricing.shownBlock())
-            return;
-        const auto &code = block().ratecode;
-        if (isOffered(code, rows))
-            return allowed();
-        StepManager::setSelected(stepName);
-        refuseField(fields->input("ratecode"), LanguageUtil::getMessage(Language::text("code_not_in_list"), code));
-    };
-    pricing.listRatecodes({this, take}, {this, [](const Fault &) {}}); // which is told already
+    ::confirmRatecode(stay, pricing, allowed, {this, [this](const QString &why) {
+                                                   StepManager::setSelected(stepName);
+                                                   refuseField(fields->input("ratecode"), why);
+                                               }});
 }
 
 void ResrvStep1::confirmFrom(int index, int shown, const Reply<> &allowed)

@@ -159,7 +159,7 @@ void StaySave::save()
                                                                          Q_EMIT failed(fault);
                                                                          deleteLater();
                                                                      }});
-              tellNotSaved(fault, {this, [this] { save(); }}, {}, heardLater(fault));
+              tellUnheard(fault, {this, [this] { save(); }});
               Q_EMIT failed(fault);
               if (!Underway::isOpen(fault))
                   deleteLater();
@@ -451,13 +451,11 @@ void StaySave::checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvLi
         for (const auto &room : std::as_const(made))
             look(rooms->sold[room.rmno], room.id.toString());
         if (!missing.isEmpty())
-            tellNotSaved(
-                Underway::together(rooms->faults),
-                {login,
-                 [=] {
-                     checkIn(missing, {login, [=](const QList<ResrvListDto> &others) { done(made + others); }});
-                 }},
-                {}, heardLater(Underway::together(rooms->faults)));
+            tellUnheard(Underway::together(rooms->faults), {login, [=] {
+                                                                checkIn(missing, {login, [=](const auto &others) {
+                                                                                      done(made + others);
+                                                                                  }});
+                                                            }});
     };
     StayDesk::quickCheckIn(
         stays,
@@ -482,6 +480,10 @@ void StaySave::checkIn(const QList<FMasterDto> &stays, const Reply<QList<ResrvLi
 static bool isCheckIn(const Underway &sent)
 {
     return sent.subject.startsWith("stay ") || sent.subject.startsWith("sharers ");
+}
+static bool isIn(const std::optional<FMasterDto> &there)
+{
+    return there && there->masterBase.sta != StaySta::RESERVED;
 }
 static bool isOld(const Underway &sent) { return sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1; }
 
@@ -509,9 +511,27 @@ void StaySave::resume()
     }
 }
 
-Reply<> StaySave::heardLater(const Fault &fault)
+// As soon as the hotel tells that they are in, the message goes by itself, and what it kept waiting goes on.
+void StaySave::tellUnheard(const Fault &fault, const Reply<> &again)
 {
-    return {UserManager::whileLoggedIn(), [fault] { hearLater(fault); }};
+    auto *message = tellNotSaved(fault, again, {}, {UserManager::whileLoggedIn(), [fault] { hearLater(fault); }});
+    if (!message)
+        return;
+    const auto goOn = [=](const std::optional<FMasterDto> &there) {
+        if (!isIn(there) || !message->isOpen())
+            return;
+        message->dismiss();
+        again();
+    };
+    const auto look = [=] {
+        const Unheard quiet;
+        for (const auto &sent : Underway::of(fault))
+            if (isCheckIn(sent))
+                StayDesk::findCheckedIn(sent, {message, goOn}, {message, [](const Fault &) {}});
+    };
+    auto *next = new QTimer(message);
+    connect(next, &QTimer::timeout, message, look);
+    next->start(PoliceReports::retryAfter);
 }
 
 void StaySave::hearLater(const Fault &fault)
@@ -542,7 +562,7 @@ void StaySave::hearOf(const Underway &sent)
     const auto follow = [=](const std::optional<FMasterDto> &there) {
         if (!isOpen())
             return;
-        if (!there || there->masterBase.sta == StaySta::RESERVED)
+        if (!isIn(there))
             return sent.mayArrive() ? again() : isOld(sent) ? sent.forget() : void();
         sent.close();
         const auto stay = toRecord<FMasterDto>(sent.what);

@@ -147,6 +147,31 @@ void setLocked(QWidget *control, const QByteArray &reason, bool locked)
 
 bool isLocked(const QWidget *control) { return !control->property(locksProperty).value<QList<QByteArray>>().isEmpty(); }
 
+namespace {
+
+// "to", between two fields: it comes and goes with the second.
+class CaptionBeside : public QLabel
+{
+public:
+    CaptionBeside(const char *caption, QWidget *field)
+    {
+        setText(this, caption);
+        field->installEventFilter(this);
+        if (field->isHidden() && field->testAttribute(Qt::WA_WState_ExplicitShowHide))
+            hide();
+    }
+
+protected:
+    bool eventFilter(QObject *field, QEvent *event) override
+    {
+        if (event->type() == QEvent::ShowToParent || event->type() == QEvent::HideToParent)
+            setHidden(static_cast<QWidget *>(field)->isHidden());
+        return false;
+    }
+};
+
+} // namespace
+
 std::function<QString(const QVariant &)> required(const char *reason)
 {
     return [reason](const QVariant &value) {
@@ -256,7 +281,7 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
             auto *several = new QHBoxLayout;
             for (auto one = row; one != next; ++one) {
                 if (one != row && one->caption && *one->caption)
-                    several->addWidget(LayoutItem(one->caption).widget); // "to"
+                    several->addWidget(new CaptionBeside(one->caption, one->control));
                 several->addWidget(one->control);
             }
             form->addPair(caption, nullptr, several);
