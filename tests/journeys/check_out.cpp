@@ -80,6 +80,23 @@ private Q_SLOTS:
         journey.picture("back");
     }
 
+    // Nobody knows whether the night was charged: the folio tells, and it isn't charged twice.
+    void aLostChargeIsReadAgain()
+    {
+        Journey journey("lost-charge");
+        QVERIFY(journey.openFolio("302"));
+        QVERIFY(journey.shows("406.00 (2)"));
+        journey.tellHotel("trouble?call=addRoomCharge&kind=cut");
+        journey.tellHotel("trouble?call=preAddRoomCharge&kind=cut&times=2");
+        journey.key("Alt+H");
+        QVERIFY(journey.click(journey.text("promt_day")));
+        QVERIFY(journey.shows(journey.text("underway_look")));
+        QVERIFY(journey.shows("794.00 (3)"));
+        journey.key("Return");
+        QVERIFY(journey.hides(journey.text("underway_look")));
+        QVERIFY(journey.shows("794.00 (3)"));
+    }
+
     // The company pays the room, the guests what they drank, and all three rooms leave on one bill.
     void threeRoomsShareABill()
     {

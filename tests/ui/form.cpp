@@ -519,15 +519,18 @@ private Q_SLOTS:
         auto beside = rules;
         beside.beside = true;
         auto *fields =
-            new FieldTable(&window, {{"", "price", new QLineEdit, rules}, {"", "", new QPushButton, beside}});
+            new FieldTable(&window, {{"", "price", new QLineEdit, rules}, {"", "to", new QPushButton, beside}});
         Column{fields->form()}.attachTo(&window);
         fields->refresh();
         window.show();
-        auto *caption = window.findChild<QLabel *>();
-        QTRY_VERIFY(!caption->isVisible());
+        const auto captions = window.findChildren<QLabel *>();
+        QCOMPARE(captions.size(), 2);
+        for (const auto *caption : captions)
+            QTRY_VERIFY(!caption->isVisible());
         isUpgrade = true;
         fields->refresh();
-        QTRY_VERIFY(caption->isVisible());
+        for (const auto *caption : captions)
+            QTRY_VERIFY(caption->isVisible());
     }
 
     // It stays open with what was typed until the call succeeds.

@@ -160,6 +160,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         else
             rest();
     });
+    connect(actions, &ActionList::doubted, &stay, [&stay] { stay.reload(); });
     connect(allBtnBar, &ButtonBar::changed, this, [this] { pages->restart(); });
     connect(curRmBtnBar, &ButtonBar::changed, this, [this](int scope) {
         setScope(scope == 1);

@@ -7,6 +7,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/edit_mask_input.h"
+#include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
 #include <QAbstractButton>
@@ -150,12 +151,12 @@ bool isLocked(const QWidget *control) { return !control->property(locksProperty)
 namespace {
 
 // "to", between two fields: it comes and goes with the second.
-class CaptionBeside : public QLabel
+class CaptionBeside : public ElidedLabel
 {
 public:
     CaptionBeside(const char *caption, QWidget *field)
     {
-        setText(this, caption);
+        setCaption(this, caption);
         field->installEventFilter(this);
         if (field->isHidden() && field->testAttribute(Qt::WA_WState_ExplicitShowHide))
             hide();
