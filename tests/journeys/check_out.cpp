@@ -87,7 +87,7 @@ private Q_SLOTS:
         QVERIFY(journey.openFolio("302"));
         QVERIFY(journey.shows("406.00 (2)"));
         journey.tellHotel("trouble?call=addRoomCharge&kind=cut");
-        journey.tellHotel("trouble?call=preAddRoomCharge&kind=cut&times=2");
+        journey.tellHotel("trouble?call=preAddRoomCharge&kind=cut");
         journey.key("Alt+H");
         QVERIFY(journey.click(journey.text("promt_day")));
         QVERIFY(journey.shows(journey.text("underway_look")));

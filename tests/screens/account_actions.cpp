@@ -77,7 +77,10 @@ private Q_SLOTS:
         QVERIFY(lacks(FolioView(), "print_bills invoice"));
         QVERIFY2(has(view("O"), "folio_post settle_room"), "a late charge");
 
-        // Nobody checks out who has left and owes nothing.
+        // Nobody checks out who has left, or never came, and owes nothing.
+        auto waited = view("R");
+        waited.isEmpty = true;
+        QVERIFY(lacks(waited, "settle_room"));
         auto gone = view("O");
         gone.isEmpty = true;
         gone.stay.masterLinkList = {view("O").stay};

@@ -355,6 +355,20 @@ private Q_SLOTS:
         QVERIFY2(titles().isEmpty(), "a locked form leads nowhere");
     }
 
+    void theKeyOfAStepLeadsPastItsButtons()
+    {
+        auto *form = new StepContainer;
+        auto *guest = new Step("guest", "guest");
+        auto *name = new QLineEdit("Li");
+        Column{new QPushButton, new QPushButton, name}.attachTo(guest);
+        form->setStepContent({guest});
+        Column{form}.attachTo(window.get());
+        QTRY_VERIFY(form->isVisible());
+        form->goTo("guest");
+        QVERIFY(name->hasFocus());
+        QCOMPARE(name->selectedText(), "Li");
+    }
+
     // Enter would write it there.
     void aFilesNameChoosesNoFolder()
     {

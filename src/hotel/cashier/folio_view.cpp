@@ -15,12 +15,16 @@ bool FolioView::isOpen() const
 
 bool FolioView::settlesHere() const { return !isMarketplace() || option("account", "taoBaoFaceCheckOutMode") != u"F"; }
 
+// Who has yet to leave.
+static bool isHere(const FMasterDto &guest)
+{
+    return guest.masterBase.sta == StaySta::IN_HOUSE || guest.masterBase.sta == StaySta::SUSPENDED;
+}
+
 bool FolioView::isUnsettled(bool linked) const
 {
-    const auto hasLeft = [](const FMasterDto &guest) { return guest.masterBase.sta == StaySta::CHECKED_OUT; };
     const auto &sharers = stay.masterLiveList;
-    return !isEmpty || !hasLeft(stay) || !std::all_of(sharers.begin(), sharers.end(), hasLeft) ||
-           rooms(linked).size() > 1;
+    return !isEmpty || isHere(stay) || std::any_of(sharers.begin(), sharers.end(), isHere) || rooms(linked).size() > 1;
 }
 
 bool FolioView::isMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }
@@ -46,7 +50,7 @@ QList<FolioView::Room> FolioView::rooms(bool linked) const
     };
     QList<Room> rooms{room(stay)};
     for (const auto &other : stay.masterLinkList)
-        if (linked && (other.masterBase.sta == StaySta::IN_HOUSE || other.masterBase.sta == StaySta::SUSPENDED))
+        if (linked && isHere(other))
             rooms.append(room(other));
     return rooms;
 }

@@ -118,8 +118,9 @@ void StepContainer::goTo(const QString &stepName)
         return TypedAhead::refuse(
             LanguageUtil::getMessage(Language::text("key_refused"), Language::text(wanted->title())));
     auto *first = nextField(wanted, wanted), *field = first;
-    while (qobject_cast<QAbstractButton *>(field) && (field = nextField(wanted, field)) == first)
-        field = nullptr;
+    while (qobject_cast<QAbstractButton *>(field))
+        if ((field = nextField(wanted, field)) == first)
+            field = nullptr;
     if (!field)
         return focusStep(Qt::TabFocusReason);
     field->setFocus(Qt::TabFocusReason);
