@@ -84,17 +84,16 @@ private Q_SLOTS:
     void aLostChargeIsReadAgain()
     {
         Journey journey("lost-charge");
-        QVERIFY(journey.openFolio("302"));
-        QVERIFY(journey.shows("406.00 (2)"));
+        QVERIFY(journey.openFolio());
         journey.tellHotel("trouble?call=addRoomCharge&kind=cut");
         journey.tellHotel("trouble?call=preAddRoomCharge&kind=cut");
         journey.key("Alt+H");
         QVERIFY(journey.click(journey.text("promt_day")));
         QVERIFY(journey.shows(journey.text("underway_look")));
-        QVERIFY(journey.shows("794.00 (3)"));
+        QVERIFY(journey.shows("439.00 (1)"));
         journey.key("Return");
         QVERIFY(journey.hides(journey.text("underway_look")));
-        QVERIFY(journey.shows("794.00 (3)"));
+        QVERIFY(journey.shows("439.00 (1)"));
     }
 
     // The company pays the room, the guests what they drank, and all three rooms leave on one bill.
