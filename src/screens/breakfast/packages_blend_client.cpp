@@ -248,8 +248,7 @@ void PackagesBlendClient::setUp(const PosBfStation &from)
 
 void PackagesBlendClient::rebuild()
 {
-    room->clear();
-    shown.clear();
+    name({});
     breakFastRebuild({whileOpen(), [this] { refresh(); }});
 }
 
@@ -277,8 +276,7 @@ void PackagesBlendClient::check(const MealCheck &next)
         return waiting.append(next);
     guest = next;
     guest->onlyShows = !packagesSearchMode->isChecked();
-    room->setText(next.rmno);
-    room->selectAll();
+    name(next.rmno);
     show(Quiet, next.rmno);
     const Reply<QList<PackageBfDetail>> found{whileOpen(), [this](const QList<PackageBfDetail> &meals) {
                                                   guest->meals = shown = meals;
@@ -380,7 +378,6 @@ void PackagesBlendClient::end(Tone tone, const QString &text)
     guest.reset();
     if (!Popup::covers(this))
         room->setFocus();
-    room->selectAll();
     if (!waiting.isEmpty())
         check(waiting.takeFirst());
 }
@@ -399,9 +396,19 @@ void PackagesBlendClient::show(Tone tone, const QString &text)
     setLook(sign, tone == Good ? "signGood" : tone == Bad ? "signBad" : tone == Doubt ? "signDoubt" : "signQuiet");
 }
 
+// In the field, unless somebody is typing the next room there.
+void PackagesBlendClient::name(const QString &rmno)
+{
+    shownRoom = rmno;
+    if (room->isModified() && room->text().trimmed() != rmno)
+        return;
+    room->setText(rmno);
+    room->selectAll();
+}
+
 void PackagesBlendClient::readRoom()
 {
-    const auto rmno = room->text().trimmed();
+    const auto rmno = shownRoom;
     if (rmno.isEmpty()) {
         shown.clear();
         for (auto *list : {entitled, guests, eatenHere})
@@ -460,6 +467,8 @@ void PackagesBlendClient::cardRead(const DeviceReply &reply)
 void PackagesBlendClient::findRoom(const DeviceReply &reply)
 {
     const auto unknown = [this] {
+        name({});
+        readRoom();
         show(Bad, Language::text("read_doorcard_failed") + u'\n' + Language::text("no_room_no"));
     };
     const auto serve = [=, this](const QString &rmno, const QString &accnt) {
@@ -480,7 +489,7 @@ void PackagesBlendClient::findRoom(const DeviceReply &reply)
                                                             const int pause =
                                                                 option("package", "auto_read_card_delay_set").toInt();
                                                             if (lock && pause > 0 && cycle.isActive())
-                                                                cycle.setInterval(std::chrono::seconds(pause));
+                                                                cycle.setInterval(pause * second);
                                                         }},
                                                        lost);
     else if (kind == u"23")
@@ -496,7 +505,7 @@ void PackagesBlendClient::findRoom(const DeviceReply &reply)
 void PackagesBlendClient::setCycling(bool on)
 {
     if (on)
-        cycle.start(std::chrono::seconds(timeTi->value()));
+        cycle.start(timeTi->value() * second);
     else
         cycle.stop();
     laid.takeAway();

@@ -26,6 +26,9 @@ public:
     void closed() override;
     void refresh() override;
 
+    // Of the pause between two cards.
+    static inline std::chrono::milliseconds second{1000};
+
 private:
     enum Tone { Quiet, Good, Bad, Doubt };
     QWidget *roomPage();
@@ -46,6 +49,7 @@ private:
     Reply<Fault> failed();
     void show(Tone tone, const QString &text);
     void readRoom();
+    void name(const QString &rmno);
     void readDay();
 
     void readCard();
@@ -57,6 +61,7 @@ private:
     std::optional<PosBfStation> station;
     std::optional<MealCheck> guest; // is being served
     QList<MealCheck> waiting;
+    QString shownRoom;
     QList<PackageBfDetail> shown; // of the room
 
     QLineEdit *const room;

@@ -1,0 +1,156 @@
+#include "screens/breakfast/packages_blend_client.h"
+
+#include "base/text/language.h"
+#include "hotel/staff/session.h"
+#include "local/codes/code_rows.h"
+#include "local/store/key_value_store.h"
+#include "peers/open_hotel.h"
+#include "practice_devices.h"
+#include "ui/panels/the_alert.h"
+
+#include <QLabel>
+#include <QPushButton>
+#include <QTemporaryDir>
+
+// A morning at the breakfast station: guests lay their cards on the encoder, one after the other.
+class BreakfastTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+    std::unique_ptr<PracticeDevices> devices;
+    QWidget window;
+    PackagesBlendClient *station = nullptr;
+
+    static void setOption(const char *catalog, const char *item, const QString &value)
+    {
+        static int id = 900000;
+        SysOption option;
+        option.id = ++id;
+        option.hotelGroupId = groupId;
+        option.hotelId = hotelId;
+        option.catalog = catalog;
+        option.item = item;
+        option.setValue = value;
+        option.isHalt = "F";
+        Database::getInstance().save(option);
+        CodeRows::renew();
+    }
+    static QPushButton *button(const QWidget *in, const char *text)
+    {
+        for (auto *button : in->findChildren<QPushButton *>())
+            if (button->text() == Language::text(text) && button->isVisible())
+                return button;
+        return nullptr;
+    }
+    QString sign() const
+    {
+        for (auto *label : station->findChildren<QLabel *>())
+            if (label->property("look").toString().startsWith("sign"))
+                return label->text();
+        return {};
+    }
+    void lay(const QString &lock) { devices->tell("206", lock.isEmpty() ? "card" : "card," + lock + ",,,1,C" + lock); }
+    int eaten() { return hotel->store.cell("select cast(total(quantity) as int) from pos_bf_cost").toInt(); }
+    int posted() { return hotel->store.cell("select count(*) from account where ta_code = '2000'").toInt(); }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        QVERIFY(hotel = openHotel(folder.path()));
+        devices = std::make_unique<PracticeDevices>(folder.filePath("prints"));
+        QVERIFY(devices->listen(QHostAddress::LocalHost));
+        EncryptedLocalStoreUtil::setItem("fserver_doorcard", QString("127.0.0.1:%1").arg(devices->serverPort()));
+        DeviceChannel::pause = std::chrono::milliseconds(1);
+        PackagesBlendClient::second = std::chrono::milliseconds(5);
+        for (const auto *item : {"check_and_use", "not_in_account"})
+            setOption("package", item, "T");
+        PosBfStation place;
+        place.taCode = "2000";
+        hotel->store.save(place);
+
+        window.resize(1024, 768);
+        station = new PackagesBlendClient;
+        Column{{station, 1}}.attachTo(&window);
+        window.show();
+        QTRY_COMPARE(sign(), Language::text("meal_welcome"));
+        button(station, "vuz_cycle_readcard")->click();
+    }
+
+    void twoHundredCards()
+    {
+        QMap<QString, int> left; // by room
+        for (const auto &meal : hotel->store.rows("select rmno, quantity from meal_today"))
+            left[value(meal, "rmno").toString()] += value(meal, "quantity").toInt();
+        const auto taken = hotel->store.rows("select rmno from master_base where rmno <> '' and sta = 'I'");
+        QVERIFY(left.size() > 10 && taken.size() > left.size());
+        const int before = posted();
+        int expected = 0, paid = 0;
+        for (int guest = 0; guest < 200; ++guest) {
+            if (guest % 10 == 9) { // a key from elsewhere
+                lay("77" + QString::number(guest));
+                QTRY_VERIFY(sign().contains(Language::text("no_room_no")));
+                continue;
+            }
+            const auto room = value(taken[guest * 7 % taken.size()], "rmno").toString();
+            lay("0" + room);
+            if (left[room] > 0) {
+                const auto answer = LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, --left[room]);
+                QTRY_COMPARE(sign(), answer);
+                ++expected;
+            } else {
+                // One in five pays for it.
+                const bool pays = guest % 5 == 0;
+                QPushButton *answer = nullptr;
+                QTRY_VERIFY(answer = button(&window, pays ? "yesLabel" : "noLabel"));
+                QVERIFY(sign().startsWith(room));
+                lay("0" + value(taken[0], "rmno").toString()); // the next one doesn't wait
+                QTest::qWait(20);
+                lay("0" + room);
+                answer->click();
+                QTRY_VERIFY(sign().startsWith(room) && sign().contains(pays ? "✓" : "✗"));
+                paid += pays;
+            }
+            QCOMPARE(eaten(), expected);
+            QCOMPARE(posted() - before, paid);
+            if (guest % 25 == 0) { // it is left there
+                QTest::qWait(60);
+                QCOMPARE(eaten(), expected);
+            }
+        }
+        QVERIFY(expected > 10 && paid > 5);
+    }
+
+    // What the hotel did although its answer was lost counts once.
+    void aLostAnswer()
+    {
+        hotel->store.run("delete from pos_bf_cost");
+        const auto room =
+            hotel->store.cell("select rmno from meal_today where quantity = '2' and sta = 'I'").toString();
+        lay({});
+        trouble(*hotel, "breakFastUsed", "cut");
+        lay("0" + room);
+        QTRY_COMPARE(sign(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 1));
+        QCOMPARE(eaten(), 1);
+        lay({});
+        QTest::qWait(60);
+        lay("0" + room); // the other guest of the room
+        QTRY_COMPARE(sign(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 0));
+        QCOMPARE(eaten(), 2);
+    }
+
+    void aReaderThatIsGone()
+    {
+        devices->close();
+        devices->tell("206", "close");
+        const auto says = [&](const QString &part) {
+            return std::ranges::any_of(station->findChildren<QLabel *>(),
+                                       [&](auto *label) { return label->isVisible() && label->text().contains(part); });
+        };
+        QTRY_VERIFY_WITH_TIMEOUT(says("206"), 20000);
+    }
+};
+
+QTEST_MAIN(BreakfastTest)
+#include "breakfast.moc"
