@@ -1,0 +1,62 @@
+#include "journeys/journey.h"
+
+// The first guests of the morning: the station is set up, and reads one card after the other.
+class BreakfastJourney : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void guestsLayTheirCards_data() { inTwoLanguages(); }
+    void guestsLayTheirCards()
+    {
+        QFETCH(QString, language);
+        Journey journey("breakfast-" + language, language);
+        const auto say = [&](const char *key) { return journey.text(key); };
+        const auto answer = [&](const char *key, const QString &room, int one = 0, int two = 0) {
+            auto text = say(key).replace("&#10;", "\n").replace("{0}", room);
+            return text.replace("{1}", QString::number(one)).replace("{2}", QString::number(two));
+        };
+        QVERIFY(journey.tellDevice("206", "card"));
+        QVERIFY(journey.logIn("zhou"));
+        QVERIFY(journey.answer(say("yes_deal"))); // of another guest's call
+        QVERIFY(journey.click(say("more")) && journey.click(say("dax_packages_blend")));
+        QVERIFY(journey.shows(say("meal_category")));
+        journey.type("2000\t");
+        QVERIFY(journey.click(say("okLabel")) && journey.hides(say("okLabel")));
+
+        QVERIFY(journey.click(say("vuz_cycle_readcard")) && journey.shows(say("meal_card_wanted")));
+        QVERIFY(journey.tellDevice("206", "card,0202,,,1,C1"));
+        QVERIFY(journey.shows(answer("meal_eaten", "202", 1, 0)));
+        journey.picture("eats");
+        QVERIFY(journey.tellDevice("206", "card,9999,,,1,C2"));
+        QVERIFY(journey.shows(say("read_doorcard_failed") + '\n' + say("no_room_no")));
+        journey.picture("stranger");
+
+        // Without breakfast, who pays for it.
+        QVERIFY(journey.tellDevice("206", "card,0201,,,1,C3"));
+        QVERIFY(journey.shows(answer("meal_none", "201")));
+        journey.picture("offer");
+        QVERIFY(journey.click(say("yesLabel")) && journey.shows(answer("meal_posted", "201")));
+
+        // One comes without a card, and is here for the second time.
+        QVERIFY(journey.click(say("vuz_stop")));
+        journey.type("202\n");
+        QVERIFY(journey.click(say("noLabel")) && journey.shows(answer("meal_all_used", "202")));
+
+        Store books(journey.folder.filePath("hotel.db"));
+        QCOMPARE(books.cell("select group_concat(rmno || ' ' || quantity) from pos_bf_cost").toString(), "202 1");
+        QCOMPARE(books
+                     .cell("select group_concat(rmno || ' ' || charge) from account where ta_code = '2000' and "
+                           "create_user = 'ZHOU'")
+                     .toString(),
+                 "201 38");
+        QVERIFY(journey.click(say("vuz_todayused_and_detail")) && journey.click("202"));
+        QVERIFY(journey.click(say("meal_take_back")) && journey.click(say("yesLabel")));
+        QVERIFY(journey.hides(say("yesLabel")) && journey.click(say("vuz_revocation_details")));
+        QVERIFY(journey.shows("202"));
+        journey.picture("taken-back");
+    }
+};
+
+QTEST_GUILESS_MAIN(BreakfastJourney)
+#include "breakfast.moc"

@@ -1,0 +1,90 @@
+#include "journeys/journey.h"
+
+// What guests leave, borrow and buy, and what they ask for at the kiosk.
+class HousekeepingJourney : public QObject
+{
+    Q_OBJECT
+
+    static bool open(Journey &journey, const char *screen)
+    {
+        return journey.click(journey.text("home")) && journey.click(journey.text("more")) &&
+               journey.click(journey.text(screen));
+    }
+
+private Q_SLOTS:
+    void aDayBehindTheScenes_data() { inTwoLanguages(); }
+    void aDayBehindTheScenes()
+    {
+        QFETCH(QString, language);
+        Journey journey("housekeeping-" + language, language);
+        const auto say = [&](const char *key) { return journey.text(key); };
+        QVERIFY(journey.logIn("zhou"));
+        QVERIFY(journey.answer(say("yes_deal"))); // of another guest's call
+
+        // A phone was found. Its owner comes for it and signs the receipt.
+        QVERIFY(open(journey, "lose_things") && journey.shows("F1004"));
+        QVERIFY(journey.click(say("add_label")));
+        journey.type("F2000\tPhone\tBlack, a crack in the glass\tSpa\t\tMei\t");
+        journey.key("Alt+S");
+        QVERIFY(journey.hides(say("cancelLabel")) && journey.click("F2000"));
+        QVERIFY(journey.click(say("modify_label")) && journey.goTo(say("lost_fetched_by")));
+        journey.type("Patrick O'Brien\tP7710\t");
+        journey.picture("found");
+        journey.key("Alt+S");
+        QVERIFY(journey.shows(say("lost_print_receipt")) && journey.click(say("yesLabel")));
+        QVERIFY(journey.saysPrinted());
+        QCOMPARE(journey.prints().size(), 1);
+        QVERIFY(open(journey, "lose_things") && journey.shows("F1004"));
+        journey.type("\tO'Bri"); // by the owner, which the hotel doesn't know
+        journey.key("Return");
+        QVERIFY(journey.shows(say("list_nothing_found")));
+
+        // An umbrella goes out with a guest, and comes back to this screen.
+        QVERIFY(journey.finds("Lindq"));
+        journey.key("Return");
+        QVERIFY(journey.shows(say("account_info_6")));
+        journey.key("Alt+5");
+        QVERIFY(journey.shows(say("cyc_recieve_cost")));
+        journey.key("Alt+R");
+        QVERIFY(journey.shows(say("rental_thing")));
+        journey.type("UMB\t");
+        QVERIFY(journey.click(say("okLabel")) && journey.shows(say("rental_out")));
+        journey.key("Escape");
+        QVERIFY(open(journey, "rental") && journey.shows("Anna Lindqvist"));
+        journey.picture("rented");
+        QVERIFY(journey.click("Anna Lindqvist") && journey.click(say("rental_return")));
+        QVERIFY(journey.hides("Anna Lindqvist"));
+
+        // Noodles come into stock, and two are sold.
+        QVERIFY(open(journey, "article_storage") && journey.click(say("article_storage")));
+        QVERIFY(journey.click(say("add_label")) && journey.shows(say("article_receipt_ta_no")));
+        journey.type("RK77\t\tNoodles\t\t\t\t\tW04\t12\t6\n");
+        QVERIFY(journey.shows("72.00"));
+        journey.key("Escape"); // the list of articles
+        journey.picture("receipt");
+        QVERIFY(journey.click(say("okLabel")) && journey.hides(say("okLabel")) && journey.shows("RK77"));
+        journey.key("F9");
+        QVERIFY(journey.shows(say("sale_new")));
+        journey.key("Alt+N");
+        journey.type("2020\tW04\t2\n");
+        QVERIFY(journey.shows("20.00"));
+        journey.type("\n\n");
+        QVERIFY(journey.hides(say("sale_pay")));
+        QVERIFY(open(journey, "article_storage") && journey.click(say("article_balances")) && journey.shows("W04"));
+        QVERIFY(journey.shows("10"));
+        journey.picture("stock");
+
+        // Somebody checked in at the kiosk. The list is read anew while the question stands.
+        QVERIFY(open(journey, "self_service") && journey.click("505"));
+        QVERIFY(journey.click(say("inlive_model")) && journey.shows(say("yes_need_choise_note_inlive")));
+        journey.picture("kiosk");
+        QVERIFY(journey.click(say("yesLabel")) && journey.hides(say("yesLabel")));
+        Store books(journey.folder.filePath("hotel.db"));
+        QTRY_COMPARE(books.cell("select sta from master_base where rmno = '505'").toString(), "I");
+        QVERIFY(journey.click("505") && journey.click(say("self_done")) && journey.click(say("yesLabel")));
+        QVERIFY(journey.hides("505"));
+    }
+};
+
+QTEST_GUILESS_MAIN(HousekeepingJourney)
+#include "housekeeping.moc"
