@@ -376,7 +376,7 @@ void PackagesBlendClient::end(Tone tone, const QString &text)
     readRoom();
     readDay();
     guest.reset();
-    if (!Popup::covers(this))
+    if (!cycle.isActive() && !Popup::covers(this))
         room->setFocus();
     if (!waiting.isEmpty())
         check(waiting.takeFirst());
