@@ -32,6 +32,21 @@ QVariant valueOf(const QVariant &row)
                                                     : Money(rule.rate.orZero()).toString();
 }
 
+// What was typed, on the record as the hotel has it by now.
+template <class T>
+T onLatest(const QList<T> &stored, const T &before, const T &typed)
+{
+    const auto now = std::ranges::find(stored, typed.id, &T::id);
+    if (typed.isNew() || now == stored.end())
+        return typed;
+    auto record = QVariant::fromValue(*now);
+    const auto was = toMap(QVariant::fromValue(before)), is = toMap(QVariant::fromValue(typed));
+    for (auto field = is.begin(); field != is.end(); ++field)
+        if (*field != was[field.key()])
+            setValue(record, field.key().toLatin1(), *field);
+    return record.template value<T>();
+}
+
 // Asked before what is selected is deleted.
 template <class T>
 Action<QVariant> deleteAction(const char *right, const Remote<void(T)> &remove, const char *caption)
@@ -128,18 +143,21 @@ void CmsCodeCient::edit(const CodeCms &code, const Done &done)
          {"dateBegin", "begin_date", begin, FieldRules{.check = required("begin_date_not_null")}},
          {"dateEnd", "end_date", new DateField,
           FieldRules{.check = required("end_date_not_null"), .from = {"dateBegin", "cm_rate_code_date_error"}}},
-         {"periodMode", "mode", new ChoiceBox(periods)},
+         {"periodMode", "mode", new ChoiceBox(periods),
+          FieldRules{.check = code.periodMode.isEmpty() ? required("catalogue_not_valid") : nullptr}},
          {"rmtypeMode", nullptr, new CheckBoxX("cms_floor_rmtype_label")},
          {"isNego", nullptr, new CheckBoxX("commission_negotiated")},
          {"isHalt", nullptr, new CheckBoxX("cms_halt_label")}},
-        [this](CodeCms typed, const FormDialog::Done &saved) {
+        [this, code](CodeCms typed, const FormDialog::Done &saved) {
             for (auto *mark : {&typed.rmtypeMode, &typed.isNego, &typed.isHalt})
                 if (*mark != u"T")
                     *mark = "F";
-            saveOrUpdateCodeCms(typed, {this, [this, saved](const CodeCms &stored) {
-                                            savedKey = stored.id.toString();
-                                            saved();
-                                        }});
+            const Reply<CodeCms> done{this, [this, saved](const CodeCms &stored) {
+                                          savedKey = stored.id.toString();
+                                          saved();
+                                      }};
+            const auto save = [=](const QList<CodeCms> &now) { saveOrUpdateCodeCms(onLatest(now, code, typed), done); };
+            listCodeCms(CodeCms::any(), {this, save});
         },
         2);
     dialog->fields->lock("saved", !code.isNew());
@@ -184,16 +202,18 @@ void CmsCodeCient::editRule(const CodeCmsDetail &rule, const Done &done)
     const auto code = value(codes->grid->selectedItem(), "code").toString();
     auto *dialog = new FormDialog(
         "commission_rule_edit", rule, fields,
-        [code](CodeCmsDetail typed, const FormDialog::Done &saved) {
+        [code, rule](CodeCmsDetail typed, const FormDialog::Done &saved) {
             if (typed.isNew())
                 typed.id = Num();
             if (typed.cmscode.isEmpty())
                 typed.cmscode = code;
             if (typed.rmrateMode == CommissionRule::BeyondBase)
                 typed.rate = typed.baseRmrate.toDouble();
-            const auto save = [=] {
-                saveOrUpdateCodeCmsDetail(typed, saved, tellFailure("cm_save_detail_failure", saved));
+            const auto put = [=](const QList<CodeCmsDetail> &now) {
+                saveOrUpdateCodeCmsDetail(onLatest(now, rule, typed), saved,
+                                          tellFailure("cm_save_detail_failure", saved));
             };
+            const auto save = [=] { listCodeCmsDetailByCode(typed.cmscode, {UserManager::whileLoggedIn(), put}); };
             if (typed.rate.orZero() == 0)
                 TheAlert::ask(Language::text("init_zero_true"), {UserManager::whileLoggedIn(), save});
             else

@@ -1,6 +1,7 @@
 #include "screens/settings/code_pages.h"
 
 #include "app/records/record_form.h"
+#include "hotel/calls/sql.h"
 #include "hotel/doorcard/door_card_service.h"
 #include "hotel/file/interface.h"
 #include "hotel/file/interface_service.h"
@@ -103,9 +104,18 @@ RoomNoOthDto roomOf(const QVariant &row)
     return room;
 }
 
+// Ends an action that succeeded with a word that nobody has to answer.
+Reply<> saying(const char *text, const Reply<> &done)
+{
+    return {UserManager::whileLoggedIn(), [=] {
+                sayInPassing(Language::text(text));
+                done();
+            }};
+}
+
 // `remove` deletes the shown one.
 template <class T>
-Action<T> deleteAction(std::function<void(const T &, const Done &)> remove, std::function<QString(const T &)> name)
+Action<T> deleteAction(std::function<void(const T &, const Reply<> &)> remove, std::function<QString(const T &)> name)
 {
     return {
         .caption = "delete_label",
@@ -114,7 +124,8 @@ Action<T> deleteAction(std::function<void(const T &, const Done &)> remove, std:
         .right = right,
         .question =
             [name](const T &code) { return LanguageUtil::getMessage(Language::text("catalogue_delete"), name(code)); },
-        .call = std::move(remove)};
+        .call = [remove = std::move(remove)](const T &code,
+                                             const Done &done) { remove(code, saying("delete_successs", done)); }};
 }
 
 // What follows a change tells what failed of it, and the change stays.
@@ -164,7 +175,7 @@ void clearRooms(QList<RoomNo> rooms, const Reply<> &done)
     changeTelephone(room, "", "", {UserManager::whileLoggedIn(), [=] { changeLock(room, "", next); }});
 }
 
-void deleteRooms(const QVariantList &rows, const Done &done)
+void deleteRooms(const QVariantList &rows, const Reply<> &done)
 {
     QList<RoomNo> rooms;
     for (const auto &row : rows)
@@ -185,7 +196,7 @@ public:
     {
         const char *list; // that the server defines; none where a method of its own answers the codes
         QList<FormField> (*fields)(const PageOf *page);
-        decltype(Form::Table::save) save;
+        std::function<void(const T &typed, const T &before, const Reply<> &saved)> save;
         QList<Action<T>> actions{};
         QList<GridColumn> columns = codeColumns;
         const char *identity = "code";
@@ -231,7 +242,7 @@ private:
         if constexpr (std::is_same_v<T, RoomNoOthDto>)
             for (const bool isOne : {true, false}) {
                 auto remove =
-                    deleteAction<T>([this](const T &, const Done &done) { deleteRooms(list->selected(), done); },
+                    deleteAction<T>([this](const T &, const Reply<> &done) { deleteRooms(list->selected(), done); },
                                     [this](const T &) {
                                         QStringList rooms;
                                         for (const auto &row : list->selected())
@@ -248,15 +259,16 @@ private:
     // Only what was typed changes: the rest is as the hotel has it by now.
     void save(const Table &table, const T &typed, const T &before, const typename Form::Answer &saved)
     {
+        const auto told = saying("comm_save_success", saved);
         if (before.isNew())
-            return table.save(typed, before, saved);
+            return table.save(typed, before, told);
         const auto key = value(QVariant::fromValue(before), table.identity);
         const auto change = [=, this](const Container &codes) {
             for (const auto &row : codes.results)
                 if (const auto now = codeOf(row); value(QVariant::fromValue(now), table.identity) == key) {
                     auto changed = now;
                     form->fields->take(changed);
-                    return table.save(changed, now, saved);
+                    return table.save(changed, now, told);
                 }
             const Reply<std::optional<T>> found = saved;
             found({}); // it is gone
@@ -344,7 +356,7 @@ Action<T> deleteCode()
         return code.code;
     };
     return deleteAction<T>(
-        [](const T &code, const Done &done) { CodeFacadeService::deleteCode(QVariant::fromValue(code), {}, done); },
+        [](const T &code, const Reply<> &done) { CodeFacadeService::deleteCode(QVariant::fromValue(code), {}, done); },
         name);
 }
 
@@ -402,7 +414,7 @@ QList<FormField> roomTypeFields(const PageOf<RoomType> *)
            ordered();
 }
 
-void saveRoomType(const RoomType &typed, const RoomType &, const RecordForm<RoomType>::Answer &saved)
+void saveRoomType(const RoomType &typed, const RoomType &, const Reply<> &done)
 {
     auto type = typed;
     type.codeType = "1";
@@ -410,7 +422,6 @@ void saveRoomType(const RoomType &typed, const RoomType &, const RecordForm<Room
     if (type.isGroup.isEmpty())
         type.isGroup = "F";
     const HotelIds hotel;
-    const Reply<> done = saved;
     const auto price = [type, done] {
         RatecodeFacadeService::updateRackRateCodeDetail(type.code, Num(type.rate.toDouble()), "1", {}, done,
                                                         tellAndGoOn("price", done));
@@ -418,7 +429,7 @@ void saveRoomType(const RoomType &typed, const RoomType &, const RecordForm<Room
     RoomFacadeService::saveOrUpdateRoomTypeByPms(type, hotel.hotel, hotel.group, {UserManager::whileLoggedIn(), price});
 }
 
-void deleteRoomType(const RoomType &type, const Done &done)
+void deleteRoomType(const RoomType &type, const Reply<> &done)
 {
     const auto answered = [type, done](const QVariant &isUsed) {
         if (isUsed == QVariant(true))
@@ -478,9 +489,15 @@ Action<CodeTransaction> haltAction(bool halts)
             .right = right,
             .call =
                 [halts](const CodeTransaction &shown, const Done &done) {
-                    auto code = shown;
-                    code.isHalt = halts ? "T" : "F";
-                    CodeFacadeService::updateCode(QVariant::fromValue(code), {}, thenJournal(code, done));
+                    const auto told = saying(halts ? "catalogue_stopped" : "catalogue_started", done);
+                    const auto halt = [=](const QVariantList &now) {
+                        auto code = now.isEmpty() ? shown : toRecord<CodeTransaction>(now[0]);
+                        code.isHalt = halts ? "T" : "F";
+                        CodeFacadeService::updateCode(QVariant::fromValue(code), {}, thenJournal(code, told));
+                    };
+                    FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun",
+                                                            sqlText(u"a.id = ?", {QVariant::fromValue(shown.id)}),
+                                                            {UserManager::whileLoggedIn(), halt});
                 }};
 }
 
@@ -513,7 +530,7 @@ QList<FormField> roomFields(const PageOf<RoomNoOthDto> *)
 }
 
 // The room first; its telephone and its lock follow where something of them was typed.
-void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const RecordForm<RoomNoOthDto>::Answer &saved)
+void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const Reply<> &done)
 {
     auto room = typed;
     const HotelIds hotel;
@@ -527,7 +544,6 @@ void saveRoom(const RoomNoOthDto &typed, const RoomNoOthDto &before, const Recor
         return QStringList{of.phoneExtno.extno, of.phoneExtno.extnoLong};
     };
     const bool hasNewLock = place(typed) != place(before), hasNewTelephone = numbers(typed) != numbers(before);
-    const Reply<> done = saved;
     const Reply<> lock{UserManager::whileLoggedIn(),
                        [=] { hasNewLock ? changeLock(room.roomNo, room.doorCardMap.lockNo, done) : done(); }};
     const Reply<> telephone{UserManager::whileLoggedIn(), [=] {
@@ -659,7 +675,7 @@ CodePage *CodePage::make(CodeCatalogue::Kind kind)
                                              InterfaceMapFacadeService::saveOrUpdateInterfaceMap(typed, saved);
                                          },
                                          {deleteAction<InterfaceMap>(
-                                             [](const InterfaceMap &map, const Done &done) {
+                                             [](const InterfaceMap &map, const Reply<> &done) {
                                                  InterfaceMapFacadeService::deleteInterfaceMap(map, done);
                                              },
                                              [](const InterfaceMap &map) { return map.bizpoint; })},
