@@ -130,3 +130,4 @@ Methods reportMethods();
 Methods housekeepingMethods();
 Methods breakfastMethods();
 Methods receivableMethods();
+Methods nightAuditMethods();

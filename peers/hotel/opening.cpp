@@ -1,9 +1,11 @@
 #include "opening.h"
 
 #include "hotel/article/article_receipt.h"
+#include "hotel/audit/audit.h"
 #include "hotel/commission/commission.h"
 #include "hotel/company/company.h"
 #include "hotel/file/interface.h"
+#include "hotel/folio/bursar.h"
 #include "hotel/folio/folio.h"
 #include "hotel/guest/face_scan.h"
 #include "hotel/guest/guest_profile.h"
@@ -43,8 +45,9 @@ static QByteArray sql(const char *part)
 static QByteArray beginning()
 {
     QByteArray all;
-    for (const auto *part : {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages", "bills",
-                             "services", "sales", "profiles", "receivables", "reports", "housekeeping", "breakfast"})
+    for (const auto *part :
+         {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages", "bills", "services", "sales",
+          "profiles", "receivables", "reports", "housekeeping", "breakfast", "audit"})
         all += sql(part);
     return all + reportDefinitions();
 }
@@ -93,13 +96,8 @@ static void fill(PracticeHotel &hotel, const QList<const RecordType *> &tables, 
     }
 }
 
-// Days on which nobody played have not passed: arrivals and departures move on with the calendar. Birthdays stay.
-static void wakeUp(Store &store)
+void moveDays(Store &store, int days)
 {
-    const auto days =
-        store.cell("select julianday(date('now', 'localtime')) - julianday(biz_date) from business_day").toInt();
-    if (days <= 0)
-        return;
     for (const auto &column :
          store.rows("select t.name as name, c.name as place from sqlite_master t, pragma_table_info(t.name) c "
                     "where t.type = 'table' and t.name <> 'code_cache' and lower(c.type) in ('text', '')"))
@@ -107,6 +105,15 @@ static void wakeUp(Store &store)
                                  "`%2` > date('now', '-3 years')")
                       .arg(value(column, "name").toString(), value(column, "place").toString()),
                   {QStringLiteral("%1 days").arg(days)});
+}
+
+// Days on which nobody played have not passed: all moves on with the calendar.
+static void wakeUp(Store &store)
+{
+    const auto days =
+        store.cell("select julianday(date('now', 'localtime')) - julianday(biz_date) from business_day").toInt();
+    if (days > 0)
+        moveDays(store, days);
 }
 
 void openBooks(PracticeHotel &hotel, int extraCodes)
@@ -121,7 +128,8 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
               ReportAudit, RepAudit, LostFoundReg, LostFoundRep, HouseKeepingLog, HouseKeepingScores, CodeRentalSort,
               ArticleReceiptMaster, ArticleReceiptDetail, PosBfStation, PosBfCost, ArMaster, ArMasterGuest, ArAccount,
               ArAccountSub, ArApplyDetailDto, GuestBase, GuestType, GuestLinkBase, GuestLinkAddr, GuestPrefer,
-              GuestBlack, Contact, CompanyBase, CompanyType, CompanyPrefer>();
+              GuestBlack, Contact, CompanyBase, CompanyType, CompanyPrefer, AuditStep, AuditProcess,
+              RepJourHistoryCustom, BursarCode, BursarDef, BursarItem>();
     store.runAll("begin");
     for (const auto *table : tables)
         store.prepare(*table);

@@ -11,3 +11,6 @@ QString usableFile(const QString &file);
 // Prepares the tables, and gives a new hotel its rooms, codes, users and guests. The business day is the day it is
 // made.
 void openBooks(PracticeHotel &hotel, int extraCodes);
+
+// Arrivals, departures and all other days move with the business day. Birthdays stay.
+void moveDays(Store &store, int days);

@@ -68,7 +68,7 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
           saleMethods(),         invoiceMethods(),     scanPaymentMethods(), guestMethods(),        profileMethods(),
           guestServiceMethods(), memberMethods(),      phoneMethods(),       doorCardMethods(),     billMethods(),
           rateMethods(),         catalogueMethods(),   commissionMethods(),  housekeepingMethods(), breakfastMethods(),
-          reportMethods(),       receivableMethods()})
+          reportMethods(),       receivableMethods(),  nightAuditMethods()})
         for (const auto &[name, method] : area) {
             if (methods.contains(name))
                 qFatal("Two methods of the practice hotel are called %s.", name.constData());
@@ -104,11 +104,13 @@ QByteArray PracticeHotel::folderFile(const QString &name) const
     return !folder.isEmpty() && file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-// POST /practice/trouble?call=saveWalkIn&kind=stall&times=2: the next calls of that name go wrong. "fail" and "refuse"
-// come in place of what was asked for; the other kinds do it and lose the answer.
+// POST /practice/trouble?call=saveWalkIn&kind=stall&times=2: the next calls of that name go wrong. "fail",
+// "refuse" and "wait" (for two seconds, and ask again) come in place of what was asked for; the other kinds do it and
+// lose the answer.
 // "late" is held up on its way for six seconds, and its answer is lost; "slow" answers after four.
 // POST /practice/slow?ms=800: each answer takes so long from now on.
 // POST /practice/scan?status=success&user_code=LIN&shift=2: what a phone does with the code that was shown last.
+// POST /practice/night: midnight has just passed, and the day that has ended isn't closed yet.
 // POST /practice/lose-sessions: everybody has to give the password again.
 HttpAnswer PracticeHotel::practice(const HttpRequest &request)
 {
@@ -126,13 +128,17 @@ HttpAnswer PracticeHotel::practice(const HttpRequest &request)
         http.pause = value("ms").toInt();
         return {};
     }
+    if (request.method == "POST" && request.path.endsWith("/night")) {
+        moveDays(store, -1);
+        return {};
+    }
     if (request.method == "POST" && request.path.endsWith("/trouble")) {
         for (int i = qMax(1, value("times").toInt()); i > 0; --i)
             troubles.insert(value("call"), value("kind"));
         return {};
     }
-    return {"POST trouble?call=NAME&kind=fail|refuse|error|stall|cut|late|slow|garbage&times=1, slow?ms=N, or "
-            "lose-sessions",
+    return {"POST trouble?call=NAME&kind=fail|refuse|wait|error|stall|cut|late|slow|garbage&times=1, slow?ms=N, night, "
+            "or lose-sessions",
             404};
 }
 
@@ -169,7 +175,7 @@ HttpAnswer PracticeHotel::remoteCalls(const HttpRequest &request)
     call.arguments = value(packet.message, "body").toList();
     answer.body = amf::packAnswer(
         packet, reply(call, value(packet.message, "destination").toByteArray() + '.' + name.toLatin1(), trouble));
-    return spoiled(trouble == "fail" || trouble == "refuse" ? QString() : trouble, answer);
+    return spoiled(trouble == "fail" || trouble == "refuse" || trouble == "wait" ? QString() : trouble, answer);
 }
 
 // The result, or an ErrorMessage.
@@ -185,6 +191,11 @@ QVariant PracticeHotel::reply(Call &call, const QByteArray &name, const QString 
         return error(failure("Server.Processing", "Trouble, as ordered"));
     if (trouble == "refuse")
         return error(refusal(call.say("酒店拒绝了", "The hotel says no"), {}, true));
+    if (trouble == "wait") {
+        auto later = refusal(call.say("请稍候", "Not yet"), "2", false);
+        later.faultCode = "6999";
+        return error(later);
+    }
     if (method == methods.constEnd())
         return error(
             failure("Server.ResourceUnavailable", "The practice hotel has no method " + QString::fromLatin1(name)));

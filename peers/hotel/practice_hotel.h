@@ -90,5 +90,8 @@ inline constexpr auto isFree =
     "(occ_sta = 'V' or (date(?2) > date('now', 'localtime') and not exists (select 1 from master_base f "
     "where f.rmno = code and f.sta = 'I' and date(f.dep) > date(?2))))";
 
+// What is to be told to who logs in after a night whose reports aren't made; empty else.
+QString unmadeReports(Call &call);
+
 // The keys of what a user may do, separated by commas.
 QString rightsOf(Store &store, const QString &userCode);

@@ -71,7 +71,8 @@ inline constexpr Remote<void(HotelIds, QString catalog, QString item, QString va
 inline constexpr Remote<void(QString, QString)> updateByItem{destination, "updateByItem"};
 inline constexpr Remote<void(HotelIds, SysOption)> updateByItemGroup{destination, "updateByItemGroup"};
 inline constexpr Remote<QVariant()> getBizDate{destination, "getBizDate"};
-inline constexpr Remote<QVariant()> findBizDate{destination, "findBizDate"};
+// The hotel's business date, as it is now.
+inline constexpr Remote<QDateTime()> findBizDate{destination, "findBizDate", NoMask};
 inline constexpr Remote<QVariant(HotelIds)> findHotelBizDate{destination, "findHotelBizDate"};
 inline constexpr Remote<QVariant()> currentDate{destination, "currentDate"};
 inline constexpr Remote<QVariant()> findInterfaceActionInfo{destination, "findInterfaceActionInfo"};

@@ -7,6 +7,8 @@
 #include "hotel/system/event_types.h"
 #include "hotel/workstation/update_chain.h"
 #include "hotel/workstation/version_util.h"
+#include "screens/audit/night_audit_client.h"
+#include "screens/audit/rebuild_reports.h"
 #include "screens/availability/room_info_client.h"
 #include "screens/availability/rsv_limit_client.h"
 #include "screens/bills/bill_viewer_client.h"
@@ -84,7 +86,7 @@ const QList<Screen> &screens()
         {CLIENT_MESSAGE, make<MessagesClient>},
         {CLIENT_MASTER_INFO, make<DetailDataGridClient>},
         {CLIENT_CONTACT},
-        {CLIENT_NIGHT_AUDIT},
+        {CLIENT_NIGHT_AUDIT, make<NightAuditClient>},
         {CLIENT_FRONT_QUERY, make<FrontQueryClient>},
         {CLIENT_ROOM_PRICE, make<RoomPriceClient>},
         {CLIENT_CMS, make<CmsClient>},
@@ -170,7 +172,7 @@ void connectWindows()
         .checkVersion = [] { UpdateChain::getInstance().checkVersion(); },
         .readDoorCard = DoorCardReader::readCard,
         .findMember = [](const QString &use, const auto &picked) { return ListMemberQueryWnd::open({}, picked, use); },
-        .rebuildReports = nullptr, // not in this version, which says so
+        .rebuildReports = NightAuditReBuildReportFlowProcessWnd::open,
         .invoice = requestInvoice,
     };
     deletePreviews(); // of a program that crashed

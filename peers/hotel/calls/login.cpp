@@ -53,6 +53,8 @@ std::optional<UserDto> loginAppById(Call &call, const LoginAppDto &login, const 
     answer.loginTimeAppServer = answer.currentDate = user->loginDate;
     answer.bizDate = call.hotel.businessDate();
     answer.bizDateStr = answer.bizDate.toString("yyyy-MM-dd");
+    if (answer.alert = unmadeReports(call); !answer.alert.isEmpty())
+        answer.alertFlag = "1";
     call.hotel.sessions.insert(call.client, {userCode});
     return answer;
 }
@@ -107,7 +109,7 @@ Methods loginMethods()
         {"ssoAppFacadeService.loginAppById", loginAppById},
         {"ssoAppFacadeService.resetSession", resetSession},
         {"ssoAppFacadeService.destroySession", exitWorkStation},
-        {"ssoAppFacadeService.checkAuditReport", [](Call &) { return QString(); }},
+        {"ssoAppFacadeService.checkAuditReport", unmadeReports},
         {"superSystemFacadeService.unlockAPP", unlockAPP},
         {"superUserAuthFacadeService.updateUserPassword", updateUserPassword},
         {"accountSubFacade.openAccount", openAccount},

@@ -18,6 +18,8 @@ public:
     // What the screen is opened with: nothing, a page number, a stay, a parked item ... Each screen says what it takes.
     virtual void dealWithData(const QVariant &data) { Q_UNUSED(data) }
     virtual void refresh() {}
+    // The hotel's next business day has begun. A list of the day's work is read again; a form keeps what was typed.
+    virtual void dayBegun() {}
     // What dealWithData() needs to come back to the same place later.
     virtual QVariant returnHistroyData() { return {}; }
     // Whether the short key that opened the screen starts something new in it, such as the next walk-in.

@@ -1,9 +1,11 @@
 #include "app/window/reminders.h"
 
+#include "app/window/module_area.h"
 #include "app/window/notice_bar.h"
 #include "app/windows.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/audit/business_day.h"
 #include "hotel/message/message_centre.h"
 #include "hotel/message/notification_util.h"
 #include "hotel/staff/login_service.h"
@@ -38,6 +40,7 @@ Reminders::Reminders(QObject *parent)
 {
     connect(&NotificationUtil::getInstance(), &NotificationUtil::settingOffered, this, &Reminders::offerSetting);
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, [this] { ring(New); });
+    connect(&NotificationUtil::getInstance(), &NotificationUtil::polled, this, BusinessDay::look);
 }
 
 // What it is for is told in the program's own words: the sender's may be a lure. A device's port or size counts as the
@@ -78,6 +81,7 @@ void Reminders::start()
     alarms.start();
     reports.start();
     auditOption.start();
+    day = DateUtils::bizDate.addNotifier([this] { beginDay(); });
 }
 
 void Reminders::stop()
@@ -85,6 +89,7 @@ void Reminders::stop()
     alarms.stop();
     reports.stop();
     auditOption.stop();
+    day = {};
 }
 
 QList<AlarmClock> Reminders::due(QList<AlarmClock> alarms, const QDateTime &now, double before, double after)
@@ -162,6 +167,16 @@ void Reminders::warnOfAudit()
 {
     if (isAuditOverdue(DateUtils::bizDate, hoursUntilAudit(), DateUtils::localTime()))
         NoticeBar::say("audit", Language::text("night_audit_timeout"));
+}
+
+void Reminders::beginDay()
+{
+    NoticeBar::takeBack("audit");
+    NoticeBar::takeBack("bizdate");
+    NoticeBar::say("day", LanguageUtil::getMessage(Language::text("business_day_begun"),
+                                                   DateUtils::format(DateUtils::bizDate, DateUtils::dateformat)));
+    if (auto *area = Views::middleContent(); area && area->currentClient())
+        area->currentClient()->dayBegun();
 }
 
 void Reminders::startOfDay()

@@ -3,8 +3,10 @@
 #include "base/timer.h"
 #include "hotel/message/workstation_messages.h"
 
+#include <QProperty>
+
 // What the program tells a user by itself, in the bar below the screen: alarm clocks that ring, an overdue night audit,
-// reports that don't add up.
+// the next business day, reports that don't add up.
 class Reminders : public QObject
 {
     Q_OBJECT
@@ -32,10 +34,12 @@ private:
     void checkReports();
     void countForAudit();
     void warnOfAudit();
+    void beginDay();
     void rebuildReports(bool choose);
 
     // Their counts go on with the next login.
     TickJob alarms, reports, auditOption, audit;
     QSet<QString> rung;
     QPointer<QWidget> rebuilding;
+    QPropertyNotifier day;
 };

@@ -31,6 +31,9 @@ struct AuditResultDto : BaseEntity
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
+
+public:
+    // This workstation may close the day, another one does, or there is no day to close.
     static constexpr QLatin1String OWNER{"OWNER"}, OTHER{"OTHER"}, EMPTY{"EMPTY"};
     FIELD(QString, flag)
     FIELD(QList<AuditStep>, auditSteps)

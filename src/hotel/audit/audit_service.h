@@ -3,6 +3,8 @@
 #include "remote/remote.h"
 
 struct AuditProcess;
+struct AuditResultDto;
+struct AuditStep;
 struct BizMonth;
 struct JieDaiDto;
 
@@ -22,18 +24,24 @@ inline constexpr Remote<AuditProcess(Num process)> updateReportAuditProcess{dest
     updateAuditProcess{destination, "updateAuditProcess", NoMask};
 inline constexpr Remote<QDateTime()> updateReportAuditProcessDone{destination, "updateReportAuditProcessDone"};
 
-inline constexpr Remote<QVariant(QString)> findAuditStepsForAudit{destination, "findAuditStepsForAudit"},
-    findAuditProcessesForAudit{destination, "findAuditProcessesForAudit"};
-inline constexpr Remote<QVariant()> findAuditSteps{destination, "findAuditSteps"},
-    checkRoomCharge{destination, "checkRoomCharge"}, updateBizDate{destination, "updateBizDate"},
+// Whether the day can be closed at this workstation, and what has to be settled before.
+inline constexpr Remote<AuditResultDto(QString workStation)> findAuditStepsForAudit{destination,
+                                                                                    "findAuditStepsForAudit"};
+// Begins there, or goes on.
+inline constexpr Remote<QList<AuditProcess>(QString workStation)> findAuditProcessesForAudit{
+    destination, "findAuditProcessesForAudit", NoMask};
+inline constexpr Remote<QList<AuditStep>()> findAuditSteps{destination, "findAuditSteps"};
+// Answers the new day.
+inline constexpr Remote<QDateTime()> updateBizDate{destination, "updateBizDate", NoMask};
+inline constexpr Remote<QVariant()> checkRoomCharge{destination, "checkRoomCharge"},
     countNoLeave{destination, "countNoLeave"}, countInfoMissing{destination, "countInfoMissing"};
 inline constexpr Remote<QVariant(Num, Num, QDateTime, QString, QString, QString)> countNoArrByRmnum{
     destination, "countNoArrByRmnum"};
 
 // What the checks list
 inline constexpr auto checks = "fAuditFacadeService";
-inline constexpr Remote<QVariant(HotelIds, QVariantList)> noshowAndSettleNoArrCredit{checks,
-                                                                                     "noshowAndSettleNoArrCredit"},
+inline constexpr Remote<void(HotelIds, QVariantList stays)> noshowAndSettleNoArrCredit{checks,
+                                                                                       "noshowAndSettleNoArrCredit"},
     extendNoArrCredit{checks, "extendNoArrCredit"};
 inline constexpr Remote<QVariantList(HotelIds)> findNoArrCredit{checks, "findNoArrCredit"},
     findCheckOutWithAccount{checks, "findCheckOutWithAccount"},

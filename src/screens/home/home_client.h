@@ -17,6 +17,7 @@ public:
     HomeClient();
     void opened() override;
     void refresh() override;
+    void dayBegun() override { refresh(); }
 
 private:
     void synchronise();

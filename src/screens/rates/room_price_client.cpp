@@ -170,15 +170,18 @@ void RoomPriceClient::opened()
         refresh();
 }
 
+void RoomPriceClient::dealWithData(const QVariant &action)
+{
+    if (action.isValid())
+        actions->run(action.toString());
+}
+
 void RoomPriceClient::refresh()
 {
     leaveThen([this] { load(); });
 }
 
-void RoomPriceClient::leaveThen(const std::function<void()> &goOn)
-{
-    leaving({this, goOn});
-}
+void RoomPriceClient::leaveThen(const std::function<void()> &goOn) { leaving({this, goOn}); }
 
 // Whatever was chosen may be another one now.
 void RoomPriceClient::load()

@@ -28,6 +28,8 @@ public:
     RoomPriceClient();
     void opened() override;
     void refresh() override;
+    // One of its actions, such as "rates_audit".
+    void dealWithData(const QVariant &action) override;
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;

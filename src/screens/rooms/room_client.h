@@ -11,6 +11,7 @@ class RoomClient : public HistroyClient
 public:
     RoomClient();
     void refresh() override;
+    void dayBegun() override { refresh(); }
     QString memberUse() const override;
 
 private:

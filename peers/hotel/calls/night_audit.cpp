@@ -1,0 +1,320 @@
+#include "practice_hotel.h"
+
+#include "hotel/audit/audit.h"
+#include "hotel/folio/bursar.h"
+#include "hotel/report/report.h"
+
+namespace {
+
+// The price of this night, as it was agreed for it.
+#define TONIGHT                                                                                                        \
+    "coalesce((select real_rate + 0 from rsv_rate r where r.master_id = m.id and r.type = 'RMFEE' and "                \
+    "date(r.rsv_date) = date(b.biz_date)), m.real_rate)"
+// Whoever has a room for the night, one a room.
+#define SLEEPS                                                                                                         \
+    "master_base m, business_day b where m.sta = 'I' and m.master_id = m.id and m.rsv_class <> 'H' and "               \
+    "date(m.dep) > date(b.biz_date)"
+
+// What each step has to settle.
+const QHash<QString, QString> &unsettled()
+{
+    static const QHash<QString, QString> table{
+        {"arrivals",
+         "front_desk f, business_day b where f.sta = 'R' and date(f.arr) <= date(b.biz_date) order by f.arr"},
+        {"departures", "front_desk f, business_day b where f.sta = 'I' and date(f.dep) <= date(b.biz_date) order by "
+                       "f.rmno"},
+        {"prices", "front_desk f where f.ratecode_category <> 'O' and f.accnt in (select m.id from " SLEEPS
+                   " and " TONIGHT " <= 0) order by f.rmno"},
+        {"shifts", "open_cashier"},
+        {"adjustments", "code_ratecode_detail_adjust where is_audit = 'F'"},
+    };
+    return table;
+}
+
+QVariantList listed(Call &call, const char *step)
+{
+    return call.store.objects("select f.*, f.accnt as id, f.pay - f.charge as balance from " + unsettled()[step]);
+}
+
+Method list(const char *step)
+{
+    return [step](Call &call) { return listed(call, step); };
+}
+
+QList<AuditStep> steps(Call &call)
+{
+    auto steps = call.store.find<AuditStep>("is_halt = 'F' order by exec_order");
+    for (auto &step : steps) {
+        step.countNum = call.store.cell("select count(*) from " + unsettled()[step.winName]).toInt();
+        step.isDone = step.countNum == 0 ? "T" : "F";
+    }
+    return steps;
+}
+
+// What a process of the night does.
+const QHash<QString, QStringList> &work()
+{
+    static const QHash<QString, QStringList> table{
+        {"noShows",
+         {"update accredit set tag = 'X' where tag = 'R' and accnt in (select m.id from master_base m, business_day b "
+          "where m.sta = 'R' and date(m.arr) <= date(b.biz_date))",
+          "update master_base set sta = 'N' where sta = 'R' and date(arr) <= (select date(biz_date) from "
+          "business_day)"}},
+        {"roomCharges",
+         {"insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, arrange_code, "
+          "charge, create_user, create_datetime) select m.id, m.rmno, b.biz_date, now(), t.code, t.descript, "
+          "t.descript_en, t.arrange_code, " TONIGHT ", 'AUDIT', now() from code_transaction t, " SLEEPS
+          " and t.code = '1000' and " TONIGHT " > 0"}},
+        {"fixedCharges",
+         {"insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, arrange_code, "
+          "quantity, charge, create_user, create_datetime) select m.id, m.rmno, b.biz_date, now(), t.code, t.descript, "
+          "t.descript_en, t.arrange_code, c.quantity, c.amount * c.quantity, 'AUDIT', now() from fixed_charge c join "
+          "code_transaction t on t.code = c.ta_code join master_base m on m.id = c.accnt, business_day b where m.sta = "
+          "'I' and date(b.biz_date) between date(c.begin_datetime) and date(c.end_datetime)"}},
+        {"shifts", {"delete from open_cashier"}},
+        {"rooms",
+         {"update room_no set room_sta = 'D' where room_sta = 'R' and code in (select m.rmno from " SLEEPS ")"}},
+    };
+    return table;
+}
+
+AuditProcess processOf(Call &call, double id, const char *type)
+{
+    const auto process = call.store.first<AuditProcess>("id = ? and exec_type = ?", {id, type});
+    if (!process)
+        throw Refusal{call.say("没有这个处理", "There is no such process")};
+    if (process->isDone == "T")
+        throw Refusal{call.say("今晚已处理：%1", "This was done tonight: %1")
+                          .arg(call.say(qPrintable(process->descript), qPrintable(process->descriptEn)))};
+    return *process;
+}
+
+AuditProcess finished(Call &call, AuditProcess process, const QDateTime &start)
+{
+    process.isDone = "T";
+    process.isRebuild = "F";
+    process.startTime = start;
+    process.duration = int(start.secsTo(QDateTime::currentDateTime()));
+    call.store.save(process);
+    process.durationPre = process.duration;
+    return process;
+}
+
+bool isUnderway(Call &call)
+{
+    return call.store.cell("select 1 from audit_process where exec_type = 'A' and is_done = 'T'").toBool();
+}
+
+AuditProcess closeDay(Call &call, double id)
+{
+    const auto start = QDateTime::currentDateTime();
+    const auto process = processOf(call, id, "A");
+    if (call.store
+            .cell("select 1 from audit_process where exec_type = 'A' and is_done = 'F' and exec_order < ?",
+                  {process.execOrder})
+            .toBool())
+        throw Refusal{call.say("请按顺序处理", "Something has to be done before that")};
+    if (!isUnderway(call))
+        for (const auto &step : steps(call))
+            if (step.isMustZero == "T" && step.countNum > 0)
+                throw Refusal{call.say("尚未处理：%1", "Not settled yet: %1")
+                                  .arg(call.say(qPrintable(step.descript), qPrintable(step.descriptEn)))};
+    for (const auto &statement : work()[process.execMethodName])
+        call.store.run(statement);
+    return finished(call, process, start);
+}
+
+// The day is closed at one workstation at a time; one that is silent for long has left it to the others.
+AuditResultDto takeAudit(Call &call, const QString &station)
+{
+    AuditResultDto result;
+    if (call.hotel.businessDate().date() > QDate::currentDate()) {
+        result.flag = AuditResultDto::EMPTY;
+        result.message =
+            call.say("营业日尚未开始，无需夜审", "This business day hasn't begun yet, there is nothing to close");
+        return result;
+    }
+    const auto other = call.store.objects("select r.*, w.descript, w.descript_en from audit_run r left join "
+                                          "work_station w on w.code = r.station where r.station <> ? and r.at > "
+                                          "datetime('now', 'localtime', '-10 minutes')",
+                                          {station});
+    result.flag = other.isEmpty() ? AuditResultDto::OWNER : AuditResultDto::OTHER;
+    result.auditSteps = steps(call);
+    if (!other.isEmpty())
+        result.message = call.say("%1 正在 %2 夜审", "%1 is closing the day at %2")
+                             .arg(value(other[0], "userCode").toString(),
+                                  value(other[0], call.say("descript", "descriptEn").toLatin1()).toString());
+    return result;
+}
+
+void holdAudit(Call &call, const QString &station)
+{
+    if (takeAudit(call, station).flag != AuditResultDto::OWNER)
+        throw Refusal{takeAudit(call, station).message};
+    call.store.run("delete from audit_run");
+    call.store.run("insert into audit_run values (?, ?, datetime('now', 'localtime'))",
+                   {station, call.session->userCode});
+}
+
+QDateTime openNextDay(Call &call)
+{
+    if (!isUnderway(call) ||
+        call.store.cell("select 1 from audit_process where exec_type = 'A' and is_done = 'F'").toBool())
+        throw Refusal{call.say("夜审尚未完成", "The day isn't closed yet")};
+    call.store.run("update business_day set biz_date = datetime(biz_date, '+1 day')");
+    call.store.run("update audit_process set is_done = 'F', is_rebuild = iif(exec_type = 'R', 'T', 'F')");
+    call.store.run("delete from audit_run");
+    return call.hotel.businessDate();
+}
+
+// Made anew, whatever was corrected.
+void makeReport(Call &call, const QString &report, const QDateTime &day)
+{
+    const bool isJournal = report == "journal";
+    const QString table = isJournal ? "rep_jour_history_custom" : "bursar_out_history";
+    const QString columns = isJournal ? "biz_date, code, descript, descript_en, list_order, day, month, year"
+                                      : "bs_code, bs_item, remark, dc, amount, biz_date";
+    call.store.run(QStringLiteral("delete from %1 where date(biz_date) = date(?)").arg(table), {day});
+    call.store.run(QStringLiteral("insert into %1(hotel_group_id, hotel_id, %2) select %3, %4, %2 from %5 where "
+                                  "date(biz_date) = date(?)")
+                       .arg(table, columns)
+                       .arg(groupId)
+                       .arg(hotelId)
+                       .arg(isJournal ? "day_journal" : "day_voucher"),
+                   {day});
+}
+
+AuditProcess makeNightReport(Call &call, double id)
+{
+    const auto start = QDateTime::currentDateTime();
+    const auto process = processOf(call, id, "R");
+    makeReport(call, process.execMethodName, call.hotel.businessDate().addDays(-1));
+    return finished(call, process, start);
+}
+
+void markNoShows(Call &call, const QVariant &, const QVariant &, const QVariantList &stays)
+{
+    for (const auto &id : stays) {
+        call.store.run("update accredit set tag = 'X' where accnt = ? and tag = 'R'", {id});
+        call.store.run("update master_base set sta = 'N' where (id = ?1 or rsv_id = ?1) and sta = 'R'", {id});
+    }
+}
+
+// Somebody else may have decided meanwhile.
+void decide(Call &call, const QVariant &, const QVariant &, const QStringList &ids, const QString &state,
+            const QString &kind, const QString &remark)
+{
+    const bool isDecision = kind == "1";
+    for (const auto &id : ids) {
+        if (call.store.cell("select state from account_deal_record where id = ?", {id.toDouble()}) !=
+            QVariant(isDecision ? "R" : "F"))
+            throw Refusal{call.say("该记录已被处理，请刷新", "Somebody else has dealt with it already")};
+        call.store.run(isDecision ? "update account_deal_record set state = ?2, audit_remark = ?3, audit_user = ?4, "
+                                    "audit_datetime = now() where id = ?1"
+                                  : "update account_deal_record set state = ?2, remark = ?3, create_user = ?4, "
+                                    "create_datetime = now(), audit_user = '', audit_datetime = null, audit_remark = "
+                                    "'' where id = ?1",
+                       {id.toDouble(), state, remark, call.session->userCode});
+    }
+}
+
+template <class T>
+Method save()
+{
+    return [](Call &call, T row) { call.store.save(row); };
+}
+
+void deleteVoucher(Call &call, const QString &id)
+{
+    if (call.store.cell("select 1 from bursar_def where bs_code = (select code from bursar_code where id = ?)", {id})
+            .toBool())
+        throw Refusal{call.say("请先删除该凭证的定义", "Delete the lines of this voucher first")};
+    call.store.run("delete from bursar_code where id = ?", {id});
+}
+
+void deleteItem(Call &call, const QString &id)
+{
+    if (call.store.cell("select 1 from bursar_def where bs_item = (select code from bursar_item where id = ?)", {id})
+            .toBool())
+        throw Refusal{call.say("该科目正在使用", "A voucher uses this item")};
+    call.store.run("delete from bursar_item where id = ?", {id});
+}
+
+} // namespace
+
+QString unmadeReports(Call &call)
+{
+    return call.store.cell("select 1 from audit_process where is_rebuild = 'T' and is_done = 'F'").toBool()
+               ? call.say("昨日报表尚未全部生成", "Not all of yesterday's reports are made yet")
+               : QString();
+}
+
+Methods nightAuditMethods()
+{
+    return {
+        {"superSysOptionFacadeService.findBizDate", [](Call &call) { return call.hotel.businessDate(); }},
+        {"auditFacadeService.findAuditStepsForAudit", takeAudit},
+        {"auditFacadeService.findAuditSteps", steps},
+        {"auditFacadeService.findAuditProcessesForAudit",
+         [](Call &call, const QString &station) {
+             holdAudit(call, station);
+             return call.store.find<AuditProcess>("exec_type = 'A' and is_halt = 'F' order by exec_order");
+         }},
+        {"auditFacadeService.updateAuditProcess", closeDay},
+        {"auditFacadeService.updateBizDate", openNextDay},
+        {"fAuditFacadeService.findNightAuditMasterNoArrAudit", list("arrivals")},
+        {"fAuditFacadeService.findMasterNoLeave", list("departures")},
+        {"fAuditFacadeService.findMasterInfoMissing", list("prices")},
+        {"fAuditFacadeService.noshowAndSettleNoArrCredit", markNoShows},
+
+        // "1" while the day is being closed, then "2".
+        {"auditFacadeService.findAuditReportStatus",
+         [](Call &call) { return QString::fromLatin1(isUnderway(call) ? "1" : "2"); }},
+        {"auditFacadeService.findAuditProcessesForReport",
+         [](Call &call) {
+             return call.store.find<AuditProcess>(
+                 "exec_type = 'R' and is_rebuild = 'T' and is_done = 'F' and is_halt = 'F' order by exec_order");
+         }},
+        {"auditFacadeService.findAuditProcessesForAllReport",
+         [](Call &call) {
+             return call.store.find<AuditProcess>("exec_type = 'R' and is_halt = 'F' order by exec_order");
+         }},
+        {"auditFacadeService.updateAuditProcessesOrder",
+         [](Call &call, const QVariantList &chosen) {
+             for (const auto &row : chosen)
+                 call.store.run("update audit_process set is_rebuild = ?2, is_done = iif(?2 = 'T', 'F', is_done) where "
+                                "id = ?1 and exec_type = 'R'",
+                                {value(row, "id"), value(row, "isRebuild")});
+         }},
+        {"auditFacadeService.updateReportAuditProcess", makeNightReport},
+        {"auditFacadeService.updateReportAuditProcessDone", [](Call &) { return QDateTime::currentDateTime(); }},
+
+        {"repJourHistoryCustomFacadeService.listRepJourHistoryCustom",
+         [](Call &call, const QVariant &, const QVariant &, const RepJourHistoryCustom &example) {
+             return call.store.find<RepJourHistoryCustom>("date(biz_date) = date(?) order by list_order",
+                                                          {example.bizDate});
+         }},
+        {"repJourHistoryCustomFacadeService.saveOrUpdateRepJourHistoryCustom", save<RepJourHistoryCustom>()},
+        {"repJourHistoryCustomFacadeService.updateReBuildReport",
+         [](Call &call, const QVariant &, const QVariant &, const QDateTime &day) {
+             makeReport(call, "journal", day);
+         }},
+
+        {"auditFacadeService.listAccountDealRecord",
+         rows("select * from account_deal_record where date(biz_date) between date(coalesce(?3, '0001-01-01')) and "
+              "date(coalesce(?4, '9999-12-31')) and coalesce(?5, '') in ('', state) and coalesce(?6, '') in ('', "
+              "create_user) and coalesce(?7, '') in ('', audit_user) and coalesce(?8, '') in ('', accnt_type) and "
+              "coalesce(?9, '') in ('', type) order by id")},
+        {"auditFacadeService.updateAccountDealRecord", decide},
+
+        {"accountSubFacade.saveBursarCode", save<BursarCode>()},
+        {"accountSubFacade.updateBursarCode", save<BursarCode>()},
+        {"accountSubFacade.saveBursarDef", save<BursarDef>()},
+        {"accountSubFacade.updateBursarDef", save<BursarDef>()},
+        {"accountSubFacade.saveBursarItem", save<BursarItem>()},
+        {"accountSubFacade.updateBursarItem", save<BursarItem>()},
+        {"accountSubFacade.deleteBursarCode", deleteVoucher},
+        {"accountSubFacade.deleteBursarDef", change("delete from bursar_def where id = ?1")},
+        {"accountSubFacade.deleteBursarItem", deleteItem},
+    };
+}

@@ -1,0 +1,73 @@
+-- What closes the day: what has to be settled before, the work of the night, and the figures that it leaves.
+insert into audit_step(exec_order, descript, descript_en, win_name, is_must_zero) values
+(1, '应到未到', 'Arrivals not checked in', 'arrivals', 'T'), (2, '应离未离', 'Departures still in house', 'departures', 'T'),
+(3, '未定房价的房间', 'Rooms without a price', 'prices', 'T'), (4, '未关账的收银员', 'Open shifts', 'shifts', 'T'),
+(5, '未审核的调价', 'Rate adjustments to be audited', 'adjustments', 'F');
+
+-- "A" closes the day, "R" makes its reports. The seconds are weights only.
+insert into audit_process(exec_type, exec_order, exec_method_name, descript, descript_en, duration_pre) values
+('A', 1, 'noShows', '应到未到转未到', 'Mark no-shows', 5), ('A', 2, 'roomCharges', '过房费', 'Room charges', 60),
+('A', 3, 'fixedCharges', '过固定费用', 'Fixed charges', 15), ('A', 4, 'shifts', '关闭班次', 'Close shifts', 5),
+('A', 5, 'rooms', '在住房转脏房', 'Occupied rooms to be cleaned', 5),
+('R', 1, 'journal', '营业日报', 'Daily journal', 20), ('R', 2, 'vouchers', '会计凭证', 'Accounting vouchers', 10);
+-- The workstation where the day is being closed.
+create table audit_run(station text, user_code text, at text);
+
+-- The figures of a day beside those of its month and its year so far.
+create view day_journal as
+with line as (select date(biz_date) as day, total(iif(ta_code like '10%', charge, 0)) as room,
+        total(iif(ta_code like '10%', 0, charge)) as other, total(ta_code = '1000' and charge > 0) as nights, total(pay) as paid
+    from account group by 1),
+-- The days that begin with the same ten, seven or four letters.
+so_far as (select l.day, p.size, total(s.room) as room, total(s.other) as other, total(s.nights) as nights,
+        total(s.paid) as paid, count(*) * (select count(*) from room_no) as rooms
+    from line l, (select 10 as size union select 7 union select 4) p
+    join line s on s.day <= l.day and substr(s.day, 1, p.size) = substr(l.day, 1, p.size) group by 1, 2),
+item as (select day, size, 1 as list_order, 'ROOM' as code, '房费收入' as descript, 'Room revenue' as descript_en, room as figure from so_far
+    union all select day, size, 2, 'OTHER', '其他收入', 'Other revenue', other from so_far
+    union all select day, size, 3, 'TOTAL', '营业收入合计', 'Total revenue', room + other from so_far
+    union all select day, size, 4, 'NIGHTS', '售出房晚', 'Rooms sold', nights from so_far
+    union all select day, size, 5, 'OCC', '出租率 %', 'Occupancy %', 100 * nights / rooms from so_far
+    union all select day, size, 6, 'ADR', '平均房价', 'Average rate', iif(nights > 0, room / nights, 0) from so_far
+    union all select day, size, 7, 'PAID', '收款', 'Payments', paid from so_far)
+select day || ' 00:00:00' as biz_date, code, descript, descript_en, list_order, round(max(iif(size = 10, figure, null)), 2) as day,
+    round(max(iif(size = 7, figure, null)), 2) as month, round(max(iif(size = 4, figure, null)), 2) as year
+from item group by item.day, code;
+insert into rep_jour_history_custom(biz_date, code, descript, descript_en, list_order, day, month, year, is_show)
+select j.*, 'T' from (select biz_date, code, descript, descript_en, list_order, day, month, year from day_journal) j, business_day b
+where j.biz_date < b.biz_date;
+
+-- What goes to the accountants: each day's revenue, and what was paid.
+insert into bursar_code(code, descript, descript_en, bs_class, bs_no, list_order) values
+('REV', '营业收入', 'Revenue', 'ZZ', '1', 1), ('PAY', '收款', 'Payments', 'SK', '2', 2);
+update bursar_code set is_halt = 'F';
+insert into bursar_item(code, kind, descript, descript_en) values
+('1001', '资产', '库存现金', 'Cash'), ('1002', '资产', '银行存款', 'Bank'), ('1131', '资产', '应收宾客账', 'Guest ledger'),
+('600101', '收入', '客房收入', 'Room revenue'), ('600102', '收入', '其他收入', 'Other revenue');
+insert into bursar_def(bs_code, bs_item, remark, dc, data_src, data_clesses, list_order) values
+('REV', '1131', '当日营业收入', '借', 'charge', '[1-8]*', 1), ('REV', '600101', '当日客房收入', '贷', 'charge', '1*', 2),
+('REV', '600102', '当日其他收入', '贷', 'charge', '[2-8]*', 3), ('PAY', '1001', '当日现金收款', '借', 'pay', '90*', 1),
+('PAY', '1002', '当日非现金收款', '借', 'pay', '9[1-9]*', 2), ('PAY', '1131', '当日收款', '贷', 'pay', '9*', 3);
+update bursar_def set is_halt = 'F';
+create table bursar_out_history(id integer primary key, hotel_group_id default 2, hotel_id default 9, bs_code text, bs_item text,
+    remark text, dc text, amount numeric, biz_date text);
+create view day_voucher as select d.bs_code, d.bs_item, d.remark, d.dc, round(total(iif(d.data_src = 'pay', a.pay, a.charge)), 2)
+    as amount, date(a.biz_date) || ' 00:00:00' as biz_date
+from bursar_def d join account a on a.ta_code glob d.data_clesses where d.is_halt = 'F' group by date(a.biz_date), d.id;
+insert into bursar_out_history(bs_code, bs_item, remark, dc, amount, biz_date)
+select v.* from day_voucher v, business_day b where v.biz_date < b.biz_date;
+
+-- Operations on accounts that somebody has to pass.
+insert into code_base(parent_code, code, descript, descript_en) values ('account_deal_record', 'ADJUST', '账目调整', 'Adjustment'),
+('account_deal_record', 'CANCEL', '冲账', 'Reversal'), ('account_deal_record', 'CREDIT', '信用额', 'Credit limit');
+create table account_deal_record(id integer primary key, hotel_group_id default 2, hotel_id default 9, state text default 'R', type text,
+    accnt_type text, accnt text, reserve_one text default '', biz_date text, name text, value_before text, value_after text,
+    remark text, create_user text, create_datetime text, audit_user text default '', audit_datetime text, audit_remark text default '');
+insert into account_deal_record(state, type, accnt_type, accnt, biz_date, name, value_before, value_after, remark, create_user, create_datetime)
+select iif(n = 3, 'F', 'R'), iif(n % 2, 'ADJUST', 'CANCEL'), 'FO', id, biz_date, rmno || ' ' || name, printf('%.2f', real_rate),
+    iif(n % 2, printf('%.2f', real_rate - 20), '0.00'), iif(n % 2, '空调有噪音', '重复入账'), 'LIN', datetime(biz_date, '+9 hours')
+from (select m.id, m.rmno, m.real_rate, g.name, b.biz_date, row_number() over (order by m.id) as n from master_base m
+    join master_guest g on g.id = m.id, business_day b where m.sta = 'I' and m.rsv_class = 'F') where n < 5
+union all select 'R', 'CREDIT', 'AR', '801', biz_date, '晨光科技', '10000.00', '20000.00', '季度结算前', 'LIN', datetime(biz_date, '+10 hours') from business_day
+union all select 'R', 'CANCEL', 'POS', '', biz_date, 'R0001', '186.00', '0.00', '菜未上', 'LIN', datetime(biz_date, '+11 hours') from business_day;
+update account_deal_record set reserve_one = 'R0001' where accnt_type = 'POS';

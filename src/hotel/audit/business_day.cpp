@@ -1,0 +1,21 @@
+#include "hotel/audit/business_day.h"
+
+#include "base/date_utils.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/event_types.h"
+#include "local/options.h"
+#include "remote/background.h"
+
+void BusinessDay::look()
+{
+    const Unheard background;
+    SysOptionFacadeService::findBizDate({UserManager::whileLoggedIn(), begin});
+}
+
+void BusinessDay::begin(const QDateTime &day)
+{
+    if (!day.isValid() || DateUtils::dateEquals(day, DateUtils::bizDate))
+        return;
+    UserManager::setBizDate(day, DateUtils::format(day, DateUtils::dateformat));
+    EventLocator::dispatchEvent(EventTypes::AUDIT_COMPLETE);
+}

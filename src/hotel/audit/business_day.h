@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QDateTime>
+
+// The hotel's day ends when somebody closes it, and every workstation goes on with the next one.
+namespace BusinessDay {
+// Asks whether it has ended elsewhere; nobody hears of a failure.
+void look();
+// Goes on with this one, unless it is known already.
+void begin(const QDateTime &day);
+} // namespace BusinessDay

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "hotel/audit/audit.h"
+#include "remote/fault.h"
+
+// The first of the steps before this one that has to be settled and isn't; none when nothing holds it back. A place
+// behind the last step stands for the end of the day itself.
+std::optional<AuditStep> heldBy(const QList<AuditStep> &steps, int place);
+
+// The end of the hotel's day: its processes one after another, and then the change of date. It belongs to the login, so
+// whoever is called to the desk meanwhile finds it where it is. Each part reaches the hotel once: after a lost answer,
+// and when the program starts again, the hotel is asked what it has done before anything is sent.
+class DayClose : public QObject
+{
+    Q_OBJECT
+
+public:
+    static DayClose *ofThisLogin();
+
+    enum State {
+        Resting,
+        Running,
+        Waiting, // nobody knows whether the last part arrived, and the hotel is asked again and again
+        Stopped
+    };
+    State state() const { return now; }
+    bool isUnderway() const { return now == Running || now == Waiting; }
+    // As the hotel has them. The one at work is the first that isn't done; after the last one comes the date.
+    const QList<AuditProcess> &processes() const { return rows; }
+    int current() const;
+    // Why it waits or has stopped.
+    const QString &reason() const { return why; }
+
+    // Begins, or goes on where the hotel is. What is under way already goes on by itself.
+    void run();
+
+Q_SIGNALS:
+    void changed();
+    // The hotel has begun this day.
+    void finished(const QDateTime &day);
+
+private:
+    explicit DayClose(QObject *login);
+    void set(State state, const QString &reason = {});
+    void next();
+    void changeDate();
+    void end(const QDateTime &next);
+    void failed(const Fault &fault);
+    void look();
+
+    State now = Resting;
+    QList<AuditProcess> rows;
+    QString why;
+    QDateTime day;                           // that ends
+    bool isLate = false, sendsAgain = false; // the user was told, and has gone on
+};

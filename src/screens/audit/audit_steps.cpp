@@ -1,0 +1,158 @@
+#include "screens/audit/audit_steps.h"
+
+#include "app/open_stay.h"
+#include "app/records/list_actions.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/audit/audit_service.h"
+#include "hotel/folio/cashier_shift.h"
+#include "hotel/price/rate_adjustment.h"
+#include "hotel/rate/rate_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/front_desk.h"
+
+using namespace FAuditFacadeService;
+
+namespace {
+
+using Rows = QVariantList;
+
+struct StepWindow
+{
+    const char *winName;
+    ListView::Table rows;
+    QList<Action<Rows>> actions;
+    const char *picked;
+};
+
+QString namesOf(const Rows &rows, const char *field)
+{
+    QStringList names;
+    for (const auto &row : rows)
+        names << value(row, field).toString();
+    return names.size() > 5 ? names.mid(0, 5).join(QStringLiteral(", ")) + QStringLiteral(" …") : names.join(", ");
+}
+
+ActionText<Rows> question(const char *text, const char *field)
+{
+    return [=](const Rows &rows) { return LanguageUtil::getMessage(Language::text(text), namesOf(rows, field)); };
+}
+
+template <class Service>
+ListView::Table guests(const Service &find, const QList<GridColumn> &columns)
+{
+    return {.source = [find](const ListQuery &, const ListAnswer &answer) { find({}, answer); },
+            .columns = columns,
+            .opensLoaded = true,
+            .severalSelected = true};
+}
+
+GridColumn time(const char *field, const char *title) { return {field, title, 96, GridColumn::Text, "MM-DD JJ:NN"}; }
+
+const QList<GridColumn> inHouse{{"rmno", "room_no", 70},   {"username", "guest_name", 130},
+                                time("arr", "arriving"),   time("dep", "leaving"),
+                                {"realRate", "price", 80}, amountColumn("balance", "balance", 90)};
+
+Action<Rows> open()
+{
+    return {.caption = "front_query_open",
+            .icon = "edit",
+            .works = [](const Rows &rows) { return rows.size() == 1; },
+            .call = [](const Rows &rows, const Done &) { openStay(value(rows[0], "id").toDouble()); }};
+}
+
+bool any(const Rows &rows) { return !rows.isEmpty(); }
+
+void closeShifts(const Rows &rows, const Done &done)
+{
+    AccountCashierLogFacadeService::updateCloseCahsier(
+        {}, value(rows[0], "userCode").toString(), UserManager::getWorkStationCode(),
+        value(rows[0], "cashier").toString(), DateUtils::bizDate,
+        {qApp, [rows = rows.mid(1), done] { rows.isEmpty() ? done() : closeShifts(rows, done); }}, done);
+}
+
+QList<StepWindow> stepWindows()
+{
+    return {
+        {"arrivals",
+         guests(findNightAuditMasterNoArrAudit, {{"rsvNo", "res_mark_vy_today_no_arrive", 80},
+                                                 {"username", "guest_name", 130},
+                                                 {.field = "rmtype",
+                                                  .title = "room_type",
+                                                  .width = 100,
+                                                  .text = [](const QVariant &row) { return FrontDesk::roomType(row); }},
+                                                 {"rmno", "room_no", 70},
+                                                 time("arr", "arriving"),
+                                                 {"mobile", "phone_no", 110},
+                                                 amountColumn("balance", "balance", 80)}),
+         {open(),
+          {.caption = "resrv_sta_no_show",
+           .icon = "remove",
+           .works = any,
+           .question = question("night_audit_no_show", "username"),
+           .call =
+               [](const Rows &rows, const Done &done) {
+                   QVariantList ids;
+                   for (const auto &row : rows)
+                       ids << value(row, "id");
+                   noshowAndSettleNoArrCredit({}, ids, done);
+               }}},
+         "front_query_open"},
+        {"departures", guests(findMasterNoLeave, inHouse), {open()}, "front_query_open"},
+        {"prices", guests(findMasterInfoMissing, inHouse), {open()}, "front_query_open"},
+        {"shifts",
+         {.source = "list_open_cashier_f",
+          .columns = {{"userCode", "code", 80},
+                      {"name|nameEn", "name", 130},
+                      amountColumn("cash", "account_view_cash", 90),
+                      amountColumn("card", "credit_card", 90),
+                      amountColumn("other", "other_lable", 90)},
+          .identity = "userCode",
+          .opensLoaded = true,
+          .severalSelected = true},
+         {{.caption = "books_close",
+           .icon = "lock",
+           .works = any,
+           .question = question("night_audit_close_books", "userCode"),
+           .call = closeShifts}},
+         "books_close"},
+        {"adjustments",
+         {.source =
+              [](const ListQuery &, const ListAnswer &answer) {
+                  RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), "F", answer);
+              },
+          .columns = {{"name", "rates_name", 130},
+                      {"ratecodes", "rates_codes", 110},
+                      {"rmtypes", "rates_room_types", 110},
+                      {"beginDate", "begin_date", 90, GridColumn::Text, "YYYY-MM-DD"},
+                      {"endDate", "end_date", 90, GridColumn::Text, "YYYY-MM-DD"}},
+          .opensLoaded = true},
+         {{.caption = "house_price_adjust_audit",
+           .icon = "rate",
+           .works = any,
+           .right = "ratecode!query",
+           .call =
+               [](const Rows &, const Done &) {
+                   Views::openClient(StaticConst::CLIENT_ROOM_PRICE, QStringLiteral("rates_audit"));
+               }}},
+         "house_price_adjust_audit"},
+    };
+}
+
+} // namespace
+
+QWidget *makeAuditStep(const QString &winName, const Reply<> &changed)
+{
+    for (const auto &window : stepWindows()) {
+        if (winName != QLatin1String(window.winName))
+            continue;
+        auto *page = new OCContainer;
+        auto *list = new ListView(window.rows);
+        auto *actions = new ListActions<Rows>(list, window.actions, window.picked);
+        QObject::connect(actions, &ActionList::done, page, [changed] { changed(); });
+        Column{noMargin, {list, 1}, new ActionBar(actions)}.attachTo(page);
+        page->setFocusProxy(list->grid);
+        return page;
+    }
+    return nullptr;
+}

@@ -1,0 +1,246 @@
+#include "screens/audit/night_audit_client.h"
+
+#include "app/records/action_views.h"
+#include "app/records/list_actions.h"
+#include "app/window/notice_bar.h"
+#include "app/windows.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/audit/audit_service.h"
+#include "hotel/staff/session.h"
+#include "local/language_util.h"
+#include "screens/audit/audit_steps.h"
+#include "ui/panels/fault_message.h"
+#include "ui/theme/icon.h"
+
+#include <QApplication>
+#include <QLabel>
+#include <QProgressBar>
+
+namespace {
+
+constexpr auto day = "YYYY-MM-DD";
+
+QString nameOf(const AuditStep &step) { return LanguageUtil::localName(step.descript, step.descriptEn); }
+
+QIcon markOf(const QVariant &row)
+{
+    const auto step = toRecord<AuditStep>(row);
+    return step.countNum == 0        ? icon("done", Theme::Green)
+           : step.isMustZero == u"T" ? icon("warning", Theme::Warning)
+                                     : icon("info", Theme::TextMuted);
+}
+
+QString filled(const char *text, const QString &with) { return LanguageUtil::getMessage(Language::text(text), with); }
+
+} // namespace
+
+SubNightAuditStep::SubNightAuditStep()
+    : bizDate(new QLabel)
+    , dg(new Grid({{.field = "isDone",
+                    .title = "",
+                    .width = 30,
+                    .text = [](const QVariant &) { return QString(); },
+                    .icon = markOf},
+                   {"descript|descriptEn", "night_audit_step", 190},
+                   {"countNum", "night_audit_left", 60}}))
+    , note(new QLabel)
+{
+    setLook(bizDate, "title");
+    note->setWordWrap(true);
+    struct Night
+    {
+        bool begun, busy;
+    };
+    actions = new Actions<Night>(
+        this,
+        {{.caption = "night_audit_close",
+          .icon = "audit",
+          .shows = [](const Night &night) { return !night.begun; },
+          .works = [this](const Night &) { return result.flag == AuditResultDto::OWNER; },
+          .right = "act!audit",
+          .refusal = [this](const Night &) { return heldText(int(steps().size())); },
+          .question = [this](const Night &) { return question(); },
+          .call = [](const Night &, const Done &) { close()->run(); }},
+         {.caption = "night_audit_go_on",
+          .icon = "audit",
+          .shows = [](const Night &night) { return night.begun; },
+          .works = [this](const Night &night) { return !night.busy && result.flag == AuditResultDto::OWNER; },
+          .right = "act!audit",
+          .call = [](const Night &, const Done &) { close()->run(); }},
+         quitAction<Night>()},
+        [this] {
+            return Night{hasBegun(), close()->isUnderway()};
+        });
+    connect(dg, &Grid::rowsSelected, this, &SubNightAuditStep::changed);
+    connect(this, &SubNightAuditStep::changed, actions, &ActionList::refresh);
+    Column{noMargin, Row{noMargin, "biz_date", bizDate, stretch}, {dg, 1}, note, new ActionBar(actions)}.attachTo(this);
+}
+
+void SubNightAuditStep::initialise()
+{
+    const auto failed = tellFault(whileOpen());
+    const auto then = latest([this, failed](const AuditResultDto &now) {
+        FAuditFacadeService::findAuditReportStatus({whileOpen(),
+                                                    [this, now](const QString &status) {
+                                                        begun = status == u"1";
+                                                        show(now);
+                                                    }},
+                                                   failed);
+    });
+    FAuditFacadeService::findAuditStepsForAudit(UserManager::getWorkStationCode(), {whileOpen(), then}, failed);
+}
+
+void SubNightAuditStep::show(const AuditResultDto &now)
+{
+    result = now;
+    const auto &text = now.message.isEmpty() ? close()->reason() : now.message;
+    note->setText(text);
+    note->setHidden(text.isEmpty());
+    const int selected = std::exchange(initSelectIndex, -1);
+    dg->setRows(now.auditSteps);
+    const auto isOpen = [](const AuditStep &step) { return step.countNum > 0; };
+    const auto first = std::ranges::find_if(now.auditSteps, isOpen) - now.auditSteps.begin();
+    const int place = selected >= 0 ? selected : int(first);
+    if (place < now.auditSteps.size())
+        dg->selectRow(place);
+    Q_EMIT changed();
+}
+
+QString SubNightAuditStep::heldText(int place) const
+{
+    const auto step = heldBy(steps(), place);
+    return step ? filled("night_audit_held", nameOf(*step)) : QString();
+}
+
+QString SubNightAuditStep::question() const
+{
+    auto text = filled("night_audit_sure", DateUtils::format(DateUtils::bizDate, day));
+    for (const auto &step : steps())
+        if (step.countNum > 0)
+            text += '\n' + nameOf(step) + ": " + QString::number(step.countNum);
+    return text;
+}
+
+NightAuditView::NightAuditView()
+    : sna(new SubNightAuditStep)
+    , rightContainer(new QStackedWidget)
+    , message(new QLabel)
+    , progress(makeProgress())
+{
+    message->setWordWrap(true);
+    message->setAlignment(Qt::AlignCenter);
+    setLook(message, "muted");
+    rightContainer->addWidget(message);
+    rightContainer->addWidget(progress);
+    Row{{sna, 1}, {rightContainer, 2}}.attachTo(this);
+    connect(sna, &SubNightAuditStep::changed, this, &NightAuditView::showStep);
+    connect(sna->dg, &Grid::picked, this, [this] { rightContainer->currentWidget()->setFocus(); });
+}
+
+void NightAuditView::opened()
+{
+    sna->bizDate->setText(DateUtils::format(DateUtils::bizDate, day));
+    // The closing goes on while the user is elsewhere, and belongs to the login.
+    const auto *close = DayClose::ofThisLogin();
+    connect(close, &DayClose::changed, this, &NightAuditView::follow, Qt::UniqueConnection);
+    connect(close, &DayClose::finished, this, &NightAuditView::finish, Qt::UniqueConnection);
+    if (std::exchange(isOpenOver, true)) {
+        if (!std::exchange(sna->isDone, false))
+            sna->initSelectIndex = sna->dg->currentIndex().row();
+    }
+    sna->initialise();
+}
+
+void NightAuditView::showStep()
+{
+    if (sna->hasBegun())
+        return showProgress();
+    const int place = sna->dg->currentIndex().row();
+    QWidget *shown = message;
+    if (place < 0 || place >= sna->steps().size()) {
+        message->clear();
+    } else if (const auto held = sna->heldText(place); !held.isEmpty()) {
+        message->setText(held);
+    } else {
+        const auto name = sna->steps()[place].winName;
+        if (!lists.contains(name)) {
+            lists[name] = makeAuditStep(name, {this, [this] { sna->initialise(); }});
+            if (lists[name])
+                rightContainer->addWidget(lists[name]);
+        }
+        if (lists[name])
+            shown = lists[name];
+        else
+            message->setText(Language::text("night_audit_elsewhere"));
+    }
+    const bool hadFocus = rightContainer->isAncestorOf(QApplication::focusWidget());
+    rightContainer->setCurrentWidget(shown);
+    if (hadFocus)
+        (shown == message ? sna->dg : shown)->setFocus();
+}
+
+QWidget *NightAuditView::makeProgress()
+{
+    auto *page = new QWidget;
+    processes = new Grid({{.field = "isDone",
+                           .title = "",
+                           .width = 30,
+                           .text = [](const QVariant &) { return QString(); },
+                           .icon =
+                               [](const QVariant &row) {
+                                   return value(row, "isDone") == QVariant("T") ? icon("done", Theme::Green) : QIcon();
+                               }},
+                          {"descript|descriptEn", "night_audit_process", 220},
+                          {"startTime", "night_audit_started", 130, GridColumn::Text, "JJ:NN:SS"}});
+    processes->setFocusPolicy(Qt::NoFocus);
+    doing = new QLabel;
+    doing->setWordWrap(true);
+    bar = new QProgressBar;
+    Column{noMargin, {processes, 1}, doing, bar}.attachTo(page);
+    return page;
+}
+
+void NightAuditView::showProgress()
+{
+    const auto *close = DayClose::ofThisLogin();
+    const auto &rows = close->processes();
+    const int place = close->current();
+    processes->setRows(rows);
+    if (place < rows.size())
+        processes->selectRow(place);
+    bar->setRange(0, int(rows.size()) + 1);
+    bar->setValue(place);
+    const auto name = place < rows.size() ? LanguageUtil::localName(rows[place].descript, rows[place].descriptEn)
+                                          : Language::text("night_audit_date");
+    doing->setText(close->state() == DayClose::Resting   ? Language::text("night_audit_begun")
+                   : close->state() == DayClose::Running ? filled("night_audit_doing", name)
+                                                         : close->reason());
+    rightContainer->setCurrentWidget(progress);
+}
+
+void NightAuditView::follow()
+{
+    if (openFlag() && DayClose::ofThisLogin()->state() == DayClose::Stopped)
+        sna->initialise(); // the hotel says how far it came
+    else
+        Q_EMIT sna->changed();
+}
+
+// Whoever is at the desk meanwhile isn't called away from what he types.
+void NightAuditView::finish()
+{
+    sna->isDone = true;
+    const auto build = [] { windows.rebuildReports(false); };
+    if (!openFlag())
+        return NoticeBar::say("reports", Language::text("night_audit_reports"),
+                              {{"okLabel", {this, build}}, {"notice_later"}});
+    opened();
+    build();
+}
+
+NightAuditClient::NightAuditClient()
+    : nightAuditView(new NightAuditView)
+{
+    Column{noMargin, {nightAuditView, 1}}.attachTo(this);
+}

@@ -1,0 +1,154 @@
+#include "screens/audit/rebuild_reports.h"
+
+#include "app/window/module_area.h"
+#include "base/date_utils.h"
+#include "hotel/audit/audit_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/constants.h"
+#include "local/language_util.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/fault_message.h"
+
+#include <QLabel>
+#include <QProgressBar>
+
+namespace {
+
+// Which reports are made again.
+class NightAuditReBuildReportChooseWnd : public AbstractWnd
+{
+public:
+    NightAuditReBuildReportChooseWnd()
+        : AbstractWnd("handle_report_again")
+        , dg(new Grid({{"isRebuild", "", 50, GridColumn::Tick}, {"descript|descriptEn", "night_audit_report", 300}}))
+    {
+        dg->setMinimumSize(Theme::size(420), Theme::size(260));
+        const auto mark = [this](auto choose) {
+            return [this, choose] {
+                auto rows = dg->rows<AuditProcess>();
+                for (auto &row : rows)
+                    row.isRebuild = choose(row.isRebuild) ? "T" : "F";
+                dg->setRows(rows);
+            };
+        };
+        Column{dg,
+               Row{noMargin, pushButton("all_choose", this, mark([](const QString &) { return true; })),
+                   pushButton("inverse_choose", this, mark([](const QString &now) { return now != u"T"; })), stretch},
+               okCancel([this] { save(); })}
+            .attachTo(content());
+    }
+
+    void opened() override
+    {
+        FAuditFacadeService::findAuditProcessesForAllReport(
+            UserManager::getWorkStationCode(),
+            {whileOpen(), [this](const QList<AuditProcess> &all) { dg->setRows(all); }});
+    }
+
+private:
+    void save()
+    {
+        FAuditFacadeService::updateAuditProcessesOrder(dg->rows<AuditProcess>(),
+                                                       {whileOpen(), [this] {
+                                                            close(false);
+                                                            NightAuditReBuildReportFlowProcessWnd::open(true);
+                                                        }});
+    }
+
+    Grid *const dg;
+};
+
+QPointer<NightAuditReBuildReportFlowProcessWnd> hasOne;
+
+} // namespace
+
+Popup *NightAuditReBuildReportFlowProcessWnd::open(bool chooseFlag)
+{
+    if (UserManager::checkAuth("act!retotal") != "1") {
+        TheAlert::show(Language::text("no_handle_report_again_permission"));
+        return nullptr;
+    }
+    if (hasOne || ReportRebuild::isAtWork())
+        return nullptr;
+    hasOne = new NightAuditReBuildReportFlowProcessWnd(chooseFlag);
+    hasOne->AbstractWnd::open();
+    return hasOne;
+}
+
+NightAuditReBuildReportFlowProcessWnd::NightAuditReBuildReportFlowProcessWnd(bool chooseFlag)
+    : AbstractWnd("handle_report_again")
+    , chooseFlag(chooseFlag)
+    , run(new ReportRebuild(this))
+    , dg(new Grid({{"descript|descriptEn", "night_audit_report", 220},
+                   {"startTime", "night_audit_started", 100, GridColumn::Text, "JJ:NN:SS"},
+                   {.field = "duration",
+                    .title = "night_audit_took",
+                    .width = 90,
+                    .text =
+                        [](const QVariant &row) {
+                            return value(row, "isDone") == QVariant("T")
+                                       ? ReportRebuild::clock(value(row, "duration").toInt())
+                                       : QString();
+                        }}}))
+    , progressBarLabel(new QLabel)
+    , progressBar(new QProgressBar)
+{
+    dg->setFocusPolicy(Qt::NoFocus);
+    dg->setAttribute(Qt::WA_TransparentForMouseEvents);
+    dg->setMinimumSize(Theme::size(440), Theme::size(220));
+    progressBarLabel->setWordWrap(true);
+    quitBtn = pushButton("close_label", this, [this] { closeRequested(); });
+    Column{dg, progressBarLabel, progressBar, Row{noMargin, stretch, quitBtn}}.attachTo(content());
+    connect(run, &ReportRebuild::changed, this, &NightAuditReBuildReportFlowProcessWnd::show);
+    connect(run, &ReportRebuild::ended, this, &NightAuditReBuildReportFlowProcessWnd::end);
+}
+
+void NightAuditReBuildReportFlowProcessWnd::opened() { run->start(); }
+
+void NightAuditReBuildReportFlowProcessWnd::closeRequested()
+{
+    close(false);
+    Views::openClient(StaticConst::CLIENT_HOME);
+}
+
+void NightAuditReBuildReportFlowProcessWnd::show()
+{
+    const auto &rows = run->processes();
+    const int place = run->current();
+    dg->setRows(rows);
+    progressBar->setValue(run->percent());
+    if (place >= rows.size())
+        return progressBarLabel->clear();
+    dg->selectRow(place);
+    const auto left = ReportRebuild::clock(run->remaining());
+    progressBarLabel->setText(
+        run->wait() > 0
+            ? LanguageUtil::getMessage(Language::text("night_audit_waits"), ReportRebuild::clock(run->wait()), left)
+            : Language::text("handling_colon") + LanguageUtil::localName(rows[place].descript, rows[place].descriptEn) +
+                  '\n' + LanguageUtil::getMessage(Language::text("night_audit_remaining"), left));
+}
+
+void NightAuditReBuildReportFlowProcessWnd::end(ReportRebuild::End end, const QDateTime &at, const Fault &fault)
+{
+    const auto leave = [this](const char *text) {
+        close(false);
+        TheAlert::show(Language::text(text));
+    };
+    switch (end) {
+    case ReportRebuild::NotAllowed:
+        return leave("unlawfulness_and_close");
+    case ReportRebuild::DayIsClosed:
+        return leave("night_auditing_canot_handle_report");
+    case ReportRebuild::NothingDue:
+        close(false);
+        if (chooseFlag)
+            (new NightAuditReBuildReportChooseWnd)->AbstractWnd::open();
+        return;
+    case ReportRebuild::Failed:
+        return MivoUtil::showFaultMessage(fault);
+    case ReportRebuild::Made:
+        TheAlert::show(Language::text("night_auditing_report_success") + DateUtils::format(at, DateUtils::timeformat),
+                       Language::infoAlert(), TheAlert::OK, nullptr,
+                       {this, [this](TheAlert::Button) { close(false); }});
+    }
+}

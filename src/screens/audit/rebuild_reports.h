@@ -1,0 +1,32 @@
+#pragma once
+
+#include "hotel/audit/report_rebuild.h"
+#include "ui/panels/dialog.h"
+
+class Grid;
+class QLabel;
+class QProgressBar;
+
+// Makes a night's reports again while the user looks on. Closing it ends that.
+class NightAuditReBuildReportFlowProcessWnd : public AbstractWnd
+{
+    Q_OBJECT
+
+public:
+    // None while another one is at it. Where no report is due, the user may choose some.
+    static Popup *open(bool chooseFlag);
+
+    void opened() override;
+
+private:
+    explicit NightAuditReBuildReportFlowProcessWnd(bool chooseFlag);
+    void closeRequested() override;
+    void show();
+    void end(ReportRebuild::End end, const QDateTime &at, const Fault &fault);
+
+    const bool chooseFlag;
+    ReportRebuild *const run;
+    Grid *const dg;
+    QLabel *const progressBarLabel;
+    QProgressBar *const progressBar;
+};

@@ -1,0 +1,138 @@
+#include "open_hotel.h"
+
+#include "hotel/audit/audit_service.h"
+#include "hotel/audit/business_day.h"
+#include "hotel/audit/day_close.h"
+#include "hotel/audit/report_rebuild.h"
+#include "hotel/calls/underway.h"
+
+#include <QSignalSpy>
+#include <QTemporaryDir>
+
+// The hotel's day ends once, whatever happens on the way.
+class NightAuditTest : public QObject
+{
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
+
+    QVariant cell(const char *sql) { return hotel->store.cell(sql); }
+    // Everybody has come or is marked, has left or stays on, and no shift is open.
+    void settle()
+    {
+        hotel->store.runAll("update master_base set sta = 'N' where sta = 'R' and date(arr) <= (select date(biz_date) "
+                            "from business_day); update master_base set dep = datetime(dep, '+3 days') where sta = 'I';"
+                            "delete from open_cashier");
+    }
+    int chargedTwice()
+    {
+        return cell("select count(*) from (select 1 from account where ta_code = '1000' and create_user = 'AUDIT' "
+                    "group by accnt, biz_date having count(*) > 1)")
+            .toInt();
+    }
+
+private Q_SLOTS:
+    void initTestCase()
+    {
+        QVERIFY(hotel = openHotel(folder.path()));
+        // There are several nights to close.
+        hotel->store.run("update business_day set biz_date = datetime(biz_date, '-20 days')");
+        BusinessDay::begin(hotel->businessDate());
+    }
+
+    void heldBy_data()
+    {
+        QTest::addColumn<int>("place");
+        QTest::addColumn<QString>("by");
+        QTest::newRow("nothing before") << 0 << "";
+        QTest::newRow("a step that must be settled") << 1 << "arrivals";
+        QTest::newRow("the first of two") << 4 << "arrivals";
+    }
+    void heldBy()
+    {
+        QFETCH(int, place);
+        QFETCH(QString, by);
+        QList<AuditStep> steps(4);
+        steps[0].winName = "arrivals";
+        steps[2].winName = "shifts";
+        for (auto &step : steps)
+            step.countNum = 1;
+        steps[0].isMustZero = steps[2].isMustZero = "T";
+        const auto held = ::heldBy(steps, place);
+        QCOMPARE(held ? held->winName : QString(), by);
+        steps[0].isMustZero = "F";
+        QVERIFY(!::heldBy(steps, 2));
+    }
+
+    void notBeforeAllIsSettled()
+    {
+        const auto day = cell("select biz_date from business_day");
+        auto *close = DayClose::ofThisLogin();
+        close->run();
+        QTRY_COMPARE(close->state(), DayClose::Stopped);
+        QVERIFY(!close->reason().isEmpty());
+        QCOMPARE(cell("select biz_date from business_day"), day);
+        QCOMPARE(cell("select count(*) from account where create_user = 'AUDIT'").toInt(), 0);
+    }
+
+    void once_data()
+    {
+        QTest::addColumn<QString>("call");
+        QTest::addColumn<QString>("kind");
+        for (const auto *call : {"updateAuditProcess", "updateBizDate"})
+            for (const auto *kind : {"cut", "fail", "garbage"})
+                QTest::addRow("%s: %s", call, kind) << call << kind;
+    }
+    void once()
+    {
+        QFETCH(QString, call);
+        QFETCH(QString, kind);
+        settle();
+        const auto day = cell("select biz_date from business_day").toDateTime();
+        auto *close = DayClose::ofThisLogin();
+        QSignalSpy finished(close, &DayClose::finished);
+        trouble(*hotel, call, kind);
+        close->run();
+        // What the hotel refused by itself goes on when the user says so.
+        QTRY_VERIFY(!finished.isEmpty() || close->state() == DayClose::Stopped);
+        if (finished.isEmpty())
+            close->run();
+        QTRY_COMPARE(finished.size(), 1);
+        QCOMPARE(cell("select biz_date from business_day").toDateTime(), day.addDays(1));
+        QCOMPARE(chargedTwice(), 0);
+        QCOMPARE(
+            cell("select count(*) from account, business_day b where create_user = 'AUDIT' and ta_code = '1000' and "
+                 "account.biz_date = datetime(b.biz_date, '-1 day')"),
+            cell("select count(*) from room_now where occ_sta = 'O'"));
+    }
+
+    // Its reports are made one by one, and a wait that the hotel asks for ends by itself.
+    void reports()
+    {
+        ReportRebuild run;
+        QSignalSpy ended(&run, &ReportRebuild::ended);
+        trouble(*hotel, "updateReportAuditProcess", "wait");
+        run.start();
+        QTRY_COMPARE(run.wait(), 2);
+        QCOMPARE(run.percent(), 0);
+        QTRY_COMPARE(ended.size(), 1);
+        QCOMPARE(ended[0][0].value<ReportRebuild::End>(), ReportRebuild::Made);
+        QCOMPARE(run.percent(), 100);
+        QVERIFY(run.processes()[0].startTime.isValid());
+        QVERIFY(cell("select day from rep_jour_history_custom h, business_day b where code = 'ROOM' and h.biz_date = "
+                     "datetime(b.biz_date, '-1 day')")
+                    .toDouble() > 0);
+        run.start();
+        QTRY_COMPARE(ended.size(), 2);
+        QCOMPARE(ended[1][0].value<ReportRebuild::End>(), ReportRebuild::NothingDue);
+    }
+    void clock()
+    {
+        QCOMPARE(ReportRebuild::clock(600), "00:10:00");
+        QCOMPARE(ReportRebuild::clock(3661), "01:01:01");
+    }
+};
+
+QTEST_GUILESS_MAIN(NightAuditTest)
+#include "night_audit.moc"
