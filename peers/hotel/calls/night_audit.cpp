@@ -33,7 +33,7 @@ const QHash<QString, QString> &unsettled()
 
 QVariantList listed(Call &call, const char *step)
 {
-    return call.store.objects("select f.*, f.accnt as id, f.pay - f.charge as balance from " + unsettled()[step]);
+    return call.store.objects("select f.*, f.accnt as id from " + unsettled()[step]);
 }
 
 Method list(const char *step)

@@ -49,9 +49,12 @@ ListView::Table guests(const Service &find, const QList<GridColumn> &columns)
 
 GridColumn time(const char *field, const char *title) { return {field, title, 96, GridColumn::Text, "MM-DD JJ:NN"}; }
 
-const QList<GridColumn> inHouse{{"rmno", "room_no", 70},   {"username", "guest_name", 130},
-                                time("arr", "arriving"),   time("dep", "leaving"),
-                                {"realRate", "price", 80}, amountColumn("balance", "balance", 90)};
+const GridColumn balance{.title = "balance", .width = 80, .text = [](const QVariant &row) {
+                             return QVariant::fromValue(FrontDesk::balance(row));
+                         }};
+
+const QList<GridColumn> inHouse{{"rmno", "room_no", 70}, {"username", "guest_name", 130}, time("arr", "arriving"),
+                                time("dep", "leaving"),  {"realRate", "price", 80},       balance};
 
 Action<Rows> open()
 {
@@ -84,7 +87,7 @@ QList<StepWindow> stepWindows()
                                                  {"rmno", "room_no", 70},
                                                  time("arr", "arriving"),
                                                  {"mobile", "phone_no", 110},
-                                                 amountColumn("balance", "balance", 80)}),
+                                                 balance}),
          {open(),
           {.caption = "resrv_sta_no_show",
            .icon = "remove",

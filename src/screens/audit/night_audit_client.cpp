@@ -101,7 +101,7 @@ void SubNightAuditStep::show(const AuditResultDto &now)
     dg->setRows(now.auditSteps);
     const auto isOpen = [](const AuditStep &step) { return step.countNum > 0; };
     const auto first = std::ranges::find_if(now.auditSteps, isOpen) - now.auditSteps.begin();
-    const int place = selected >= 0 ? selected : int(first);
+    const int place = isOpen(now.auditSteps.value(selected)) ? selected : int(first);
     if (place < now.auditSteps.size())
         dg->selectRow(place);
     Q_EMIT changed();

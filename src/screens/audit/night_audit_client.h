@@ -22,7 +22,7 @@ public:
     QLabel *const bizDate;
     Grid *const dg;
     bool isDone = false;
-    int initSelectIndex = -1; // the first one that isn't settled
+    int initSelectIndex = -1; // without one, or when it is settled, the first one that isn't
 
     const QList<AuditStep> &steps() const { return result.auditSteps; }
     // From here the steps lie behind.

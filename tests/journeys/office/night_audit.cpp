@@ -1,0 +1,84 @@
+#include "journeys/journey.h"
+
+// One person closes the hotel's day, and is called away, interrupted and switched off on the way.
+class NightAuditJourney : public QObject
+{
+    Q_OBJECT
+
+    static QVariant cell(const Journey &journey, const char *sql)
+    {
+        return Store(journey.folder.filePath("hotel.db")).cell(sql);
+    }
+    // All but one arrival, one departure and the shifts is settled.
+    static void beginNight(Journey &journey)
+    {
+        journey.tellHotel("night");
+        Store(journey.folder.filePath("hotel.db"))
+            .runAll("update master_base set sta = 'X' where sta = 'R' and id <> 10108; update master_base set dep = "
+                    "datetime(dep, '+3 days') where sta = 'I' and rmno <> '204'");
+    }
+    static bool openAudit(Journey &journey) { return journey.click(journey.text("night_audit_model")); }
+    static bool confirm(Journey &journey, const char *action)
+    {
+        return journey.click(journey.text(action)) && journey.click(journey.text("yesLabel"));
+    }
+
+private Q_SLOTS:
+    void aWholeNight()
+    {
+        Journey journey("night_audit");
+        beginNight(journey);
+        const auto today = QDate::currentDate().toString("yyyy-MM-dd");
+        QVERIFY(journey.logIn("zhou") && openAudit(journey));
+
+        // Who never came
+        QVERIFY(journey.click("R10108"));
+        journey.picture("arrivals");
+        QVERIFY(confirm(journey, "resrv_sta_no_show") && journey.hides("R10108"));
+
+        // Who stays on
+        QVERIFY(journey.click("204"));
+        journey.key("Return");
+        QVERIFY(journey.click("1. " + journey.text("cm_master_label")));
+        journey.type("2\t");
+        journey.key("Alt+S");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("okLabel")));
+        QVERIFY(journey.click(journey.text("back_label")));
+
+        // Who still has his books open
+        QVERIFY(journey.click("CHEN"));
+        journey.key("Ctrl+A");
+        QVERIFY(confirm(journey, "books_close") && journey.hides("CHEN"));
+
+        // The room charges are on their way when the lights go out.
+        Journey other("night_audit_beside", journey);
+        other.type("lin\tmivo\n");
+        QVERIFY(other.shows(other.text("inlive_model")));
+        journey.tellHotel("trouble?call=updateAuditProcess&kind=late");
+        journey.tellHotel("trouble?call=updateAuditProcess&kind=slow");
+        QVERIFY(confirm(journey, "night_audit_close"));
+        QVERIFY(journey.shows("Room charges ..."));
+        journey.picture("running");
+        journey.restart();
+        // Meanwhile the desk works.
+        QVERIFY(other.click(other.text("inlive_model")) && other.shows(other.text("save")));
+
+        journey.type("zhou\tmivo\n");
+        QVERIFY(openAudit(journey) && journey.click(journey.text("night_audit_go_on")));
+        QVERIFY(journey.shows(journey.text("handle_report_again")));
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("handle_report_again")));
+        QVERIFY(journey.shows(today));
+        journey.picture("closed");
+
+        // One charge for each room, and the other desk works with the new day.
+        QVERIFY(other.shows(other.text("business_day_begun").replace("{0}", today)));
+        other.picture("new-day");
+        QCOMPARE(cell(journey, "select count(*) || ' ' || count(distinct accnt) from account where create_user = "
+                               "'AUDIT' and ta_code = '1000'"),
+                 cell(journey, "select count(*) || ' ' || count(*) from room_now where occ_sta = 'O'"));
+        QCOMPARE(cell(journey, "select sta from master_base where id = 10108"), QVariant("N"));
+    }
+};
+
+QTEST_GUILESS_MAIN(NightAuditJourney)
+#include "night_audit.moc"
