@@ -7,8 +7,11 @@
 #include "hotel/system/event_types.h"
 #include "hotel/workstation/update_chain.h"
 #include "hotel/workstation/version_util.h"
+#include "screens/audit/bursar_client.h"
+#include "screens/audit/deal_record_client.h"
 #include "screens/audit/night_audit_client.h"
 #include "screens/audit/rebuild_reports.h"
+#include "screens/audit/rep_modify_client.h"
 #include "screens/availability/room_info_client.h"
 #include "screens/availability/rsv_limit_client.h"
 #include "screens/bills/bill_viewer_client.h"
@@ -109,9 +112,9 @@ const QList<Screen> &screens()
         {CLIENT_CARDACCOUNT},
         {CLIENT_COUPON_MEMBER_DETAIL},
         {CLIENT_LOST_FOUND, make<LostFoundClient>},
-        {CLIENT_REPMODIFY},
+        {CLIENT_REPMODIFY, make<RepModifyClient>},
         {CLIENT_REPAUDIT, make<RepAuditClient>},
-        {CLIENT_ACCOUNT_DEAL_RECORD},
+        {CLIENT_ACCOUNT_DEAL_RECORD, make<AccountDealRecordClient>},
         {CLIENT_RENTAL, make<RentalClient>},
         {CLIENT_DETAIL_COMPANY},
         {CLIENT_SALESCHANNEL},
@@ -128,7 +131,7 @@ const QList<Screen> &screens()
         {CLIENT_CARD_LIST},
         {CLIENT_RMSUM_WECHAT},
         {CLIENT_TAOBAO_INVOICE, make<TaobaoXHotelClient>},
-        {CLIENT_CWPZ},
+        {CLIENT_CWPZ, make<BurSarClient>},
         {BUDGET_ENTER},
         {CLIENT_DOORCARD_MAKE, make<DoorcardMakeClient>, "door!make"},
         {CLIENT_COUPON},

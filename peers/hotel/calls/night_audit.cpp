@@ -170,6 +170,8 @@ QDateTime openNextDay(Call &call)
 // Made anew, whatever was corrected.
 void makeReport(Call &call, const QString &report, const QDateTime &day)
 {
+    if (report == "reports")
+        return listDayReports(call.store, day);
     const bool isJournal = report == "journal";
     const QString table = isJournal ? "rep_jour_history_custom" : "bursar_out_history";
     const QString columns = isJournal ? "biz_date, code, descript, descript_en, list_order, day, month, year"

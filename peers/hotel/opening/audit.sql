@@ -9,7 +9,8 @@ insert into audit_process(exec_type, exec_order, exec_method_name, descript, des
 ('A', 1, 'noShows', '应到未到转未到', 'Mark no-shows', 5), ('A', 2, 'roomCharges', '过房费', 'Room charges', 60),
 ('A', 3, 'fixedCharges', '过固定费用', 'Fixed charges', 15), ('A', 4, 'shifts', '关闭班次', 'Close shifts', 5),
 ('A', 5, 'rooms', '在住房转脏房', 'Occupied rooms to be cleaned', 5),
-('R', 1, 'journal', '营业日报', 'Daily journal', 20), ('R', 2, 'vouchers', '会计凭证', 'Accounting vouchers', 10);
+('R', 1, 'journal', '营业日报', 'Daily journal', 20), ('R', 2, 'vouchers', '会计凭证', 'Accounting vouchers', 10),
+('R', 3, 'reports', '待稽核报表', 'Reports to be audited', 10);
 -- The workstation where the day is being closed.
 create table audit_run(station text, user_code text, at text);
 

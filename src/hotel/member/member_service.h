@@ -21,6 +21,8 @@ inline constexpr auto destination = "cardFacadeService";
 inline constexpr Remote<std::optional<MemberWithCardDto>(QString cardNo, QString f)> findPersonWithCardByCardNo{
     destination, "findPersonWithCardByCardNo"};
 inline constexpr Remote<std::optional<CardBase>(Num innerCardNo)> findCardBaseById{destination, "findCardBaseById"};
+inline constexpr Remote<std::optional<CardInfoDto>(QString innerCardNo)> findCardInfoDtoByInnerCardNo{
+    destination, "findCardInfoDtoByCardId"};
 inline constexpr Remote<QString(Num group, Num innerCardNo, QString item, QString isSelf)>
     findCardExtraByTypeAndLevelByCardId{destination, "findCardExtraByTypeAndLevelByCardId"};
 inline constexpr Remote<QString(QString innerCardNo, QString item, QString isSelf)> getExtraItemByCardId{

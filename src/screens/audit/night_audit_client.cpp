@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr auto day = "YYYY-MM-DD";
-
 QString nameOf(const AuditStep &step) { return LanguageUtil::localName(step.descript, step.descriptEn); }
 
 QIcon markOf(const QVariant &row)
@@ -115,7 +113,7 @@ QString SubNightAuditStep::heldText(int place) const
 
 QString SubNightAuditStep::question() const
 {
-    auto text = filled("night_audit_sure", DateUtils::format(DateUtils::bizDate, day));
+    auto text = filled("night_audit_sure", DateUtils::format(DateUtils::bizDate, dayFormat));
     for (const auto &step : steps())
         if (step.countNum > 0)
             text += '\n' + nameOf(step) + ": " + QString::number(step.countNum);
@@ -140,7 +138,7 @@ NightAuditView::NightAuditView()
 
 void NightAuditView::opened()
 {
-    sna->bizDate->setText(DateUtils::format(DateUtils::bizDate, day));
+    sna->bizDate->setText(DateUtils::format(DateUtils::bizDate, dayFormat));
     // The closing goes on while the user is elsewhere, and belongs to the login.
     const auto *close = DayClose::ofThisLogin();
     connect(close, &DayClose::changed, this, &NightAuditView::follow, Qt::UniqueConnection);

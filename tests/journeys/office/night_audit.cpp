@@ -18,6 +18,11 @@ class NightAuditJourney : public QObject
                     "datetime(dep, '+3 days') where sta = 'I' and rmno <> '204'");
     }
     static bool openAudit(Journey &journey) { return journey.click(journey.text("night_audit_model")); }
+    static bool openFigures(Journey &journey)
+    {
+        return journey.click(journey.text("home")) && journey.click(journey.text("report_model")) &&
+               journey.click(journey.text("more")) && journey.click(journey.text("report_correct"));
+    }
     static bool confirm(Journey &journey, const char *action)
     {
         return journey.click(journey.text(action)) && journey.click(journey.text("yesLabel"));
@@ -77,6 +82,49 @@ private Q_SLOTS:
                                "'AUDIT' and ta_code = '1000'"),
                  cell(journey, "select count(*) || ' ' || count(*) from room_now where occ_sta = 'O'"));
         QCOMPARE(cell(journey, "select sta from master_base where id = 10108"), QVariant("N"));
+
+        // What the night brought stands in yesterday's figures.
+        QVERIFY(openFigures(journey));
+        QVERIFY(journey.shows(cell(journey, "select printf('%.2f', total(charge)) from account, business_day b where "
+                                            "ta_code like '10%' and account.biz_date = datetime(b.biz_date, '-1 day')")
+                                  .toString()));
+        journey.picture("figures");
+    }
+
+    void whatOfficesDoWithIt()
+    {
+        Journey journey("audit_office");
+        QVERIFY(journey.logIn("zhou"));
+        // A figure is corrected, and what it was stands below.
+        QVERIFY(openFigures(journey) && journey.shows("Room revenue"));
+        journey.type("14000\n");
+        QVERIFY(journey.waitsFor([&] { return !journey.texts().filter("→ 14000.00").isEmpty(); }));
+        QTRY_COMPARE(cell(journey,
+                          "select h.day from rep_jour_history_custom h, business_day b where code = 'ROOM' and "
+                          "h.biz_date = datetime(b.biz_date, '-1 day')")
+                         .toInt(),
+                     14000);
+
+        // An operation is passed once; another one was refused and is asked for again.
+        const auto open = [&](const char *screen) {
+            return journey.click(journey.text("home")) && journey.click(journey.text("more")) &&
+                   journey.click(journey.text(screen));
+        };
+        QVERIFY(open("account_deal_record") && journey.click(journey.text("search_label")));
+        QVERIFY(journey.click(journey.text("audit_not_pass")) && journey.click(journey.text("deal_record_again")));
+        journey.type("Once more");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows("Once more"));
+        QVERIFY(journey.click("Once more") && journey.click(journey.text("shenhe_lable")));
+        journey.picture("decision");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows(journey.text("audit_pass")));
+        QVERIFY(journey.click("Once more") && journey.click(journey.text("shenhe_lable")));
+        QVERIFY(journey.shows(journey.text("deal_record_decided")) && journey.click(journey.text("okLabel")));
+
+        // A voucher whose sides are the same, and its definition.
+        QVERIFY(open("financial_certificate") && journey.shows("1131"));
+        journey.picture("vouchers");
+        QVERIFY(journey.click(journey.text("bursar_define")) && journey.click("PAY") && journey.shows("90*"));
+        journey.picture("definition");
     }
 };
 

@@ -1,0 +1,107 @@
+#include "hotel/folio/vouchers.h"
+
+#include "base/date_utils.h"
+#include "base/record.h"
+#include "hotel/calls/sql.h"
+#include "hotel/folio/folio.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/staff/session.h"
+
+namespace {
+
+using Vouchers::Found;
+
+// A row comes as its columns in the order of the statement.
+void read(const QStringList &fields, QStringView statement, const QVariantList &values,
+          const std::function<QVariantMap(QVariantMap)> &finish, const Found &found)
+{
+    const HotelIds hotel;
+    AccountDto request;
+    request.accnt =
+        sqlText(statement, QVariantList{QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel)} + values);
+    AccountSubFacadeService::listByCode(request, {}, {UserManager::whileLoggedIn(), [=](const QVariantList &lists) {
+                                                          QVariantList rows;
+                                                          for (const auto &list : lists) {
+                                                              const auto columns = list.toList();
+                                                              QVariantMap row;
+                                                              for (int i = 0; i < fields.size(); ++i)
+                                                                  row[fields[i]] = columns.value(i);
+                                                              rows << (finish ? finish(row) : row);
+                                                          }
+                                                          found(rows);
+                                                      }});
+}
+
+QString amountText(double amount) { return QString::number(amount, 'f', 2); }
+
+} // namespace
+
+void Vouchers::findCodes(bool onlyInUse, const Found &found)
+{
+    const QStringList fields{"code", "descript", "bsClass", "bsNo", "isHalt", "id", "descriptEn", "listOrder"};
+    read(fields,
+         onlyInUse ? u"select code, descript, bs_class, bs_no, is_halt, id, descript_en, list_order from bursar_code "
+                     u"where hotel_group_id = ? and hotel_id = ? and is_halt = 'F'"
+                   : u"select code, descript, bs_class, bs_no, is_halt, id, descript_en, list_order from bursar_code "
+                     u"where hotel_group_id = ? and hotel_id = ?",
+         {}, {}, found);
+}
+
+void Vouchers::findLines(const QString &code, const Found &found)
+{
+    read({"id", "remark", "bsItem", "dc", "dataSrc", "dataClesses", "isHalt", "listOrder", "bsCode"},
+         u"select id, remark, bs_item, dc, data_src, data_clesses, is_halt, list_order, bs_code from bursar_def where "
+         u"hotel_group_id = ? and hotel_id = ? and bs_code = ? order by id",
+         {code}, {}, found);
+}
+
+void Vouchers::findItems(const Found &found)
+{
+    read({"id", "code", "kind", "descript", "descriptEn", "isHalt", "listOrder"},
+         u"select id, code, kind, descript, descript_en, is_halt, list_order from bursar_item where hotel_group_id = ? "
+         u"and hotel_id = ? order by code",
+         {}, {}, found);
+}
+
+void Vouchers::findEntries(const QVariant &voucher, const QDateTime &from, const QDateTime &to, const Found &found)
+{
+    const auto code = value(voucher, "code"), number = value(voucher, "bsNo");
+    read(
+        {"id", "remark", "kind", "item", "descript", "side", "amount", "descriptEn", "bizDate"},
+        u"select h.id, h.remark, i.kind, h.bs_item, i.descript, case when h.dc = '借' then 'J' else 'D' end, h.amount, "
+        u"i.descript_en, h.biz_date from bursar_out_history h, bursar_item i where h.hotel_group_id = ? and h.hotel_id "
+        u"= ? and i.hotel_group_id = h.hotel_group_id and i.hotel_id = h.hotel_id and i.code = h.bs_item and h.bs_code "
+        u"= ? and h.biz_date >= ? and h.biz_date < ? and h.amount <> 0 order by h.id, h.remark, h.amount",
+        {code, from.date().startOfDay(), to.date().addDays(1).startOfDay()},
+        [code, number](QVariantMap row) {
+            const bool isDebit = row["side"] == QVariant("J");
+            const auto amount = row["amount"].toDouble();
+            row.insert({{"code", code},
+                        {"number", number},
+                        {"charge", amountText(isDebit ? amount : 0)},
+                        {"pay", amountText(isDebit ? 0 : amount)}});
+            return row;
+        },
+        found);
+}
+
+QString Vouchers::asText(const QVariantList &entries)
+{
+    static constexpr std::pair<const char *, const char *> columns[] = {
+        {"date", "bizDate"},   {"code", "code"},  {"vno", "number"}, {"vkind", "kind"},
+        {"vremark", "remark"}, {"vcode", "item"}, {"jie", "charge"}, {"dai", "pay"}};
+    QStringList names, lines;
+    for (const auto &[name, field] : columns)
+        names << name;
+    lines << names.join(u'\t');
+    for (const auto &entry : entries) {
+        QStringList cells;
+        for (const auto &[name, field] : columns) {
+            const auto cell = value(entry, field);
+            cells << (cell.typeId() == QMetaType::QDateTime ? DateUtils::format(cell, "YYYY-MM-DD")
+                                                            : cell.toString().simplified());
+        }
+        lines << cells.join(u'\t');
+    }
+    return lines.join(QStringLiteral("\r\n")) + QStringLiteral("\r\n");
+}

@@ -1,0 +1,295 @@
+#include "screens/audit/bursar_client.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/folio/bursar.h"
+#include "hotel/folio/folio_service.h"
+#include "hotel/folio/vouchers.h"
+#include "hotel/staff/session.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/check_box.h"
+#include "ui/fields/choice_box.h"
+#include "ui/fields/file_choice.h"
+#include "ui/forms/form_dialog.h"
+
+using namespace AccountSubFacadeService;
+
+namespace {
+
+const ChoiceBox::Choices sides{{"借", "bursar_debit"}, {"贷", "bursar_credit"}};
+const ChoiceBox::Choices sources{{"charge", "bursar_charges"}, {"pay", "bursar_payments"}};
+
+// An unknown one stands for itself.
+QVariant classOf(const QVariant &row)
+{
+    const auto code = value(row, "bsClass");
+    for (const auto &known : Language::list("bursar_class_arr"))
+        if (value(known, "code") == code)
+            return localValue(known, "descript|descriptEn");
+    return code;
+}
+
+SuggestDataInput *classes()
+{
+    return new SuggestDataInput(SuggestCodeDescript, [] { return SuggestDatas(Language::list("bursar_class_arr")); });
+}
+
+SuggestDataInput *items()
+{
+    return new SuggestDataInput(SuggestCodeDescript, [](const QString &typed, const SuggestAnswer &answer) {
+        Vouchers::findItems({qApp, [typed, answer](QVariantList rows) {
+                                 rows.removeIf([&](const QVariant &row) {
+                                     return !value(row, "code").toString().startsWith(typed) &&
+                                            !localValue(row, "descript|descriptEn").toString().contains(typed);
+                                 });
+                                 answer(rows);
+                             }});
+    });
+}
+
+const QList<GridColumn> codeColumns{{"code", "code", 70},
+                                    {"descript|descriptEn", "descript", 130},
+                                    {.field = "bsClass", .title = "bursar_class", .width = 90, .text = classOf},
+                                    {"bsNo", "bursar_number", 60}};
+
+QList<FormField> named()
+{
+    return {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code")}},
+            {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript")}},
+            {"descriptEn", "descript_en", new QLineEdit}};
+}
+
+QList<FormField> inOrder()
+{
+    return {{"listOrder", "rates_order", new QLineEdit}, {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}};
+}
+
+// Adds, changes and deletes the records of a list, each in a dialog of its own.
+template <class T>
+QList<Action<QVariant>> editing(const char *title, const std::function<QList<FormField>()> &fields,
+                                const std::function<T()> &fresh, const Remote<void(T)> &add,
+                                const Remote<void(T)> &change, const Remote<void(QString)> &remove)
+{
+    const auto edit = [=](const T &record, const Remote<void(T)> &save, const Done &done) {
+        (new FormDialog(title, record, fields(), [save](const T &typed, const FormDialog::Done &saved) {
+            save(typed, saved);
+        }))->open(done);
+    };
+    return {{.caption = "add_label",
+             .icon = "add",
+             .right = "int!fin!def",
+             .call = [=](const QVariant &, const Done &done) { edit(fresh(), add, done); }},
+            {.caption = "modify_label",
+             .icon = "edit",
+             .works = &QVariant::isValid,
+             .right = "int!fin!def",
+             .call = [=](const QVariant &row, const Done &done) { edit(toRecord<T>(row), change, done); }},
+            {.caption = "delete_label",
+             .icon = "delete",
+             .works = &QVariant::isValid,
+             .right = "int!fin!def",
+             .question = "delete_sure",
+             .call = [=](const QVariant &row, const Done &done) {
+                 remove(Num(value(row, "id").toDouble()).toString(), done);
+             }}};
+}
+
+template <class T>
+T freshRecord()
+{
+    auto record = ofThisHotel<T>();
+    record.isHalt = "F";
+    return record;
+}
+
+// The vouchers of some days.
+struct EditBurSarOut : HistroyClient
+{
+    EditBurSarOut()
+        : codes(new ListView(
+              {.source = [](const ListQuery &, const ListAnswer &answer) { Vouchers::findCodes(true, answer); },
+               .columns = codeColumns,
+               .identity = "code",
+               .opensLoaded = true}))
+    {
+        setRefreshEnable(true);
+        const auto yesterday = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -1)); };
+        entries = new ListView({.source =
+                                    [this](const ListQuery &query, const ListAnswer &answer) {
+                                        const auto voucher = codes->grid->selectedItem();
+                                        if (!voucher.isValid())
+                                            return answer(QVariantList());
+                                        Vouchers::findEntries(voucher, query.fields["from"].toDateTime(),
+                                                              query.fields["to"].toDateTime(), answer);
+                                    },
+                                .columns = {{"bizDate", "biz_date", 85, GridColumn::Text, dayFormat},
+                                            {"remark", "remark", 130},
+                                            {"kind", "bursar_kind", 55},
+                                            {"item", "bursar_item", 70},
+                                            {"descript|descriptEn", "descript", 110},
+                                            amountColumn("charge", "bursar_debit", 85),
+                                            amountColumn("pay", "bursar_credit", 85)},
+                                .search = {{.caption = "biz_date",
+                                            .field = new DateField,
+                                            .condition = "from",
+                                            .begin = yesterday,
+                                            .atOnce = true},
+                                           {.caption = "to",
+                                            .field = new DateField,
+                                            .condition = "to",
+                                            .rules = FieldRules{.from = {"from"}, .beside = true},
+                                            .begin = yesterday,
+                                            .atOnce = true}},
+                                .counted = "bursar_counted",
+                                .figures = {sumOf("bursar_debit", sideOf("J")), sumOf("bursar_credit", sideOf("D"))}});
+        connect(codes->grid, &Grid::rowsSelected, this, [this] {
+            entries->clear(); // nothing of one voucher stands beside another
+            entries->search();
+        });
+        connect(codes, &ListView::filled, this, [this] {
+            if (!codes->grid->selectedItem().isValid() && codes->grid->model()->rowCount() > 0)
+                codes->grid->selectRow(0);
+        });
+        auto *actions =
+            new ListActions<>(entries, {{.caption = "export",
+                                         .icon = "export",
+                                         .works = [this](const QVariant &) { return !entries->rows().isEmpty(); },
+                                         .right = "int!fin!out",
+                                         .call = [this](const QVariant &, const Done &) { sure(); }},
+                                        quitAction()});
+        connect(entries, &ListView::filled, actions, &ActionList::refresh);
+        Column{noMargin, {Row{noMargin, {codes, 2}, {entries, 3}}, 1}, new ActionBar(actions)}.attachTo(this);
+    }
+    void refresh() override { codes->reload(); }
+
+private:
+    static std::function<Money(const QVariant &)> sideOf(const char *side)
+    {
+        return [side](const QVariant &row) {
+            return value(row, "side") == QVariant(side) ? Money(value(row, "amount").toDouble()) : Money(0);
+        };
+    }
+    void sure()
+    {
+        const auto rows = entries->rows();
+        const auto name =
+            value(rows[0], "code").toString() + ' ' + DateUtils::format(value(rows[0], "bizDate"), dayFormat) + ".txt";
+        FileUtil::saveFile(this, name, Vouchers::asText(rows).toUtf8());
+    }
+
+    ListView *const codes;
+    ListView *entries;
+};
+
+// What the lines of vouchers are posted to.
+struct ListBursarItemWnd : AbstractWnd
+{
+    ListBursarItemWnd()
+        : AbstractWnd("bursar_items")
+    {
+        auto *list = new ListView(
+            {.source = [](const ListQuery &, const ListAnswer &answer) { Vouchers::findItems(answer); },
+             .columns = {{"code", "code", 90}, {"kind", "bursar_kind", 80}, {"descript|descriptEn", "descript", 200}},
+             .opensLoaded = true});
+        const auto fields = [] {
+            return named() + QList<FormField>{{"kind", "bursar_kind", new QLineEdit}} + inOrder();
+        };
+        auto *actions = new ListActions<>(list,
+                                          editing<BursarItem>("bursar_item", fields, freshRecord<BursarItem>,
+                                                              saveBursarItem, updateBursarItem, deleteBursarItem),
+                                          "modify_label");
+        list->setMinimumSize(Theme::size(460), Theme::size(300));
+        quitBtn = list->grid;
+        Column{list,
+               Row{noMargin, {new ActionBar(actions), 1}, pushButton("close_label", this, [this] { close(false); })}}
+            .attachTo(content());
+    }
+};
+
+// How vouchers are made: the codes, and the lines of the selected one.
+struct EditBurSarDefine : HistroyClient
+{
+    EditBurSarDefine()
+        : codes(new ListView(
+              {.source = [](const ListQuery &, const ListAnswer &answer) { Vouchers::findCodes(false, answer); },
+               .columns = codeColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 60, GridColumn::Tick}},
+               .opensLoaded = true}))
+        , lines(new ListView(
+              {.source = [](const ListQuery &query,
+                            const ListAnswer &answer) { Vouchers::findLines(query.fields["code"].toString(), answer); },
+               .columns = {{"remark", "remark", 140},
+                           {"bsItem", "bursar_item", 80},
+                           {.field = "dc", .title = "bursar_side", .width = 60, .text = sideOf},
+                           {.field = "dataSrc", .title = "bursar_source", .width = 80, .text = sourceOf},
+                           {"dataClesses", "bursar_classes", 100},
+                           {"isHalt", "cm_halt_label", 60, GridColumn::Tick}}}))
+    {
+        setRefreshEnable(true);
+        lines->follow(codes, "code", "code");
+        const auto voucher = [] {
+            return named() +
+                   QList<FormField>{{"bsClass", "bursar_class", classes()}, {"bsNo", "bursar_number", new QLineEdit}} +
+                   inOrder();
+        };
+        const auto line = [] {
+            return QList<FormField>{{"remark", "remark", new QLineEdit},
+                                    {"bsItem", "bursar_item", items(), FieldRules{.check = required("bursar_no_item")}},
+                                    {"dc", "bursar_side", new ChoiceBox(sides)},
+                                    {"dataSrc", "bursar_source", new ChoiceBox(sources)},
+                                    {"dataClesses", "bursar_classes", new QLineEdit}} +
+                   inOrder();
+        };
+        const auto freshLine = [this] {
+            auto record = freshRecord<BursarDef>();
+            record.bsCode = value(codes->grid->selectedItem(), "code").toString();
+            record.dc = "借";
+            record.dataSrc = "charge";
+            return record;
+        };
+        auto codeActions = editing<BursarCode>("bursar_voucher", voucher, freshRecord<BursarCode>, saveBursarCode,
+                                               updateBursarCode, deleteBursarCode);
+        codeActions << Action<QVariant>{
+            .caption = "bursar_items", .icon = "list", .call = [](const QVariant &, const Done &) {
+                (new ListBursarItemWnd)->open();
+            }};
+        auto lineActions =
+            editing<BursarDef>("bursar_line", line, freshLine, saveBursarDef, updateBursarDef, deleteBursarDef);
+        lineActions[0].refusal = [this](const QVariant &) {
+            return QString::fromLatin1(codes->grid->selectedItem().isValid() ? "" : "bursar_no_voucher");
+        };
+        Column{noMargin,
+               {Row{noMargin,
+                    {Column{noMargin, {codes, 1}, new ActionBar(new ListActions<>(codes, codeActions, "modify_label"))},
+                     1},
+                    {Column{noMargin, {lines, 1}, new ActionBar(new ListActions<>(lines, lineActions, "modify_label"))},
+                     1}},
+                1}}
+            .attachTo(this);
+    }
+    void refresh() override { codes->reload(); }
+
+private:
+    static QVariant sideOf(const QVariant &row)
+    {
+        return Language::text(value(row, "dc") == QVariant("借") ? "bursar_debit" : "bursar_credit");
+    }
+
+    static QVariant sourceOf(const QVariant &row)
+    {
+        for (const auto &[code, text] : sources)
+            if (value(row, "dataSrc") == QVariant(code))
+                return Language::text(text);
+        return value(row, "dataSrc");
+    }
+
+    ListView *const codes, *const lines;
+};
+
+} // namespace
+
+BurSarClient::BurSarClient()
+    : TabScreen(
+          {{"bursar_export", [] { return new EditBurSarOut; }}, {"bursar_define", [] { return new EditBurSarDefine; }}})
+{}

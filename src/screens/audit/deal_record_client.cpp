@@ -1,0 +1,240 @@
+#include "screens/audit/deal_record_client.h"
+
+#include "app/open_stay.h"
+#include "app/windows.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/audit/audit_service.h"
+#include "hotel/member/member_service.h"
+#include "hotel/receivable/receivable_account.h"
+#include "hotel/receivable/receivable_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/stay/stay_service.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/choice_box.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/panels/fault_message.h"
+
+namespace {
+
+using Rows = QVariantList;
+
+const ChoiceBox::Choices states{{"R", "ar_weishenhe"}, {"T", "audit_pass"}, {"F", "audit_not_pass"}};
+const ChoiceBox::Choices kinds{
+    {"FO", "deal_record_desk"}, {"AR", "ar_account"}, {"CARD", "card_accnt"}, {"POS", "deal_record_outlet"}};
+
+ChoiceBox::Choices withAll(ChoiceBox::Choices choices)
+{
+    choices.prepend({"", "all"});
+    return choices;
+}
+
+// Anything else waits like the first one.
+GridColumn chosen(const QByteArray &field, const char *title, int width, const ChoiceBox::Choices &choices,
+                  const char *others)
+{
+    return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
+                for (const auto &[code, text] : choices)
+                    if (value(row, field) == QVariant(code))
+                        return Language::text(text);
+                return others ? Language::text(others) : QString();
+            }};
+}
+
+SuggestDataInput *user() { return new SuggestDataInput(SuggestUserList, serverList("list_user_f")); }
+
+// The dishes of an outlet's bill.
+struct PosDishDetailWnd : AbstractWnd
+{
+    explicit PosDishDetailWnd(const QVariant &record)
+        : AbstractWnd("deal_record_bill")
+    {
+        auto *bill = new ListView({.source =
+                                       [record](const ListQuery &, const ListAnswer &show) {
+                                           ListQuery asked;
+                                           addCondition(asked, "pm.menu_no = ?", value(record, "reserveOne"));
+                                           ListSource("posQueryList")(asked, show);
+                                       },
+                                   .columns = {{"menu_no", "bill_nono_vy_bill_list", 90},
+                                               {"pos_descript|pos_descript_en", "sale_project", 120},
+                                               {"biz_date", "biz_date", 90, GridColumn::Text, dayFormat},
+                                               amountColumn("fee", "amount", 80)},
+                                   .opensLoaded = true});
+        bill->addDetails(new ListView({.source = "posDishQueryList",
+                                       .columns = {{"descript|descript_en", "goods", 130},
+                                                   {"num", "count_gridColumn_vy_now_pay_acc", 50},
+                                                   amountColumn("fee", "amount", 80)}}),
+                         "pd.menu_id = ?");
+        bill->setMinimumSize(Theme::size(720), Theme::size(240));
+        quitBtn = pushButton("close_label", this, [this] { close(false); });
+        Column{bill, Row{noMargin, stretch, quitBtn}}.attachTo(content());
+    }
+};
+
+void openRecord(const QVariant &record)
+{
+    auto *login = UserManager::whileLoggedIn();
+    const auto kind = value(record, "accntType").toString(), accnt = value(record, "accnt").toString();
+    const HotelIds hotel(value(record, "hotelGroupId").toDouble(), value(record, "hotelId").toDouble());
+    if (kind == u"FO") {
+        MasterFacadeService::findMasterBaseByMasterBaseId(
+            accnt, {login, [accnt](const std::optional<MasterBase> &stay) {
+                        openStay(accnt.toDouble(), stay ? OpenStay::Any : OpenStay::History);
+                    }});
+    } else if (kind == u"AR") {
+        ArAccountFacade::findArAccountInfo(accnt, {hotel.group, hotel.hotel},
+                                           {login, [](const QList<ArAccountDto> &found) {
+                                                if (found.isEmpty())
+                                                    TheAlert::show(Language::text("scan_log_no_receivable"));
+                                                else
+                                                    Views::openClient(StaticConst::CLIENT_ARACCOUNT,
+                                                                      QVariant::fromValue(found[0]));
+                                            }});
+    } else if (kind == u"CARD") {
+        CardFacadeService::findCardInfoDtoByInnerCardNo(
+            accnt, {login, [](const std::optional<CardInfoDto> &card) {
+                        if (!card || card->cardBase.innerCardNo.isEmpty())
+                            return void(TheAlert::show(Language::text("deal_record_no_card")));
+                        if (!Views::hasClient(StaticConst::CLIENT_CARDACCOUNT))
+                            return sayMissing("card_accnt");
+                        Views::openClient(StaticConst::CLIENT_CARDACCOUNT,
+                                          QVariantMap{{"inner_card_no", card->cardBase.innerCardNo},
+                                                      {"card_no", card->cardBase.cardNo}});
+                    }});
+    } else if (kind == u"POS") {
+        (new PosDishDetailWnd(record))->open();
+    }
+}
+
+bool areAll(const Rows &rows, const char *state)
+{
+    return !rows.isEmpty() &&
+           std::ranges::all_of(rows, [&](const QVariant &row) { return value(row, "state") == QVariant(state); });
+}
+
+// With the state that it gets, and why.
+void update(const Rows &rows, const QString &state, const QString &kind, const QString &remark,
+            const FormDialog::Done &done)
+{
+    QStringList ids;
+    for (const auto &row : rows)
+        ids << Num(value(row, "id").toDouble()).toString();
+    AuditFacadeService::updateAccountDealRecord(
+        {value(rows[0], "hotelGroupId").toDouble(), value(rows[0], "hotelId").toDouble()}, ids, state, kind, remark,
+        done);
+}
+
+// What the dialog says of one record; of several only how many they are.
+QList<FormField> about(const Rows &rows)
+{
+    const auto label = [](const char *caption, const QString &text) {
+        auto *label = new QLabel(text);
+        label->setWordWrap(true);
+        return FormField{"", caption, label};
+    };
+    if (rows.size() > 1)
+        return {label("deal_record_chosen", QString::number(rows.size()))};
+    const auto text = [&](const char *field) { return value(rows[0], field).toString(); };
+    return {label("name", text("name")), label("deal_record_change", text("valueBefore") + " → " + text("valueAfter")),
+            label("deal_record_by", text("createUser")), label("deal_record_why", text("remark"))};
+}
+
+void decide(const Rows &rows, const Done &done)
+{
+    (new FormDialog("shenhe_lable", QVariantMap{{"state", "T"}},
+                    about(rows) + QList<FormField>{{"state", "status", new ChoiceBox(states.mid(1))},
+                                                   {"remark", "remark", new TextAreaCanEnter}},
+                    [rows](const QVariantMap &typed, const FormDialog::Done &decided) {
+                        update(rows, typed["state"].toString(), "1", typed["remark"].toString(), decided);
+                    }))
+        ->open(done);
+}
+
+void askAgain(const Rows &rows, const Done &done)
+{
+    (new FormDialog("deal_record_again", QVariantMap(),
+                    about(rows) + QList<FormField>{{"remark", "remark", new TextAreaCanEnter}},
+                    [rows](const QVariantMap &typed, const FormDialog::Done &asked) {
+                        update(rows, "R", "2", typed["remark"].toString(), asked);
+                    }))
+        ->open(done);
+}
+
+ListView::Table records()
+{
+    auto *from = new DateField, *to = new DateField;
+    const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
+    return {.source =
+                [](const ListQuery &query, const ListAnswer &answer) {
+                    const auto text = [&](const char *field) { return query.fields[field].toString(); };
+                    AuditFacadeService::listAccountDealRecord(
+                        {}, query.fields["from"].toDateTime(), query.fields["to"].toDateTime(), text("state"),
+                        text("by"), text("auditUser"), text("accntType"), text("type"), answer);
+                },
+            .columns = {chosen("state", "status", 80, states, "ar_weishenhe"),
+                        codeColumn("type", "deal_record_type", 80, "account_deal_record"),
+                        chosen("accntType", "deal_record_kind", 80, kinds, nullptr),
+                        {"name", "name", 120},
+                        {"bizDate", "biz_date", 85, GridColumn::Text, dayFormat},
+                        {"valueBefore", "deal_record_before", 75},
+                        {"valueAfter", "deal_record_after", 75},
+                        {"createUser", "deal_record_by", 75},
+                        {"remark", "deal_record_why", 130},
+                        {"auditUser", "audit_user", 80},
+                        {"auditRemark", "remark", 110}},
+            .search = {{"biz_date", from, "from", {}, today},
+                       {"to", to, "to", FieldRules{.from = {"from"}, .beside = true}, today},
+                       {"status", new ChoiceBox(withAll(states)), "state"},
+                       {"deal_record_type", new CodeBaseInput("account_deal_record"), "type"},
+                       {"deal_record_kind", new ChoiceBox(withAll(kinds)), "accntType"},
+                       {"deal_record_by", user(), "by"},
+                       {"audit_user", user(), "auditUser"}},
+            .severalSelected = true};
+}
+
+} // namespace
+
+AccountDealRecordClient::AccountDealRecordClient()
+    : dg(new ListView(records()))
+{
+    setRefreshEnable(true);
+    actions =
+        new ListActions<Rows>(dg,
+                              {{.caption = "shenhe_lable",
+                                .icon = "ok",
+                                .shows = [](const Rows &) { return UserManager::checkAuth("act!deal") == "1"; },
+                                .refusal =
+                                    [](const Rows &rows) {
+                                        return QString::fromLatin1(rows.isEmpty()       ? "deal_record_choose"
+                                                                   : !areAll(rows, "R") ? "deal_record_decided"
+                                                                                        : "");
+                                    },
+                                .call = decide},
+                               {.caption = "deal_record_again",
+                                .icon = "refresh",
+                                .refusal =
+                                    [](const Rows &rows) {
+                                        return QString::fromLatin1(rows.size() > 1      ? "deal_record_one"
+                                                                   : !areAll(rows, "F") ? "deal_record_choose_refused"
+                                                                                        : "");
+                                    },
+                                .call = askAgain},
+                               {.caption = "account_handle",
+                                .icon = "bill",
+                                .works = [](const Rows &rows) { return rows.size() == 1; },
+                                .call = [](const Rows &rows, const Done &) { openRecord(rows[0]); }},
+                               quitAction<Rows>()},
+                              "account_handle");
+    Column{{dg, 1}, new ActionBar(actions)}.attachTo(this);
+}
+
+// Another user may have other rights. The rows stay until the next search.
+void AccountDealRecordClient::opened() { actions->refresh(); }
+
+void AccountDealRecordClient::refresh()
+{
+    if (dg->isLoaded())
+        dg->reload();
+}

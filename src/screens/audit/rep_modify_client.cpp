@@ -1,0 +1,109 @@
+#include "screens/audit/rep_modify_client.h"
+
+#include "app/records/list_actions.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/report/report_service.h"
+#include "ui/dates/date_field.h"
+#include "ui/grids/figure_sheet.h"
+#include "ui/panels/the_alert.h"
+
+#include <QLabel>
+
+using namespace RepJourHistoryCustomFacadeService;
+
+namespace {
+
+QString amount(const QVariant &row, const QByteArray &field)
+{
+    return QString::number(value(row, field).toDouble(), 'f', 2);
+}
+
+GridColumn figure(const QByteArray &field, const char *title)
+{
+    return {.field = field, .title = title, .text = [field](const QVariant &row) { return amount(row, field); }};
+}
+const QList<GridColumn> figures{figure("day", "rep_jour_custom_day"), figure("month", "rep_jour_custom_month"),
+                                figure("year", "rep_jour_custom_year")};
+
+} // namespace
+
+RepModifyClient::RepModifyClient()
+    : selectedDate(new DateField)
+    , reDate(new DateField)
+    , before(new QLabel)
+    , dg(new FigureSheet({.source =
+                              [this](const QString &sheet, const ListAnswer &show) {
+                                  RepJourHistoryCustom example;
+                                  example.bizDate = DateUtils::parseDateString(sheet);
+                                  listRepJourHistoryCustom(
+                                      {}, example, {this, [this, show](const QList<RepJourHistoryCustom> &rows) {
+                                                        for (const auto &row : rows)
+                                                            if (!first.contains(row.code))
+                                                                first[row.code] = QVariant::fromValue(row);
+                                                        show(asRows(rows));
+                                                    }});
+                              },
+                          .names = {{"descript|descriptEn", "rep_jour_custom_biz_jour", 200}},
+                          .figures = figures,
+                          .store =
+                              [](const Figure &figure, const Reply<> &stored) {
+                                  saveOrUpdateRepJourHistoryCustom(toRecord<RepJourHistoryCustom>(figure.row), stored);
+                              },
+                          .isSigned = true,
+                          .onward = Qt::Vertical}))
+{
+    setRefreshEnable(true);
+    before->setWordWrap(true);
+    connect(selectedDate, &DateField::selectedDateChanged, this, [this] {
+        refresh();
+        reDate->setSelectedDate(selectedDate->selectedDate());
+    });
+    connect(dg, &FigureSheet::changed, this, &RepModifyClient::showChanges);
+    followLanguage(this, [this] { showChanges(); });
+    Column{Row{noMargin, "biz_date", selectedDate, spacing(Theme::size(3 * Theme::Gap)), "rep_jour_custom_rebuild_day",
+               reDate, pushButton("handle_report_again", this, [this] { rebuild(); }), stretch,
+               pushButton("quit", this, [] { Views::openClient(StaticConst::CLIENT_HOME); })},
+           {dg, 1},
+           before}
+        .attachTo(this);
+}
+
+void RepModifyClient::opened()
+{
+    const QSignalBlocker notByUser(selectedDate);
+    selectedDate->setSelectedDate(DateUtils::addDays(DateUtils::bizDate, -1));
+    refresh();
+    dg->setFocus();
+}
+
+void RepModifyClient::refresh()
+{
+    first.clear();
+    dg->load(DateUtils::format(selectedDate->selectedDate(), dayFormat));
+}
+
+// What was, and what is now.
+void RepModifyClient::showChanges()
+{
+    QStringList changes;
+    for (const auto &row : dg->rows()) {
+        const auto was = first.value(value(row, "code").toString());
+        for (const auto &figure : figures)
+            if (was.isValid() && amount(was, figure.field) != amount(row, figure.field))
+                changes << localValue(row, "descript|descriptEn").toString() + ", " + Language::text(figure.title) +
+                               ": " + amount(was, figure.field) + " → " + amount(row, figure.field);
+    }
+    before->setText(changes.join(u'\n'));
+}
+
+void RepModifyClient::rebuild()
+{
+    const auto date = reDate->selectedDate();
+    if (!date.isValid() || date >= DateUtils::bizDate)
+        return void(TheAlert::show(Language::text("rep_jour_custom_date_error")));
+    updateReBuildReport({}, date, {whileOpen(), [this] {
+                                       refresh();
+                                       TheAlert::show(Language::text("rep_jour_custom_reBuild"));
+                                   }});
+}
