@@ -37,7 +37,7 @@ void demandUnused(Call &call, const QString &catalogue, const QString &code)
     for (const auto &use : uses) {
         const int count = use.catalogue == catalogue ? call.store.cell(use.count, {code}).toInt() : 0;
         if (count > 0)
-            throw Refusal{call.say("代码 %1 正在使用，不能删除：%2 条%3", "%1 is in use and can't be deleted: %2 %3")
+            throw Refusal{call.say("代码 %1 正在使用，不能删除：%2 条%3", "%1 is in use and can't be deleted (%3: %2)")
                               .arg(code)
                               .arg(count)
                               .arg(call.say(use.chinese, use.english))};

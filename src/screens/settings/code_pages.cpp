@@ -87,8 +87,7 @@ QList<FormField> named(const char *noDescription = "input_descript")
 QList<FormField> ordered()
 {
     return {{"listOrder", "rates_order", new CusNumericStepper(0)},
-            {"isHalt", nullptr, new CheckBoxX("cm_halt_label")},
-            note()};
+            {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}};
 }
 
 const QList<GridColumn> codeColumns{
@@ -208,7 +207,7 @@ public:
                .identity = QByteArray(table.identity).split('.').last().constData(),
                .severalSelected = std::is_same_v<T, RoomNoOthDto>}))
         , form(new Form(
-              this, {.fields = table.fields(this),
+              this, {.fields = QList<FormField>{note()} + table.fields(this),
                      .fresh = [this] { return fresh(); },
                      .addRight = right,
                      .editRight = right,
@@ -220,6 +219,7 @@ public:
                      .historyPart = std::is_same_v<T, RoomNoOthDto> ? "roomNo" : ""}))
     {
         form->follow(list);
+        connect(form, &ActionList::refreshed, form->fields, &FieldTable::refresh); // shows the note of this record
         Row{noMargin, {list, 2}, {form->page(1), 3}}.attachTo(this);
     }
 
@@ -525,8 +525,7 @@ QList<FormField> roomFields(const PageOf<RoomNoOthDto> *)
         {"phoneExtno.extnoLong", "catalogue_phone_long", new QLineEdit},
         {"doorCardMap.lockNo", "door_lock_no", new QLineEdit},
         {"roomNo.listOrder", "rates_order", new CusNumericStepper(0)},
-        {"roomNo.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}},
-        note()};
+        {"roomNo.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}};
 }
 
 // The room first; its telephone and its lock follow where something of them was typed.
@@ -624,8 +623,7 @@ QList<FormField> interfaceFields(const PageOf<InterfaceMap> *)
         {"bizpoint", "catalogue_point", new QLineEdit, FieldRules{.check = required("catalogue_no_point")}},
         {"intCode", "catalogue_interface_code", new QLineEdit, FieldRules{.check = required("catalogue_no_interface")}},
         {"argsList", "catalogue_arguments", new QLineEdit},
-        {"isHalt", nullptr, new CheckBoxX("cm_halt_label")},
-        note()};
+        {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}};
 }
 
 } // namespace
@@ -663,8 +661,8 @@ CodePage *CodePage::make(CodeCatalogue::Kind kind)
                                            .icon = "add",
                                            .right = right,
                                            .call = [](const RoomNoOthDto &, const Done &done) { addRooms(done); }}},
-                                         {{"code", "room_no", 72},
-                                          {"rmtype", "room_type", 88},
+                                         {{"code", "room_no", 76},
+                                          {"rmtype", "room_type", 87},
                                           {"floor", "floor", 55},
                                           {"building", "building", 78}},
                                          "roomNo.code"});

@@ -1,5 +1,7 @@
 #include "journeys/journey.h"
 
+#include "store.h"
+
 // Somebody who sends guests gets his share: one enters it, another one checks it, and it is paid once.
 class CommissionsJourney : public QObject
 {
@@ -55,6 +57,11 @@ private Q_SLOTS:
 
         QVERIFY(journey.logInAgain("zhou"));
         QVERIFY(open(journey, "brokerage_model") && journey.click("153.00"));
+        // A colleague is at the same record, which has to be looked at again.
+        Store(journey.folder.filePath("hotel.db")).run("update cms_list set remark = 'by phone' where amount = 153");
+        QVERIFY(journey.click(journey.text("shenhe_lable")) && confirm(journey, "cms_shenhe"));
+        QVERIFY(journey.shows(journey.text("commission_changed").replace("{0}", "刘秋月")));
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.click("153.00"));
         QVERIFY(journey.click(journey.text("shenhe_lable")) && confirm(journey, "cms_shenhe"));
         QVERIFY(journey.hides("153.00"));
         QVERIFY(journey.click(journey.text("no_pay")) && journey.click("153.00"));
