@@ -140,6 +140,8 @@ PackagesBlendClient::PackagesBlendClient()
         if (UserManager::checkAuthAndAlert("mdf_point_set"))
             setUp(station.value_or(PosBfStation()));
     });
+    patience.setSingleShot(true);
+    connect(&patience, &QTimer::timeout, this, [this] { end(Doubt, said("meal_slow", guest->rmno)); });
     connect(&cycle, &QTimer::timeout, this, [this] {
         if (!guest && !Popup::covers(this) && replyDue.hasExpired())
             readCard();
@@ -191,8 +193,15 @@ void PackagesBlendClient::opened()
     rules = MealRules::ofHotel();
     packagesSearchMode->setChecked(true);
     tabs->open(0);
+    if (std::exchange(login, UserManager::whileLoggedIn()) != UserManager::whileLoggedIn()) {
+        station.reset();
+        stationBtn->setText({});
+        room->clear();
+        shownRoom.clear();
+        readRoom();
+    }
     const int seconds = option("package", "auto_read_second").toInt();
-    if (!timeTi->value() || !encoder)
+    if (!encoder)
         timeTi->setValue(seconds > 0 ? seconds : 3);
     encoder = new DeviceChannel(
         IntSocketUtil::DOORCARD, whileOpen(), [this](const DeviceReply &reply) { cardRead(reply); },
@@ -206,8 +215,8 @@ void PackagesBlendClient::opened()
     bfStationget({whileOpen(), [this](const std::optional<PosBfStation> &found) {
                       if (!found || found->taCode.isEmpty())
                           return setUp(found.value_or(PosBfStation()));
-                      station.reset();
-                      take(*found);
+                      if (!take(*found))
+                          rebuild();
                   }});
     room->setFocus();
 }
@@ -216,6 +225,8 @@ void PackagesBlendClient::closed()
 {
     setCycling(false);
     sounds.stop();
+    patience.stop();
+    ++served;
     guest.reset();
     waiting.clear();
 }
@@ -228,13 +239,16 @@ void PackagesBlendClient::refresh()
         page->refresh();
 }
 
-void PackagesBlendClient::take(const PosBfStation &now)
+bool PackagesBlendClient::take(const PosBfStation &now)
 {
     const bool isOther = !station || station->taCode != now.taCode || station->packageCat != now.packageCat;
     station = now;
     stationBtn->setText(LanguageUtil::localName(now.taDescript, now.taDescriptEn));
-    if (isOther)
+    if (isOther) {
+        name({});
         rebuild();
+    }
+    return isOther;
 }
 
 void PackagesBlendClient::setUp(const PosBfStation &from)
@@ -248,7 +262,6 @@ void PackagesBlendClient::setUp(const PosBfStation &from)
 
 void PackagesBlendClient::rebuild()
 {
-    name({});
     breakFastRebuild({whileOpen(), [this] { refresh(); }});
 }
 
@@ -264,8 +277,11 @@ void PackagesBlendClient::searchTyped()
                        nullptr, {whileOpen(), [this](TheAlert::Button) { room->setFocus(); }});
         return;
     }
-    if (UserManager::checkAuthAndAlert("rmno_use_pkg"))
-        check({.rmno = typed});
+    if (!UserManager::checkAuthAndAlert("rmno_use_pkg"))
+        return;
+    room->selectAll(); // the next number takes its place
+    room->setModified(false);
+    check({.rmno = typed});
 }
 
 void PackagesBlendClient::check(const MealCheck &next)
@@ -278,10 +294,10 @@ void PackagesBlendClient::check(const MealCheck &next)
     guest->onlyShows = !packagesSearchMode->isChecked();
     name(next.rmno);
     show(Quiet, next.rmno);
-    const Reply<QList<PackageBfDetail>> found{whileOpen(), [this](const QList<PackageBfDetail> &meals) {
+    const Reply<QList<PackageBfDetail>> found{whileOpen(), ofGuest([this](const QList<PackageBfDetail> &meals) {
                                                   guest->meals = shown = meals;
                                                   decide();
-                                              }};
+                                              })};
     if (rules.goesByAccount)
         breakFastInfoByRmnoAccnt(next.accnt, next.rmno, found, failed());
     else
@@ -293,7 +309,10 @@ void PackagesBlendClient::decide()
     const auto meal = guest->meal();
     const auto use = [this, meal] { eat({{*meal, 1}}); };
     const Reply<> nobodyEats{whileOpen(), [this] { end(Quiet, said("meal_shown", guest->rmno, guest->left())); }};
-    switch (guest->next(rules)) {
+    const auto next = guest->next(rules);
+    if (next == MealCheck::AskWhoLeft || next == MealCheck::Choose || next == MealCheck::OfferToPay)
+        readRoom(); // for whoever has to answer
+    switch (next) {
     case MealCheck::Show:
         return guest->meals.isEmpty() ? end(Bad, said("meal_none", guest->rmno)) : nobodyEats();
     case MealCheck::Use:
@@ -321,12 +340,11 @@ void PackagesBlendClient::eat(const QList<MealPortions> &meals, int eaten)
 {
     const int all = eaten + meals.first().portions;
     useMeal(meals.first().meal, meals.first().portions, *station,
-            {whileOpen(),
-             [=, this] {
+            {whileOpen(), ofGuest([=, this] {
                  if (meals.size() > 1)
                      return eat(meals.mid(1), all);
                  end(Good, said("meal_eaten", guest->rmno, all, guest->left() - all));
-             }},
+             })},
             failed());
 }
 
@@ -355,18 +373,22 @@ void PackagesBlendClient::offerToPay()
 
 void PackagesBlendClient::post()
 {
-    postMeal(guest->rmno, *station, {whileOpen(), [this] { end(Good, said("meal_posted", guest->rmno)); }}, failed());
+    postMeal(guest->rmno, *station, {whileOpen(), ofGuest([this] { end(Good, said("meal_posted", guest->rmno)); })},
+             failed());
 }
 
 void PackagesBlendClient::payWithPoints(const PointPayment &payment)
 {
     packagePointExchange({}, payment.cardNo, payment.points, guest->rmno, {},
-                         {whileOpen(), [this] { end(Good, said("meal_points_paid", guest->rmno)); }}, failed());
+                         {whileOpen(), ofGuest([this] { end(Good, said("meal_points_paid", guest->rmno)); })},
+                         failed());
 }
 
 void PackagesBlendClient::end(Tone tone, const QString &text)
 {
     show(tone, text);
+    if (!waiting.isEmpty() && tone != Good)
+        sayInPassing(text, Passing::Fault); // the next one has the sign already
     const auto files = option("package", "package_sound_file").split(u';');
     const auto mode = station ? station->isSound : QString();
     if (mode == u"1" && tone != Quiet)
@@ -376,6 +398,7 @@ void PackagesBlendClient::end(Tone tone, const QString &text)
     readRoom();
     readDay();
     guest.reset();
+    ++served;
     if (!cycle.isActive() && !Popup::covers(this))
         room->setFocus();
     if (!waiting.isEmpty())
@@ -384,10 +407,10 @@ void PackagesBlendClient::end(Tone tone, const QString &text)
 
 Reply<Fault> PackagesBlendClient::failed()
 {
-    return {whileOpen(), [this](const Fault &fault) {
+    return {whileOpen(), ofGuest([this](const Fault &fault) {
                 const bool isRefused = Underway::isRefused(fault);
                 end(isRefused ? Bad : Doubt, guest->rmno + u'\n' + faultText(fault));
-            }};
+            })};
 }
 
 void PackagesBlendClient::show(Tone tone, const QString &text)
@@ -453,7 +476,7 @@ void PackagesBlendClient::cardRead(const DeviceReply &reply)
     replyDue = {};
     const bool cycles = cycle.isActive();
     if (!reply.isSuccess()) {
-        reader->setText(cycles ? Language::text("meal_card_wanted") : QString());
+        reader->setText(cycles ? Language::text("meal_card_wanted") + "  " + reply.text.section(u'|', -1) : QString());
         laid.takeAway();
         if (!cycles)
             show(Bad, Language::text("read_doorcard_failed"));
@@ -512,5 +535,6 @@ void PackagesBlendClient::setCycling(bool on)
     reader->clear();
     timeTi->setEnabled(!on);
     setText(timerBt, on ? "vuz_stop" : "vuz_cycle_readcard");
-    room->setFocus();
+    if (openFlag())
+        room->setFocus();
 }

@@ -33,7 +33,8 @@ private:
     enum Tone { Quiet, Good, Bad, Doubt };
     QWidget *roomPage();
 
-    void take(const PosBfStation &now);
+    // Answers whether it serves something else than before.
+    bool take(const PosBfStation &now);
     void setUp(const PosBfStation &from);
     void rebuild();
 
@@ -44,6 +45,18 @@ private:
     void offerToPay();
     void post();
     void payWithPoints(const PointPayment &payment);
+    // What the hotel says about this guest, unless the next one is served already.
+    template <class F>
+    auto ofGuest(F answered)
+    {
+        patience.start(std::chrono::seconds(8));
+        return [this, mine = served, answered = std::move(answered)](const auto &...answer) {
+            if (mine != served)
+                return;
+            patience.stop();
+            answered(answer...);
+        };
+    }
     // The guest has an answer, and the next one may come.
     void end(Tone tone, const QString &text);
     Reply<Fault> failed();
@@ -58,8 +71,11 @@ private:
     void setCycling(bool on);
 
     MealRules rules;
+    QPointer<QObject> login; // whose room and station stand here
     std::optional<PosBfStation> station;
     std::optional<MealCheck> guest; // is being served
+    int served = 0;
+    QTimer patience; // nobody queues for a hotel that doesn't answer
     QList<MealCheck> waiting;
     QString shownRoom;
     QList<PackageBfDetail> shown; // of the room

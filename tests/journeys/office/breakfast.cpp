@@ -24,7 +24,7 @@ private Q_SLOTS:
         journey.type("2000\t");
         QVERIFY(journey.click(say("okLabel")) && journey.hides(say("okLabel")));
 
-        QVERIFY(journey.click(say("vuz_cycle_readcard")) && journey.shows(say("meal_card_wanted")));
+        QVERIFY(journey.click(say("vuz_cycle_readcard")) && journey.shows(say("meal_card_wanted") + "  空白卡"));
         QVERIFY(journey.tellDevice("206", "card,0202,,,1,C1"));
         QVERIFY(journey.shows(answer("meal_eaten", "202", 1, 0)));
         journey.picture("eats");
