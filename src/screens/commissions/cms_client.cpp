@@ -20,15 +20,15 @@ const ChoiceBox::Choices states{{New, "ar_weishenhe"}, {Audited, "no_pay"}, {Pai
 
 QList<GridColumn> columnsOf(const QString &sta)
 {
-    const QList<GridColumn> who{{"belongName", "return_money_to_guest", 125},
-                                {"name", "guest_name", 110},
-                                {"rmno", "room_no", 80},
-                                {"rmtype", "room_type", 90},
-                                {"arr", "arriving", 95, GridColumn::Text, dayFormat},
-                                {"dep", "leaving", 95, GridColumn::Text, dayFormat},
-                                {"cmscode", "code", 65},
-                                amountColumn("realRate", "real_price", 85),
-                                amountColumn("amount", "brokerage_money", 95)};
+    QList<GridColumn> who{{"belongName", "return_money_to_guest", 125},
+                          {"name", "guest_name", 110},
+                          {"rmno", "room_no", 80},
+                          {"rmtype", "room_type", 90},
+                          {"arr", "arriving", 95, GridColumn::Text, dayFormat},
+                          {"dep", "leaving", 95, GridColumn::Text, dayFormat},
+                          {"cmscode", "code", 65},
+                          amountColumn("realRate", "real_price", 85),
+                          amountColumn("amount", "brokerage_money", 95)};
     const GridColumn isAuto{"isAuto", "yesno_auto", 60, GridColumn::Tick};
     if (sta == New || sta == Paid) // those below their payment
         return who + QList<GridColumn>{isAuto};
@@ -36,6 +36,7 @@ QList<GridColumn> columnsOf(const QString &sta)
         return who + QList<GridColumn>{{"auditUser", "audit_user", 90}, isAuto};
     if (sta == Cancelled)
         return who + QList<GridColumn>{{"deleteUser", "delete_user", 90}, isAuto};
+    who.removeIf([](const auto &column) { return column.field == "rmtype" || column.field == "realRate"; }); // no room
     return who + QList<GridColumn>{chosenColumn("sta", "status", 95, states), {"payNo", "zf_no", 100}, isAuto};
 }
 
