@@ -138,6 +138,10 @@ private Q_SLOTS:
             saved.masterLiveList.clear();
         });
         row("one more guest", "CHECKIN 8", 0, [](FMasterDto &loaded, FMasterDto &) { loaded.masterLiveList.clear(); });
+        row("one more who is yet to come", "", 0, [](FMasterDto &loaded, FMasterDto &saved) {
+            loaded.masterLiveList.clear();
+            saved.masterBase.sta = saved.masterLiveList[0].masterBase.sta = StaySta::RESERVED;
+        });
         row("another document", "GUESTCHGIN 8", 0,
             [](FMasterDto &, FMasterDto &saved) { saved.masterLiveList[0].masterGuest.idNo = "P3"; });
         row("another room", "", 2, [](FMasterDto &, FMasterDto &saved) { saved.masterBase.rmno = "302"; });

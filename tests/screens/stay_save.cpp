@@ -13,13 +13,23 @@ class StaySaveTest : public QObject
     Q_OBJECT
 
     QTemporaryDir folder;
+    std::unique_ptr<PracticeHotel> hotel;
 
 private Q_SLOTS:
+    void initTestCase() { QVERIFY(hotel = openHotel(folder.path())); }
+
+    void thePoliceHearOfWhoWasReserved()
+    {
+        const auto stay =
+            hotel->store.cell("select id from master_base where sta = 'R' and rmno <> '' order by arr").toString();
+        trouble(*hotel, "checkIn", "cut");
+        StaySave::checkIn(0, {stay}, {}, {}, {});
+        QTRY_COMPARE(hotel->store.cell("select group_concat(accnt) from police_report").toString(), stay);
+    }
+
     // The answer gets lost, and nobody is at the desk to press "Look again".
     void whatFollowsWaitsForNobody()
     {
-        const auto hotel = openHotel(folder.path());
-        QVERIFY(hotel);
         PoliceReports::retryAfter = std::chrono::milliseconds(200);
         QWidget desk;
         desk.show();
@@ -43,7 +53,7 @@ private Q_SLOTS:
         QVERIFY(desk.findChild<TheAlert *>());
         QTRY_COMPARE(saved.size(), 1);
         QTRY_VERIFY(!desk.findChild<TheAlert *>());
-        QTRY_COMPARE(hotel->store.cell("select count(*) from police_report"), 1);
+        QTRY_COMPARE(hotel->store.cell("select count(*) from police_report"), 2);
         QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Nora Holm'"), 1);
     }
 };

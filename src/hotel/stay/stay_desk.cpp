@@ -821,7 +821,8 @@ StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterD
         const bool isNew = known == before.end();
         const bool hasDocument = !guest.masterGuest.idNo.isEmpty();
         if (isNew || !sameDocument(*known, guest)) {
-            todo.police.append({isNew ? QStringLiteral("CHECKIN") : QStringLiteral("GUESTCHGIN"), guest});
+            if (guest.masterBase.sta != StaySta::RESERVED) // else the police hear of them when they come
+                todo.police.append({isNew ? QStringLiteral("CHECKIN") : QStringLiteral("GUESTCHGIN"), guest});
             if (hasDocument)
                 todo.cards.append(guest);
         }

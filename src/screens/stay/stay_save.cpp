@@ -412,8 +412,12 @@ void StaySave::checkIn(Num reservation, const QStringList &stays, const Reply<st
                                            look(follows, id);
                                    }},
                                   {login, [=](const Fault &fault) {
-                                       unheard(owed, fault);
                                        failed(fault);
+                                       if (Underway::isRefused(fault))
+                                           return owed->forget();
+                                       // They are in most likely, and nobody presses the same again.
+                                       for (const auto &id : stays)
+                                           look(owed, id);
                                    }});
 }
 
