@@ -80,8 +80,8 @@ private Q_SLOTS:
         journey.picture("back");
     }
 
-    // Nobody knows whether the night was charged: the folio tells, and it isn't charged twice.
-    void aLostChargeIsReadAgain()
+    // Nobody knows whether the night was charged, or the guest has left: the folio tells, and nothing is done twice.
+    void whatMayHaveHappenedIsReadAgain()
     {
         Journey journey("lost-charge");
         QVERIFY(journey.openFolio());
@@ -94,6 +94,12 @@ private Q_SLOTS:
         journey.key("Return");
         QVERIFY(journey.hides(journey.text("underway_look")));
         QVERIFY(journey.shows("439.00 (1)"));
+        QVERIFY(bill(journey));
+        journey.tellHotel("trouble?call=checkOut&kind=cut");
+        journey.type("\n\n");
+        QTRY_VERIFY(!journey.texts().filter("DeliveryInDoubt").isEmpty());
+        QVERIFY(journey.click(journey.text("cancelLabel")));
+        QVERIFY(journey.shows("B1;"));
     }
 
     // The company pays the room, the guests what they drank, and all three rooms leave on one bill.

@@ -1,5 +1,6 @@
 #include "screens/cashier/settlement_panel.h"
 
+#include "hotel/calls/underway.h"
 #include "hotel/cashier/card_payments.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/staff/session.h"
@@ -193,8 +194,11 @@ void SettlementPanel::setTaking(bool taking)
 
 void SettlementPanel::closeRequested()
 {
-    if (cancelBtn->isEnabled())
-        AbstractWnd::closeRequested();
+    if (!cancelBtn->isEnabled())
+        return;
+    AbstractWnd::closeRequested();
+    if (isInDoubt) // they may have left
+        settled();
 }
 
 void SettlementPanel::settle()
@@ -212,6 +216,7 @@ void SettlementPanel::settle()
                           }};
     const Reply<Fault> failed{this, [this](const Fault &fault) {
                                   hasPaid = false; // the next press asks for it
+                                  isInDoubt |= !Underway::isRefused(fault);
                                   say(faultText(fault));
                                   ask();
                               }};

@@ -30,7 +30,7 @@ public:
         bool choosesRooms = false;
         QString payWay{}; // is offered first
     };
-    // Hears once that it is settled, and once more of each payment before.
+    // Hears once that it is settled, or may be, and once more of each payment before.
     SettlementPanel(const Bill &bill, const Reply<> &settled, const Reply<QList<Num>> &paid);
 
 private:
@@ -58,5 +58,6 @@ private:
     QPushButton *okBtn, *cancelBtn;
     std::optional<Money> balance; // unless the hotel couldn't be asked
     bool hasPaid = false, hasFailed = false;
+    bool isInDoubt = false; // nobody knows whether it is settled
     Latest latest;
 };
