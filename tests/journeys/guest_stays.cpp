@@ -55,10 +55,12 @@ private Q_SLOTS:
 
         journey.key("Alt+H");
         QVERIFY(journey.goTo(say("room_change_to")));
-        journey.type("504\t2\t");
+        journey.type("506\t2\t");
         journey.picture("room");
+        journey.tellHotel("trouble?call=changeRoom&kind=cut"); // done, but nobody hears of it
         journey.key("Return");
-        QVERIFY(journey.shows("504"));
+        QVERIFY(journey.hides(say("room_change_to")));
+        QTRY_VERIFY(!journey.texts().filter("506 Anna Lindqvist").isEmpty());
         journey.picture("moved");
 
         // The call still stands.

@@ -1,5 +1,6 @@
 #include "screens/stayactions/day_use_tile.h"
 
+#include "app/records/not_saved.h"
 #include "hotel/stay/stay_service.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/theme/theme.h"
@@ -52,12 +53,18 @@ void DayUseToNormalTile::doOk()
 
 void DayUseToNormalTile::send()
 {
-    (changed->isDayuse() ? FMasterFacadeService::updateNormalToDayUse
-                         : FMasterFacadeService::updateDayUseToNormal)({}, *changed,
-                                                                       {this,
-                                                                        [this](const QVariant &) {
-                                                                            stay.reload();
-                                                                            closeApp();
-                                                                        }},
-                                                                       {});
+    const auto &change =
+        changed->isDayuse() ? FMasterFacadeService::updateNormalToDayUse : FMasterFacadeService::updateDayUseToNormal;
+    change({}, *changed,
+           {this,
+            [this](const QVariant &) {
+                stay.reload();
+                closeApp();
+            }},
+           {this, [this](const Fault &fault) {
+                tellFailed(fault, {&stay, [this] {
+                                       stay.reload();
+                                       closeApp();
+                                   }});
+            }});
 }

@@ -87,22 +87,29 @@ void ChangeRoomTile::move()
     fields->take(change);
     auto *save = new StaySave(moved, stay.loaded());
     save->send = [change, id = base.id](const Reply<FMasterDto> &saved, const Reply<Fault> &failed) {
-        FMasterFacadeService::changeRoom({}, id, change,
-                                         {UserManager::whileLoggedIn(),
-                                          [=](const QVariant &) {
-                                              StayDesk::load(id, false,
-                                                             {UserManager::whileLoggedIn(),
-                                                              [saved](const std::optional<FMasterDto> &now) {
-                                                                  if (now)
-                                                                      saved(*now);
-                                                              }},
-                                                             failed);
-                                          }},
-                                         failed);
+        auto *login = UserManager::whileLoggedIn();
+        // Without an answer the guest's room tells whether they have moved.
+        const auto look = [=](const std::optional<Fault> &lost) {
+            const auto take = [=](const std::optional<FMasterDto> &now) {
+                if (now && (!lost || now->masterBase.rmno == change.rmno))
+                    saved(*now);
+                else if (lost)
+                    failed(*lost);
+            };
+            StayDesk::load(id, false, {login, take}, failed);
+        };
+        FMasterFacadeService::changeRoom({}, id, change, {login, [look](const QVariant &) { look({}); }},
+                                         {login, [=](const Fault &fault) {
+                                              Underway::isRefused(fault) ? failed(fault) : look(fault);
+                                          }});
     };
     connect(save, &StaySave::saved, this, [this](const FMasterDto &now) {
         stay.follow(now);
         closeApp();
+    });
+    connect(save, &StaySave::failed, this, [this](const Fault &fault) {
+        if (!Underway::isRefused(fault))
+            stay.reload();
     });
     save->begin();
 }
