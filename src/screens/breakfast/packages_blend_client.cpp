@@ -81,34 +81,31 @@ ListSource usesOfDay(const QString &sta)
     };
 }
 
-Action<QVariant> takeBackAction()
+// A list of the day; of uses, one may be taken back.
+QWidget *pageOf(const ListView::Table &table, const Reply<> &takenBack = {})
 {
-    return {.caption = "meal_take_back",
-            .icon = "undo",
-            .works = [](const QVariant &use) { return use.isValid(); },
-            .question = "meal_take_back_question",
-            .call = [](const QVariant &use, const Done &done) { breakFastCancel(toRecord<PosBfCost>(use), done); }};
+    auto *list = new ListView(table);
+    auto *page = new OCContainer;
+    const Column column{noMargin, {list, 1}};
+    if (takenBack) {
+        auto *actions = new ListActions(
+            list,
+            {{.caption = "meal_take_back",
+              .icon = "undo",
+              .works = [](const QVariant &use) { return use.isValid(); },
+              .question = "meal_take_back_question",
+              .call = [](const QVariant &use, const Done &done) { breakFastCancel(toRecord<PosBfCost>(use), done); }}});
+        QObject::connect(actions, &ActionList::done, list, [takenBack] { takenBack(); });
+        column->addWidget(new ActionBar(actions));
+    }
+    column.attachTo(page);
+    return page;
 }
 
-QWidget *allMeals()
+void listAllMeals(const ListQuery &, const ListAnswer &answer)
 {
-    return new ListScreen<>({.source =
-                                 [](const ListQuery &, const ListAnswer &answer) {
-                                     breakFastInfoAll({qApp, [answer](const QList<PackageBfDetail> &meals) {
-                                                           answer(asRows(counted(meals)));
-                                                       }});
-                                 },
-                             .columns = mealColumns(),
-                             .figures = mealFigures()},
-                            {quitAction()});
+    breakFastInfoAll({qApp, [answer](const QList<PackageBfDetail> &meals) { answer(asRows(counted(meals))); }});
 }
-
-QWidget *usesToday()
-{
-    return new ListScreen<>({.source = usesOfDay("I"), .columns = useColumns()}, {takeBackAction(), quitAction()});
-}
-
-QWidget *takenBack() { return new ListScreen<>({.source = usesOfDay("X"), .columns = useColumns()}, {quitAction()}); }
 
 } // namespace
 
@@ -122,10 +119,20 @@ PackagesBlendClient::PackagesBlendClient()
     , sign(new QLabel)
     , reader(new QLabel)
     , figures(new QLabel)
-    , tabs(new Tabs({{"vuz_guest_information", [this] { return roomPage(); }},
-                     {"vuz_available_andused", allMeals},
-                     {"vuz_todayused_and_detail", usesToday},
-                     {"vuz_revocation_details", takenBack}}))
+    , tabs(new Tabs(
+          {{"vuz_guest_information", [this] { return roomPage(); }},
+           {"vuz_available_andused",
+            [] {
+                return pageOf(
+                    {.source = listAllMeals, .columns = mealColumns(), .opensLoaded = true, .figures = mealFigures()});
+            }},
+           {"vuz_todayused_and_detail",
+            [this] {
+                return pageOf({.source = usesOfDay("I"), .columns = useColumns(), .opensLoaded = true},
+                              {this, [this] { readDay(); }});
+            }},
+           {"vuz_revocation_details",
+            [] { return pageOf({.source = usesOfDay("X"), .columns = useColumns(), .opensLoaded = true}); }}}))
 {
     setRefreshEnable(true);
     setText(packagesSearchMode, "meal_use_on_check");
@@ -166,6 +173,10 @@ QWidget *PackagesBlendClient::roomPage()
         new ListView({.source = [this](const ListQuery &, const ListAnswer &answer) { answer(asRows(counted(shown))); },
                       .columns = mealColumns(),
                       .figures = mealFigures()});
+    connect(entitled->grid, &Grid::picked, this, [this] {
+        if (!rules.usesAtOnce && !guest)
+            check({.rmno = shownRoom});
+    });
     guests = new ListView(
         {.source = [](const ListQuery &query,
                       const ListAnswer &answer) { bfGuestDetail(query.fields["rmno"].toString(), answer); },
@@ -174,17 +185,13 @@ QWidget *PackagesBlendClient::roomPage()
                      {"dep", "dep_date", 100, GridColumn::Text, dayFormat},
                      {"remark", "remark", 150}},
          .identity = "accnt"});
-    eatenHere = new ListView({.source = usesOfDay("I"), .columns = useColumns()});
-    auto *actions = new ListActions(eatenHere, {takeBackAction()});
-    connect(actions, &ActionList::done, this, [this] {
-        readRoom();
-        readDay();
-    });
+    auto *uses = pageOf({.source = usesOfDay("I"), .columns = useColumns()}, {this, [this] {
+                                                                                  readRoom();
+                                                                                  readDay();
+                                                                              }});
+    eatenHere = uses->findChild<ListView *>();
     auto *page = new OCContainer;
-    Column{noMargin,
-           {entitled, 1},
-           Row{noMargin, {guests, 1}, {Column{noMargin, {eatenHere, 1}, new ActionBar(actions)}, 1}}}
-        .attachTo(page);
+    Column{noMargin, {entitled, 1}, Row{noMargin, {guests, 1}, {uses, 1}}}.attachTo(page);
     return page;
 }
 
@@ -235,8 +242,8 @@ void PackagesBlendClient::refresh()
 {
     readRoom();
     readDay();
-    if (auto *page = tabs->page<HistroyClient>())
-        page->refresh();
+    if (tabs->currentIndex() > 0)
+        tabs->currentWidget()->findChild<ListView *>()->reload();
 }
 
 bool PackagesBlendClient::take(const PosBfStation &now)
