@@ -215,6 +215,9 @@ select code, descript, descript_en descriptEn from code_base where parent_code =
 -- list_grp_f
 select a.id, b.name descript, b.name_combine descriptEn from master_base a join master_guest b on b.id = a.id where a.rsv_class = 'G' and #CONDITION#
 
+-- card_type_f
+select 'LAKE' code, '湖畔会员卡' descript, 'Lakeside Card' descriptEn from business_day where #CONDITION#
+
 -- listCloseCashier_f
 select close_user, open_datetime, close_datetime from closed_shift where #CONDITION# order by close_datetime
 

@@ -110,6 +110,15 @@ and date(a.biz_date) = date(:BIZ_DATE) and :USER_CODE in ('', a.create_user) and
 order by a.ta_code, a.gen_date, a.id
 }
 
+-- LEDGER|MANAGER|住客账借贷平衡表|Debit and Credit of the Guest Ledger
+REPORT(parameterDialog="EditJieDaiReportDialog"){
+parameter(name=BIZ_DATE, class=java.util.Date, description=营业日期 Business date, isForPrompting=true);
+column(项目 Item, 265); column(借方 Debit, 120, money); column(贷方 Credit, 120, money);
+select column1, column2, column3 from (values ('期初余额  Brought forward', :HQ1, 0), ('客房  Rooms', :A1, 0), ('餐饮  Food and drink', :A2, 0),
+('其他服务  Other services', :A3, 0), ('现金  Cash', 0, :B1), ('银行卡  Bank cards', 0, :B2), ('其他付款  Other payments', 0, :B3),
+('期末余额  Carried forward', 0, :HP1))
+}
+
 -- BALANCE|CASHIER|住客余额表|Balances of Guests
 REPORT(){
 column(房号 Room, 58); column(姓名 Name, 147); column(离店 Departure, 60); column(消费 Charges, 80, money);

@@ -1,7 +1,9 @@
 #include "peers/open_hotel.h"
 
 #include "base/date_utils.h"
+#include "base/text/language.h"
 #include "hotel/staff/session.h"
+#include "remote/service.h"
 #include "screens/reports/param_dialog.h"
 
 #include <QApplication>
@@ -21,28 +23,45 @@ class ReportDialogsTest : public QObject
     {
         if (!value.isValid())
             return "none";
+        const auto today = QDate::currentDate();
+        if (value.typeId() == QMetaType::QString) {
+            const auto text = value.toString();
+            return '\'' +
+                   (text.startsWith(today.toString(Qt::ISODate))               ? "now"
+                    : text.startsWith(today.addDays(-1).toString(Qt::ISODate)) ? "yesterday"
+                                                                               : text) +
+                   '\'';
+        }
         if (value.typeId() != QMetaType::QDateTime)
-            return value.typeId() == QMetaType::QString ? '\'' + value.toString() + '\'' : value.toString();
+            return value.toString();
+        // Some go by the workstation's clock.
         const auto date = value.toDateTime();
-        const int fromToday = int(QDate::currentDate().daysTo(date.date()));
-        if (std::abs(fromToday) < 2) // by the workstation's clock, or the server's
-            return "today" + (fromToday ? QString::number(fromToday) : QString());
+        if (date.date() == today)
+            return "today";
+        if (date.date() == QDate(today.year(), today.month(), 1))
+            return "this month";
         return date.toString(date.time() == QTime(0, 0) ? "yyyy-MM-dd" : "yyyy-MM-dd hh:mm");
     }
     // Nothing for a dialog that asks for more.
-    QString answerOf(const QString &name, const ReportParams &data = {})
+    using Typed = QList<std::pair<QByteArray, QVariant>>;
+    QString answerOf(const QString &name, const ReportParams &data = {}, const Typed &typed = {})
     {
         const auto spec = ReportDialogRegistry::lookup(name, data);
         if (!spec)
             return "unknown";
         std::optional<QVariantMap> answer;
         askParams(*spec, {this, [&](const QVariantMap &values) { answer = values; }});
-        for (auto *button : window.findChildren<QPushButton *>())
-            if (button->isDefault() && button->isVisible()) {
-                button->click();
-                break;
-            }
-        QTest::qWaitFor([&] { return answer.has_value(); }, 500);
+        auto *dialog = window.findChildren<FormDialog *>().last(); // closed ones go later
+        for (const auto &[field, value] : typed) {
+            dialog->fields->set(field, value);
+            dialog->fields->refresh();
+        }
+        // The defaults of some come from the hotel.
+        if (!data.isEmpty() && !QTest::qWaitFor([] { return Service::num() == 0; }, 20000))
+            return "no answer";
+        dialog->defaultButton()->click();
+        // Some ask the hotel first.
+        (void)QTest::qWaitFor([&] { return answer.has_value(); }, 300);
         Popup::closeAll();
         QStringList texts;
         if (answer)
@@ -61,10 +80,188 @@ private Q_SLOTS:
         UserManager::setBizDate(QDate(2024, 3, 13).startOfDay(), "2024-03-13 00:00:00"); // a Wednesday
     }
 
-    void dump()
+    void enterIsEnough_data()
     {
-        for (const auto &name : ReportDialogRegistry::names())
-            qInfo().noquote() << name << "|" << answerOf(name);
+        QTest::addColumn<QString>("values");
+        // The last ones need a definition, or a choice.
+        const QList<std::pair<const char *, const char *>> dialogs{
+            {"EditAccountBalanceSimpleAllDialog", "biz_date_begin=2024-03-12"},
+            {"EditAccountCashier", ""},
+            {"EditArAccountDialog", ""},
+            {"EditAreaRepjourDialog", "BEGIN_DATE=2024-03-13 END_DATE=2024-03-13 hotelId='9'"},
+            {"EditArticleBetwwenDateDialog",
+             "BIZ_DATE_END=2024-03-13 23:59 BIZ_DATE_START=2024-03-12 CASHIER='' TA_CODE='' USER_CODE=''"},
+            {"EditArticleDialog", "BIZ_DATE_END=2024-03-13 23:59 BIZ_DATE_START=2024-03-12 CASHIER='' USER_CODE=''"},
+            {"EditArticleDialog2",
+             "BIZ_DATE_END='now' BIZ_DATE_START='yesterday' CASHIER='' USER_CODE='LIN' USER_NAME='林晓'"},
+            {"EditBeforeBizDateDialog", "BIZ_DATE=2024-03-12"},
+            {"EditBeginAndEndDateSeleteDialog", "BEGIN_DATE=2024-03-01 END_DATE=2024-03-13"},
+            {"EditBetweenDateAndHotelAndUserDialog",
+             "BEGIN_DATE=none END_DATE=none HOTEL_DESCRIPT='湖畔练习酒店' USER_CODE='' USE_HOTEL='PRACTICE'"},
+            {"EditBetweenShuDialog",
+             "BIZ_DATE_END=2024-03-13 BIZ_DATE_START=2024-03-12 CASHIER='' STATION_ID=1 USER_CODE='' "
+             "USER_NAME='' cashierUser='林晓'"},
+            {"EditBizDateDialog", "BIZ_DATE=today"},
+            {"EditBwtweenReportDialog", "BIZ_DATE_END=2024-03-13 BIZ_DATE_START=2024-03-12"},
+            {"EditCardNoRangeAndIssHotel",
+             "BEGIN_DATE=none CARD_TYPE='' CARD_TYPE_DESCRIPT='' END_DATE=none HOTEL_DESCRIPT='湖畔练习酒店' "
+             "ISS_HOTEL='PRACTICE'"},
+            {"EditCardParams_csm_det",
+             "BEGIN_DATE=2024-03-12 CARD_TYPE='LAKE' CARD_TYPE_DESCRIPT='' END_DATE=2024-03-12 "
+             "HOTEL_DESCRIPT='湖畔练习酒店' USE_HOTEL_ID='9'"},
+            {"EditCardParams_csm_det_blk",
+             "BEGIN_DATE=2024-03-12 CARD_TYPE='' CARD_TYPE_DESCRIPT='' END_DATE=2024-03-12 "
+             "HOTEL_DESCRIPT='湖畔练习酒店' USE_HOTEL_ID='9'"},
+            {"EditCardParams_csm_sum",
+             "BEGIN_DATE=2024-03-12 CARD_TYPE='LAKE' CARD_TYPE_DESCRIPT='' END_DATE=2024-03-12 "
+             "HOTEL_DESCRIPT='湖畔练习酒店' USE_HOTEL_ID='9'"},
+            {"EditCardParams_csm_sum_blk",
+             "BEGIN_DATE=2024-03-12 CARD_TYPE='' CARD_TYPE_DESCRIPT='' END_DATE=2024-03-12 "
+             "HOTEL_DESCRIPT='湖畔练习酒店' USE_HOTEL_ID='9'"},
+            {"EditCardPointExchangeDialog", "BEGIN_DATE=2024-03-13 CHANNEL='' END_DATE=2024-03-13"},
+            {"EditCardProductionRep",
+             "BEGIN_DATE=this month CARD_ISS='-1' CARD_ISS_DES='' CARD_LEVEL='' CARD_NO='' CARD_SALE='' "
+             "CARD_SALE_DES='' CARD_SRC='' CARD_SRC_DES='' CARD_TYPE='' CHANNEL_DES='' END_DATE=today MARKET='' "
+             "MARKET_DES='' RATECODE='' RATECODE_DES='' SALE_CHANNEL=-1 SRC='' SRC_DES=''"},
+            {"EditCmsListInputDialog", "DATE_BEGIN=2024-03-12 DATE_END=2024-03-13"},
+            {"EditCmsListInputDialog3", "PAY_DATE_BEGIN=2024-03-01 PAY_DATE_END=2024-03-13"},
+            {"EditCompanyInputAreaDialog",
+             "C_END_DATE=none C_START_DATE=none M_CMS_CODE='C' M_COMPANY_NAME='公司' M_END_DATE=2024-03-13 "
+             "M_START_DATE=2024-03-01"},
+            {"EditCompanyInputDialog",
+             "M_CMS_CODE='C' M_COMPANY_NAME='公司' M_END_DATE=2024-03-13 M_START_DATE=2024-03-01"},
+            {"EditCompanyInputDialogGroup",
+             "M_CMS_CODE='C' M_COMPANY_NAME='公司' M_END_DATE=2024-03-20 M_START_DATE=2024-03-13"},
+            {"EditCuiKaunDialog", "ROOM_DAY='1.00'"},
+            {"EditCurrentRoomStaDialog", "VARO_BUILDING='*' VARO_FLAG='*' VARO_FLOOR='*' VARO_RMTYPE='*'"},
+            {"EditDateAndHotel", "BEGIN_DATE=2024-03-13 END_DATE=2024-03-13 HOTEL_ID='9'"},
+            {"EditDateAndHotelBeginDate", "BEGIN_DATE=2024-03-13 END_DATE=2024-03-13 HOTEL_ID='9'"},
+            {"EditDateCustSeleteDialog", "BEGIN_DATE=2024-03-01 COUNT=1 END_DATE=2024-03-13"},
+            {"EditExpArrDialog", "arrdate=2024-03-13"},
+            {"EditExpBetweenDialog", "begindate=2024-03-12 enddate=2024-03-13"},
+            {"EditFrontDeatailDialog", "BIZ_DATE=2024-03-12 CASHIER='' TA_CODE='' USER_CODE='' USER_NAME=''"},
+            {"EditFrontDeatailDialog1", "DATE_END=2024-03-12 DATE_START=2024-03-06 TA_CODE=''"},
+            {"EditFrontDeatailQuJianDialog",
+             "BIZ_DATE=2024-03-12 BIZ_END_DATE=2024-03-12 CASHIER='' TA_CODE='' USER_CODE=''"},
+            {"EditGuestTypeForm", "BIZ_DATE=2024-03-13 GUESTTYPE='' selUserName='林晓'"},
+            {"EditMonthDialog", "MONTH='2024-03'"},
+            {"EditParamDialog", ""},
+            {"EditPaySumReportDialog1", "BEGIN_DATE=2024-03-13 END_DATE=2024-03-13"},
+            {"EditPaySumReportDialog2", "BEGIN_DATE=2024-03-13 END_DATE=2024-03-13 SALEMAN=''"},
+            {"EditPaySumtReportDialog", "BIZ_DATE=2024-03-12 CASHIER='' USER_CODE='' USER_NAME=''"},
+            {"EditPaySumtReportDialog2", "DATE_BEGIN=2024-03-12 DATE_END=2024-03-13 USER_CODE='' USER_NAME=''"},
+            {"EditReceiptDialog", "BILL_NO_E='ZZZZZZZZZZZ' BILL_NO_S='0'"},
+            {"EditRemoteDialog", ""},
+            {"EditRepPaySumDialog", "BIZ_DATE=2024-03-13"},
+            {"EditRepRevenueType2Dialog", "beginDate=2024-03-12 endDate=2024-03-12 repType='MARKET'"},
+            {"EditRepRevenueTypeDialog",
+             "bizDate=2024-03-12 bizDateLastMonth=2023-03-12 dateLastMonth=2023-01-01 dateMonth=2024-03-01 "
+             "dateYear=2024-01-01 repType='MARKET'"},
+            {"EditRoomAccounttReportDialog", "BIZ_DATE=2024-03-12"},
+            {"EditRoomBizBuildingDialog", "beginDate=2024-03-12 endDate=2024-03-12 repType='B'"},
+            {"EditRoomBizDialog", "beginDate=2024-03-12 endDate=2024-03-12 repType='T'"},
+            {"EditRoomBizFloorDialog", "beginDate=2024-03-12 endDate=2024-03-12 repType='F'"},
+            {"EditRoomDayUseDialog", "BEGIN_DATE=2024-03-12 END_DATE=2024-03-13"},
+            {"EditRoomOutOfOrderServiceDialog",
+             "begin=2024-03-13 end=2024-03-13 inbegin=2024-03-13 inend=2024-03-13 reason=none type=''"},
+            {"EditRoomStatusDialog", "floor=''"},
+            {"EditRsvNoForm", "RSV_NO=''"},
+            {"EditSalesmanInputDialog", "DATE_BEGIN=2024-03-01 DATE_END=2024-03-13 SALES_MAN_CODE=''"},
+            {"EditShuReportDialog",
+             "BIZ_DATE=2024-03-12 CASHIER='' STATION_ID=1 USER_CODE='' cashierUser='林晓' selUserName=''"},
+            {"EditSuspendReportDialog",
+             "ARR='2024-03-12 00:00:00' DEP='2024-03-13 00:00:00' SUS_TYPE='0' SUS_TYPE_STR='正常挂账'"},
+            {"EditTrailBanlancetReportDialog", "BIZ_DATE=2024-03-12 DMY='D' STYLE_NAME='日报'"},
+            {"EditUserBizDateForm", "BIZ_DATE=2024-03-13 CASHIER='' USER_CODE='LIN' selUserName='林晓'"},
+            {"EditUserBizDateRangeForm",
+             "CASHIER='' END_BIZ_DATE=2024-03-13 START_BIZ_DATE=2024-03-12 USER_CODE='LIN'"},
+            {"EditYearDialog", "YEAR='2024'"},
+            {"EditeCahierSumWnd", "BIZ_DATE=2024-03-12 CASHIER='' TA_CODE='' USER_CODE='' USER_NAME=''"},
+            {"EditeRoomRateWnd", "BIZ_DATE=2024-03-12"},
+        };
+        for (const auto &[name, values] : dialogs)
+            QTest::newRow(name) << values;
+        QCOMPARE(dialogs.size() + 1, ReportDialogRegistry::names().size()); // with the one of 65 figures
+    }
+    void enterIsEnough()
+    {
+        QFETCH(QString, values);
+        if (QDate::currentDate().day() == 1)
+            values.replace("this month", "today");
+        QCOMPARE(answerOf(QTest::currentDataTag()), values);
+    }
+
+    void whatIsChosen_data()
+    {
+        QTest::addColumn<Typed>("typed");
+        QTest::addColumn<QString>("values"); // some of them; none where the dialog stays
+        const auto add = [](const char *dialog, const Typed &typed, const char *values) {
+            QTest::addRow("%s", dialog) << typed << QString(values);
+        };
+        const auto day = [](int month, int day) { return QDate(2024, month, day).startOfDay(); };
+        add("EditPaySumReportDialog1", {{"_analysis", "Y"}, {"_month", day(2, 15)}},
+            "BEGIN_DATE=2024-02-01 END_DATE=2024-02-29");
+        add("EditRoomBizDialog", {{"_mode", "week"}, {"beginDate", day(3, 10)}}, // a Sunday
+            "beginDate=2024-03-04 endDate=2024-03-10 repType='T'");
+        add("EditRoomBizDialog", {{"_mode", "interval"}, {"endDate", day(3, 1)}},
+            "beginDate=2024-03-12 endDate=2024-03-01 repType='T'");
+        add("EditCardParams_csm_sum_blk", {{"BEGIN_DATE", day(1, 1)}, {"END_DATE", day(4, 9)}}, "BEGIN_DATE=2024-01-01");
+        add("EditCardParams_csm_sum_blk", {{"BEGIN_DATE", day(1, 1)}, {"END_DATE", day(4, 10)}}, "");
+        add("EditCardParams_csm_sum_blk", {{"BEGIN_DATE", day(3, 13)}}, "");
+        add("EditCompanyInputDialogGroup", {{"M_CMS_CODE", "G"}}, "GRP_ACCNT='' M_COMPANY_NAME='全部' M_END_DATE=");
+        add("EditCurrentRoomStaDialog", {{"VARO_FLOOR", "2, 3"}}, "VARO_FLOOR=',2,3,'");
+        add("EditGuestTypeForm", {{"GUESTTYPE", "all"}}, "GUESTTYPE=''");
+        add("EditMonthDialog", {{"MONTH", "2024-1_"}}, "");
+        add("EditAccountCashier", {{"BIZ_DATE_START", day(3, 1)}, {"BIZ_DATE_END", day(4, 1)}}, ""); // 31 days
+        add("EditAccountCashier", {{"BIZ_DATE_START", day(3, 1)}, {"BIZ_DATE_END", day(3, 31)}},
+            "BIZ_DATE_END='2024-03-31 00:00:00' BIZ_DATE_START='2024-03-01 00:00:00' USER_CODE='LIN' USER_NAME='林晓'");
+    }
+    void whatIsChosen()
+    {
+        QFETCH(Typed, typed);
+        QFETCH(QString, values);
+        const auto answer = answerOf(QTest::currentDataTag(), {}, typed);
+        QVERIFY2(values.isEmpty() ? answer.isEmpty() : answer.contains(values), qPrintable(answer));
+    }
+
+    void figuresOfTheDay()
+    {
+        const auto answer = answerOf("EditJieDaiReportDialog");
+        QCOMPARE(answer.count('='), 65);
+        QVERIFY2(answer.contains("BIZ_DATE=2024-03-12") && answer.contains("DMY='D'") && !answer.contains("OP1"),
+                 qPrintable(answer));
+    }
+
+    void whatADefinitionAsksFor()
+    {
+        const ReportParams data{
+            {.paramName = "NUM", .className = "java.lang.Integer"},
+            {.paramName = "DAY", .className = "java.util.Date", .defaultValue = "2024-02-29"},
+            {.paramName = "WHO", .className = "none", .defaultValue = " SELECT name from user where code = #USER_CODE#"},
+            {.paramName = "HOTEL", .className = "java.lang.String", .defaultValue = "#HOTEL_ID#"},
+            {.paramName = "CODE",
+             .className = "CodeInputEx",
+             .properties = {{"text", "LIN"}, {"suggestDatas", "select code, name descript from user"}, {"x", "y"}}}};
+        QCOMPARE(answerOf("com.hotel.EditParamDialog", data), "CODE='LIN' DAY=2024-02-29 HOTEL='9' NUM=0 WHO='林晓'");
+
+        const ReportParams remote{{.paramName = "remoteUrl",
+                                   .properties = {{"remoteUrl", "http://127.0.0.1/#HOTEL_ID#"},
+                                                  {"remoteMode", "select 'HTTP' remoteMode from business_day"}}}};
+        QCOMPARE(answerOf("EditRemoteDialog", remote),
+                 "END_DATE='2024-03-13 23:59:00' PAGE_SIZE=none REMOTE_DATA_SOURCE='HTTP' "
+                 "REMOTE_URL='http://127.0.0.1/#HOTEL_ID#' START_DATE='2024-03-12 00:00:00' hotelId='9'");
+        QCOMPARE(answerOf("editbizdatedialog"), "unknown");
+        QCOMPARE(answerOf("EditBizDateDialog."), "unknown");
+    }
+
+    void everyCaptionHasAText()
+    {
+        for (const auto &name : ReportDialogRegistry::names()) {
+            const auto spec = ReportDialogRegistry::lookup(name, {});
+            for (const auto &param : spec->params)
+                QVERIFY2(!param.caption || !*param.caption || Language::has(param.caption), param.caption);
+            QVERIFY2(Language::has(spec->title), spec->title);
+        }
     }
 };
 

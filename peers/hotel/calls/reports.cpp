@@ -1,6 +1,7 @@
 #include "practice_hotel.h"
 
 #include "base/text/string_utils.h"
+#include "hotel/audit/audit.h"
 #include "hotel/calls/sql.h"
 #include "hotel/report/report_definition.h"
 #include "paper.h"
@@ -276,6 +277,20 @@ void listDayReports(Store &store, const QDateTime &bizDate)
               {bizDate});
 }
 
+// The guest ledger of a day, or of its month until then. What the client doesn't print stays empty.
+static JieDaiDto ledgerOf(Call &call, const QString &date, const QString &period)
+{
+    const auto figures = call.store.rows(
+        "select total(iif(day < first, charge - pay, 0)) as HQ1, total(iif(day >= first and arrange_code < '20', charge, "
+        "0)) as A1, total(iif(day >= first and arrange_code between '20' and '29', charge, 0)) as A2, total(iif(day >= "
+        "first and arrange_code >= '30', charge, 0)) as A3, total(iif(day >= first and ta_code like '90%', pay, 0)) as B1, "
+        "total(iif(day >= first and ta_code like '91%', pay, 0)) as B2, total(iif(day >= first and ta_code not like '90%' "
+        "and ta_code not like '91%', pay, 0)) as B3, total(charge - pay) as HP1 from (select *, date(biz_date) as day, "
+        "iif(?2 = 'M', date(?1, 'start of month'), date(?1)) as first from account) where day <= date(?1)",
+        {date, period});
+    return toRecord<JieDaiDto>(figures.value(0));
+}
+
 Methods reportMethods()
 {
     const Method save = saveReport, remove = deleteReport;
@@ -304,6 +319,7 @@ Methods reportMethods()
                  throw Refusal{call.say("您没有权限查看报表：", "You have no right to this report: ") +
                                call.say(report.descript.toUtf8(), report.descriptEn.toUtf8())};
          }},
+        {"auditFacadeService.updateGetJieDaiDto", ledgerOf},
         {"repAuditFacadeService.listReport",
          [](Call &call, const RepAudit &like) {
              return call.store.find<RepAudit>("date(biz_date) = date(?1) and (?2 = '' or rep_audit = ?2) and "

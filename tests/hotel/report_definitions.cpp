@@ -1,0 +1,70 @@
+#include "hotel/report/report_definition.h"
+
+#include <QTest>
+
+// What a report asks for stands in its definition.
+class ReportDefinitionsTest : public QObject
+{
+    Q_OBJECT
+
+    static ReportCenter defined(const QString &text, const QString &window = {})
+    {
+        ReportCenter report;
+        report.code = " CASHIER ";
+        report.descript = "收银员 <1> & \"2\"";
+        report.repDefine = text;
+        report.paramWin = window;
+        return report;
+    }
+
+private Q_SLOTS:
+    void prompts_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("prompts"); // the dialog and what it asks for
+        const QString asks = "{ parameter(name=DAY, class=java.util.Date, description=日期, isForPrompting=isTrue); "
+                             "parameter(name=ID, class=x, isForPrompting=false); parameter(name=A=B, NAME=Q, class=y, "
+                             "ISFORPROMPTING=true); print(1); }";
+        QTest::newRow("script") << "  report(title=\"a\", parameterDialog = \"EditMonthDialog\")" + asks
+                                << "EditMonthDialog DAY:java.util.Date:日期 Q:y:";
+        QTest::newRow("its own window counts") << "REPORT(x=1)" + asks << "EditParamDialog DAY:java.util.Date:日期 Q:y:";
+        QTest::newRow("without braces") << "REPORT parameter(name=A, class=b, isForPrompting=true)" << "EditParamDialog";
+        QTest::newRow("design") << "<d xmlns='urn:x'><parameter name='A' class='c' isForPrompting=' true '><property "
+                                   "name='class' value='DateField'/><parameterDescription>日期</parameterDescription>"
+                                   "</parameter><parameter name='B' class='c'/><parameter name='C' isForPrompting='TRUE'/>"
+                                   "<parameter xmlns='urn:y' name='D'/><band><parameter name='E'/></band></d>"
+                                << "a.b.EditYearDialog A:DateField:日期 B:c:";
+        QTest::newRow("neither") << "<d><parameter></d>" << "nothing";
+    }
+    void prompts()
+    {
+        QFETCH(QString, text);
+        QFETCH(QString, prompts);
+        const auto prompt = ReportUtil::promptOf(defined(text, " a.b.EditYearDialog "));
+        QStringList found{prompt ? prompt->dialog : "nothing"};
+        if (prompt)
+            for (const auto &parameter : prompt->parameters)
+                found << parameter.paramName + ':' + parameter.className + ':' + parameter.label;
+        QCOMPARE(found.join(' '), prompts);
+    }
+
+    void aFileBringsTheDefinitionBack()
+    {
+        const auto report = defined("<d a=\"&lt;\">x &amp; y\n</d>", "EditMonthDialog");
+        const auto read = ReportUtil::readDefinitionFile(ReportUtil::definitionFile(report).toUtf8());
+        QVERIFY(read);
+        QCOMPARE(read->repDefine, report.repDefine);
+        QCOMPARE(read->descript, report.descript);
+        QCOMPARE(read->paramWin, report.paramWin);
+        QVERIFY(!read->id.isSet());
+
+        const auto twice = ReportUtil::readDefinitionFile("<report><reportBody>&amp;lt;d/&amp;gt;</reportBody></report>");
+        QCOMPARE(twice->repDefine, "<d/>");
+        QCOMPARE(ReportUtil::readDefinitionFile("<other/>")->repDefine, "");
+        QVERIFY(!ReportUtil::readDefinitionFile("<report><reportBody></report>"));
+        QVERIFY(!ReportUtil::readDefinitionFile(""));
+    }
+};
+
+QTEST_GUILESS_MAIN(ReportDefinitionsTest)
+#include "report_definitions.moc"
