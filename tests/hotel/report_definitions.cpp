@@ -27,14 +27,18 @@ private Q_SLOTS:
                              "ISFORPROMPTING=true); print(1); }";
         QTest::newRow("script") << "  report(title=\"a\", parameterDialog = \"EditMonthDialog\")" + asks
                                 << "EditMonthDialog DAY:java.util.Date:日期 Q:y:";
-        QTest::newRow("its own window counts") << "REPORT(x=1)" + asks << "EditParamDialog DAY:java.util.Date:日期 Q:y:";
-        QTest::newRow("without braces") << "REPORT parameter(name=A, class=b, isForPrompting=true)" << "EditParamDialog";
-        QTest::newRow("design") << "<d xmlns='urn:x'><parameter name='A' class='c' isForPrompting=' true '><property "
-                                   "name='class' value='DateField'/><parameterDescription>日期</parameterDescription>"
-                                   "</parameter><parameter name='B' class='c'/><parameter name='C' isForPrompting='TRUE'/>"
-                                   "<parameter xmlns='urn:y' name='D'/><band><parameter name='E'/></band></d>"
-                                << "a.b.EditYearDialog A:DateField:日期 B:c:";
-        QTest::newRow("neither") << "<d><parameter></d>" << "nothing";
+        QTest::newRow("its own window counts")
+            << "REPORT(x=1)" + asks << "EditParamDialog DAY:java.util.Date:日期 Q:y:";
+        QTest::newRow("without braces") << "REPORT parameter(name=A, class=b, isForPrompting=true)"
+                                        << "EditParamDialog";
+        QTest::newRow("design")
+            << "<d xmlns='urn:x'><parameter name='A' class='c' isForPrompting=' true '><property "
+               "name='class' value='DateField'/><parameterDescription>日期</parameterDescription>"
+               "</parameter><parameter name='B' class='c'/><parameter name='C' isForPrompting='TRUE'/>"
+               "<parameter xmlns='urn:y' name='D'/><band><parameter name='E'/></band></d>"
+            << "a.b.EditYearDialog A:DateField:日期 B:c:";
+        QTest::newRow("neither") << "<d><parameter></d>"
+                                 << "nothing";
     }
     void prompts()
     {
@@ -58,7 +62,8 @@ private Q_SLOTS:
         QCOMPARE(read->paramWin, report.paramWin);
         QVERIFY(!read->id.isSet());
 
-        const auto twice = ReportUtil::readDefinitionFile("<report><reportBody>&amp;lt;d/&amp;gt;</reportBody></report>");
+        const auto twice =
+            ReportUtil::readDefinitionFile("<report><reportBody>&amp;lt;d/&amp;gt;</reportBody></report>");
         QCOMPARE(twice->repDefine, "<d/>");
         QCOMPARE(ReportUtil::readDefinitionFile("<other/>")->repDefine, "");
         QVERIFY(!ReportUtil::readDefinitionFile("<report><reportBody></report>"));

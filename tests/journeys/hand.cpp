@@ -29,6 +29,8 @@ QStringList textsOf(const QWidget *widget)
         return {area->toPlainText()};
     if (const auto *list = qobject_cast<const QComboBox *>(widget))
         return {list->currentText()};
+    if (widget->inherits("PageBox"))
+        return widget->accessibleDescription().split('\n');
     QStringList texts;
     if (const auto *header = qobject_cast<const QHeaderView *>(widget)) {
         for (int i = 0; header->model() && i < header->count(); ++i)

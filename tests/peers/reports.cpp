@@ -57,10 +57,13 @@ private Q_SLOTS:
         QCOMPARE(total(shift).value(1).toDouble(), taken);
 
         const auto balances = total(report("BALANCE"));
-        QCOMPARE(balances.value(3).toDouble(), hotel->store.cell("select sum(pay - charge) from master_base where sta in "
-                                                              "('I', 'S') and rsv_class <> 'H'").toDouble());
+        QCOMPARE(balances.value(3).toDouble(), hotel->store
+                                                   .cell("select sum(pay - charge) from master_base where sta in "
+                                                         "('I', 'S') and rsv_class <> 'H'")
+                                                   .toDouble());
         double owed = 0;
-        for (const auto &account : ask(FCommonFacadeService::listBySyslistMeta, HotelIds(), "findMasterAr_f", QString()))
+        for (const auto &account :
+             ask(FCommonFacadeService::listBySyslistMeta, HotelIds(), "findMasterAr_f", QString()))
             owed += value(account, "balance").toDouble();
         QVERIFY(owed > 0);
         QCOMPARE(total(report("RECEIVABLE")).value(3).toDouble(), owed);

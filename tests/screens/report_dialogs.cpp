@@ -205,7 +205,8 @@ private Q_SLOTS:
             "beginDate=2024-03-04 endDate=2024-03-10 repType='T'");
         add("EditRoomBizDialog", {{"_mode", "interval"}, {"endDate", day(3, 1)}},
             "beginDate=2024-03-12 endDate=2024-03-01 repType='T'");
-        add("EditCardParams_csm_sum_blk", {{"BEGIN_DATE", day(1, 1)}, {"END_DATE", day(4, 9)}}, "BEGIN_DATE=2024-01-01");
+        add("EditCardParams_csm_sum_blk", {{"BEGIN_DATE", day(1, 1)}, {"END_DATE", day(4, 9)}},
+            "BEGIN_DATE=2024-01-01");
         add("EditCardParams_csm_sum_blk", {{"BEGIN_DATE", day(1, 1)}, {"END_DATE", day(4, 10)}}, "");
         add("EditCardParams_csm_sum_blk", {{"BEGIN_DATE", day(3, 13)}}, "");
         add("EditCompanyInputDialogGroup", {{"M_CMS_CODE", "G"}}, "GRP_ACCNT='' M_COMPANY_NAME='全部' M_END_DATE=");
@@ -237,7 +238,9 @@ private Q_SLOTS:
         const ReportParams data{
             {.paramName = "NUM", .className = "java.lang.Integer"},
             {.paramName = "DAY", .className = "java.util.Date", .defaultValue = "2024-02-29"},
-            {.paramName = "WHO", .className = "none", .defaultValue = " SELECT name from user where code = #USER_CODE#"},
+            {.paramName = "WHO",
+             .className = "none",
+             .defaultValue = " SELECT name from user where code = #USER_CODE#"},
             {.paramName = "HOTEL", .className = "java.lang.String", .defaultValue = "#HOTEL_ID#"},
             {.paramName = "CODE",
              .className = "CodeInputEx",

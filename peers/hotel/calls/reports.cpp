@@ -214,12 +214,18 @@ QByteArray reportDefinitions()
         const auto head = report.section(u'\n', 0, 0).split(u'|');
         if (head.size() != 4)
             continue; // a remark
-        statements += "insert into report_center(code, alias_code, rep_category, descript, descript_en, is_sys, is_halt, "
-                      "list_order, rep_define) values (" +
-                      QStringList{literal(head[0]), literal(head[0].left(3)), literal(head[1]), literal(head[2]),
-                                  literal(head[3]), "'T', 'F', 100", literal(report.section(u'\n', 1).trimmed())}
-                          .join(", ") +
-                      ");\n";
+        statements +=
+            "insert into report_center(code, alias_code, rep_category, descript, descript_en, is_sys, is_halt, "
+            "list_order, rep_define) values (" +
+            QStringList{literal(head[0]),
+                        literal(head[0].left(3)),
+                        literal(head[1]),
+                        literal(head[2]),
+                        literal(head[3]),
+                        "'T', 'F', 100",
+                        literal(report.section(u'\n', 1).trimmed())}
+                .join(", ") +
+            ");\n";
     }
     return statements.toUtf8();
 }
@@ -232,9 +238,8 @@ ReportPages makeReport(Call &call, const QString &code, const QVariantMap &param
     const bool isScript = ReportUtil::isSimpleScript(report->repDefine);
     const auto prompts = isScript ? ReportUtil::getParametersForSimpleScript(report->repDefine)
                                   : ReportUtil::getParameters(report->repDefine).value_or(ReportParams());
-    const auto statements = isScript
-                                ? ReportUtil::scriptStatements(report->repDefine)
-                                : StringUtils::between(report->repDefine, "<body>", "</body>").split(u';');
+    const auto statements = isScript ? ReportUtil::scriptStatements(report->repDefine)
+                                     : StringUtils::between(report->repDefine, "<body>", "</body>").split(u';');
 
     Paper paper("湖畔练习酒店", "Lakeside Practice Hotel", "湖滨路 1 号  1 Lakeside Road  ·  0571-5550100");
     paper.title(report->descript, report->descriptEn);
@@ -259,7 +264,8 @@ ReportPages makeReport(Call &call, const QString &code, const QVariantMap &param
                 columns.clear();
             const auto words = argumentsOf(statement);
             const auto kind = words.value(2);
-            columns << ReportColumn{{words.value(0), words.value(1).toDouble(), kind.isEmpty() ? "left" : "right"}, kind};
+            columns << ReportColumn{{words.value(0), words.value(1).toDouble(), kind.isEmpty() ? "left" : "right"},
+                                    kind};
         } else if (statement.startsWith("select") || statement.startsWith("with")) {
             layTable(paper, columns, call.store.openLists(withParameters(call, statement, parameters)));
             isUsed = true;
@@ -270,21 +276,25 @@ ReportPages makeReport(Call &call, const QString &code, const QVariantMap &param
 
 void listDayReports(Store &store, const QDateTime &bizDate)
 {
-    store.run("insert into rep_audit(hotel_group_id, hotel_id, biz_date, rep_id, rep_code, rep_descript, rep_descript_en, "
-              "rep_audit) select c.hotel_group_id, c.hotel_id, ?1, c.id, c.code, c.descript, c.descript_en, '' from "
-              "report_audit a join report_center c on c.code = a.report_code where not exists (select 1 from rep_audit r "
-              "where r.rep_code = c.code and date(r.biz_date) = date(?1)) order by a.id",
-              {bizDate});
+    store.run(
+        "insert into rep_audit(hotel_group_id, hotel_id, biz_date, rep_id, rep_code, rep_descript, rep_descript_en, "
+        "rep_audit) select c.hotel_group_id, c.hotel_id, ?1, c.id, c.code, c.descript, c.descript_en, '' from "
+        "report_audit a join report_center c on c.code = a.report_code where not exists (select 1 from rep_audit r "
+        "where r.rep_code = c.code and date(r.biz_date) = date(?1)) order by a.id",
+        {bizDate});
 }
 
 // The guest ledger of a day, or of its month until then. What the client doesn't print stays empty.
 static JieDaiDto ledgerOf(Call &call, const QString &date, const QString &period)
 {
     const auto figures = call.store.rows(
-        "select total(iif(day < first, charge - pay, 0)) as HQ1, total(iif(day >= first and arrange_code < '20', charge, "
+        "select total(iif(day < first, charge - pay, 0)) as HQ1, total(iif(day >= first and arrange_code < '20', "
+        "charge, "
         "0)) as A1, total(iif(day >= first and arrange_code between '20' and '29', charge, 0)) as A2, total(iif(day >= "
-        "first and arrange_code >= '30', charge, 0)) as A3, total(iif(day >= first and ta_code like '90%', pay, 0)) as B1, "
-        "total(iif(day >= first and ta_code like '91%', pay, 0)) as B2, total(iif(day >= first and ta_code not like '90%' "
+        "first and arrange_code >= '30', charge, 0)) as A3, total(iif(day >= first and ta_code like '90%', pay, 0)) as "
+        "B1, "
+        "total(iif(day >= first and ta_code like '91%', pay, 0)) as B2, total(iif(day >= first and ta_code not like "
+        "'90%' "
         "and ta_code not like '91%', pay, 0)) as B3, total(charge - pay) as HP1 from (select *, date(biz_date) as day, "
         "iif(?2 = 'M', date(?1, 'start of month'), date(?1)) as first from account) where day <= date(?1)",
         {date, period});
@@ -329,9 +339,10 @@ Methods reportMethods()
         {"repAuditFacadeService.updateRepAuditByIds",
          [](Call &call, const QVariant &, const QVariant &, const QString &ids, const QString &verdict,
             const QString &remark) {
-             call.store.run("update rep_audit set rep_audit = ?, rep_audit_remark = ?, audit_user = ?, audit_datetime = "
-                            "now() where instr(?, ',' || id || ',')",
-                            {verdict, remark, call.session->userCode, ',' + ids});
+             call.store.run(
+                 "update rep_audit set rep_audit = ?, rep_audit_remark = ?, audit_user = ?, audit_datetime = "
+                 "now() where instr(?, ',' || id || ',')",
+                 {verdict, remark, call.session->userCode, ',' + ids});
          }},
     };
 }

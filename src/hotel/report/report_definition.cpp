@@ -137,10 +137,10 @@ std::optional<Prompt> promptOf(const ReportCenter &report)
 }
 
 // The fields that the file holds, in their order; the times are written only.
-static constexpr const char *fileFields[] = {
-    "repCategory",  "code",         "aliasCode", "licCode", "descript",   "descriptEn", "remark",
-    "allowAppcode", "listSplit",    "paramWin",  "isHalt",  "isDispatch", "createUser", "createDatetime",
-    "modifyUser",   "modifyDatetime"};
+static constexpr const char *fileFields[] = {"repCategory", "code",           "aliasCode",  "licCode",
+                                             "descript",    "descriptEn",     "remark",     "allowAppcode",
+                                             "listSplit",   "paramWin",       "isHalt",     "isDispatch",
+                                             "createUser",  "createDatetime", "modifyUser", "modifyDatetime"};
 
 QString definitionFile(const ReportCenter &report)
 {

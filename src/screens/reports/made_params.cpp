@@ -30,13 +30,13 @@ QString filled(QString text)
 enum Kind { Text, Number, Day, Moment, Code };
 Kind kindOf(const QString &className)
 {
-    static const QHash<QString, Kind> kinds{{"java.lang.Integer", Number},   {"java.lang.Byte", Number},
-                                            {"java.lang.Double", Number},    {"java.lang.Long", Number},
-                                            {"java.lang.Short", Number},     {"java.lang.Number", Number},
-                                            {"java.lang.Float", Number},     {"java.math.BigDecimal", Number},
-                                            {"java.util.Date", Day},         {"DateField", Day},
-                                            {"java.sql.Timestamp", Moment},  {"java.util.Time", Moment},
-                                            {"SuperTextInput", Code},        {"CodeInputEx", Code}};
+    static const QHash<QString, Kind> kinds{{"java.lang.Integer", Number},  {"java.lang.Byte", Number},
+                                            {"java.lang.Double", Number},   {"java.lang.Long", Number},
+                                            {"java.lang.Short", Number},    {"java.lang.Number", Number},
+                                            {"java.lang.Float", Number},    {"java.math.BigDecimal", Number},
+                                            {"java.util.Date", Day},        {"DateField", Day},
+                                            {"java.sql.Timestamp", Moment}, {"java.util.Time", Moment},
+                                            {"SuperTextInput", Code},       {"CodeInputEx", Code}};
     return kinds.value(className, Text);
 }
 
@@ -71,8 +71,8 @@ void apply(FormDialog *dialog, const QByteArray &name, Kind kind, const QString 
     const auto put = [=](const QVariant &value) {
         if (kind != Day && kind != Moment)
             return dialog->fields->set(name, plainText(value));
-        const auto date = value.typeId() == QMetaType::QDateTime ? value.toDateTime()
-                                                                 : DateUtils::parseDateString(value.toString());
+        const auto date =
+            value.typeId() == QMetaType::QDateTime ? value.toDateTime() : DateUtils::parseDateString(value.toString());
         dialog->fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
     };
     if (!isQuery(text))
@@ -129,10 +129,10 @@ ParamSpec remoteSpec(const ReportParams &data)
                     if (!isQuery(*i))
                         settings->insert(i.key(), *i);
                     else
-                        FCommonFacadeService::listBySql(filled(*i), {dialog, [=, name = i.key()](const QVariantList &rows) {
-                                                                         settings->insert(name,
-                                                                                          toMap(rows.value(0)).value(name));
-                                                                     }});
+                        FCommonFacadeService::listBySql(filled(*i),
+                                                        {dialog, [=, name = i.key()](const QVariantList &rows) {
+                                                             settings->insert(name, toMap(rows.value(0)).value(name));
+                                                         }});
                 }
     };
     spec.finish = [=](const FieldTable &, QVariantMap values, const Reply<QVariantMap> &ready) {
@@ -150,9 +150,9 @@ ParamSpec remoteSpec(const ReportParams &data)
 
 ParamSpec closedShiftSpec(const ReportParams &)
 {
-    static constexpr CodeList shifts{.columns = {{{"code", "code", 60},
-                                                  {"open_datetime", "books_open", 150},
-                                                  {"close_datetime", "books_close", 150}}}};
+    static constexpr CodeList shifts{
+        .columns = {
+            {{"code", "code", 60}, {"open_datetime", "books_open", 150}, {"close_datetime", "books_close", 150}}}};
     const auto chosen = std::make_shared<QVariant>();
     const auto date = std::make_shared<QDateTime>(DateUtils::cutDateTime(DateUtils::serverTime()));
     const auto find = [date](const SuggestAnswer &answer) {
@@ -181,7 +181,8 @@ ParamSpec closedShiftSpec(const ReportParams &)
     const auto exact = [chosen](const char *end) {
         return [=](const QVariant &typed) {
             const auto own = value(*chosen, end).toDateTime();
-            const bool isOwn = own.isValid() && own.toSecsSinceEpoch() / 60 == typed.toDateTime().toSecsSinceEpoch() / 60;
+            const bool isOwn =
+                own.isValid() && own.toSecsSinceEpoch() / 60 == typed.toDateTime().toSecsSinceEpoch() / 60;
             return momentText(isOwn ? own : typed);
         };
     };
@@ -192,7 +193,8 @@ ParamSpec closedShiftSpec(const ReportParams &)
                               {.key = "_shift",
                                .caption = "classes_colon",
                                .control = [find] { return new SuggestDataInput(shifts, find); }},
-                              moment("BIZ_DATE_START", "begin_date", NoDay), moment("BIZ_DATE_END", "end_date", NoDay),
+                              moment("BIZ_DATE_START", "begin_date", NoDay),
+                              moment("BIZ_DATE_END", "end_date", NoDay),
                               user("USER_CODE", "user", "USER_NAME", OfHotel, true)}};
     spec.params[2].give = exact("open_datetime");
     spec.params[3].give = exact("close_datetime");
@@ -231,8 +233,8 @@ ParamSpec cardProductionSpec(const ReportParams &)
         return fitting;
     };
     const auto levels = [ofType](const SuggestAnswer &answer) {
-        FCommonFacadeService::listBySyslistMeta(
-            {}, "card_level_f", {}, {qApp, [=](const QVariantList &rows) { answer(ofType(rows)); }});
+        FCommonFacadeService::listBySyslistMeta({}, "card_level_f", {},
+                                                {qApp, [=](const QVariantList &rows) { answer(ofType(rows)); }});
     };
     Param level{.key = "CARD_LEVEL", .caption = "VIP_grade_colom", .control = [levels] {
                     return new SuggestDataInput(SuggestCodeDescript.orOthers(), levels);
@@ -241,39 +243,43 @@ ParamSpec cardProductionSpec(const ReportParams &)
                  .caption = "create_card_source_colon",
                  .control = [] { return new CodeBaseInput("card_src"); },
                  .nameKey = "CARD_SRC_DES"};
-    return {.params = {{.key = "BEGIN_DATE",
-                        .caption = "begin_date",
-                        .control = [] { return new DateField; },
-                        .begin = [=] { return DateUtils::getFisrtDayOfMonth(today); }},
-                       {.key = "END_DATE",
-                        .caption = "time_end_colon",
-                        .control = [] { return new DateField; },
-                        .begin = [=] { return today; },
-                        .rules = rangeFrom("BEGIN_DATE", 89, "date_interval_large_error")},
-                       code("CARD_TYPE", "vip_plan_colon", "card_type_f"), level, text("CARD_NO", "vip_no_colon"), source,
-                       code("CARD_SALE", "salesman_colon", "list_salesman_f", "CARD_SALE_DES", OfHotel, "b.sta = 'I'"),
-                       orElse(code("CARD_ISS", "hotel_colon", "activeHotelList", "CARD_ISS_DES"), "-1"),
-                       code("RATECODE", "room_rate_code_colon", "ratecodeGroupHelp", "RATECODE_DES"),
-                       code("MARKET", "market_code_colon", "marketCodeWithFlag", "MARKET_DES"),
-                       code("SRC", "sourse_code_colon", "src_code_f", "SRC_DES"),
-                       orElse(choice("SALE_CHANNEL", "reserve_channel_colon", "resve_type_arr", -1, "CHANNEL_DES"), -1)},
-            .title = "set_report_condition",
-            .pairsALine = 2,
-            .opened = [=](FormDialog *dialog) {
-                auto *fields = dialog->fields;
-                auto *list = qobject_cast<SuggestDataInput *>(fields->control("CARD_LEVEL"));
-                QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
-                    if (name != "CARD_TYPE")
-                        return;
-                    *type = fields->text("CARD_TYPE");
-                    list->forgetSuggestDatas();
-                    // A level of the former type goes for the first one of this.
-                    if (!fields->text("CARD_LEVEL").isEmpty())
-                        levels({dialog, [=](const SuggestDatas &left) {
-                                    fields->set("CARD_LEVEL", value(left.rows.value(0), "code").toString());
-                                }});
-                });
-            }};
+    return {
+        .params = {{.key = "BEGIN_DATE",
+                    .caption = "begin_date",
+                    .control = [] { return new DateField; },
+                    .begin = [=] { return DateUtils::getFisrtDayOfMonth(today); }},
+                   {.key = "END_DATE",
+                    .caption = "time_end_colon",
+                    .control = [] { return new DateField; },
+                    .begin = [=] { return today; },
+                    .rules = rangeFrom("BEGIN_DATE", 89, "date_interval_large_error")},
+                   code("CARD_TYPE", "vip_plan_colon", "card_type_f"),
+                   level,
+                   text("CARD_NO", "vip_no_colon"),
+                   source,
+                   code("CARD_SALE", "salesman_colon", "list_salesman_f", "CARD_SALE_DES", OfHotel, "b.sta = 'I'"),
+                   orElse(code("CARD_ISS", "hotel_colon", "activeHotelList", "CARD_ISS_DES"), "-1"),
+                   code("RATECODE", "room_rate_code_colon", "ratecodeGroupHelp", "RATECODE_DES"),
+                   code("MARKET", "market_code_colon", "marketCodeWithFlag", "MARKET_DES"),
+                   code("SRC", "sourse_code_colon", "src_code_f", "SRC_DES"),
+                   orElse(choice("SALE_CHANNEL", "reserve_channel_colon", "resve_type_arr", -1, "CHANNEL_DES"), -1)},
+        .title = "set_report_condition",
+        .pairsALine = 2,
+        .opened = [=](FormDialog *dialog) {
+            auto *fields = dialog->fields;
+            auto *list = qobject_cast<SuggestDataInput *>(fields->control("CARD_LEVEL"));
+            QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
+                if (name != "CARD_TYPE")
+                    return;
+                *type = fields->text("CARD_TYPE");
+                list->forgetSuggestDatas();
+                // A level of the former type goes for the first one of this.
+                if (!fields->text("CARD_LEVEL").isEmpty())
+                    levels({dialog, [=](const SuggestDatas &left) {
+                                fields->set("CARD_LEVEL", value(left.rows.value(0), "code").toString());
+                            }});
+            });
+        }};
 }
 
 } // namespace Params

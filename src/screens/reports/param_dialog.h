@@ -8,11 +8,11 @@ struct Param
 {
     QByteArray key; // its name there; one that begins with "_" only serves the others
     const char *caption = nullptr;
-    std::function<QWidget *()> control{};                   // none for what nobody is asked for
-    std::function<QVariant()> begin{};                      // what it holds at first
-    std::function<QVariant(const QVariant &value)> give{};  // as the report wants it
+    std::function<QWidget *()> control{};                  // none for what nobody is asked for
+    std::function<QVariant()> begin{};                     // what it holds at first
+    std::function<QVariant(const QVariant &value)> give{}; // as the report wants it
     FieldRules rules{};
-    const char *nameKey = nullptr; // the description beside a code goes there
+    const char *nameKey = nullptr;      // the description beside a code goes there
     std::function<QString()> ownName{}; // the description of what it holds at first, before the list came
     bool onlyFilled = false;            // an empty one isn't mentioned
 };

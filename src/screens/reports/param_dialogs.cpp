@@ -31,8 +31,8 @@ QList<Param> rangeOrMonth(const QList<Param> &more = {})
     return QList<Param>{choice("_analysis", "analyze_type_colon", "analyse_arr", 0),
                         with(day("BEGIN_DATE", "begin_date"), shownFor("_analysis", "R")),
                         with(day("END_DATE", "end_date"), shownFor("_analysis", "R")),
-                        with(day("_month", "month_colon"), {.check = required("choose_month"),
-                                                            .shows = shownFor("_analysis", "R", false).shows})} +
+                        with(day("_month", "month_colon"),
+                             {.check = required("choose_month"), .shows = shownFor("_analysis", "R", false).shows})} +
            more;
 }
 void takeMonth(const FieldTable &fields, QVariantMap values, const Reply<QVariantMap> &ready)
@@ -86,10 +86,11 @@ QList<Param> ofCompany(const QList<Param> &dates, bool orGroup = false)
                                             {.flag = 'A', .option = 0, .profile = 'A'},
                                             {.flag = 'S', .option = 0, .profile = 'S'}};
         const auto &kind = searched[&profile - profiles];
-        params << onlyFilled({.key = profile.key,
-                              .caption = "company_lable_colon",
-                              .control = [&kind] { return new CompanyInput([&kind]() -> const RateKind & { return kind; }); },
-                              .rules = shownFor("M_CMS_CODE", profile.kind)});
+        params << onlyFilled(
+            {.key = profile.key,
+             .caption = "company_lable_colon",
+             .control = [&kind] { return new CompanyInput([&kind]() -> const RateKind & { return kind; }); },
+             .rules = shownFor("M_CMS_CODE", profile.kind)});
     }
     if (orGroup)
         params << Param{.key = "GRP_ACCNT",
@@ -135,33 +136,33 @@ void takeFigures(const FieldTable &, QVariantMap values, const Reply<QVariantMap
 ParamSpec period(const char *types, int type)
 {
     return {
-        .params = {with(day("beginDate", "biz_date_colon", -1), {.check = required("card_select_dateBegin")}),
-                   oneOf("_mode", "date_mode_colon",
-                         {{"day", "day"}, {"week", "week"}, {"month", "month"}, {"year", "year"}, {"interval", "section"}}),
-                   with(day("endDate", "end_date", -1), shownFor("_mode", "interval")),
-                   choice("repType", "analyze_type_colon", types, type)},
-        .finish =
-            [](const FieldTable &fields, QVariantMap values, const Reply<QVariantMap> &ready) {
-                const auto mode = fields.text("_mode");
-                const auto base = values["beginDate"].toDateTime();
-                if (mode == u"interval")
-                    return ready(values);
-                values["endDate"] = base;
-                if (mode == u"week")
-                    values["beginDate"] = base.addDays(1 - base.date().dayOfWeek());
-                if (mode != u"month" && mode != u"year")
-                    return ready(values);
-                BizMonthFacadeService::findBizMonths(
-                    {}, base.date().year(), {UserManager::whileLoggedIn(), [=](const QList<BizMonth> &months) mutable {
-                         const int wanted = mode == u"year" ? 1 : base.date().month();
-                         for (const auto &month : months)
-                             if (month.bizMonth == wanted) {
-                                 values["beginDate"] = month.beginDate;
-                                 return ready(values);
-                             }
-                         TheAlert::show(Language::text("report_no_month"));
-                     }});
-            }};
+        .params =
+            {with(day("beginDate", "biz_date_colon", -1), {.check = required("card_select_dateBegin")}),
+             oneOf("_mode", "date_mode_colon",
+                   {{"day", "day"}, {"week", "week"}, {"month", "month"}, {"year", "year"}, {"interval", "section"}}),
+             with(day("endDate", "end_date", -1), shownFor("_mode", "interval")),
+             choice("repType", "analyze_type_colon", types, type)},
+        .finish = [](const FieldTable &fields, QVariantMap values, const Reply<QVariantMap> &ready) {
+            const auto mode = fields.text("_mode");
+            const auto base = values["beginDate"].toDateTime();
+            if (mode == u"interval")
+                return ready(values);
+            values["endDate"] = base;
+            if (mode == u"week")
+                values["beginDate"] = base.addDays(1 - base.date().dayOfWeek());
+            if (mode != u"month" && mode != u"year")
+                return ready(values);
+            BizMonthFacadeService::findBizMonths(
+                {}, base.date().year(), {UserManager::whileLoggedIn(), [=](const QList<BizMonth> &months) mutable {
+                                             const int wanted = mode == u"year" ? 1 : base.date().month();
+                                             for (const auto &month : months)
+                                                 if (month.bizMonth == wanted) {
+                                                     values["beginDate"] = month.beginDate;
+                                                     return ready(values);
+                                                 }
+                                             TheAlert::show(Language::text("report_no_month"));
+                                         }});
+        }};
 }
 
 // The same day a year before.
@@ -214,17 +215,19 @@ const QHash<QString, ParamSpec> &specs()
         {"EditBeforeBizDateDialog", {{day("BIZ_DATE", "biz_date_colon", -1)}}},
         {"EditBeginAndEndDateSeleteDialog",
          {{day("BEGIN_DATE", "time_begin_colon", FirstOfMonth), day("END_DATE", "time_end_colon")}}},
-        {"EditBizDateDialog", {{{.key = "BIZ_DATE",
-                                 .caption = "biz_date_colon",
-                                 .control = [] { return new DateField; },
-                                 .begin = [] { return DateUtils::localTime(); }}}}},
-        {"EditBwtweenReportDialog", {{day("BIZ_DATE_START", "biz_date_colon", -1),
-                                      with(day("BIZ_DATE_END", ""), {.beside = true})}}},
-        {"EditCuiKaunDialog", {{{.key = "ROOM_DAY",
-                                 .caption = "room_charge_days",
-                                 .control = number("", "").control,
-                                 .begin = [] { return 1; },
-                                 .give = [](const QVariant &days) { return QString::number(days.toDouble(), 'f', 2); }}}}},
+        {"EditBizDateDialog",
+         {{{.key = "BIZ_DATE",
+            .caption = "biz_date_colon",
+            .control = [] { return new DateField; },
+            .begin = [] { return DateUtils::localTime(); }}}}},
+        {"EditBwtweenReportDialog",
+         {{day("BIZ_DATE_START", "biz_date_colon", -1), with(day("BIZ_DATE_END", ""), {.beside = true})}}},
+        {"EditCuiKaunDialog",
+         {{{.key = "ROOM_DAY",
+            .caption = "room_charge_days",
+            .control = number("", "").control,
+            .begin = [] { return 1; },
+            .give = [](const QVariant &days) { return QString::number(days.toDouble(), 'f', 2); }}}}},
         {"EditDateCustSeleteDialog",
          {{day("BEGIN_DATE", "time_begin_colon", FirstOfMonth), day("END_DATE", "time_end_colon"),
            number("COUNT", "check_in_times")}}},
@@ -232,8 +235,9 @@ const QHash<QString, ParamSpec> &specs()
         {"EditExpArrDialog", {{day("arrdate", "choose_date_colon")}}},
         {"EditExpBetweenDialog", {{day("begindate", "begin_date", -1), day("enddate", "end_date")}}},
         {"EditMonthDialog", {{masked("MONTH", "choose_month_colon", "YYYY-MM")}, "choose_month"}},
-        {"EditReceiptDialog", {{orElse(text("BILL_NO_S", "invoice_no_star_colon"), "0"),
-                                orElse(text("BILL_NO_E", "invoice_no_end_colon"), "ZZZZZZZZZZZ")}}},
+        {"EditReceiptDialog",
+         {{orElse(text("BILL_NO_S", "invoice_no_star_colon"), "0"),
+           orElse(text("BILL_NO_E", "invoice_no_end_colon"), "ZZZZZZZZZZZ")}}},
         {"EditRepPaySumDialog", {{day("BIZ_DATE", "report_date_colon")}}},
         {"EditRoomAccounttReportDialog", {{day("BIZ_DATE", "biz_date_colon", -1)}}},
         {"EditRoomDayUseDialog", {{day("BEGIN_DATE", "begin_date", -1), day("END_DATE", "end_date")}}},
@@ -243,26 +247,27 @@ const QHash<QString, ParamSpec> &specs()
         // Shifts and users
         {"EditBetweenShuDialog",
          {{day("BIZ_DATE_START", "begin_date", -1), day("BIZ_DATE_END", "end_date"),
-           user("USER_CODE", "user", "USER_NAME", OfHotel), shift("CASHIER", "classes_colon", "all_classes_colon", AsZero),
-           fixed("STATION_ID", workstation), fixed("cashierUser", userName)},
+           user("USER_CODE", "user", "USER_NAME", OfHotel),
+           shift("CASHIER", "classes_colon", "all_classes_colon", AsZero), fixed("STATION_ID", workstation),
+           fixed("cashierUser", userName)},
           conditions}},
         {"EditeCahierSumWnd",
          {{day("BIZ_DATE", "biz_date_colon", -1), user("USER_CODE", "cashier_colon", "USER_NAME", OfAll),
            shift("CASHIER", "classes_colon", "all_classes", AsZero), transaction("TA_CODE", "inAccount_collect_colon")},
           "cashier_inAccount_collect"}},
-        {"EditGuestTypeForm", {{day("BIZ_DATE", "biz_date_colon"),
-                                {.key = "GUESTTYPE",
-                                 .caption = "guest_type_colon",
-                                 .control = choice("", "", "guest_type_ary").control,
-                                 .give = [](const QVariant &type) {
-                                     return type.toString().toUpper() == u"ALL" ? QVariant("") : type;
-                                 }},
-                                fixed("selUserName", userName)}}},
+        {"EditGuestTypeForm",
+         {{day("BIZ_DATE", "biz_date_colon"),
+           {.key = "GUESTTYPE",
+            .caption = "guest_type_colon",
+            .control = choice("", "", "guest_type_ary").control,
+            .give = [](const QVariant &type) { return type.toString().toUpper() == u"ALL" ? QVariant("") : type; }},
+           fixed("selUserName", userName)}}},
         {"EditPaySumtReportDialog",
          {{day("BIZ_DATE", "biz_date_colon", -1), user("USER_CODE", "user", "USER_NAME", OfHotel),
            shift("CASHIER", "classes_colon", "all_classes", AsNothing)}}},
-        {"EditPaySumtReportDialog2", {{day("DATE_BEGIN", "begin_date", -1), day("DATE_END", "end_date"),
-                                       user("USER_CODE", "user", "USER_NAME", OfAll)}}},
+        {"EditPaySumtReportDialog2",
+         {{day("DATE_BEGIN", "begin_date", -1), day("DATE_END", "end_date"),
+           user("USER_CODE", "user", "USER_NAME", OfAll)}}},
         {"EditShuReportDialog",
          {{day("BIZ_DATE", "biz_date_colon", -1), user("USER_CODE", "user", "selUserName", OfAll),
            shift("CASHIER", "classes_colon", "all_classes", AsZero), fixed("STATION_ID", workstation),
@@ -278,7 +283,8 @@ const QHash<QString, ParamSpec> &specs()
         // Postings
         {"EditArticleBetwwenDateDialog",
          {{moment("BIZ_DATE_START", "begin_date", -1), moment("BIZ_DATE_END", "end_date", 0, true),
-           user("USER_CODE", "user", nullptr, OfHotel), shift("CASHIER", "classes_colon", "all_classes_colon", AsNothing),
+           user("USER_CODE", "user", nullptr, OfHotel),
+           shift("CASHIER", "classes_colon", "all_classes_colon", AsNothing),
            transaction("TA_CODE", "charge_code_colon")}}},
         {"EditArticleDialog",
          {{moment("BIZ_DATE_START", "begin_date", -1), moment("BIZ_DATE_END", "end_date", 0, true),
@@ -302,23 +308,28 @@ const QHash<QString, ParamSpec> &specs()
          {{day("BIZ_DATE", "date_colon", -1), user("USER_CODE", "user", "USER_NAME", OfAll),
            shift("CASHIER", "classes_colon", "all_classes", AsNothing), transaction("TA_CODE", "charge_code_colon")},
           conditions}},
-        {"EditFrontDeatailDialog1", {{day("DATE_START", "begin_date", -7), day("DATE_END", "end_date", -1),
-                                      transaction("TA_CODE", "charge_code_colon", false)},
-                                     conditions}},
+        {"EditFrontDeatailDialog1",
+         {{day("DATE_START", "begin_date", -7), day("DATE_END", "end_date", -1),
+           transaction("TA_CODE", "charge_code_colon", false)},
+          conditions}},
         {"EditFrontDeatailQuJianDialog",
-         {{day("BIZ_DATE", "begin_date", -1), day("BIZ_END_DATE", "end_date", -1), user("USER_CODE", "user", nullptr, OfAll),
-           shift("CASHIER", "classes_colon", "all_classes", AsNothing), transaction("TA_CODE", "charge_code_colon")},
+         {{day("BIZ_DATE", "begin_date", -1), day("BIZ_END_DATE", "end_date", -1),
+           user("USER_CODE", "user", nullptr, OfAll), shift("CASHIER", "classes_colon", "all_classes", AsNothing),
+           transaction("TA_CODE", "charge_code_colon")},
           conditions}},
 
         // Hotels
-        {"EditAreaRepjourDialog", {{hotel("hotelId", "hotel_colon", "activeHotelIdList"), day("BEGIN_DATE", "begin_date"),
-                                    day("END_DATE", "end_date")}}},
+        {"EditAreaRepjourDialog",
+         {{hotel("hotelId", "hotel_colon", "activeHotelIdList"), day("BEGIN_DATE", "begin_date"),
+           day("END_DATE", "end_date")}}},
         {"EditBetweenDateAndHotelAndUserDialog",
          {{day("BEGIN_DATE", "begin_date", NoDay), with(day("END_DATE", "end_date", NoDay), rangeFrom("BEGIN_DATE")),
-           hotel("USE_HOTEL", "hotel_colon", "activeHotelList", "HOTEL_DESCRIPT"), code("USER_CODE", "user", "selUser")}}},
+           hotel("USE_HOTEL", "hotel_colon", "activeHotelList", "HOTEL_DESCRIPT"),
+           code("USER_CODE", "user", "selUser")}}},
         {"EditDateAndHotel",
          {{with(hotel("HOTEL_ID", "hotel_colon", "hotelGroupHelp"), {.check = required(" ")}),
-           day("BEGIN_DATE", "time_begin_colon"), with(day("END_DATE", "time_end_colon"), {.from = {"BEGIN_DATE", nullptr}})}}},
+           day("BEGIN_DATE", "time_begin_colon"),
+           with(day("END_DATE", "time_end_colon"), {.from = {"BEGIN_DATE", nullptr}})}}},
         {"EditDateAndHotelBeginDate",
          {{with(hotel("HOTEL_ID", "hotel_colon", "hotelGroupHelp"), {.check = required(" ")}),
            {.key = "BEGIN_DATE",
@@ -366,14 +377,15 @@ const QHash<QString, ParamSpec> &specs()
         {"EditCmsListInputDialog3",
          {{onlyFilled(code("BELONG_ID", "rake_back_company_colon", "list_company_f", nullptr, OfAll)),
            onlyFilled(day("PAY_DATE_BEGIN", "pay_time_colon", FirstOfMonth)),
-           with(onlyFilled(day("PAY_DATE_END", "")), {.beside = true}), onlyFilled(text("PAY_USER", "pay_people_colon")),
-           onlyFilled(text("PAY_NO", "ta_code_colon"))}}},
+           with(onlyFilled(day("PAY_DATE_END", "")), {.beside = true}),
+           onlyFilled(text("PAY_USER", "pay_people_colon")), onlyFilled(text("PAY_NO", "ta_code_colon"))}}},
         {"EditCompanyInputDialog",
-         {.params = ofCompany({day("M_START_DATE", "time_begin_colon", FirstOfMonth), day("M_END_DATE", "time_end_colon")}),
+         {.params =
+              ofCompany({day("M_START_DATE", "time_begin_colon", FirstOfMonth), day("M_END_DATE", "time_end_colon")}),
           .finish = nameCompany}},
         {"EditCompanyInputAreaDialog",
-         {.params = ofCompany({day("M_START_DATE", "time_begin_colon", FirstOfMonth), day("M_END_DATE", "time_end_colon"),
-                               day("C_START_DATE", "qod_createdate", NoDay),
+         {.params = ofCompany({day("M_START_DATE", "time_begin_colon", FirstOfMonth),
+                               day("M_END_DATE", "time_end_colon"), day("C_START_DATE", "qod_createdate", NoDay),
                                with(day("C_END_DATE", "", NoDay), {.beside = true})}),
           .finish = nameCompany}},
         {"EditCompanyInputDialogGroup",
@@ -390,8 +402,7 @@ const QHash<QString, ParamSpec> &specs()
 
         // Figures of a day
         {"EditJieDaiReportDialog",
-         {.params = {day("BIZ_DATE", "biz_date_colon", -1),
-                     oneOf("DMY", "report_sign", lengths.mid(0, 2))},
+         {.params = {day("BIZ_DATE", "biz_date_colon", -1), oneOf("DMY", "report_sign", lengths.mid(0, 2))},
           .finish = takeFigures}},
         {"EditTrailBanlancetReportDialog",
          {.params = {day("BIZ_DATE", "biz_date_colon", -1), oneOf("DMY", "report_sign_colon", lengths)},
@@ -415,7 +426,8 @@ const QHash<QString, ParamSpec> &specs()
         {"EditCurrentRoomStaDialog",
          {{roomFilter("VARO_RMTYPE", "room_type_colon", "list_rmtype_f"),
            roomFilter("VARO_FLAG", "combination_room_sta_colon", "r"),
-           roomFilter("VARO_FLOOR", "floor_colon", "room_floor"), roomFilter("VARO_BUILDING", "building", "building")}}},
+           roomFilter("VARO_FLOOR", "floor_colon", "room_floor"),
+           roomFilter("VARO_BUILDING", "building", "building")}}},
         {"EditRoomOutOfOrderServiceDialog",
          {.params = {oneOf("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
                      oneOf("type", "report_sign_colon", blockedRooms),
@@ -444,11 +456,11 @@ const QHash<QString, ParamSpec> &specs()
 }
 
 // Those that depend on the definition, or whose fields depend on each other.
-constexpr std::pair<const char *, ParamSpec (*)(const ReportParams &data)> made[] = {{"EditParamDialog", promptSpec},
-                                                                                    {"EditRemoteDialog", remoteSpec},
-                                                                                    {"EditAccountCashier", closedShiftSpec},
-                                                                                    {"EditCardProductionRep",
-                                                                                     cardProductionSpec}};
+constexpr std::pair<const char *, ParamSpec (*)(const ReportParams &data)> made[] = {
+    {"EditParamDialog", promptSpec},
+    {"EditRemoteDialog", remoteSpec},
+    {"EditAccountCashier", closedShiftSpec},
+    {"EditCardProductionRep", cardProductionSpec}};
 
 } // namespace
 

@@ -3,9 +3,9 @@
 #include "base/date_utils.h"
 #include "base/rows.h"
 #include "base/text/language.h"
+#include "hotel/staff/session.h"
 #include "hotel/system/common_service.h"
 #include "hotel/system/shared_state.h"
-#include "hotel/staff/session.h"
 #include "local/codes/transaction_codes.h"
 #include "local/options.h"
 #include "ui/codes/suggest_data_input.h"
@@ -47,8 +47,8 @@ Param masked(const char *key, const char *caption, const char *mask)
             .begin = [=] { return DateUtils::format(DateUtils::bizDate.value(), mask); },
             .rules = {.check = [=](const QVariant &typed) {
                 const auto month = typed.toString().section(u'-', 1);
-                const bool isRight = !typed.toString().contains(u'_') &&
-                                     (month.isEmpty() || (month.toInt() > 0 && month.toInt() <= 12));
+                const bool isRight =
+                    !typed.toString().contains(u'_') && (month.isEmpty() || (month.toInt() > 0 && month.toInt() <= 12));
                 return QString(isRight ? "" : "qod_input_invalid");
             }}};
 }
@@ -80,10 +80,11 @@ static SuggestSource listOf(const QString &list, ListOf of, const QString &condi
 Param code(const char *key, const char *caption, const char *list, const char *nameKey, ListOf of,
            const char *condition)
 {
-    return {.key = key,
-            .caption = caption,
-            .control = [=] { return new SuggestDataInput(SuggestCodeDescript.orOthers(), listOf(list, of, condition)); },
-            .nameKey = nameKey};
+    return {
+        .key = key,
+        .caption = caption,
+        .control = [=] { return new SuggestDataInput(SuggestCodeDescript.orOthers(), listOf(list, of, condition)); },
+        .nameKey = nameKey};
 }
 
 static QVariantList rowsOf(const char *listText)
@@ -149,7 +150,8 @@ Param transaction(const char *key, const char *caption, bool shownOnly)
 {
     return {.key = key, .caption = caption, .control = [=] {
                 return new SuggestDataInput(SuggestCodeDescript.orOthers(), [=] {
-                    return LocalDBUtil::getCodeTransactionCharge(shownOnly) + LocalDBUtil::getCodeTransactionPay(shownOnly);
+                    return LocalDBUtil::getCodeTransactionCharge(shownOnly) +
+                           LocalDBUtil::getCodeTransactionPay(shownOnly);
                 });
             }};
 }
@@ -158,27 +160,29 @@ Param hotel(const char *key, const char *caption, const char *list, const char *
 {
     const bool isByCode = qstrcmp(list, "activeHotelList") == 0;
     const auto isOneHotel = [] { return UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_HOTEL; };
-    return {.key = key,
-            .caption = caption,
-            .control =
-                [=] {
-                    auto *field = new SuggestDataInput(SuggestCodeDescript.orOthers(), [=](const SuggestAnswer &answer) {
-                        HotelIds ids;
-                        if (qstrcmp(list, "hotelGroupHelp") == 0)
-                            ids.hotel = 0;
-                        FCommonFacadeService::listBySyslistMeta(ids, list, {}, answer);
-                    });
-                    setLocked(field, "login", isOneHotel());
-                    return field;
-                },
-            .begin =
-                [=] {
-                    return !isOneHotel() ? QString()
-                           : isByCode    ? UserManager::getHotelCode()
-                                         : UserManager::getHotelId().toString();
-                },
-            .nameKey = nameKey,
-            .ownName = [] {
+    return {
+        .key = key,
+        .caption = caption,
+        .control =
+            [=] {
+                auto *field = new SuggestDataInput(SuggestCodeDescript.orOthers(), [=](const SuggestAnswer &answer) {
+                    HotelIds ids;
+                    if (qstrcmp(list, "hotelGroupHelp") == 0)
+                        ids.hotel = 0;
+                    FCommonFacadeService::listBySyslistMeta(ids, list, {}, answer);
+                });
+                setLocked(field, "login", isOneHotel());
+                return field;
+            },
+        .begin =
+            [=] {
+                return !isOneHotel() ? QString()
+                       : isByCode    ? UserManager::getHotelCode()
+                                     : UserManager::getHotelId().toString();
+            },
+        .nameKey = nameKey,
+        .ownName =
+            [] {
                 return LanguageUtil::isChinese() ? UserManager::getHotelDescript() : UserManager::getHotelDescriptEn();
             }};
 }

@@ -59,12 +59,16 @@ RepAuditClient::RepAuditClient()
                    RepAuditFacadeService::listReport(like, answer);
                },
            .columns = {{"repDescript|repDescriptEn", "report", 220},
-                       {.field = "repAudit", .title = "status", .width = 90, .text = [](const QVariant &row) -> QVariant {
-                            return Language::text(stateOfAudit(row));
-                        }},
+                       {.field = "repAudit",
+                        .title = "status",
+                        .width = 90,
+                        .text = [](const QVariant &row) -> QVariant { return Language::text(stateOfAudit(row)); }},
                        {"repAuditRemark", "rmk", 220},
                        {"auditUser", "audit_user_vy_all", 90},
-                       {.field = "auditDatetime", .title = "operate_datetime_vy_acc_list", .width = 140, .format = "YYYY-MM-DD JJ:NN"}},
+                       {.field = "auditDatetime",
+                        .title = "operate_datetime_vy_acc_list",
+                        .width = 140,
+                        .format = "YYYY-MM-DD JJ:NN"}},
            .search = {{"biz_date_colon", new DateField, "bizDate", {}, yesterday},
                       {"status", new ChoiceBox({{"", "all"}, {passed, "audit_pass"}, {failed, "audit_not_pass"}}),
                        "repAudit"},
@@ -79,11 +83,10 @@ RepAuditClient::RepAuditClient()
             .call = audit},
            {.caption = "run",
             .icon = "chart",
-            .works = [](const QVariantList &rows) { return rows.size() == 1 && value(rows[0], "repId").toDouble() > 0; },
-            .call =
-                [](const QVariantList &rows, const Done &) {
-                    ReportUtil::previewByReportCenterId(value(rows[0], "repId").toDouble());
-                }},
+            .works =
+                [](const QVariantList &rows) { return rows.size() == 1 && value(rows[0], "repId").toDouble() > 0; },
+            .call = [](const QVariantList &rows,
+                       const Done &) { ReportUtil::previewByReportCenterId(value(rows[0], "repId").toDouble()); }},
            quitAction<QVariantList>()},
           "run")
 {}
@@ -92,5 +95,5 @@ void RepAuditClient::opened()
 {
     list->bar->fields->set("bizDate", yesterday());
     list->search();
-    ListScreen::opened();
+    list->grid->setFocus(Qt::OtherFocusReason);
 }

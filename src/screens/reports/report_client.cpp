@@ -1,5 +1,6 @@
 #include "screens/reports/report_client.h"
 
+#include "app/records/record_form.h"
 #include "base/text/language.h"
 #include "hotel/calls/sql.h"
 #include "hotel/report/report_service.h"
@@ -109,22 +110,21 @@ ReportClient::ReportClient()
     : searchText(new ReportSearch)
     , tabs(new ButtonBar({}, 120))
 {
-    list = new ListView({.source = [this](const ListQuery &, const ListAnswer &answer) { load(answer); },
-                         .columns = {{"alias_code", "code", 90},
-                                     {"descript|descript_en", "report", 420},
-                                     {.field = "rep_category",
-                                      .title = "report_type",
-                                      .width = 140,
-                                      .text =
-                                          [this](const QVariant &row) -> QVariant {
-                                              for (const auto &category : categories)
-                                                  if (category.code == value(row, "rep_category").toString())
-                                                      return LanguageUtil::localName(category.descript,
-                                                                                     category.descriptEn);
-                                              return {};
-                                          }}},
-                         .identity = [](const QVariant &row) { return listOf(row) + plainText(value(row, "id")); },
-                         .show = [this](const QVariantList &rows) { return shown(rows); }});
+    list =
+        new ListView({.source = [this](const ListQuery &, const ListAnswer &answer) { load(answer); },
+                      .columns = {{"alias_code", "code", 90},
+                                  {"descript|descript_en", "report", 420},
+                                  {.field = "rep_category",
+                                   .title = "report_type",
+                                   .width = 140,
+                                   .text = [this](const QVariant &row) -> QVariant {
+                                       for (const auto &category : categories)
+                                           if (category.code == value(row, "rep_category").toString())
+                                               return LanguageUtil::localName(category.descript, category.descriptEn);
+                                       return {};
+                                   }}},
+                      .identity = [](const QVariant &row) { return listOf(row) + plainText(value(row, "id")); },
+                      .show = [this](const QVariantList &rows) { return shown(rows); }});
     actions = new ListActions<>(
         list,
         {{.caption = "run", .icon = "ok", .works = &QVariant::isValid, .call = run},
@@ -232,24 +232,24 @@ void ReportClient::showCategories()
 void ReportClient::load(const ListAnswer &answer)
 {
     const HotelIds hotel;
-    const auto here = sqlText(u"center.hotel_group_id = ? and center.hotel_id = ?",
-                              {hotel.group.toDouble(), hotel.hotel.toDouble()});
+    const auto here =
+        sqlText(u"center.hotel_group_id = ? and center.hotel_id = ?", {hotel.group.toDouble(), hotel.hotel.toDouble()});
     const auto own = sqlText(u"a.report_user = ?", {UserManager::getUserCode()});
     const auto rest = [=, this](const QVariantList &reports) {
-        FCommonFacadeService::listBySyslistMeta({}, "reportMy_f", own, {this, [=, this](const QVariantList &kept) {
-                                                    FCommonFacadeService::listBySyslistMeta(
-                                                        {}, "list_report_audit_f", {},
-                                                        {this, [=](const QVariantList &audits) {
-                                                             answer(from(all, reports) + from(mine, kept) +
-                                                                    from(audited, audits));
-                                                         }});
-                                                }});
+        FCommonFacadeService::listBySyslistMeta(
+            {}, "reportMy_f", own, {this, [=, this](const QVariantList &kept) {
+                                        FCommonFacadeService::listBySyslistMeta(
+                                            {}, "list_report_audit_f", {},
+                                            {this, [=](const QVariantList &audits) {
+                                                 answer(from(all, reports) + from(mine, kept) + from(audited, audits));
+                                             }});
+                                    }});
     };
-    CodeFacadeService::getSysListMetaByCode("reportCenter_f", {this, [=, this](const std::optional<SysListMeta> &found) {
-                                                if (found)
-                                                    CodeFacadeService::findListDataByMetaIdAndSql(found->id, 0, here,
-                                                                                                  {this, rest});
-                                            }});
+    CodeFacadeService::getSysListMetaByCode(
+        "reportCenter_f", {this, [=, this](const std::optional<SysListMeta> &found) {
+                               if (found)
+                                   CodeFacadeService::findListDataByMetaIdAndSql(found->id, 0, here, {this, rest});
+                           }});
 }
 
 QVariantList ReportClient::shown(const QVariantList &rows) const
@@ -284,33 +284,38 @@ void ReportClient::edit(const ReportCenter &report, const Done &done)
     const bool isSystem = report.isSys == u"T" && !report.isNew();
     auto *definition = new QPlainTextEdit;
     definition->setMinimumHeight(Theme::size(190));
+    auto policy = definition->sizePolicy();
+    policy.setHorizontalStretch(1);
+    definition->setSizePolicy(policy);
     auto *note = new QLabel;
     setText(note, "system_report_not_modify");
     setLook(note, "muted");
     auto *dialog = new FormDialog(
         report.isNew() ? "add_report" : "edite_report", report,
-        {{"repCategory", "report_type", new SuggestDataInput(SuggestCodeDescript, serverList("reportCenterCategory_f")),
-          FieldRules{.check = required("report_type_not_null")}},
-         {"descript", "descript", new QLineEdit, FieldRules{.check = required("zh_name_not_null")}},
-         {"code", "report_code", new QLineEdit, FieldRules{.check = required("code_not_null")}},
-         {"descriptEn", "descript_en", new QLineEdit},
-         {"aliasCode", "report_alias", new QLineEdit},
-         {"paramWin", "arg_input_win", new QLineEdit},
-         {"repType", "report_mark", new QLineEdit},
-         {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
-         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")},
-         {"isSys", nullptr, new CheckBoxX("report_is_system")},
-         {"repDefine", "report_content", definition, FieldRules{.wide = true}},
-         {"remark", "remark", new QLineEdit, FieldRules{.wide = true}},
-         {"", nullptr, note, FieldRules{.wide = true, .shows = [isSystem] { return isSystem; }}}},
+        QList<FormField>{{"repCategory", "fen_cate",
+                          new SuggestDataInput(SuggestCodeDescript, serverList("reportCenterCategory_f")),
+                          FieldRules{.check = required("report_type_not_null")}},
+                         {"descript", "descript", new QLineEdit, FieldRules{.check = required("zh_name_not_null")}},
+                         {"code", "report_code", new QLineEdit, FieldRules{.check = required("code_not_null")}},
+                         {"descriptEn", "descript_en", new QLineEdit},
+                         {"aliasCode", "report_alias", new QLineEdit},
+                         {"paramWin", "arg_input_win", new QLineEdit},
+                         {"repType", "report_mark", new QLineEdit},
+                         {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
+                         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")},
+                         {"isSys", nullptr, new CheckBoxX("report_is_system")},
+                         {"repDefine", "report_content", definition, FieldRules{.wide = true}},
+                         {"remark", "remark", new QLineEdit, FieldRules{.wide = true}},
+                         {"", nullptr, note, FieldRules{.wide = true, .shows = [isSystem] { return isSystem; }}}} +
+            (report.isNew() ? QList<FormField>() : madeAndChanged(QVariant::fromValue(report))),
         [this, report, isSystem](const ReportCenter &typed, const FormDialog::Done &saved) {
             if (isSystem)
                 saved.unchanged();
             else
-                save(typed, report.isNew() ? QString() : report.code, Done(this, [saved] { saved(); },
-                                                                          [saved](const Fault &fault, const Reply<> &) {
-                                                                              saved.failed()(fault);
-                                                                          }));
+                save(typed, report.isNew() ? QString() : report.code,
+                     Done(
+                         this, [saved] { saved(); },
+                         [saved](const Fault &fault, const Reply<> &) { saved.failed()(fault); }));
         },
         2);
     dialog->fields->lockAll("system", isSystem);
@@ -328,13 +333,13 @@ void ReportClient::save(const ReportCenter &report, const QString &formerCode, c
     };
     if (report.code == formerCode)
         return store();
-    ReportFacadeService::getReportCenterByCode(report.code, {this, [=](const std::optional<ReportCenter> &known) {
-                                                                 if (!known)
-                                                                     return store();
-                                                                 TheAlert::show(LanguageUtil::getMessage(
-                                                                     Language::text("yet_exist_code_report"),
-                                                                     report.code));
-                                                             }});
+    ReportFacadeService::getReportCenterByCode(
+        report.code,
+        {this, [=](const std::optional<ReportCenter> &known) {
+             if (!known)
+                 return store();
+             TheAlert::show(LanguageUtil::getMessage(Language::text("yet_exist_code_report"), report.code));
+         }});
 }
 
 void ReportClient::copy(const QVariant &row, const Done &done)

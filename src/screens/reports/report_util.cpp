@@ -37,8 +37,8 @@ void ask(const ReportCenter &report, const Run &run)
     const auto dialog = prompt ? ReportDialogRegistry::lookup(prompt->dialog, prompt->parameters) : std::nullopt;
     if (!dialog)
         return void(TheAlert::show(Language::text("arg_input_win_mb_no_succ_load")));
-    askParams(*dialog, {UserManager::whileLoggedIn(),
-                        [=](const QVariantMap &parameters) { preview(report, run, parameters); }});
+    askParams(*dialog,
+              {UserManager::whileLoggedIn(), [=](const QVariantMap &parameters) { preview(report, run, parameters); }});
 }
 
 Reply<std::optional<ReportCenter>> runs(const Run &run)

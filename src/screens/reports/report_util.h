@@ -11,8 +11,8 @@ namespace ReportUtil {
 
 struct Run
 {
-    std::optional<Num> hotelId{};           // the logged-in one, unless it is given
-    std::optional<QVariantMap> paramMap{};  // nothing is asked with one
+    std::optional<Num> hotelId{};          // the logged-in one, unless it is given
+    std::optional<QVariantMap> paramMap{}; // nothing is asked with one
     QString listMetaCode{}, filterSql{};
 };
 

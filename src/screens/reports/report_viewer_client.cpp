@@ -79,7 +79,8 @@ void ReportViewerClient::chooseFormat()
     constexpr struct
     {
         const char *text, *format, *suffix;
-    } files[] = {{"report_as_pdf", "PDF", "pdf"}, {"report_as_excel", "EXCEL", "xls"}, {"report_as_word", "WORD", "doc"}};
+    } files[] = {
+        {"report_as_pdf", "PDF", "pdf"}, {"report_as_excel", "EXCEL", "xls"}, {"report_as_word", "WORD", "doc"}};
     for (const auto &file : files)
         entries->addWidget(menu->choice(file.text, [this, file] { exportAs(file.format, file.suffix); }));
     entries.attachTo(menu->content());

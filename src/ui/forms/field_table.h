@@ -103,8 +103,8 @@ struct FormField
 //     if (fields->check())
 //         fields->take(stay);                               // only what was edited
 //
-// Records and maps do alike. Most forms need none of these calls: see app/records/record_form.h for the record beside a list,
-// and form_dialog.h for a dialog.
+// Records and maps do alike. Most forms need none of these calls: see app/records/record_form.h for the record beside a
+// list, and form_dialog.h for a dialog.
 class FieldTable : public QObject
 {
     Q_OBJECT
@@ -189,7 +189,7 @@ private:
         QVariant shown{};    // the same as the control tells it
         QVariant reported{}; // what the rules know
         bool isEdited = false;
-        bool isChecked = false; // the record has a field of this name
+        bool isChecked = false;               // the record has a field of this name
         const QAbstractButton *box = nullptr; // of its line
         bool isOut() const;
     };

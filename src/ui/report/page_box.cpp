@@ -57,6 +57,11 @@ void PageBox::show(const ReportPages &report, int page, double factor)
     items = report.pages.value(page);
     zoom = factor;
     setMouseTracking(true);
+    QStringList texts; // for who can't see them
+    for (const auto &item : std::as_const(items))
+        if (item.kind == PageItem::Text)
+            texts << item.content;
+    setAccessibleDescription(texts.join(u'\n'));
     setFixedSize(qRound(report.pageWidth * zoom), qRound(report.pageHeight * zoom));
     update();
 }

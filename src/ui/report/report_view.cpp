@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int margin = 20;       // around the page
+constexpr int margin = 20;        // around the page
 constexpr int fetchedAtOnce = 50; // for the printer
 
 QPushButton *iconButton(const char *name, const char *tip)
@@ -91,7 +91,8 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Bar kind, QWidget *paren
     setFocusProxy(area);
     page->hide();
 
-    Row bar{noMargin, firstBtn, previousBtn, pageBox, nextBtn, lastBtn, fitBar, zoomInBtn, zoomOutBtn, zoomBox, stretch};
+    Row bar{noMargin, firstBtn,  previousBtn, pageBox, nextBtn, lastBtn,
+            fitBar,   zoomInBtn, zoomOutBtn,  zoomBox, stretch};
     for (auto *button : buttons)
         bar->addWidget(button);
     bar->setSpacing(Theme::size(6));

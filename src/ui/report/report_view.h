@@ -29,8 +29,8 @@ public:
     void open(const Ask &ask, const PageZoom &start = {});
     // Asks for everything anew, from the page shown on.
     void reload();
-    // Prints by the program itself all pages, also those that nobody looked at, or the shown one, and tells whether that
-    // went well. Another report that is opened meanwhile ends it.
+    // Prints by the program itself all pages, also those that nobody looked at, or the shown one, and tells whether
+    // that went well. Another report that is opened meanwhile ends it.
     enum Pages { AllPages, ShownPage };
     void print(const QString &jobName, int copies, const Reply<bool> &printed, Pages pages = AllPages);
     int shownPage() const { return shown; }
@@ -60,7 +60,7 @@ private:
     ReportPages report;
     QString latest;
     int shown = 0;
-    int opening = 0;      // which report the answers belong to
+    int opening = 0; // which report the answers belong to
     bool hasPageBox = true;
     bool isStale = false; // what is shown goes when the next pages come
     PageZoom zoom;

@@ -1,0 +1,36 @@
+// A report of five hundred pages: from the key to its first page on the screen, and to the pages after it.
+#include "desk.h"
+
+#include "hotel/report/report.h"
+#include "ui/report/report_view.h"
+
+#include <QPushButton>
+#include <QTest>
+
+int main(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    Desk desk(argc, argv);
+    ReportRequest request;
+    request.reportCode = "NIGHTS";
+    request.hotelId = 9;
+    Views::openClient(StaticConst::CLIENT_REPORT_VIEWER);
+    auto *pages = desk.view->findChild<ReportView *>();
+    // The hotel works in the same process, and lays the report out first.
+    const auto arrives = [&](const std::function<void()> &press) {
+        return milliseconds([&](auto done) {
+            QObject::connect(pages, &ReportView::arrived, &desk.owner, done, Qt::SingleShotConnection);
+            press();
+        });
+    };
+    Views::openClient(StaticConst::CLIENT_HOME);
+    show("first page, with the hotel's work", arrives([&] {
+             Views::openClient(StaticConst::CLIENT_REPORT_VIEWER, QVariant::fromValue(request));
+         }));
+    const auto press = [&](int button) { pages->findChildren<QPushButton *>()[button]->click(); };
+    show("next page, which is here", milliseconds([&] {
+             press(2);
+             desk.view->grab();
+         }));
+    show("last page, which is fetched", arrives([&] { press(3); }));
+}
