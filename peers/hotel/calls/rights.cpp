@@ -36,6 +36,7 @@ bool discounted(Call &call, const QVariant &, const QVariant &, const QString &r
 Methods rightsMethods()
 {
     return {
+        {"superFUserAuthFacadeService.listUserDept", rows("select * from user_dept order by code")},
         {"userAuthTempFacadeService.findUserAuthByCode", row("select * from user_auth where code = ?1")},
         // With the groups that they belong to.
         {"userAuthTempFacadeService.findUserAuthByCodes",
