@@ -4,7 +4,8 @@
 select id, code, name descript, name_en descriptEn, name, dept_code deptCode, job, sex from user where is_halt = 'F' and #CONDITION#
 
 -- list_work_station_f
-select id, code, descript, descript_en descriptEn, mac, computer_info computerInfo, is_halt isHalt from work_station where #CONDITION#
+select id, code, descript, descript_en descriptEn, mac, computer_info computerInfo, is_halt isHalt, iif(is_halt = 'T', 'H', 'R') status
+from work_station where #CONDITION#
 
 -- hotelGroupHelp
 select id, code, descript, descript_en descriptEn from hotel where #CONDITION#
@@ -98,6 +99,19 @@ select code, descript, descript_en descriptEn from room_floor a where is_halt = 
 
 -- card_level_f
 select code, descript, descript_en descriptEn from card_level a where is_halt = 'F' and #CONDITION#
+
+-- list_sysOption_f
+select a.* from sys_option a where #CONDITION# order by a.catalog, a.item
+
+-- auth_code_parent_yun
+select id, code, descript, descript_en descriptEn from user_auth a where coalesce(parent_code, '') = '' and #CONDITION# order by a.id
+
+-- list_bill_printer
+select id, bill_code, descript printDescript, station_code, printer1, printer2, list_order, is_halt isHalt, create_user, create_datetime,
+modify_user, modify_datetime from bill_printer a where #CONDITION# order by a.list_order, a.id
+
+-- list_bill_template_f
+select code, descript, descript_en descriptEn from bill_template a where #CONDITION# order by a.code
 
 -- billCodeList
 select code, descript, descript_en descriptEn, template from bill_define where #CONDITION#

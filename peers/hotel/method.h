@@ -114,6 +114,8 @@ Methods profileMethods();
 Methods listMethods();
 Methods messageMethods();
 Methods rightsMethods();
+Methods userMethods();
+Methods settingMethods();
 Methods stayMethods();
 Methods reservationMethods();
 Methods roomMethods();

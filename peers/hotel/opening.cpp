@@ -2,6 +2,7 @@
 
 #include "hotel/article/article_receipt.h"
 #include "hotel/audit/audit.h"
+#include "hotel/bill/bill.h"
 #include "hotel/commission/commission.h"
 #include "hotel/company/company.h"
 #include "hotel/file/interface.h"
@@ -24,6 +25,7 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
 #include "hotel/system/hotel.h"
+#include "hotel/system/language_service.h"
 #include "local/codes/code_tables.h"
 
 #include <QFile>
@@ -122,14 +124,15 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
     const bool fresh = store.rows("select 1 from sqlite_master where name = 'hotel'").isEmpty();
     const auto tables =
         codeTables() +
-        types<HotelGroup, Hotel, App, WorkStation, User, UserDept, UserRole, UserAuth, UserAuthTemp, UserRatePrivilege,
-              RoomDayuseDefine, CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub, TaobaoInvoice, TaobaoFacescan,
-              InterfaceMap, CodeCms, CodeCmsDetail, CmsList, CmsPay, ReportCenter, ReportCategory, ReportMy,
-              ReportAudit, RepAudit, LostFoundReg, LostFoundRep, HouseKeepingLog, HouseKeepingScores, CodeRentalSort,
-              ArticleReceiptMaster, ArticleReceiptDetail, PosBfStation, PosBfCost, ArMaster, ArMasterGuest, ArAccount,
-              ArAccountSub, ArApplyDetailDto, GuestBase, GuestType, GuestLinkBase, GuestLinkAddr, GuestPrefer,
-              GuestBlack, Contact, CompanyBase, CompanyType, CompanyPrefer, AuditStep, AuditProcess,
-              RepJourHistoryCustom, BursarCode, BursarDef, BursarItem>();
+        types<HotelGroup, Hotel, App, WorkStation, User, UserDept, UserRole, UserAuth, UserAuthTemp,
+              UserAuthCacheCustom, UserRatePrivilege, RoomDayuseDefine, CodeRatecodeDetailAdjust,
+              CodeRatecodeDetailAdjustSub, TaobaoInvoice, TaobaoFacescan, InterfaceMap, CodeCms, CodeCmsDetail, CmsList,
+              CmsPay, ReportCenter, ReportCategory, ReportMy, ReportAudit, RepAudit, LostFoundReg, LostFoundRep,
+              HouseKeepingLog, HouseKeepingScores, CodeRentalSort, ArticleReceiptMaster, ArticleReceiptDetail,
+              PosBfStation, PosBfCost, ArMaster, ArMasterGuest, ArAccount, ArAccountSub, ArApplyDetailDto, GuestBase,
+              GuestType, GuestLinkBase, GuestLinkAddr, GuestPrefer, GuestBlack, Contact, CompanyBase, CompanyType,
+              CompanyPrefer, AuditStep, AuditProcess, RepJourHistoryCustom, BursarCode, BursarDef, BursarItem,
+              BillPrinter, Lang>();
     store.runAll("begin");
     for (const auto *table : tables)
         store.prepare(*table);

@@ -68,7 +68,7 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
           saleMethods(),         invoiceMethods(),     scanPaymentMethods(), guestMethods(),        profileMethods(),
           guestServiceMethods(), memberMethods(),      phoneMethods(),       doorCardMethods(),     billMethods(),
           rateMethods(),         catalogueMethods(),   commissionMethods(),  housekeepingMethods(), breakfastMethods(),
-          reportMethods(),       receivableMethods(),  nightAuditMethods()})
+          reportMethods(),       receivableMethods(),  nightAuditMethods(),  userMethods(),         settingMethods()})
         for (const auto &[name, method] : area) {
             if (methods.contains(name))
                 qFatal("Two methods of the practice hotel are called %s.", name.constData());

@@ -65,6 +65,7 @@
 #include "screens/settings/sys_client.h"
 #include "screens/stay/master_detail_client.h"
 #include "screens/stay/stay_save.h"
+#include "screens/users/auth_client.h"
 #include "ui/theme/message_link.h"
 
 using namespace StaticConst;
@@ -94,7 +95,7 @@ const QList<Screen> &screens()
         {CLIENT_ROOM_PRICE, make<RoomPriceClient>},
         {CLIENT_CMS, make<CmsClient>},
         {CLIENT_CMS_CODE, make<CmsCodeCient>},
-        {CLIENT_AUTH},
+        {CLIENT_AUTH, make<AuthClient>},
         {CLIENT_SYS, make<SysClient>},
         {CLIENT_COMPANY},
         {CLIENT_GUEST},

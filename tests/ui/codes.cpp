@@ -126,6 +126,7 @@ private Q_SLOTS:
         several("several with a blank", "", "ab, ra2>", "AB,RA2", "Rack rate,Agent", "!.");
         several("several, one unknown", "", "ab,zz>", "ab,zz", "Rack rate", "!.");
         several("a blank at the end", "", "ab \n", "AB", "Rack rate", "!.");
+        several("arrows choose nothing on their way", "", "vv \n", "AB", "Rack rate", "!.");
         several("arrows and Space add one", "AB", "v \n", "AB,RA2", "Rack rate,Agent", "!.");
         add("payment in a category", SuggestAdvancedPayMent, payments(), "", "911\n", "9110", "Foreign", "!.");
         add("a category opens", SuggestAdvancedPayMent, payments(), "", "vv\nv\n", "9100", "Domestic", "!.");

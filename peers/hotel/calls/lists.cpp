@@ -122,6 +122,8 @@ Methods listMethods()
         {"posInterfaceQuellanFacadeService.infoOfPosInterfaceMap2",
          rows("select code, descript, descript_en, 'ta_code' as link_type from pos_outlet")},
         {"superFCommonFacadeService.listBySql",
-         [](Call &call, const QString &sql) { return call.store.openRows(sql); }},
+         [](Call &call, const QString &sql) {
+             return call.store.openRows(QString(sql).replace("#HOTEL_GROUP_ID#", QString::number(groupId)));
+         }},
     };
 }

@@ -160,9 +160,10 @@ void PracticeHotel::setPassword(const QString &userCode, const QString &password
 QString rightsOf(Store &store, const QString &userCode)
 {
     return store
-        .cell(QStringLiteral(
-                  "select group_concat(code) from user_auth where exists (select 1 from user u join role_right r "
-                  "on r.role = u.job where u.code = ? and user_auth.code glob r.pattern)"),
+        .cell("select coalesce((select auth_cache_str from user_auth_cache_custom c where c.user_id = u.id), "
+              "(select group_concat(a.code) from user_auth a where exists (select 1 from user_role_link l "
+              "join user_role r on r.id = l.role_id join role_right p on p.role = r.code "
+              "where l.user_id = u.id and a.code glob p.pattern))) from user u where u.code = ?",
               {userCode})
         .toString();
 }

@@ -36,18 +36,13 @@ bool discounted(Call &call, const QVariant &, const QVariant &, const QString &r
 Methods rightsMethods()
 {
     return {
-        {"superFUserAuthFacadeService.listUserDept", rows("select * from user_dept order by code")},
         {"userAuthTempFacadeService.findUserAuthByCode", row("select * from user_auth where code = ?1")},
         // With the groups that they belong to.
         {"userAuthTempFacadeService.findUserAuthByCodes",
          rows("select * from user_auth where find_in_set(code, ?1) or code in "
               "(select parent_code from user_auth where find_in_set(code, ?1))")},
         {"userAuthTempFacadeService.saveUserAuthTemp", saveUserAuthTemp},
-        {"superFUserAuthFacadeService.listUser",
-         rows("select id, code, name, name_en from user where coalesce(is_halt, 'F') = 'F' order by code")},
         {"superUserRatePrivilegeFacadeService.discounted", discounted},
-        {"superUserRatePrivilegeFacadeService.findUserRatePrivilegeByUserId",
-         row("select * from user_rate_privilege where user_id = ?3")},
         {"vyFansMainFacadeService.findVyFansByUserCode",
          row("select code as user_code, 'PRACTICE' as fans_type, code as fans_id from user where code = ?3")},
     };

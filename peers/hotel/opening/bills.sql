@@ -6,6 +6,12 @@ insert into bill_define(code, descript, descript_en) values
 ('205', '宾客账单', 'Guest Bill'), ('206', '宾客账单（汇总）', 'Guest Bill, Summary'), ('207', '团队账单', 'Group Bill'),
 ('208', '应收账单', 'Receivable Bill'), ('209', '押金收据', 'Deposit Receipt'), ('210', '预付款收据', 'Advance Payment Receipt');
 update bill_define set template = 'T' || code;
+-- How they are laid out; one without a scene suits all.
+create table bill_template(id integer primary key, scene_code text, code text, descript text, descript_en text);
+insert into bill_template(scene_code, code, descript, descript_en)
+select case code when '201' then 'RECEPT' when '205' then 'FO_BILL' when '206' then 'FO_BILL' when '208' then 'AR_BILL' else '' end,
+    template, descript, descript_en from bill_define;
+insert into bill_template(scene_code, code, descript, descript_en) values ('FO_BILL', 'T205L', '宾客账单（信纸）', 'Guest Bill on Letter Paper');
 
 create table bill_scene_link(id integer primary key, hotel_group_id default 2, hotel_id default 9, scene_code text,
     bill_code text, is_default text default 'F', is_halt text default 'F', list_order integer default 100, copies integer default 1);

@@ -90,3 +90,7 @@ insert into sys_option(catalog, item, set_value, lic_code, descript, descript_en
 ('interface', 'fserver_print', '127.0.0.1', 'MIVO', '打印服务', 'Printing'),
 ('interface', 'fserver_scan', '127.0.0.1', 'MIVO', '证件扫描服务', 'Document scanner'),
 ('interface', 'fserver_membercard', '127.0.0.1', 'MIVO', '会员卡服务', 'Member cards');
+-- What the group calls things in other languages.
+insert into lang(hotel_group_id, hotel_id, zh_cn, en_us, is_halt)
+select 2, 0, descript, max(descript_en), 'F' from code_base where parent_code in ('market_code', 'src_code', 'channel', 'room_feature')
+group by descript order by min(id);

@@ -16,6 +16,10 @@ insert into user(code, name, name_en, dept_code, job, sex, mobile, is_halt) valu
 ('ZHOU', '周岚', 'Zhou Lan', 'FO', 'SUPER', '2', '13800000003', 'F'),
 ('ADMIN', '系统管理员', 'Administrator', 'IT', 'ADMIN', '1', '13800000004', 'F'),
 ('WU', '吴远', 'Wu Yuan', 'FO', 'RECEPT', '1', '13800000005', 'T');
+-- Works in another hotel of the group; this one doesn't have the user yet.
+insert into user(hotel_group_id, hotel_id, code, name, name_en, dept_code, job, sex, is_halt) values
+(2, 3, 'HE', '何静', 'He Jing', 'FO', 'RECEPT', '2', 'F');
+update user set dept_id = (select id from user_dept d where d.code = dept_code);
 
 -- How much of a price they may leave a guest.
 insert into user_rate_privilege(user_id, ratio)
@@ -25,9 +29,13 @@ insert into user_role(code, descript, descript_en, is_halt) values
 ('RECEPT', '接待员', 'Receptionist', 'F'), ('CASHIER', '收银员', 'Cashier', 'F'),
 ('SUPER', '主管', 'Supervisor', 'F'), ('ADMIN', '管理员', 'Administrator', 'F');
 
+-- Which roles a user has.
+create table user_role_link(user_id integer, role_id integer, primary key(user_id, role_id));
+insert into user_role_link select u.id, r.id from user u join user_role r on r.code = u.job;
+
 create table password(user_code text primary key, salt blob, hash blob);
 
--- A role holds the rights that match one of its patterns. Users have the role of their job.
+-- A role holds the rights that match one of its patterns.
 create table role_right(role text, pattern text);
 insert into role_right values
 ('RECEPT', 'recept!*'), ('RECEPT', 'resrv!fit!*'), ('RECEPT', 'rsv!*'), ('RECEPT', 'rmsta!rmsta'),

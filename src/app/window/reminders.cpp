@@ -11,8 +11,8 @@
 #include "hotel/staff/login_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/shared_state.h"
+#include "hotel/workstation/local_settings.h"
 #include "local/options.h"
-#include "local/store/key_value_store.h"
 #include "remote/background.h"
 #include "ui/panels/popup.h"
 
@@ -43,37 +43,21 @@ Reminders::Reminders(QObject *parent)
     connect(&NotificationUtil::getInstance(), &NotificationUtil::polled, this, BusinessDay::look);
 }
 
-// What it is for is told in the program's own words: the sender's may be a lure. A device's port or size counts as the
-// device.
+// What it is for is told in the program's own words: the sender's may be a lure.
 QString Reminders::offerText(const AsyncMessageUtil::Setting &setting, const QString &workStation)
 {
-    static constexpr std::pair<const char *, const char *> subjects[] = {
-        {"fserver_scan", "setting_of_scan"},
-        {"fserver_print", "setting_of_print"},
-        {"fserver_bursar", "setting_of_bursar"},
-        {"fserver_doorcard", "setting_of_doorcard"},
-        {"fserver_membercard", "setting_of_membercard"},
-        {"fserver_ps", "setting_of_ps"},
-        {"fserver_fuzhu", "setting_of_fuzhu"},
-        {"fserver_ipdaSignature", "setting_of_tablet"},
-        {"the_emergency_treatment_plan", "setting_of_emergency"},
-        {"log_max_time_to_live", "setting_of_log"},
-        {"showbar_delay_time", "setting_of_bar"},
-        {"", "setting_of_other"},
-    };
-    const auto subject = std::find_if(std::begin(subjects), std::end(subjects), [&](const auto &subject) {
-        return setting.key.startsWith(QLatin1String(subject.first));
-    });
-    return LanguageUtil::getMessage(Language::text("message_setting_offered"), setting.value.simplified(),
-                                    Language::text(subject->second), workStation.simplified());
+    const auto known = LocalSettings::find(setting.key);
+    const auto value = setting.value.isEmpty() && known ? known->given : setting.value;
+    return LanguageUtil::getMessage(Language::text("message_setting_offered"), value.simplified(),
+                                    known ? Language::text(known->caption) : QString(), workStation.simplified());
 }
 
 // Of a machine that serves all workstations, such as a printer.
 void Reminders::offerSetting(const AsyncMessageUtil::Setting &setting, const QString &workStation)
 {
-    NoticeBar::say("setting" + setting.key, offerText(setting, workStation),
-                   {{"yesLabel", {this, [setting] { EncryptedLocalStoreUtil::setItem(setting.key, setting.value); }}},
-                    {"noLabel"}});
+    NoticeBar::say(
+        "setting" + setting.key, offerText(setting, workStation),
+        {{"yesLabel", {this, [setting] { LocalSettings::store(setting.key, setting.value); }}}, {"noLabel"}});
 }
 
 void Reminders::start()

@@ -2,17 +2,11 @@
 
 #include "base/text/language.h"
 #include "hotel/staff/session.h"
+#include "hotel/workstation/local_settings.h"
 
 namespace AsyncMessageUtil {
 
 static constexpr QLatin1String settingHeader{"LocalStoreDB"}, codeHeader{"CODE_SYNC"};
-
-// Another workstation has no business with the rest of the settings here.
-static bool mayTravel(const QString &key)
-{
-    return key.startsWith(u"fserver_") || key.startsWith(u"the_emergency_treatment_plan:") ||
-           key == u"log_max_time_to_live" || key == u"showbar_delay_time";
-}
 
 bool saveAsyncMessage(const QString &receivers, const Setting &setting, const Reply<> &success)
 {
@@ -29,7 +23,7 @@ bool saveAsyncMessage(const QString &receivers, const Setting &setting, const Re
                              setting.description,
                              setting.value};
     const auto body = fields.join(SPLIT_CHAR);
-    if (!mayTravel(setting.key) || body.count(SPLIT_CHAR) != fields.size() - 1)
+    if (!LocalSettings::mayTravel(setting.key, setting.value) || body.count(SPLIT_CHAR) != fields.size() - 1)
         return false;
     AsyncMessageFacadeService::saveNormalMessage(hotel, from, receivers, settingHeader, body, "86400000", success);
     return true;
@@ -39,7 +33,8 @@ std::optional<Setting> settingOf(const AsyncMessage &message, const QString &wor
 {
     const auto fields = message.body.split(SPLIT_CHAR);
     if (message.header != settingHeader || workStation.isEmpty() ||
-        !message.toClient.split(u',').contains(workStation) || fields.size() != 10 || !mayTravel(fields[7]))
+        !message.toClient.split(u',').contains(workStation) || fields.size() != 10 ||
+        !LocalSettings::mayTravel(fields[7], fields[9]))
         return {};
     return Setting{fields[4], fields[7], fields[8], fields[9]};
 }

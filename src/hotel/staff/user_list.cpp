@@ -2,33 +2,40 @@
 
 #include "moc_user_list.cpp"
 
-RECORDS(UserSynDto)
-
-template <class T>
-static bool holds(const QList<T> &rows, const T &row)
-{
-    return std::any_of(rows.begin(), rows.end(), [&](const T &other) { return other.id == row.id; });
-}
+RECORDS(UserSynDto, UserEntry)
 
 QList<UserSynDto> usersOf(const QList<User> &group, const QList<User> &hotel)
 {
+    const auto isHere = [&](const User &user) {
+        return std::any_of(hotel.begin(), hotel.end(), [&](const User &other) { return other.id == user.id; });
+    };
     QList<UserSynDto> users;
     for (const auto &user : group) {
         auto &shown = users.emplaceBack();
         copyFields(user, shown);
-        shown.sync = holds(hotel, user) ? 0 : 1;
+        shown.sync = isHere(user) ? 0 : 1;
     }
     return users;
 }
 
-RoleChange roleChange(const QList<UserRole> &held, const QList<UserRole> &chosen)
+QList<UserRole> offeredRoles(QList<UserRole> roles, const QString &taken, const QString &hotelBrand)
 {
+    roles.removeIf([&](const UserRole &role) {
+        return role.isSys == u"T" || role.isHalt == u"T" ||
+               (!taken.isEmpty() && !role.code.isEmpty() && !taken.split(u',').contains(role.code)) ||
+               (!role.brands.isEmpty() && !role.brands.contains(hotelBrand));
+    });
+    return roles;
+}
+
+RoleChange roleChange(const QString &held, const QString &chosen, const QList<UserRole> &offered)
+{
+    const auto before = held.split(u','), now = chosen.split(u',');
     RoleChange change;
-    for (const auto &role : chosen)
-        if (!holds(held, role))
-            change.given += role.id.toString();
-    for (const auto &role : held)
-        if (!holds(chosen, role))
-            change.taken += role.id.toString();
+    for (const auto &role : offered) {
+        const auto id = role.id.toString();
+        if (before.contains(id) != now.contains(id))
+            (now.contains(id) ? change.given : change.taken) << id;
+    }
     return change;
 }

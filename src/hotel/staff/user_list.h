@@ -9,13 +9,25 @@ struct UserSynDto : User
     FIELD(int, sync, -1) // 0: the hotel has the user too; 1: not yet
 };
 
+// With what the hotel keeps beside the user's own record.
+struct UserEntry : UserSynDto
+{
+    Q_GADGET
+    FIELD(QString, roles) // their ids, separated by ","
+    FIELD(QString, ratio) // of a price, down to which the user may sell
+};
+
 // What the list of users shows, from what the group and the hotel answer.
 QList<UserSynDto> usersOf(const QList<User> &group, const QList<User> &hotel);
 
-// The ids of the roles that a user gets and loses, as UserAuthFacadeService::saveOrdeleteUserRoleByUserId takes them.
+// The ids of the roles that a user gets and loses, as UserAuthFacadeService::saveOrdeleteUserRoleByUserId takes them. A
+// role that isn't offered here stays as it is.
 struct RoleChange
 {
     QStringList given, taken;
     bool isEmpty() const { return given.isEmpty() && taken.isEmpty(); }
 };
-RoleChange roleChange(const QList<UserRole> &held, const QList<UserRole> &chosen);
+RoleChange roleChange(const QString &held, const QString &chosen, const QList<UserRole> &offered);
+
+// The roles that this hotel gives its users. The hotel may name those that it takes, separated by ",".
+QList<UserRole> offeredRoles(QList<UserRole> roles, const QString &taken, const QString &hotelBrand);

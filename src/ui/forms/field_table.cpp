@@ -371,6 +371,7 @@ void FieldTable::showRow(const QVariant &record, bool onlyChanges)
             if (bool(row.rules.shows) == isRuled)
                 showField(row, record, onlyChanges);
     }
+    refresh(); // a label without a text hides
     limitRanges();
 }
 

@@ -252,8 +252,10 @@ void Grid::keyPressEvent(QKeyEvent *event)
     const auto cell = currentIndex();
     const bool plain = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
     const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
-    // Where nothing is selected yet, the arrows begin with the row that the frame is around.
-    if (isArrow && plain && cell.isValid() && state() != EditingState && !selectionModel()->hasSelection()) {
+    // Where nothing is selected yet, the arrows begin with the row that the frame is around. Where Space selects, they
+    // only go there.
+    if (isArrow && plain && cell.isValid() && state() != EditingState && !selectionModel()->hasSelection() &&
+        selectionMode() != MultiSelection) {
         selectRow(cell.row());
         return;
     }

@@ -5,6 +5,7 @@
 
 #include <QComboBox>
 #include <QLineEdit>
+#include <QTimer>
 
 namespace {
 
@@ -41,8 +42,17 @@ ListSearch::ListSearch(const QList<SearchField> &searches, QWidget *parent)
         asks |= !isFilter(search) && !search.atOnce;
         isForm |= search.rules.wide;
         hasPairs |= search.rules.beside;
-        if (auto *text = qobject_cast<QLineEdit *>(search.field); text && !isFilter(search))
+        auto *text = qobject_cast<QLineEdit *>(search.field);
+        if (text && !isFilter(search))
             connect(text, &QLineEdit::returnPressed, this, &ListSearch::asked);
+        if (text && (isFilter(search) || search.atOnce)) {
+            // Whoever types is left to finish the word.
+            auto *pause = new QTimer(this);
+            pause->setSingleShot(true);
+            pause->setInterval(isFilter(search) ? 200 : 1000);
+            connect(text, &QLineEdit::textEdited, pause, qOverload<>(&QTimer::start));
+            connect(pause, &QTimer::timeout, this, isFilter(search) ? &ListSearch::refined : &ListSearch::paused);
+        }
     }
     connect(fields, &FieldTable::edited, this, [this](const QByteArray &name) {
         const auto search = std::find_if(this->searches.begin(), this->searches.end(),

@@ -23,6 +23,8 @@ public:
 
 Q_SIGNALS:
     void asked();
+    // Somebody who types a text that searches `atOnce` made a pause.
+    void paused();
     // Another filter is chosen.
     void refined();
 

@@ -112,6 +112,7 @@ ListView::ListView(const Table &table, QWidget *parent)
         column->addWidget(bar);
         setFocusProxy(table.search.first().field);
         connect(bar, &ListSearch::asked, this, &ListView::find);
+        connect(bar, &ListSearch::paused, this, qOverload<>(&ListView::search));
         connect(bar, &ListSearch::refined, this, &ListView::refill);
     }
     Row lists{noMargin, {grid, 3}};

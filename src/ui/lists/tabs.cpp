@@ -28,8 +28,11 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
 void Tabs::open(int tab)
 {
     if (!std::exchange(made[tab], true)) {
-        auto *place = widget(tab);
-        insertWidget(tab, tabs[tab].make());
+        auto *place = widget(tab), *page = tabs[tab].make();
+        // The screen around it has a margin already.
+        if (page->layout())
+            page->layout()->setContentsMargins({});
+        insertWidget(tab, page);
         delete place;
     }
     buttons->setSelectedIndex(tab);

@@ -1,20 +1,36 @@
 #include "ui/report/printer_util.h"
 
 #include "local/store/key_value_store.h"
+#include "local/store/storage.h"
 #include "ui/report/page_box.h"
 
+#include <QDateTime>
+#include <QDir>
 #include <QPainter>
 #include <QPrinter>
+#include <QPrinterInfo>
 
 namespace PrinterUtil {
 
 bool isInAppPrint() { return EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::FLASHPRINT) == u"N"; }
 
+static const QString filePrinter = QStringLiteral("PDF");
+
+QStringList printers() { return QPrinterInfo::availablePrinterNames() + QStringList{filePrinter}; }
+
+QString fileFolder() { return storageFolder() + "/printed"; }
+
 QPrinter &getPrinter()
 {
     static QPrinter printer(QPrinter::HighResolution);
     const auto name = EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::PRINTER);
-    if (!name.isEmpty())
+    if (name == filePrinter) {
+        QDir().mkpath(fileFolder());
+        printer.setOutputFileName(fileFolder() + QDateTime::currentDateTime().toString("/yyyyMMdd-HHmmss-zzz'.pdf'"));
+    } else if (printer.outputFileName().startsWith(fileFolder() + u'/')) {
+        printer.setOutputFileName({});
+    }
+    if (!name.isEmpty() && name != filePrinter)
         printer.setPrinterName(name);
     return printer;
 }

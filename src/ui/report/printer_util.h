@@ -7,6 +7,9 @@ class QPrinter;
 // Printing by the program itself, for workstations that don't print through the device gateway.
 namespace PrinterUtil {
 bool isInAppPrint();
+// By name, those that are installed here. The last one is none, and leaves files in a folder.
+QStringList printers();
+QString fileFolder();
 // The one that this workstation's setting names, else the system's.
 QPrinter &getPrinter();
 // A job for each copy of a page, all copies of the first page before the second one. False when one can't be printed;

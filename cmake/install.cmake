@@ -1,0 +1,28 @@
+# A workstation gets the program with what lies beside it; the practice hotel, its devices and the gallery stay here.
+set(place lib/mivo)
+set(layers base remote local device hotel ui app screens)
+set_target_properties(mivo ${layers} PROPERTIES INSTALL_RPATH "$ORIGIN")
+install(TARGETS mivo ${layers} RUNTIME DESTINATION ${place} LIBRARY DESTINATION ${place})
+install(FILES assets/config.xml assets/version.json DESTINATION ${place})
+install(DIRECTORY assets/sounds DESTINATION ${place} FILES_MATCHING PATTERN "*.wav")
+install(CODE "file(MAKE_DIRECTORY \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/bin\")
+    file(CREATE_LINK ../${place}/mivo \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/bin/mivo\" SYMBOLIC)")
+install(FILES assets/mivo.desktop DESTINATION share/applications)
+install(FILES assets/icons/mivo.svg DESTINATION share/icons/hicolor/scalable/apps)
+
+set(CPACK_GENERATOR DEB)
+set(CPACK_PACKAGE_NAME mivo)
+set(CPACK_PACKAGE_CONTACT "Mivo maintainers <maintainers@mivo.example>")
+set(CPACK_PACKAGE_DESCRIPTION_SUMMARY "Front desk of a hotel")
+set(CPACK_PACKAGING_INSTALL_PREFIX /usr)
+set(CPACK_STRIP_FILES ON)
+set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
+set(CPACK_DEBIAN_PACKAGE_SECTION misc)
+# The libraries that it is linked with are found by themselves; these are loaded or drawn with.
+set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
+set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS ${CMAKE_LIBRARY_OUTPUT_DIRECTORY})
+set(CPACK_DEBIAN_PACKAGE_DEPENDS "qt6-qpa-plugins, qt6-translations-l10n, fonts-noto-core, fonts-noto-cjk")
+# An update leaves the settings of the installation as they are.
+file(WRITE ${CMAKE_BINARY_DIR}/conffiles "/usr/${place}/config.xml\n")
+set(CPACK_DEBIAN_PACKAGE_CONTROL_EXTRA ${CMAKE_BINARY_DIR}/conffiles)
+include(CPack)

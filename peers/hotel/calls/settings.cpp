@@ -1,0 +1,33 @@
+#include "practice_hotel.h"
+
+#include "hotel/bill/bill.h"
+#include "hotel/system/language_service.h"
+
+// What the settings screen stores besides codes and options.
+
+static void saveRow(Call &call, const char *table, const QVariant &record)
+{
+    auto row = toMap(record);
+    if (!(row["id"].toDouble() > 0))
+        row.remove("id");
+    call.store.put(table, row);
+}
+
+Methods settingMethods()
+{
+    const auto savePrinter = [](Call &call, const BillPrinter &printer) {
+        saveRow(call, "bill_printer", QVariant::fromValue(printer));
+    };
+    return {
+        {"billFacadeService.saveData", savePrinter},
+        {"billFacadeService.updateData", savePrinter},
+        {"billFacadeService.deleteData", change("delete from bill_printer where id = ?1")},
+        {"billFacadeService.updateBillSceneLink",
+         [](Call &call, const BillSceneLink &link) { saveRow(call, "bill_scene_link", QVariant::fromValue(link)); }},
+        {"billFacadeService.updateBillDefineWithTemplate",
+         change("update bill_define set template = ?4 where code = ?3")},
+        {"superLangFacadeService.saveOrUpdate",
+         [](Call &call, const Lang &text) { saveRow(call, "lang", QVariant::fromValue(text)); }},
+        {"propertiesLoaderFacade.compareAndStoreXmlLanguages", [](Call &) {}},
+    };
+}

@@ -1,0 +1,104 @@
+#include "opening.h"
+#include "practice_hotel.h"
+
+#include "hotel/staff/user.h"
+
+namespace {
+
+// Whatever the client shows, the hotel looks by itself who asks.
+void demand(Call &call, const char *right)
+{
+    if (!rightsOf(call.store, call.session->userCode).split(u',').contains(QLatin1String(right)))
+        throw Refusal{call.say("您没有权限修改用户", "You may not change users")};
+}
+
+// With who did so.
+User saveUser(Call &call, User user)
+{
+    const bool isNew = !(user.id > 0);
+    demand(call, isNew ? "auth!user!add" : "auth!user!edit");
+    if (user.code.isEmpty() || user.name.isEmpty())
+        throw Refusal{call.say("请输入用户代码和姓名", "A user needs a code and a name")};
+    if (call.store.first<User>("code = ? and id <> ?", {user.code, user.id.orZero()}))
+        throw Refusal{call.say("用户代码 %1 已存在", "There is a user %1 already").arg(user.code)};
+    user.modifyUser = call.session->userCode;
+    user.modifyDatetime = QDateTime::currentDateTime();
+    if (isNew) {
+        user.createUser = user.modifyUser;
+        user.createDatetime = user.modifyDatetime;
+    }
+    auto row = toMap(QVariant::fromValue(user));
+    if (isNew)
+        row.remove("id");
+    user.id = double(call.store.put("user", row));
+    if (isNew)
+        call.hotel.setPassword(user.code, practicePassword);
+    return user;
+}
+
+void changeRoles(Call &call, const QVariant &, const QVariant &, const QString &user, const QStringList &given,
+                 const QStringList &taken)
+{
+    demand(call, "auth!user!edit");
+    for (const auto &role : given)
+        call.store.run("insert or ignore into user_role_link values (?, ?)", {user.toInt(), role.toInt()});
+    for (const auto &role : taken)
+        call.store.run("delete from user_role_link where user_id = ? and role_id = ?", {user.toInt(), role.toInt()});
+}
+
+QList<UserAuthAllowDto> allRights(Call &call, const QVariant &, const QVariant &, Num user)
+{
+    const auto code = call.store.cell("select code from user where id = ?", {user.toDouble()}).toString();
+    const auto held = rightsOf(call.store, code).split(u',');
+    QList<UserAuthAllowDto> rights;
+    for (const auto &right : call.store.find<UserAuth>("is_halt = 'F' order by id")) {
+        auto &one = rights.emplaceBack();
+        one.userAuth = right;
+        one.isAllow = held.contains(right.code);
+    }
+    return rights;
+}
+
+// The one row of a user.
+template <class T>
+void storeOfUser(Call &call, T sent)
+{
+    demand(call, "auth!user!edit");
+    const auto known = call.store.first<T>("user_id = ?", {sent.userId.toDouble()});
+    auto row = toMap(QVariant::fromValue(sent));
+    known ? void(row["id"] = known->id.toDouble()) : void(row.remove("id"));
+    call.store.put(columnName(RecordType::of<T>().name), row);
+}
+
+} // namespace
+
+Methods userMethods()
+{
+    return {
+        {"superFUserAuthFacadeService.listUserFromGroup",
+         [](Call &call) { return call.store.find<User>("1 order by code"); }},
+        {"superFUserAuthFacadeService.listUser",
+         [](Call &call) { return call.store.find<User>("hotel_id = ? order by code", {hotelId}); }},
+        {"superFUserAuthFacadeService.listUserRole", [](Call &call) { return call.store.find<UserRole>(); }},
+        {"superFUserAuthFacadeService.listUserDept", [](Call &call) { return call.store.find<UserDept>(); }},
+        {"superFUserAuthFacadeService.listUserRoleByUserId",
+         [](Call &call, const QVariant &, const QVariant &, Num user) {
+             return call.store.find<UserRole>("id in (select role_id from user_role_link where user_id = ?)",
+                                              {user.toDouble()});
+         }},
+        {"superFUserAuthFacadeService.listUserAuthAllowByUserId", allRights},
+        {"superFUserAuthFacadeService.saveUser", saveUser},
+        {"superFUserAuthFacadeService.updateUser", [](Call &call, const User &user) { saveUser(call, user); }},
+        {"superUserAuthFacadeService.saveOrdeleteUserRoleByUserId", changeRoles},
+        {"supeUserAuthCacheCustomFacadeService.saveOrUpdateUserAuthCacheCustomByUserId",
+         storeOfUser<UserAuthCacheCustom>},
+        {"supeUserAuthCacheCustomFacadeService.deleteUserAuthCacheCustomByUserId",
+         [](Call &call, const QVariant &, const QVariant &, Num user) {
+             demand(call, "auth!user!edit");
+             call.store.run("delete from user_auth_cache_custom where user_id = ?", {user.toDouble()});
+         }},
+        {"superUserRatePrivilegeFacadeService.findUserRatePrivilegeByUserId",
+         row("select * from user_rate_privilege where user_id = ?3")},
+        {"superUserRatePrivilegeFacadeService.saveOrUpdateByUserId", storeOfUser<UserRatePrivilege>},
+    };
+}

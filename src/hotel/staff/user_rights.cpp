@@ -1,0 +1,49 @@
+#include "hotel/staff/user_rights.h"
+
+#include "base/rows.h"
+
+static QString mark(bool all, bool any)
+{
+    return all ? QStringLiteral("checked") : any ? QStringLiteral("indeterminate") : QStringLiteral("unchecked");
+}
+
+QVariantList rightsTree(const QList<UserAuthAllowDto> &rights, const QVariantList &categories)
+{
+    const auto row = [](const QVariant &of, const QString &mark) {
+        return QVariantMap{{"id", value(of, "code")},
+                           {"descript", value(of, "descript")},
+                           {"descriptEn", value(of, "descriptEn")},
+                           {"mark", mark}};
+    };
+    QVariantList tree;
+    for (const auto &category : categories) {
+        QVariantList children;
+        int held = 0;
+        for (const auto &right : rights) {
+            if (!right.userAuth || right.userAuth->parentCode.isEmpty() ||
+                right.userAuth->parentCode != value(category, "code").toString())
+                continue;
+            held += right.isAllow;
+            children << row(QVariant::fromValue(*right.userAuth), mark(right.isAllow, false));
+        }
+        if (children.isEmpty())
+            continue;
+        auto whole = row(category, mark(held == children.size(), held > 0));
+        whole["children"] = children;
+        tree << whole;
+    }
+    return tree;
+}
+
+QString rightString(const QList<UserAuthAllowDto> &rights, const QVariantList &tree)
+{
+    QHash<QString, bool> ticked;
+    for (const auto &category : tree)
+        for (const auto &right : value(category, "children").toList())
+            ticked[value(right, "id").toString()] = value(right, "mark") == QVariant("checked");
+    QStringList codes;
+    for (const auto &right : rights)
+        if (right.userAuth && ticked.value(right.userAuth->code, right.isAllow))
+            codes << right.userAuth->code;
+    return codes.join(u',');
+}

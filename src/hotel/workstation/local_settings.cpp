@@ -1,0 +1,148 @@
+#include "hotel/workstation/local_settings.h"
+
+#include "base/config.h"
+#include "base/log.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/constants.h"
+#include "hotel/system/event_types.h"
+#include "hotel/workstation/emergency_plan.h"
+#include "local/options.h"
+#include "local/store/key_value_store.h"
+
+#include <QRegularExpression>
+
+#include "moc_local_settings.cpp"
+
+RECORDS(LocalSetting)
+
+namespace {
+
+bool isAddress(const QString &text)
+{
+    static const QRegularExpression host("^[\\w.-]+(:(\\d{1,5}))?$");
+    const auto match = host.match(text);
+    return match.hasMatch() && (match.captured(2).isEmpty() || match.captured(2).toUShort() > 0);
+}
+
+bool isShortCode(const QString &text)
+{
+    static const QRegularExpression code("^\\w{1,20}$");
+    return code.match(text).hasMatch();
+}
+
+bool isSize(const QString &text)
+{
+    static const QRegularExpression size("^[1-9]\\d{2,3},[1-9]\\d{2,3}$");
+    return size.match(text).hasMatch();
+}
+
+template <int least, int most, bool orNever = false>
+bool isBetween(const QString &text)
+{
+    bool isNumber;
+    const int number = text.toInt(&isNumber);
+    return isNumber && ((number >= least && number <= most) || (orNever && number == 0));
+}
+
+bool isPrinting(const QString &text) { return text == u"N"; }
+bool isName(const QString &text) { return text.size() <= 200; }
+
+struct
+{
+    QString key;
+    const char *caption, *range;
+    bool (*mayHold)(const QString &value);
+    const char *standard = nullptr; // where the hotel has none either
+    bool travels = true;
+    void (*apply)() = nullptr;
+} const table[] = {
+    {"fserver_scan", "setting_of_scan", "setting_address", isAddress},
+    {"fserver_print", "setting_of_print", "setting_address", isAddress},
+    {"fserver_doorcard", "setting_of_doorcard", "setting_address", isAddress},
+    {"fserver_doorcard_port", "setting_of_encoder_port", "setting_short", isShortCode},
+    {"fserver_doorcard_no", "setting_of_encoder_no", "setting_short", isShortCode},
+    {"fserver_membercard", "setting_of_membercard", "setting_address", isAddress},
+    {"fserver_ps", "setting_of_ps", "setting_address", isAddress},
+    {"fserver_bursar", "setting_of_bursar", "setting_address", isAddress},
+    {"fserver_fuzhu", "setting_of_fuzhu", "setting_address", isAddress},
+    {"fserver_fuzhu_screenWH", "setting_of_guest_screen", "setting_size", isSize},
+    {"fserver_ipdaSignature", "setting_of_tablet", "setting_address", isAddress},
+    {"pos_ip_301", "setting_of_terminal_1", "setting_address", isAddress, nullptr, false},
+    {"pos_ip_302", "setting_of_terminal_2", "setting_address", isAddress, nullptr, false},
+    {"pos_ip_303", "setting_of_terminal_3", "setting_address", isAddress, nullptr, false},
+    {EncryptedLocalStoreUtil::FLASHPRINT, "setting_of_printing", "", isPrinting, "", false},
+    {EncryptedLocalStoreUtil::PRINTER, "setting_of_printer", "setting_printer", isName, "", false},
+    {"the_emergency_treatment_plan:", "setting_of_emergency", "setting_minutes", isBetween<5, 30, true>, "0", true,
+     [] { EmergencyPlanUtil::getInstance().start(); }},
+    {LogUtil::LOG_MAX_TIME_TO_LIVE, "setting_of_log", "setting_days", isBetween<1, 10>, "7", true,
+     [] { LogUtil::setDays(EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt()); }},
+    {StaticConst::SHOWBAR_DELAY_TIME, "setting_of_bar", "setting_seconds", isBetween<0, 5>, "0", true,
+     [] { EventLocator::dispatchEvent(EventTypes::TASKBAR_TRIGGER_CHANGE); }},
+};
+
+// Each hotel has its own, and so have those who train.
+QString storeKey(const QString &key)
+{
+    return key.endsWith(u':')
+               ? EmergencyPlanUtil::getEmergency_treatment(UserManager::getHotelCode(), LoadConfig::isTrain)
+               : key;
+}
+
+const auto *row(const QString &key)
+{
+    const auto found =
+        std::find_if(std::begin(table), std::end(table), [&](const auto &row) { return storeKey(row.key) == key; });
+    return found == std::end(table) ? nullptr : found;
+}
+
+} // namespace
+
+QList<LocalSetting> LocalSettings::all()
+{
+    QList<LocalSetting> settings;
+    for (const auto &row : table)
+        settings << *find(storeKey(row.key));
+    return settings;
+}
+
+std::optional<LocalSetting> LocalSettings::find(const QString &key)
+{
+    const auto *known = row(key);
+    if (!known)
+        return {};
+    LocalSetting setting;
+    setting.key = key;
+    setting.caption = known->caption;
+    setting.range = known->range;
+    setting.travels = known->travels;
+    // A number that can't be is passed over wherever it is read.
+    if (const auto value = EncryptedLocalStoreUtil::getItem(key); !known->standard || mayHold(key, value))
+        setting.value = value;
+    setting.given = known->standard ? QString(known->standard)
+                                    : LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), key);
+    if (setting.given.isEmpty() && known->mayHold == isAddress)
+        setting.given = "config";
+    return setting;
+}
+
+bool LocalSettings::mayHold(const QString &key, const QString &value)
+{
+    const auto *known = row(key);
+    return known && (value.isEmpty() || known->mayHold(value));
+}
+
+bool LocalSettings::mayTravel(const QString &key, const QString &value)
+{
+    const auto *known = row(key);
+    return known && known->travels && mayHold(key, value);
+}
+
+bool LocalSettings::store(const QString &key, const QString &value)
+{
+    if (!mayHold(key, value))
+        return false;
+    EncryptedLocalStoreUtil::setItem(key, value);
+    if (const auto apply = row(key)->apply)
+        apply();
+    return true;
+}

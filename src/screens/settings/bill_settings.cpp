@@ -1,0 +1,183 @@
+#include "app/records/list_screen.h"
+#include "base/text/language.h"
+#include "hotel/bill/bill_service.h"
+#include "hotel/calls/sql.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/common_service.h"
+#include "screens/settings/settings_tabs.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/check_box.h"
+#include "ui/fields/choice_box.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/form_dialog.h"
+
+namespace {
+
+constexpr auto billList = "billCodeList";
+
+FieldRules known(const char *missing) { return {.check = required(missing), .unknown = "catalogue_not_valid"}; }
+
+// The list has names of its own for some fields.
+BillPrinter printersOf(const QVariant &row)
+{
+    auto bill = toRecord<BillPrinter>(row);
+    bill.billCode = value(row, "bill_code").toString();
+    bill.stationCode = value(row, "station_code").toString();
+    bill.descript = value(row, "printDescript").toString();
+    bill.listOrder = value(row, "list_order").toString();
+    bill.createUser = value(row, "create_user").toString();
+    bill.createDatetime = value(row, "create_datetime").toDateTime();
+    bill.modifyUser = value(row, "modify_user").toString();
+    bill.modifyDatetime = value(row, "modify_datetime").toDateTime();
+    return bill;
+}
+
+void savePrinters(BillPrinter bill, const BillPrinter &before, const FormDialog::Done &saved)
+{
+    bill.hotelGroupId = HotelIds().group;
+    bill.hotelId = HotelIds().hotel;
+    bill.descriptEn = bill.descript;
+    // Printers are those of the workstation where they were chosen.
+    if (bill.printer1 != before.printer1 || bill.printer2 != before.printer2)
+        bill.stationCode = UserManager::getWorkStationCode();
+    (bill.isNew() ? BillFacadeService::saveData : BillFacadeService::updateData)(bill, saved);
+}
+
+void editPrinters(const BillPrinter &bill, const Done &done)
+{
+    auto *code = new SuggestDataInput(SuggestCodeDescript, serverList(billList));
+    auto *name = new QLineEdit;
+    const auto nameIt = [code, name] {
+        if (name->text().isEmpty())
+            name->setText(code->translate());
+    };
+    auto *dialog = new FormDialog(
+        "settings_printers", bill,
+        {{"billCode",
+          "bill_define",
+          code,
+          {.check = required("settings_no_bill"), .unknown = "catalogue_not_valid", .edited = nameIt}},
+         {"descript", "descript", name, {.check = required("input_descript")}},
+         {"printer1", "printer_first", printerInput(), {.check = required("settings_no_printer")}},
+         {"printer2", "standby_printer", printerInput()},
+         {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
+         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+        [bill](const BillPrinter &typed, const FormDialog::Done &saved) { savePrinters(typed, bill, saved); });
+    dialog->open(done);
+}
+
+BillPrinter newPrinters()
+{
+    BillPrinter bill;
+    bill.listOrder = "100";
+    bill.isHalt = "F";
+    return bill;
+}
+
+// Another template is that of the bill, wherever it is offered.
+void saveScene(const QVariantMap &typed, const QString &oldTemplate, const FormDialog::Done &saved)
+{
+    const auto bill = typed["billCode"].toString(), chosen = typed["template"].toString();
+    const Reply<> then{qApp, [=] {
+                           if (chosen == oldTemplate)
+                               saved();
+                           else
+                               BillFacadeService::updateBillDefineWithTemplate({}, bill, chosen, saved);
+                       }};
+    BillFacadeService::updateBillSceneLink(toRecord<BillSceneLink>(typed), then);
+}
+
+void editScene(const QVariantMap &link, const QVariantList &bills, const Done &done)
+{
+    const auto templateOf = [bills](const QVariant &code) {
+        const auto bill =
+            std::find_if(bills.begin(), bills.end(), [&](const QVariant &bill) { return value(bill, "code") == code; });
+        return bill == bills.end() ? QString() : value(*bill, "template").toString();
+    };
+    auto *code = new SuggestDataInput(SuggestCodeDescript, [bills] { return SuggestDatas(bills); });
+    auto *layout = new SuggestDataInput(
+        SuggestCodeDescript,
+        serverList("list_bill_template_f", sqlText(u"a.scene_code = '' OR a.scene_code = ?", {link["sceneCode"]})));
+    auto shown = link;
+    shown["template"] = templateOf(link["billCode"]);
+    auto *dialog = new FormDialog("bills_set", shown,
+                                  {{"billCode",
+                                    "bill_define",
+                                    code,
+                                    {.check = required("settings_no_bill"),
+                                     .unknown = "catalogue_not_valid",
+                                     .edited = [=] { layout->setText(templateOf(code->text())); }}},
+                                   {"template", "bill_template", layout, known("settings_no_template")},
+                                   {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
+                                   {"isDefault", nullptr, new CheckBoxX("is_default")},
+                                   {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+                                  [templateOf](const QVariantMap &typed, const FormDialog::Done &saved) {
+                                      saveScene(typed, templateOf(typed["billCode"]), saved);
+                                  });
+    dialog->open(done);
+}
+
+} // namespace
+
+QWidget *billPrintersTab()
+{
+    constexpr auto right = "interface!para";
+    return new ListScreen<>(
+        {.source = "list_bill_printer",
+         .columns = {{"bill_code", "bill_define_no", 100},
+                     {"printDescript", "descript", 200},
+                     {"printer1", "printer_first", 200},
+                     {"printer2", "standby_printer", 200},
+                     {"isHalt", "cm_halt_label", 70, GridColumn::Tick}}},
+        {{.caption = "add_label",
+          .icon = "add",
+          .right = right,
+          .call = [](const QVariant &, const Done &done) { editPrinters(newPrinters(), done); }},
+         {.caption = "modify_label",
+          .icon = "edit",
+          .works = &QVariant::isValid,
+          .right = right,
+          .call = [](const QVariant &row, const Done &done) { editPrinters(printersOf(row), done); }},
+         {.caption = "delete_label",
+          .icon = "delete",
+          .works = &QVariant::isValid,
+          .right = right,
+          .question =
+              [](const QVariant &row) {
+                  return LanguageUtil::getMessage(Language::text("catalogue_delete"),
+                                                  value(row, "printDescript").toString());
+              },
+          .call =
+              [](const QVariant &row, const Done &done) {
+                  BillPrinter gone;
+                  gone.id = value(row, "id").toDouble();
+                  BillFacadeService::deleteData(gone, done);
+              }}},
+        "modify_label");
+}
+
+QWidget *billScenesTab()
+{
+    auto *scene = new ChoiceBox(
+        {{"RECEPT", "settings_scene_stay"}, {"FO_BILL", "settings_scene_folio"}, {"AR_BILL", "settings_scene_ar"}});
+    return new ListScreen<>(
+        {.source = "list_bill_sceneCode_yun",
+         .columns = {{"billCode", "bill_define_no", 100},
+                     {"descript|descriptEn", "descript", 260},
+                     {"listOrder", "rates_order", 70},
+                     {"isDefault", "is_default", 70, GridColumn::Tick},
+                     {"isHalt", "cm_halt_label", 70, GridColumn::Tick}},
+         .search = {{.caption = "settings_scene", .field = scene, .condition = "a.scene_code = ?", .atOnce = true}}},
+        {{.caption = "modify_label",
+          .icon = "edit",
+          .works = &QVariant::isValid,
+          .right = "bill!define",
+          .call =
+              [](const QVariant &row, const Done &done) {
+                  FCommonFacadeService::listBySyslistMeta({}, billList, {}, {qApp, [=](const QVariantList &bills) {
+                                                                                 editScene(row.toMap(), bills, done);
+                                                                             }});
+              }}},
+        "modify_label");
+}

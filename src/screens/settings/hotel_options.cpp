@@ -1,0 +1,59 @@
+#include "app/records/list_screen.h"
+#include "local/options.h"
+#include "screens/settings/settings_tabs.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/panels/passing_note.h"
+
+namespace {
+
+QLabel *wrapped()
+{
+    auto *label = new QLabel;
+    label->setWordWrap(true);
+    return label;
+}
+
+bool isMeant(const QVariant &option, const QVariant &typed)
+{
+    const auto text = typed.toString();
+    return text.isEmpty() || value(option, "item") == typed || value(option, "descript").toString().contains(text) ||
+           localValue(option, "descript|descriptEn").toString().contains(text, Qt::CaseInsensitive);
+}
+
+void editOption(const QVariant &row, const Done &done)
+{
+    const FieldRules line{.text = [](const QVariant &text) { return text.toString(); }, .wide = true};
+    auto *dialog = new FormDialog("settings_option", toRecord<SysOption>(row),
+                                  {{"item", "settings_item", new QLabel, line},
+                                   {LanguageUtil::descriptField(), "descript", wrapped(), line},
+                                   {"remark", "remark", wrapped(), line},
+                                   {"setValue", "setting_value", new TextAreaCanEnter, FieldRules{.wide = true}}},
+                                  [](const SysOption &option, const FormDialog::Done &saved) {
+                                      SysOptionFacadeService::updateSysOptionByitem(
+                                          {}, option.catalog, option.item, option.setValue,
+                                          {qApp, [saved] {
+                                               sayInPassing(Language::text("settings_follow"));
+                                               saved();
+                                           }});
+                                  });
+    dialog->open(done);
+}
+
+} // namespace
+
+QWidget *optionsTab()
+{
+    // Devices have their addresses by workstation.
+    return new ListScreen<>({.source = {"list_sysOption_f", " 1=1 AND item NOT LIKE 'fserver_%' "},
+                             .columns = {{"catalog", "settings_catalog", 100},
+                                         {"item", "settings_item", 200},
+                                         {"descript|descriptEn", "descript", 300},
+                                         {"setValue", "setting_value", 200}},
+                             .search = {{"settings_find", new QLineEdit, {}, {}, {}, isMeant}}},
+                            {{.caption = "modify_label",
+                              .icon = "edit",
+                              .works = &QVariant::isValid,
+                              .right = "interface!para",
+                              .call = editOption}},
+                            "modify_label");
+}

@@ -1,0 +1,123 @@
+#include "app/records/list_screen.h"
+#include "hotel/calls/sql.h"
+#include "hotel/system/common_service.h"
+#include "hotel/system/language_service.h"
+#include "hotel/system/screen_texts.h"
+#include "local/language_util.h"
+#include "screens/settings/settings_tabs.h"
+#include "ui/forms/form_dialog.h"
+
+namespace {
+
+QList<GridColumn> textColumns()
+{
+    QList<GridColumn> columns{{"name", "ar_client_name", 140},
+                              {"parentValue", "pa_node", 80},
+                              {"type", "rsv_type2_gridColumn", 60},
+                              {"editable", "yesno_can_edited", 70, GridColumn::Tick}};
+    for (const auto &language : LanguageUtil::getLocales())
+        columns << GridColumn{language.code.toUtf8(), language.label, 160};
+    return columns;
+}
+
+void editText(const QVariant &row, const Done &done)
+{
+    QList<FormField> fields;
+    const auto languages = LanguageUtil::getLocales();
+    for (const auto &language : languages) {
+        auto *caption = new QLabel(language.label);
+        fields << FormField{language.code.toUtf8(), "", new TextAreaCanEnter,
+                            FieldRules{.wide = true, .header = caption}};
+    }
+    const auto before = row.toMap();
+    auto *dialog = new FormDialog("settings_texts", before, fields,
+                                  [before](const QVariantMap &text, const FormDialog::Done &saved) {
+                                      if (ScreenTexts::save(text, before))
+                                          return saved();
+                                      Fault fault;
+                                      fault.kind = Fault::Business;
+                                      fault.faultString = Language::text("settings_text_not_written");
+                                      saved.failed()(fault);
+                                  });
+    dialog->open(done);
+}
+
+// The group's own rows of the table. Pages need an order.
+void findTranslations(const ListQuery &query, const ListAnswer &show)
+{
+    const auto from =
+        QStringLiteral("FROM lang a WHERE a.hotel_group_id = #HOTEL_GROUP_ID# AND a.hotel_id = 0 AND (1=1) ") +
+        (query.condition.isEmpty() ? QString() : "AND " + query.condition);
+    const auto rows = [=](const QVariantList &count) {
+        const int size = query.size > 0 ? query.size : value(count.value(0), "num").toInt();
+        FCommonFacadeService::listBySql(
+            "SELECT a.id,a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp " + from +
+                sqlText(u" ORDER BY a.id limit ?, ?", {(qMax(1, query.page) - 1) * size, size}),
+            {qApp, [=](const QVariantList &found) {
+                 Container page;
+                 page.totalRows = value(count.value(0), "num").toInt();
+                 page.results = found;
+                 Reply<Container> answer = show;
+                 answer(page);
+             }});
+    };
+    FCommonFacadeService::listBySql("SELECT COUNT(1) num " + from, {qApp, rows});
+}
+
+void editTranslation(const Lang &text, const Done &done)
+{
+    auto *dialog = new FormDialog(
+        "settings_translations", text,
+        {{"zhCn", "settings_zh_cn", new TextAreaCanEnter,
+          FieldRules{.check = required("settings_no_zh_cn"), .locks = {"saved"}, .wide = true}},
+         {"zhTw", "settings_zh_tw", new TextAreaCanEnter, FieldRules{.wide = true}},
+         {"enUs", "settings_en_us", new TextAreaCanEnter, FieldRules{.wide = true}}},
+        [](const Lang &typed, const FormDialog::Done &saved) { LangFacadeService::saveOrUpdate(typed, saved); });
+    dialog->fields->lock("saved", !text.isNew());
+    dialog->open(done);
+}
+
+// Of the group, not of this hotel.
+Lang ofGroup(Lang text)
+{
+    text.hotelGroupId = HotelIds().group;
+    text.hotelId = 0;
+    return text;
+}
+
+} // namespace
+
+QWidget *screenTextsTab()
+{
+    auto *typed = new QLineEdit;
+    return new ListScreen<>(
+        {.source = [](const ListQuery &, const ListAnswer &answer) { answer(ScreenTexts::all()); },
+         .columns = textColumns(),
+         .identity = "name",
+         .search = {{"settings_find", typed}},
+         .show = [typed](const QVariantList &texts) { return ScreenTexts::find(texts, typed->text().trimmed()); }},
+        {{.caption = "modify_label",
+          .icon = "edit",
+          .works = [](const QVariant &text) { return value(text, "editable").toBool(); },
+          .right = "sys_language!all",
+          .call = editText}},
+        "modify_label");
+}
+
+QWidget *translationsTab()
+{
+    return new ListScreen<>(
+        {.source = findTranslations,
+         .columns = {{"zhCn", "settings_zh_cn", 240}, {"zhTw", "settings_zh_tw", 240}, {"enUs", "settings_en_us", 300}},
+         .search =
+             {{.caption = "settings_find_zh", .field = new QLineEdit, .condition = "a.zh_cn LIKE ?", .atOnce = true}},
+         .pageSize = 20},
+        {{.caption = "add_label",
+          .icon = "add",
+          .call = [](const QVariant &, const Done &done) { editTranslation(ofGroup({}), done); }},
+         {.caption = "modify_label",
+          .icon = "edit",
+          .works = &QVariant::isValid,
+          .call = [](const QVariant &row, const Done &done) { editTranslation(ofGroup(toRecord<Lang>(row)), done); }}},
+        "modify_label");
+}

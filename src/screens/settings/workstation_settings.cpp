@@ -1,0 +1,133 @@
+#include "app/records/list_screen.h"
+#include "hotel/message/workstation_messages.h"
+#include "hotel/staff/session.h"
+#include "hotel/workstation/local_settings.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
+#include "screens/settings/settings_tabs.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/choice_box.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/report/printer_util.h"
+
+#include <QDesktopServices>
+#include <QDir>
+
+SuggestDataInput *printerInput()
+{
+    static constexpr CodeList printers{.key = "name",
+                                       .descript = "",
+                                       .match = {"name"},
+                                       .columns = {{{"name", "setting_of_printer", 260}}},
+                                       .names = true,
+                                       .others = true};
+    return new SuggestDataInput(printers, [] {
+        QVariantList rows;
+        for (const auto &name : PrinterUtil::printers())
+            rows << QVariantMap{{"name", name}};
+        return SuggestDatas(rows);
+    });
+}
+
+namespace {
+
+const ChoiceBox::Choices printing{{"", "setting_by_gateway"}, {"N", "setting_by_program"}};
+
+QString valueText(const QVariant &row)
+{
+    const auto setting = toRecord<LocalSetting>(row);
+    if (setting.key == EncryptedLocalStoreUtil::FLASHPRINT) {
+        const auto &way = printing[setting.value == u"N"];
+        return Language::text(way.second);
+    }
+    return setting.value.isEmpty() ? setting.given : setting.value;
+}
+
+QWidget *editorOf(const LocalSetting &setting)
+{
+    if (setting.key == EncryptedLocalStoreUtil::FLASHPRINT)
+        return new ChoiceBox(printing);
+    if (setting.key == EncryptedLocalStoreUtil::PRINTER)
+        return printerInput();
+    auto *line = new QLineEdit;
+    line->setPlaceholderText(setting.given);
+    return line;
+}
+
+void saveSetting(const LocalSetting &typed, const FormDialog::Done &saved)
+{
+    LocalSettings::store(typed.key, typed.value);
+    if (typed.receivers.isEmpty())
+        return saved();
+    AsyncMessageUtil::saveAsyncMessage(
+        typed.receivers, {UserManager::getWorkStationIp(), typed.key, Language::text(typed.caption), typed.value},
+        saved);
+}
+
+void editSetting(const QVariant &row, const Done &done)
+{
+    const auto setting = toRecord<LocalSetting>(row);
+    const auto fits = [setting](const QVariant &value) {
+        return LocalSettings::mayHold(setting.key, value.toString()) ? QString() : Language::text(setting.range);
+    };
+    auto *range = new QLabel;
+    setLook(range, "muted");
+    range->setWordWrap(true);
+    QList<FormField> fields{{"value", "setting_value", editorOf(setting), FieldRules{.check = fits, .wide = true}}};
+    if (!setting.range.isEmpty())
+        fields << FormField{"range", nullptr, range,
+                            FieldRules{.text = [](const QVariant &key) { return Language::text(key.toString()); }}};
+    if (setting.travels)
+        fields << FormField{"receivers", "setting_receivers",
+                            new SuggestDataInput(SuggestMultWorkStations, serverList("list_work_station_f")),
+                            FieldRules{.unknown = "catalogue_not_valid", .wide = true}};
+    (new FormDialog(setting.caption, setting, fields, saveSetting))->open(done);
+}
+
+Action<QVariant> folderAction(const char *caption, const char *icon, QString (*folder)())
+{
+    return {.caption = caption, .icon = icon, .call = [folder](const QVariant &, const Done &) {
+                QDir().mkpath(folder());
+                QDesktopServices::openUrl(QUrl::fromLocalFile(folder()));
+            }};
+}
+
+class WorkstationSettings : public ListScreen<>
+{
+public:
+    WorkstationSettings()
+        : ListScreen(
+              {.source = [](const ListQuery &, const ListAnswer &answer) { answer(asRows(LocalSettings::all())); },
+               .columns = {{.title = "setting_name",
+                            .width = 260,
+                            .text =
+                                [](const QVariant &row) { return Language::text(value(row, "caption").toString()); }},
+                           {.title = "setting_value", .width = 320, .text = valueText}},
+               .identity = "key"},
+              {{.caption = "modify_label",
+                .icon = "edit",
+                .works = &QVariant::isValid,
+                .right = "interface!para",
+                .call = editSetting},
+               folderAction("setting_logs", "list", [] { return storageFolder() + "/log"; }),
+               folderAction("setting_printed", "print", PrinterUtil::fileFolder)},
+              "modify_label")
+        , station(new QLabel)
+    {
+        static_cast<QBoxLayout *>(layout())->insertWidget(0, station);
+    }
+
+    void opened() override
+    {
+        station->setText(Language::text("the_native_site") + UserManager::getWorkStationCode());
+        ListScreen::opened();
+    }
+
+private:
+    QLabel *station;
+};
+
+} // namespace
+
+QWidget *workstationTab() { return new WorkstationSettings; }

@@ -1,0 +1,249 @@
+#include "screens/users/auth_client.h"
+
+#include "base/date_utils.h"
+#include "hotel/staff/rights_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/staff/user_service.h"
+#include "local/codes/code_lists.h"
+#include "local/options.h"
+#include "screens/users/rights_window.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/amount_inputs.h"
+#include "ui/fields/choice_box.h"
+#include "ui/fields/sex_button_bar.h"
+#include "ui/panels/fault_message.h"
+
+using namespace FUserAuthFacadeService;
+using Saved = RecordForm<UserEntry>::Answer;
+
+namespace {
+
+constexpr auto editRight = "AUTH!USER!EDIT";
+
+bool isHere(const UserEntry &user) { return !user.isNew() && user.sync == 0; }
+bool isHalted(const UserEntry &user) { return user.isHalt == u"T"; }
+
+void listUsers(const ListQuery &, const ListAnswer &show)
+{
+    listUserFromGroup(
+        {}, {qApp, [show](const QList<User> &group) {
+                 listUser({}, {qApp, [show, group](const QList<User> &hotel) { show(asRows(usersOf(group, hotel))); }});
+             }});
+}
+
+void findUser(const QVariant &row, const Saved &found)
+{
+    UserEntry user;
+    copyFields(toRecord<UserSynDto>(row), user);
+    if (user.sync != 0) { // the hotel knows nothing more
+        UserEntry absent;
+        absent.sync = user.sync;
+        return found(absent);
+    }
+    listUserRoleByUserId(
+        {}, user.id, {qApp, [user, found](const QList<UserRole> &roles) {
+                          QStringList ids;
+                          for (const auto &role : roles)
+                              ids << role.id.toString();
+                          auto entry = user;
+                          entry.roles = ids.join(u',');
+                          UserRatePrivilegeFacadeService::findUserRatePrivilegeByUserId(
+                              {}, user.id, {qApp, [entry, found](const std::optional<UserRatePrivilege> &privilege) {
+                                                auto whole = entry;
+                                                if (privilege)
+                                                    whole.ratio = privilege->ratio.toString();
+                                                found(whole);
+                                            }});
+                      }});
+}
+
+User recordOf(const UserEntry &entry)
+{
+    User user;
+    copyFields(entry, user);
+    if (user.cacheId.orZero() == 0)
+        user.cacheId = Num();
+    return user;
+}
+
+// The user first; what belongs to the user follows where it was changed. What fails then is told, and the user stays.
+void storeUser(UserEntry typed, const UserEntry &before, const RoleChange &roles, const Saved &saved)
+{
+    typed.code = typed.code.toUpper();
+    if (!roles.isEmpty())
+        typed.isFuncSpecial = "T";
+    const auto goOn = [](const Reply<> &next) {
+        return Reply<Fault>{qApp, [next](const Fault &fault) {
+                                MivoUtil::showFaultMessage(fault);
+                                next();
+                            }};
+    };
+    const auto followed = [=](const UserEntry &user) {
+        const Reply<> done{qApp, [=] { saved(user); }};
+        const Reply<> ratio{qApp, [=] {
+                                if (user.ratio == before.ratio)
+                                    return done();
+                                auto privilege = ofThisHotel<UserRatePrivilege>();
+                                privilege.userId = user.id;
+                                if (!user.ratio.isEmpty())
+                                    privilege.ratio = user.ratio.toDouble();
+                                UserRatePrivilegeFacadeService::saveOrUpdateByUserId(privilege, done, goOn(done));
+                            }};
+        if (roles.isEmpty())
+            ratio();
+        else
+            UserAuthFacadeService::saveOrdeleteUserRoleByUserId({}, user.id.toString(), roles.given, roles.taken, ratio,
+                                                                goOn(ratio));
+    };
+    if (!before.isNew())
+        return updateUser(recordOf(typed), {qApp, [=] { followed(typed); }});
+    saveUser(recordOf(typed), {qApp, [=](const User &stored) {
+                                   auto user = typed;
+                                   user.id = stored.id;
+                                   followed(user);
+                               }});
+}
+
+Action<UserEntry> haltAction(bool halts)
+{
+    return {.caption = halts ? "list_mem_halt_label" : "renew",
+            .icon = halts ? "lock" : "unlock",
+            .shows = [halts](const UserEntry &user) { return isHalted(user) != halts; },
+            .works = isHere,
+            .right = "AUTH!USER!DEL",
+            .question = halts ? "yest_want_stop" : "yes_want_renew",
+            .call =
+                [halts](const UserEntry &shown, const Done &done) {
+                    auto user = recordOf(shown);
+                    user.isHalt = halts ? "T" : "F";
+                    updateUser(user, done);
+                }};
+}
+
+UserEntry newUser()
+{
+    auto user = ofThisHotel<UserEntry>();
+    user.sync = 0;
+    user.isFuncSpecial = "T";
+    user.isHalt = "F";
+    return user;
+}
+
+QString ratioFault(const QVariant &typed)
+{
+    const double ratio = typed.toString().toDouble();
+    return ratio >= 0 && ratio <= 1 ? QString() : QStringLiteral("users_ratio_range");
+}
+
+// Why there is nothing to be seen.
+FormField absence()
+{
+    auto *label = new QLabel;
+    setLook(label, "muted");
+    label->setWordWrap(true);
+    const auto text = [](const QVariant &user) {
+        return value(user, "sync") == QVariant(1) ? Language::text("users_not_here") : QString();
+    };
+    return {"", nullptr, label,
+            FieldRules{.text = text, .wide = true, .shows = [label] { return !label->text().isEmpty(); }}};
+}
+
+SexButtonBar *sexes(SexButtonBar *bar)
+{
+    bar->setRows(asRows(LocalDBUtil::getCodeBaseByParentCode(StaticConst::SEX)));
+    return bar;
+}
+
+SuggestDataInput *departments()
+{
+    return new SuggestDataInput(SuggestCodeDescript, [](const SuggestAnswer &answer) { listUserDept({}, answer); });
+}
+
+// By their ids: two may have one name.
+SuggestDataInput *roles()
+{
+    static constexpr CodeList list{
+        .key = "id", .columns = {{SuggestLists::code, SuggestLists::descript}}, .multiple = true, .hidesCode = true};
+    return new SuggestDataInput(list, [](const SuggestAnswer &answer) {
+        listUserRole({}, {qApp, [answer](const QList<UserRole> &all) {
+                              const auto taken = LocalDBUtil::getSysOptionByCatalogItem("system", "user_role_strings");
+                              answer(SuggestDatas(offeredRoles(all, taken, UserManager::getHotelBrandCode())));
+                          }});
+    });
+}
+
+} // namespace
+
+AuthClient::AuthClient()
+    : AuthClient({departments(), roles(), sexes(new SexButtonBar)})
+{}
+
+AuthClient::AuthClient(const Fields &inputs)
+    : RecordScreen(
+          {.source = listUsers,
+           .columns = {{"code", "code", 80},
+                       {"name", "name", 110},
+                       codeColumn("job", "users_job", 110, StaticConst::HOTEL_JOB),
+                       {.title = "users_here",
+                        .width = 60,
+                        .text =
+                            [](const QVariant &user) {
+                                return Language::text(value(user, "sync") == QVariant(0) ? "yesLabel" : "noLabel");
+                            }}},
+           .search = {{.caption = "status",
+                       .field = new ChoiceBox({{"F", "now_using"}, {"T", "stop_use"}}),
+                       .keeps = [](const QVariant &user,
+                                   const QVariant &halted) { return value(user, "isHalt") == halted; }}},
+           .counted = "users_counted"},
+          {.fields =
+               {absence(),
+                {"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null"), .locks = {"saved"}}},
+                {"name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
+                {"sex", "sex_gridColumn", inputs.sex},
+                {"deptCode", "department_gridColumn", inputs.department,
+                 FieldRules{.check = required("users_no_department"), .unknown = "catalogue_not_valid"}},
+                {"job", "users_job", new CodeBaseInput(StaticConst::HOTEL_JOB),
+                 FieldRules{.check = required("users_no_job"), .unknown = "catalogue_not_valid"}},
+                {"roles", "users_roles", inputs.roles,
+                 FieldRules{.check = required("users_no_role"), .unknown = "catalogue_not_valid"}},
+                {"ratio", "users_ratio", new AmountLimit({.isMoney = false}), FieldRules{.check = ratioFault}},
+                {"phone", "phone_no", new QLineEdit},
+                {"mobile", "cellphone", new QLineEdit, FieldRules{.beside = true}},
+                {"email", "email", new QLineEdit},
+                {"loginDate", "last_login_colon", new QLabel,
+                 FieldRules{
+                     .text = [](const QVariant &time) { return DateUtils::format(time, DateUtils::timeformat); }}}},
+           .fresh = newUser,
+           .addRight = "AUTH!USER!ADD",
+           .editRight = editRight,
+           .mayEdit = [](const UserEntry &user) { return !isHalted(user); },
+           .actions = {haltAction(true),
+                       haltAction(false),
+                       {.caption = "users_rights",
+                        .icon = "rights",
+                        .works = isHere,
+                        .right = editRight,
+                        .call = [](const UserEntry &user, const Done &) { RightsWindow::open(recordOf(user)); }},
+                       quitAction<UserEntry>()},
+           .load = findUser,
+           .save =
+               [inputs](UserEntry typed, const UserEntry &before, const Saved &saved) {
+                   if (const auto department = inputs.department->selectedItem<UserDept>(); department.id.isSet())
+                       typed.deptId = department.id;
+                   storeUser(typed, before,
+                             roleChange(before.roles, typed.roles, asRecords<UserRole>(inputs.roles->suggestDatas())),
+                             saved);
+               }},
+          1)
+    , inputs(inputs)
+{}
+
+void AuthClient::opened()
+{
+    // Those of the hotel where the user is now.
+    sexes(inputs.sex);
+    inputs.department->forgetSuggestDatas();
+    inputs.roles->forgetSuggestDatas();
+    RecordScreen::opened();
+}

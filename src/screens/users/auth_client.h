@@ -1,0 +1,27 @@
+#pragma once
+
+#include "app/records/record_form.h"
+#include "hotel/staff/user_list.h"
+
+class SexButtonBar;
+class SuggestDataInput;
+
+// The users of the hotel: who they are, their roles and rights.
+class AuthClient : public RecordScreen<UserEntry>
+{
+    Q_OBJECT
+
+public:
+    AuthClient();
+    void opened() override;
+
+private:
+    struct Fields
+    {
+        SuggestDataInput *department, *roles;
+        SexButtonBar *sex;
+    };
+    explicit AuthClient(const Fields &fields);
+
+    const Fields inputs;
+};

@@ -1,0 +1,131 @@
+#include "base/config.h"
+#include "hotel/staff/session.h"
+#include "hotel/staff/user_list.h"
+#include "hotel/staff/user_rights.h"
+#include "hotel/workstation/emergency_plan.h"
+#include "hotel/workstation/local_settings.h"
+#include "local/store/key_value_store.h"
+#include "local/store/storage.h"
+
+#include <QTemporaryDir>
+#include <QtTest>
+
+// Who may do what, and how this workstation behaves.
+class UsersTest : public QObject
+{
+    Q_OBJECT
+
+    static UserRole role(int id, const QString &code, const QString &isSys = "F", const QString &brands = {})
+    {
+        UserRole role;
+        role.id = id;
+        role.code = code;
+        role.isSys = isSys;
+        role.isHalt = "F";
+        role.brands = brands;
+        return role;
+    }
+
+private Q_SLOTS:
+    void rolesThatTheHotelGives()
+    {
+        const QList<UserRole> all{role(1, "A"), role(2, "AB"), role(3, "S", "T"), role(4, "B", "F", "LUX,PR")};
+        const auto codes = [&](const char *taken, const char *brand) {
+            QString text;
+            for (const auto &role : offeredRoles(all, taken, brand))
+                text += role.code + ' ';
+            return text.trimmed();
+        };
+        QCOMPARE(codes("", "PR"), QString("A AB B"));
+        QCOMPARE(codes("A,B", "PR"), QString("A B"));
+        QCOMPARE(codes("", "INN"), QString("A AB"));
+    }
+
+    // One that isn't offered here is neither given nor taken.
+    void changedRoles()
+    {
+        const QList<UserRole> offered{role(1, "A"), role(2, "B"), role(3, "C")};
+        const auto change = roleChange("1,2,9", "2,3", offered);
+        QCOMPARE(change.given, QStringList{"3"});
+        QCOMPARE(change.taken, QStringList{"1"});
+        QVERIFY(roleChange("1,9", "1,9", {}).isEmpty());
+    }
+
+    void tickedRights()
+    {
+        QList<UserAuthAllowDto> rights;
+        for (const auto &[code, parent, isAllow] : {std::tuple("act!post", "act", true),
+                                                    {"hidden!a", "gone", true},
+                                                    {"act!void", "act", false},
+                                                    {"rep!a", "rep", false},
+                                                    {"hidden!b", "gone", false}}) {
+            auto &right = rights.emplaceBack();
+            right.userAuth.emplace().code = code;
+            right.userAuth->parentCode = parent;
+            right.isAllow = isAllow;
+        }
+        const QVariantList categories{QVariantMap{{"code", "act"}}, QVariantMap{{"code", "rep"}}};
+        auto tree = rightsTree(rights, categories);
+        QCOMPARE(tree.size(), 2);
+        QCOMPARE(value(tree[0], "mark"), QVariant("indeterminate"));
+        QCOMPARE(rightString(rights, tree), QString("act!post,hidden!a"));
+
+        auto reports = tree[1].toMap();
+        auto right = reports["children"].toList()[0].toMap();
+        right["mark"] = "checked";
+        reports["children"] = QVariantList{right};
+        tree[1] = reports;
+        QCOMPARE(rightString(rights, tree), QString("act!post,hidden!a,rep!a"));
+    }
+
+    void whatASettingMayHold_data()
+    {
+        QTest::addColumn<QString>("key");
+        QTest::addColumn<QString>("right"); // separated by blanks
+        QTest::addColumn<QString>("wrong");
+        QTest::addColumn<bool>("travels");
+        const auto row = [](const char *key, const char *right, const char *wrong, bool travels) {
+            QTest::newRow(key) << key << right << wrong << travels;
+        };
+        row("fserver_print", "10.0.0.9 desk-2:20189 config F", "10.0.0.9:0 a|b http://a/ a:70000", true);
+        row("fserver_fuzhu_screenWH", "1024,768", "1024 0,768 1024x768", true);
+        row("log_max_time_to_live", "1 10", "0 11 x", true);
+        const auto archive =
+            EmergencyPlanUtil::getEmergency_treatment(UserManager::getHotelCode(), LoadConfig::isTrain);
+        row(qPrintable(archive), "0 5 30", "4 31 -5", true);
+        row("pos_ip_301", "10.0.0.9", "a/b", false);
+        row("printer", "Desk-LaserJet", "", false);
+        row("url", "", "http://elsewhere/", false);
+    }
+    void whatASettingMayHold()
+    {
+        QFETCH(QString, key);
+        QFETCH(QString, right);
+        QFETCH(QString, wrong);
+        for (const auto &value : right.split(' ', Qt::SkipEmptyParts)) {
+            QVERIFY2(LocalSettings::mayHold(key, value), qPrintable(value));
+            QTEST(LocalSettings::mayTravel(key, value), "travels");
+        }
+        for (const auto &value : wrong.split(' ', Qt::SkipEmptyParts))
+            QVERIFY2(!LocalSettings::store(key, value), qPrintable(value));
+    }
+
+    void whatCountsWithoutASetting()
+    {
+        QTemporaryDir folder;
+        setStorageFolder(folder.path());
+        const auto shown = [](const char *key) {
+            const auto setting = *LocalSettings::find(key);
+            return setting.value + '|' + setting.given;
+        };
+        EncryptedLocalStoreUtil::setItem("log_max_time_to_live", "11");
+        EncryptedLocalStoreUtil::setItem("fserver_scan", "http://old/");
+        QCOMPARE(shown("log_max_time_to_live"), QString("|7")); // as the log counts it
+        QCOMPARE(shown("fserver_scan"), QString("http://old/|config"));
+        QVERIFY(LocalSettings::store("fserver_scan", ""));
+        QCOMPARE(shown("fserver_scan"), QString("|config"));
+    }
+};
+
+QTEST_GUILESS_MAIN(UsersTest)
+#include "users.moc"
