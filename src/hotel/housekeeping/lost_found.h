@@ -30,6 +30,8 @@ struct LostFoundRep : OperationInfo
     FIELDS(QString, , loseDescript, repMan)
     FIELD(QDateTime, repDate)
     FIELDS(QString, , repPhone, repAddress, lostFoundRegId, lostFoundRegBillNo)
+
+    static LostFoundRep ofRow(const QVariant &row) { return toRecord<LostFoundRep>(row); }
 };
 
 // Carries one of them.

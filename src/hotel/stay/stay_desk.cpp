@@ -1,6 +1,7 @@
 #include "hotel/stay/stay_desk.h"
 
 #include "base/date_utils.h"
+#include "base/follow.h"
 #include "base/text/language.h"
 #include "hotel/calls/send_once.h"
 #include "hotel/reservation/blocks.h"
@@ -13,17 +14,6 @@ namespace {
 bool isOneOf(const QString &text, std::initializer_list<QLatin1String> words)
 {
     return std::find(words.begin(), words.end(), text) != words.end();
-}
-
-bool sameValue(const RecordField &field, const void *a, const void *b)
-{
-    const auto left = field.value(a), right = field.value(b);
-    if (field.kind == RecordField::Text)
-        return left.toString() == right.toString();
-    if (field.kind == RecordField::Date)
-        return left.toDateTime().isValid() == right.toDateTime().isValid() &&
-               left.toDateTime().toSecsSinceEpoch() == right.toDateTime().toSecsSinceEpoch();
-    return left == right;
 }
 
 template <IsRecord T>
@@ -53,15 +43,6 @@ bool samePairs(const List &a, const List &b, Test test)
 bool sameDocument(const FMasterDto &a, const FMasterDto &b)
 {
     return a.masterGuest.idCode == b.masterGuest.idCode && a.masterGuest.idNo == b.masterGuest.idNo;
-}
-
-// Fields in which nothing was typed follow what the hotel has now.
-template <IsRecord T>
-void follow(T &typed, const T &loaded, const T &now)
-{
-    for (const auto &field : RecordType::of<T>().fields)
-        if (sameValue(field, &typed, &loaded))
-            field.setValue(&typed, field.value(&now));
 }
 
 Num idOf(const FMasterDto &sharer) { return sharer.masterBase.id; }
@@ -209,9 +190,8 @@ Change once(const Change &change, const Change &follow = {})
             if (!follow)
                 return done;
             auto *login = UserManager::whileLoggedIn();
-            const Reply<Fault> left{login, [=](const Fault &fault) {
-                                        Underway::isRefused(fault) ? refused(fault) : failed(fault);
-                                    }};
+            const Reply<Fault> left{
+                login, [=](const Fault &fault) { Underway::isRefused(fault) ? refused(fault) : failed(fault); }};
             return {login, [=](const FMasterDto &there) { follow(there, done, left); }};
         };
         const auto send = [=](const Reply<FMasterDto> &done, const Reply<Fault> &failed) {

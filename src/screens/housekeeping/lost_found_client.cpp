@@ -1,7 +1,10 @@
 #include "screens/housekeeping/lost_found_client.h"
 
 #include "app/records/record_form.h"
+#include "base/columns.h"
 #include "base/date_utils.h"
+#include "base/follow.h"
+#include "hotel/calls/sql.h"
 #include "hotel/guest/guest.h"
 #include "hotel/guest/guest_service.h"
 #include "hotel/housekeeping/lost_found_service.h"
@@ -79,6 +82,33 @@ void offerReceipt(Num id)
                                                          }});
 }
 
+// What was typed; the rest stays as colleagues have left it meanwhile.
+template <class T>
+void store(const char *list, const T &typed, const T &before, const typename RecordForm<T>::Answer &saved,
+           const std::function<void()> &then = {})
+{
+    if (typed.isNew())
+        return saveLostAndFoundDto(LostAndFoundDto::of(typed), saved);
+    auto *login = UserManager::whileLoggedIn();
+    const auto change = [=](const Container &page) {
+        if (page.results.isEmpty())
+            return void(TheAlert::show(Language::text("record_gone")));
+        auto now = typed;
+        follow(now, before, T::ofRow(byFieldName(page.results.first())));
+        const auto stored = [=] {
+            saved(now);
+            if (then)
+                then();
+        };
+        if (QByteArrayView(list).startsWith("history"))
+            saveOrUpdateLostAndFoundDtoHistory(LostAndFoundDto::of(now), {login, stored});
+        else
+            updateLostAndFoundDto(LostAndFoundDto::of(now), {login, [stored](const auto &) { stored(); }});
+    };
+    LostAndFoundFacadeService::listBySyslistMeta({}, list, 1, 1, sqlText(u"id = ?", {typed.id.toDouble()}),
+                                                 {login, change});
+}
+
 class Found : public RecordScreen<LostFoundReg>
 {
 public:
@@ -106,19 +136,8 @@ public:
                         .actions = {quitAction<LostFoundReg>()},
                         .load = [](const QVariant &row, const Form::Answer &found) { found(LostFoundReg::ofRow(row)); },
                         .save =
-                            [isHistory](const LostFoundReg &typed, const LostFoundReg &, const Form::Answer &saved) {
-                                const auto thing = LostAndFoundDto::of(typed);
-                                if (typed.isNew())
-                                    return saveLostAndFoundDto(thing, saved);
-                                const auto stored = [typed, saved](const std::optional<LostAndFoundDto> &answer) {
-                                    saved(answer && answer->swreg ? *answer->swreg : typed);
-                                    offerReceipt(typed.id);
-                                };
-                                auto *login = UserManager::whileLoggedIn();
-                                if (isHistory)
-                                    saveOrUpdateLostAndFoundDtoHistory(thing, {login, [stored] { stored({}); }});
-                                else
-                                    updateLostAndFoundDto(thing, {login, stored});
+                            [list](const LostFoundReg &typed, const LostFoundReg &before, const Form::Answer &saved) {
+                                store(list, typed, before, saved, [typed] { offerReceipt(typed.id); });
                             }})
     {
         fields = form->fields;
@@ -139,39 +158,29 @@ class Lost : public RecordScreen<LostFoundRep>
 {
 public:
     explicit Lost(const char *list, bool isHistory)
-        : RecordScreen(
-              listOf<LostFoundRep>(list,
-                                   {{"billNo", "bill_no", 75},
-                                    {"goodsName", "things_name", 110},
-                                    {"loseDate", "lost_date", 90, GridColumn::Text, dayFormat}},
-                                   searchBy("lose_name", "lose_address", "lost_date", "lose_date")),
-              {.fields = {{"billNo", "bill_no", new QLineEdit, needed(isHistory)},
-                          {"goodsName", "things_name", new QLineEdit, needed(isHistory)},
-                          {"loseDescript", "lost_description", new QLineEdit, FieldRules{.wide = true}},
-                          {"loseAddress", "lost_place", new QLineEdit},
-                          {"loseDate", "lost_date", new DateField},
-                          isHistory ? FormField{"loseName", "lost_name", new QLineEdit}
-                                    : ownerField({"loseName", "loseGuestId", "loseMobile"}, &fields),
-                          {"loseGuestId", "lost_id", new QLineEdit},
-                          {"loseMobile", "lost_man_phone", new QLineEdit},
-                          {"repMan", "rep_man", new QLineEdit},
-                          {"sta", "status", new ChoiceBox(states())}},
-               .fresh = isHistory ? std::function<LostFoundRep()>() : fresh,
-               .addRight = "lf!a",
-               .editRight = "lf!m",
-               .actions = {quitAction<LostFoundRep>()},
-               .load = [](const QVariant &row, const Form::Answer &found) { found(toRecord<LostFoundRep>(row)); },
-               .save =
-                   [isHistory](const LostFoundRep &typed, const LostFoundRep &, const Form::Answer &saved) {
-                       const auto thing = LostAndFoundDto::of(typed);
-                       if (typed.isNew())
-                           saveLostAndFoundDto(thing, saved);
-                       else if (isHistory)
-                           saveOrUpdateLostAndFoundDtoHistory(thing, saved);
-                       else
-                           updateLostAndFoundDto(
-                               thing, {UserManager::whileLoggedIn(), [saved, typed](const auto &) { saved(typed); }});
-                   }})
+        : RecordScreen(listOf<LostFoundRep>(list,
+                                            {{"billNo", "bill_no", 75},
+                                             {"goodsName", "things_name", 110},
+                                             {"loseDate", "lost_date", 90, GridColumn::Text, dayFormat}},
+                                            searchBy("lose_name", "lose_address", "lost_date", "lose_date")),
+                       {.fields = {{"billNo", "bill_no", new QLineEdit, needed(isHistory)},
+                                   {"goodsName", "things_name", new QLineEdit, needed(isHistory)},
+                                   {"loseDescript", "lost_description", new QLineEdit, FieldRules{.wide = true}},
+                                   {"loseAddress", "lost_place", new QLineEdit},
+                                   {"loseDate", "lost_date", new DateField},
+                                   isHistory ? FormField{"loseName", "lost_name", new QLineEdit}
+                                             : ownerField({"loseName", "loseGuestId", "loseMobile"}, &fields),
+                                   {"loseGuestId", "lost_id", new QLineEdit},
+                                   {"loseMobile", "lost_man_phone", new QLineEdit},
+                                   {"repMan", "rep_man", new QLineEdit},
+                                   {"sta", "status", new ChoiceBox(states())}},
+                        .fresh = isHistory ? std::function<LostFoundRep()>() : fresh,
+                        .addRight = "lf!a",
+                        .editRight = "lf!m",
+                        .actions = {quitAction<LostFoundRep>()},
+                        .load = [](const QVariant &row, const Form::Answer &found) { found(LostFoundRep::ofRow(row)); },
+                        .save = [list](const LostFoundRep &typed, const LostFoundRep &before,
+                                       const Form::Answer &saved) { store(list, typed, before, saved); }})
     {
         fields = form->fields;
         putSearchAbove();
