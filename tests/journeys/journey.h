@@ -289,7 +289,7 @@ private:
     {
         program.setProcessChannelMode(QProcess::ForwardedChannels);
         program.setProcessEnvironment(environment);
-        program.start(built + "/bin/mivo", {});
+        program.start(qEnvironmentVariable("MIVO_PROGRAM", built + "/bin/mivo"), {});
         const QDeadlineTimer late(90000);
         do {
             QTest::qWait(50);
