@@ -9,6 +9,7 @@
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/amount_inputs.h"
+#include "ui/forms/draft.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/shortcut.h"
 #include "ui/grids/grid.h"
@@ -42,9 +43,13 @@ public:
         remove->setFocusPolicy(Qt::ClickFocus);
         connect(add, &QPushButton::clicked, this, [this] { addLine(); });
         connect(remove, &QPushButton::clicked, this, [this] {
-            if (const int row = grid->currentIndex().row(); row >= 0)
+            if (const int row = grid->currentIndex().row(); row >= 0) {
                 grid->model()->removeRow(row);
+                isTyped = true;
+            }
         });
+        connect(grid, &Grid::edited, this, [this] { isTyped = true; });
+        new Draft(this, {.isTyped = [this] { return isTyped; }, .giveUp = [this] { isTyped = false; }});
         shortcut(grid, Qt::Key_Delete, [remove] { remove->click(); });
         article->holdsKeys = true;
         num->setFixedWidth(Theme::size(60));
@@ -96,6 +101,7 @@ private:
         if (const int known = grid->model()->find(row); known >= 0)
             grid->model()->removeRow(known);
         grid->model()->addRow(row);
+        isTyped = true;
         article->setText({});
         num->setText({});
         price->setText({});
@@ -105,6 +111,7 @@ private:
     SuggestDataInput *const article;
     NumericTextinput *const num, *const price;
     Grid *const grid;
+    bool isTyped = false;
 };
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "ui/forms/form_dialog.h"
 
+#include "ui/forms/draft.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
 
@@ -17,8 +18,10 @@ void FormDialog::layOut(int pairsALine)
 
 void FormDialog::closeRequested()
 {
-    close(isInDoubt);
-    Q_EMIT givenUp();
+    Draft::leave(this, {this, [this] {
+                            close(isInDoubt);
+                            Q_EMIT givenUp();
+                        }});
 }
 
 // What may have changed stands behind the dialog.

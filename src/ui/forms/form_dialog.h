@@ -14,6 +14,8 @@
 //                                   });
 //     dialog->open({this, [this] { refresh(); }}); // when it succeeded
 //
+// A control that takes long to fill in has a Draft, and is asked about before the dialog is given up.
+//
 // It deletes itself. What it is about is a record, of which only edited fields change, or a map, such as
 // QVariantMap{{"count", 1}}, which also gets what stands in the other fields.
 class FormDialog : public AbstractWnd
