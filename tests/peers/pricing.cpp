@@ -211,6 +211,11 @@ private Q_SLOTS:
         base.realRate = usual + 10;
         QVERIFY(known());
         QVERIFY(pricing->needsReason());
+        // What was agreed for one day is agreed for the next one.
+        base.arr = base.arr.addDays(1);
+        pricing->chosen();
+        QVERIFY(known());
+        QCOMPARE(base.realRate, usual + 10);
         // Another room costs what it costs.
         base.rmtype = "SU";
         pricing->chosen();

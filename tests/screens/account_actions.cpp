@@ -84,7 +84,10 @@ private Q_SLOTS:
         auto gone = view("O");
         gone.isEmpty = true;
         gone.stay.masterLinkList = {view("O").stay};
-        QVERIFY(lacks(gone, "settle_room"));
+        QVERIFY(lacks(gone, "settle_room scan_pay"));
+        gone.openLines = false;
+        QVERIFY(lacks(gone, "scan_pay"));
+        gone.openLines = true;
         gone.thisRoom = false;
         QVERIFY(lacks(gone, "settle_linked settle_rooms"));
         gone.stay.masterLinkList << view("I").stay;

@@ -24,7 +24,8 @@ static bool isHere(const FMasterDto &guest)
 bool FolioView::isUnsettled(bool linked) const
 {
     const auto &sharers = stay.masterLiveList;
-    return !isEmpty || isHere(stay) || std::any_of(sharers.begin(), sharers.end(), isHere) || rooms(linked).size() > 1;
+    const bool isOwed = openLines ? !isEmpty : owed() != Money(0); // settled lines stand there, too
+    return isOwed || isHere(stay) || std::any_of(sharers.begin(), sharers.end(), isHere) || rooms(linked).size() > 1;
 }
 
 bool FolioView::isMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }

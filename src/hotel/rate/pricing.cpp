@@ -159,6 +159,7 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     const Question stored{source.ratecode, source.upRmtype.isEmpty() ? source.rmtype : source.upRmtype,
                           source.rsvArrDate.date()};
     const bool isLate = block >= 0 && now.negoRate == source.negoRate && isOtherPrice(stored, asked);
+    isAgreed = isLate && isOnlyMoved(stored, asked);
     if (!now.realRate.isSet() || (isNew() ? !stay().isTray || !hasPrice : isLate))
         askPrice();
 }
@@ -195,6 +196,12 @@ bool Pricing::isOtherPrice(const Question &before, const Question &now) const
            (now.rmtype != before.rmtype || now.byHour != before.byHour || isNew() || !StayLocks(stay()).rate);
 }
 
+bool Pricing::isOnlyMoved(const Question &before, const Question &now) const
+{
+    const Question sameDay{before.ratecode, before.rmtype, now.arrival, before.byHour};
+    return sameDay == now && before != now && needsReason();
+}
+
 void Pricing::chosen()
 {
     auto &base = stay().masterBase;
@@ -215,6 +222,7 @@ void Pricing::chosen()
     const auto before = std::exchange(asked, question());
     if (!isOtherPrice(before, asked))
         return;
+    isAgreed = isOnlyMoved(before, asked);
     // One more block begins with the rate code of the one before, and gets what comes with it.
     const bool isOneMore = block > 0 && isNew() && before.rmtype.isEmpty() && part().packages.isEmpty();
     if (asked.ratecode != before.ratecode)
@@ -244,6 +252,7 @@ void Pricing::beginKind()
     const auto &rate = kind(), &before = RateKind::of(QString(QLatin1Char(flag)));
     ++kinds;
     flag = rate.flag;
+    isAgreed = false;
     auto &base = stay().masterBase;
     const auto now = part();
     now.ratecode.clear();
@@ -615,7 +624,8 @@ void Pricing::askPrice()
         if (!isWanted())
             return;
         // The price of what was chosen before would be taken for this one's.
-        takePrice(0);
+        if (!isAgreed)
+            takePrice(0);
         priceFailed = true;
     }));
     findOffer(wanted, {this, awaited([this, isWanted](const std::optional<Offer> &offer) {
@@ -623,7 +633,8 @@ void Pricing::askPrice()
                                return;
                            if (offer)
                                return takeOffer(*offer);
-                           // Nothing is saved at the price of another code.
+                           // Nothing is saved at the price of another code, or for a day that isn't sold.
+                           isAgreed = false;
                            takePrice(Money());
                            if (block < 0)
                                Q_EMIT refused("house_price_no_define");
@@ -688,9 +699,11 @@ void Pricing::takeOffer(const Offer &offer)
 void Pricing::takePrice(Money price)
 {
     const auto now = part();
-    if (now.realRate == accepted)
+    if (now.realRate == accepted && !isAgreed)
         now.realRate = price;
-    now.rackRate = now.negoRate = accepted = price;
+    now.rackRate = now.negoRate = price;
+    if (!isAgreed)
+        accepted = price;
     if (!needsReason())
         now.dscReason = "";
     Q_EMIT changed();

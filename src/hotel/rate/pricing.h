@@ -160,6 +160,8 @@ private:
     QStringList offeredCategories() const;
     Question question() const;
     bool isOtherPrice(const Question &before, const Question &now) const;
+    // A price that was agreed stays on another day.
+    bool isOnlyMoved(const Question &before, const Question &now) const;
     void beginKind();
     void askPrice();
     void findOffer(const Question &wanted, const Reply<std::optional<Offer>> &answer);
@@ -183,6 +185,7 @@ private:
     char flag = 0;    // of the category that was handled last
     Question asked;   // what the price belongs to
     Money accepted;   // the price that was allowed last
+    bool isAgreed = false; // and stays, whatever the hotel asks for
     QVariant company; // the chosen row
     Card card;
     QString opened;

@@ -455,7 +455,10 @@ const QList<Action<FolioView>> &accountActions()
          .rare = true},
         {.caption = "scan_pay",
          .keys = 'Q',
-         .works = [](const View &view) { return view.isOpen() && (view.openLines || view.chosen.isEmpty()); },
+         .works =
+             [](const View &view) {
+                 return view.isOpen() && (view.openLines || view.chosen.isEmpty()) && view.isUnsettled(!view.thisRoom);
+             },
          .right = [](const View &view) { return isPart(view) ? "act!partout" : right(view); },
          .first = [](const View &view,
                      const Done &goOn) { isPart(view) ? goOn() : beforeSettling(view, !view.thisRoom, goOn); },
@@ -463,7 +466,7 @@ const QList<Action<FolioView>> &accountActions()
          .rare = true},
         {.caption = "marketplace_settle",
          .shows = isMarketplace,
-         .works = [](const View &view) { return view.isOpen() && view.openLines; },
+         .works = [](const View &view) { return view.isOpen() && view.openLines && view.isUnsettled(false); },
          .right = right,
          .first = [](const View &view, const Done &goOn) { beforeSettling(view, false, goOn); },
          .call = settleByMarketplace,
