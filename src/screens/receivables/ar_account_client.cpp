@@ -8,7 +8,6 @@
 #include "screens/receivables/account_form.h"
 #include "screens/receivables/account_head.h"
 #include "screens/receivables/receivable_actions.h"
-#include "screens/receivables/receivable_texts.h"
 #include "ui/forms/button_bar.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/lists/list_view.h"

@@ -5,7 +5,6 @@
 #include "local/codes/code_lists.h"
 #include "local/language_util.h"
 #include "screens/receivables/account_form.h"
-#include "screens/receivables/receivable_texts.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/forms/button_bar.h"

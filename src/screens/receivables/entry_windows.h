@@ -2,6 +2,7 @@
 
 #include "app/records/actions.h"
 #include "hotel/receivable/receivable_view.h"
+#include "ui/lists/list_view.h"
 
 // The folio or the outlet's bill behind an entry, and what was written off of it.
 void showEntry(const ArAccount &entry);
@@ -12,6 +13,9 @@ void auditEntry(const ArAccount &entry, const Done &audited);
 void writeOffEntries(const ReceivableView &account, const Done &done);
 // What covered what, latest first. It can be taken back.
 void showWriteOffs(const QString &account, const Reply<> &changed);
+
+// A charge with the payment that covers it.
+QList<GridColumn> coveredColumns();
 
 // The accounts that belong together.
 void showLinks(const ArAccountDto &account, const Reply<> &changed);

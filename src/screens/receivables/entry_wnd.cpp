@@ -5,7 +5,6 @@
 #include "screens/bills/stay_bills.h"
 #include "screens/receivables/entry_windows.h"
 #include "screens/receivables/receivable_field.h"
-#include "screens/receivables/receivable_texts.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/theme/theme.h"

@@ -2,7 +2,6 @@
 
 #include "app/records/list_actions.h"
 #include "hotel/system/system_service.h"
-#include "screens/receivables/receivable_texts.h"
 #include "ui/panels/dialog.h"
 #include "ui/theme/theme.h"
 

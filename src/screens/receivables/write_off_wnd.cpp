@@ -5,7 +5,6 @@
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/receivable/write_off.h"
 #include "screens/receivables/entry_windows.h"
-#include "screens/receivables/receivable_texts.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/dialog.h"
