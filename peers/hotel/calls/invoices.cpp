@@ -45,13 +45,17 @@ void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
 void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &asked)
 {
     for (const auto &settlement : asked.closeIds) {
-        if (call.store.cell("select 1 from receipt where close_id = ?", {settlement}).toBool())
+        if (call.store
+                .cell("select 1 from receipt where close_id = ? and accnt_type = ?", {settlement, asked.accntType})
+                .toBool())
             throw Refusal{call.say("该结账单已开票：", "This settlement is invoiced already: ") +
                           settlement.toString()};
         const auto sum = call.store.rows(
             asked.accntType == u"POS" ? "select 0 as accnt, fee as charge from pos_menu where menu_no = ?"
-                                      : "select accnt, round(total(charge), 2) as charge from account where close_id = "
-                                        "? and close_flag = 'B'",
+            : asked.accntType == "AR"
+                ? "select accnt, coalesce(charge, 0) + coalesce(charge0, 0) as charge from ar_account where id = ?"
+                : "select accnt, round(total(charge), 2) as charge from account where close_id = "
+                  "? and close_flag = 'B'",
             {settlement});
         Receipt receipt;
         receipt.accntType = asked.accntType;
@@ -64,6 +68,9 @@ void issue(Call &call, const QVariant &, const QVariant &, const InvoceDto &aske
         line.receiptNo = "E" + QDate::currentDate().toString("yyMMdd") + settlement.toString().rightJustified(4, '0');
         line.amount = receipt.amount;
         saveReceipt(call, receipt, {QVariant::fromValue(line)});
+        if (asked.accntType == "AR")
+            call.store.run("update ar_account set invoice_code = ?, invoice_amt = ? where id = ?",
+                           {line.receiptNo, line.amount, settlement});
     }
 }
 

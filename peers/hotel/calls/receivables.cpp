@@ -23,6 +23,8 @@ double post(Call &call, ArAccount entry)
     entry.number =
         call.store.cell("select coalesce(max(number + 0), 0) + 1 from ar_account where accnt = ?", {entry.accnt})
             .toString();
+    entry.hotelGroupId = groupId;
+    entry.hotelId = hotelId;
     entry.bizDate = call.hotel.businessDate();
     entry.createUser = call.session->userCode;
     entry.createDatetime = QDateTime::currentDateTime();

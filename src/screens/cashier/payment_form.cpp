@@ -230,8 +230,10 @@ void PaymentForm::offerPayer()
         {}, "findMasterAr_f",
         sqlText(u"t.sta = 'I' AND t.profile_type = 'COMPANY' AND t.profile_id = ?", {company.toString()}),
         {this, latestPayer([this](const QVariantList &accounts) {
-             if (accounts.size() == 1 && payer->text().isEmpty())
-                 payer->setSelectedItem(accounts.first());
+             if (accounts.size() != 1 || !payer->text().isEmpty())
+                 return;
+             payer->setSuggestDatas(accounts);
+             fields->set("payer", plainText(::value(accounts[0], "id")));
          })});
 }
 

@@ -54,7 +54,10 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Reply<> &settled, const
     setLook(note, "muted");
     note->setWordWrap(true);
     payment->setMinimumWidth(Theme::size(480));
-    payment->company = bill.stay.masterBase.companyId;
+    const auto &stay = bill.stay.masterBase;
+    for (const auto partner : {stay.sourceId, stay.agentId, stay.companyId})
+        if (partner > 0)
+            payment->company = partner;
     setText(printsBill, "settle_print");
     printsBill->setChecked(EncryptedLocalStoreUtil::getItem(printsBillKey) == u"T");
     connect(printsBill, &QCheckBox::clicked, this,

@@ -6,6 +6,8 @@
 #include "hotel/calls/sql.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/invoice/invoice.h"
+#include "hotel/receivable/receivable_entry.h"
+#include "hotel/receivable/receivable_service.h"
 #include "hotel/staff/session.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
@@ -29,9 +31,30 @@ constexpr CodeList SuggestBills{.key = "menu_no",
                                 .multiple = true,
                                 .free = true};
 
+// What a company owes, until it has its invoice.
+void listOwed(const QString &account, const SuggestAnswer &answer)
+{
+    const auto offer = [answer](const QList<ArAccount> &entries) {
+        QVariantList owed;
+        for (const auto &entry : entries)
+            if (entry.charged() > Money(0) && entry.invoiceCode.isEmpty()) {
+                const auto what = entry.bizDate.toString("yyyy-MM-dd ") + entry.guestName;
+                owed << QVariantMap{{"code", entry.id.toString()},
+                                    {"descript", what},
+                                    {"descriptEn", what},
+                                    {"charge", entry.charged().toDouble()}};
+            }
+        answer(owed);
+    };
+    ArAccountFacade::findArAccountByAccnt(account, {UserManager::whileLoggedIn(), offer});
+}
+
 // The settlements of an account and of those linked with it; at the outlets the bills, of which older ones are typed.
 SuggestDataInput *settlementsOf(const InvoiceFor &account)
 {
+    if (account.accntType == u"AR")
+        return new SuggestDataInput(SuggestSettlements,
+                                    [accnt = account.accnt](const SuggestAnswer &answer) { listOwed(accnt, answer); });
     if (account.accntType == u"POS")
         return new SuggestDataInput(
             SuggestBills,
@@ -67,7 +90,9 @@ void requestInvoice(const InvoiceFor &account)
     auto *dialog =
         new FormDialog("open_invoice", QVariantMap(),
                        {{"closeIds",
-                         account.accntType == u"POS" ? "bill_nono_vy_bill_list" : "j_acc_no_vy_bill_list",
+                         account.accntType == u"POS"  ? "bill_nono_vy_bill_list"
+                         : account.accntType == u"AR" ? "ar_entries"
+                                                      : "j_acc_no_vy_bill_list",
                          settlementsOf(account),
                          {.check = required("invoice_no_settlement")}},
                         {"customerName", "look_up_vy_bill_list", new QLineEdit, {.check = required("input_bill_un")}},

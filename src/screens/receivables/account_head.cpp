@@ -87,13 +87,10 @@ void AccountHead::show(const ReceivableView &view)
     setLook(state, "error");
     for (int i = 0; i < facts.size(); ++i)
         facts[i]->setText(table[i].text(view));
-    showLinks(view.account);
 }
 
 void AccountHead::showLinks(const ArAccountDto &account)
 {
-    if (std::exchange(linksOf, account.id + u' ' + account.linkId) == linksOf)
-        return;
     while (auto *item = links->takeAt(0)) {
         delete item->widget();
         delete item;

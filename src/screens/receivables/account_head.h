@@ -16,17 +16,15 @@ class AccountHead : public QFrame
 public:
     AccountHead();
     void show(const ReceivableView &account);
+    // The others that it belongs together with.
+    void showLinks(const ArAccountDto &account);
 
 Q_SIGNALS:
-    // One of those that it belongs together with.
     void linkPicked(const QString &id);
 
 private:
-    void showLinks(const ArAccountDto &account);
-
     ElidedLabel *name, *state;
     QList<ElidedLabel *> facts;
     QBoxLayout *links;
-    QString linksOf; // the account whose links are shown
     Latest latest;
 };

@@ -85,9 +85,15 @@ ArAccountClient::ArAccountClient()
     connect(allBtnBar, &ButtonBar::changed, this, [this] { list(); });
     connect(typeBtnBar, &ButtonBar::changed, this, [this] { list(); });
     connect(dg, &Grid::rowsSelected, this, &ArAccountClient::choose);
-    connect(actions, &ActionList::done, this, &ArAccountClient::refresh);
+    connect(actions, &ActionList::done, this, [this] {
+        refresh();
+        dg->setFocus(Qt::OtherFocusReason); // a late key presses nothing there
+    });
     auto *views = new QWidget;
     Row{noMargin, typeBtnBar, allBtnBar, {sums, 1}}.attachTo(views);
+    auto place = views->sizePolicy();
+    place.setRetainSizeWhenHidden(true);
+    views->setSizePolicy(place);
     sums->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     connect(tabs, &Tabs::opened, views, [views](int tab) { views->setVisible(tab == 0); });
     Column{head, Row{noMargin, tabs->buttons, {views, 1}}, {tabs, 1}}.attachTo(this);
@@ -175,6 +181,7 @@ void ArAccountClient::take(const ArAccountDto &account)
     if (form && !form->isEdited())
         form->show(account);
     head->show(shown);
+    head->showLinks(account);
     actions->refresh();
 }
 
@@ -185,20 +192,22 @@ void ArAccountClient::list()
     shown.openOnly = view == Entries && allBtnBar->selectedIndex() == 1;
     shown.isListed = false;
     allBtnBar->setVisible(view == Entries);
-    sums->setVisible(view == Entries);
-    dg->setColumns(view == Entries ? entryColumns : view == Months ? monthColumns : detailColumns);
     latestEntries.forget();
+    if (std::exchange(listed, view) != view) {
+        dg->setRows(QVariantList()); // months are no entries
+        dg->setColumns(view == Entries ? entryColumns : view == Months ? monthColumns : detailColumns);
+        choose();
+    }
     if (id.isEmpty())
         return fill({});
-    const Reply<QList<ArAccount>> listed{whileOpen(), latestEntries([this](const QList<ArAccount> &entries) {
+    const Reply<QList<ArAccount>> answer{whileOpen(), latestEntries([this](const QList<ArAccount> &entries) {
                                              shown.isListed = true;
                                              fill(entries);
                                          })};
     if (view == Entries)
-        return ArAccountFacade::findArAccountByAccntEffective({}, id, shown.openOnly, listed);
-    fill({});
+        return ArAccountFacade::findArAccountByAccntEffective({}, id, shown.openOnly, answer);
     if (view == Details)
-        return ArAccountFacade::findArAccountByAccnt(id, listed);
+        return ArAccountFacade::findArAccountByAccnt(id, answer);
     ArAccountFacade::findAccountAnalysisByAccount(
         id, 12, {whileOpen(), latestEntries([this](const QVariantList &months) { dg->setRows(months); })});
 }
@@ -226,6 +235,8 @@ void ArAccountClient::showSums()
     const auto part = [](const char *caption, Money all, Money writtenOff) {
         return Language::text(caption) + u' ' + all.toString() + '[' + writtenOff.toString() + ']';
     };
+    if (typeBtnBar->selectedIndex() != Entries)
+        return sums->clear();
     sums->setText(QStringList{QStringLiteral("%1/%2").arg(shown.chosen.size()).arg(shown.entries.size()),
                               part("charge_label", sum.charge, sum.chargeWrittenOff),
                               part("pay_label", sum.pay, sum.payWrittenOff),

@@ -25,7 +25,7 @@ public:
     void refresh() override;
 
 private:
-    enum Show { Entries, Months, Details };
+    enum Show { Nothing = -1, Entries, Months, Details };
     QWidget *makeEntries();
     QWidget *makeRecord();
     void take(const ArAccountDto &account);
@@ -37,6 +37,7 @@ private:
     void selectThose(const EntryFilter &filter);
 
     ReceivableView shown;
+    Show listed = Nothing;
     AccountHead *head;
     Tabs *tabs;
     AccountForm *form = nullptr; // once somebody has seen it

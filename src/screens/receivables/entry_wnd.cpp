@@ -5,9 +5,10 @@
 #include "screens/bills/stay_bills.h"
 #include "screens/receivables/entry_windows.h"
 #include "screens/receivables/receivable_field.h"
-#include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/theme/theme.h"
+
+#include <QLineEdit>
 
 namespace {
 
@@ -97,8 +98,7 @@ void auditEntry(const ArAccount &entry, const Done &audited)
 {
     Column content{};
     auto *window = windowOf(entry, "shenhe_lable", content);
-    auto *remark = new TextAreaCanEnter;
-    remark->setPlainText(entry.taRemark);
+    auto *remark = new QLineEdit(entry.taRemark);
     content->addLayout(WideForm{"remark", remark});
     const auto buttons = window->okCancel([=] {
         window->defaultButton()->setEnabled(false);
@@ -108,7 +108,7 @@ void auditEntry(const ArAccount &entry, const Done &audited)
         };
         ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
                                         UserManager::getUserCode(), QString::number(UserManager::getCashier()),
-                                        remark->toPlainText(),
+                                        remark->text(),
                                         {window,
                                          [=] {
                                              window->close(false);
@@ -119,6 +119,7 @@ void auditEntry(const ArAccount &entry, const Done &audited)
     content->addLayout(buttons.layout);
     content.attachTo(window->content());
     window->open();
+    window->defaultButton()->setFocus();
 }
 
 void showLinks(const ArAccountDto &account, const Reply<> &changed)

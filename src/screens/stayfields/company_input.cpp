@@ -6,7 +6,6 @@
 #include "hotel/system/common_service.h"
 #include "local/codes/code_texts.h"
 #include "ui/forms/layout.h"
-#include "ui/codes/suggest_lists.h"
 #include "ui/grids/grid.h"
 #include "ui/theme/theme.h"
 
@@ -56,7 +55,11 @@ const CodeList &CompanyInput::list()
         .names = true,
         .found = true,
         .hidesCode = true,
-        .translate = SuggestLists::companyName,
+        .translate =
+            [](const QString &id, const Reply<QString> &name) {
+                const auto known = MivoUtil::translateToLocalLanguage("company_base", id);
+                name(known == id ? QString() : known);
+            },
         .controls = [](SuggestDataGrid *panel) {
             return static_cast<CompanyInput *>(panel->parentWidget())->makeBoxes();
         }};

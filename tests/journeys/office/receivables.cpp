@@ -1,0 +1,113 @@
+#include "journeys/journey.h"
+
+// A company pays later: what its guests leave is checked, covered by its transfers, and listed for its accountant.
+class ReceivablesJourney : public QObject
+{
+    Q_OBJECT
+
+    static bool open(Journey &journey, const QString &account)
+    {
+        if (!journey.click(journey.text("more")) || !journey.click(journey.text("ar_manage_model")) ||
+            !journey.shows("801"))
+            return false;
+        journey.type(account + "\n");
+        if (!journey.hides("802") || !journey.shows(account))
+            return false;
+        journey.key("Return");
+        return journey.shows(journey.text("hexiao_lable"));
+    }
+    static bool confirm(Journey &journey)
+    {
+        if (!journey.shows(journey.text("yesLabel")))
+            return false;
+        journey.key("Return");
+        return journey.hides(journey.text("yesLabel"));
+    }
+    static QString transferIn(const Journey &journey)
+    {
+        return journey.text("ar_weishenhe") == u"未审核" ? "银行转账" : "Bank Transfer";
+    }
+    static bool auditAll(Journey &journey)
+    {
+        journey.key("Ctrl+A");
+        journey.key("Alt+H");
+        return confirm(journey) && journey.hides(journey.text("ar_weishenhe"));
+    }
+    // The latest payment covers what is oldest, and half of the last one.
+    static bool writeOff(Journey &journey)
+    {
+        if (!journey.click(transferIn(journey)))
+            return false;
+        journey.key("Alt+W");
+        return journey.shows("2500.00") && journey.click(journey.text("ar_write_off_oldest"));
+    }
+
+private Q_SLOTS:
+    void aCompanyPaysLater_data() { inTwoLanguages(); }
+    void aCompanyPaysLater()
+    {
+        QFETCH(QString, language);
+        Journey journey("receivables-" + language, language);
+        QVERIFY(journey.openFolio());
+        journey.key("Alt+E");
+        QVERIFY(journey.goTo(journey.text("charge_code_colon")));
+        journey.type("1000\t1600\n\n");
+        QVERIFY(journey.shows("1600.00 (1)"));
+        journey.key("Alt+O");
+        QVERIFY(confirm(journey) && journey.shows(journey.text("settle_owed")));
+        journey.key("Shift+Tab");
+        journey.type("9500\t\t");
+        QVERIFY(journey.goTo(journey.text("ar_account")));
+        journey.type("801");
+        QVERIFY(journey.shows("青禾软件"));
+        journey.picture("leaves");
+        journey.type("\n\n\n");
+        QVERIFY(journey.hides(journey.text("settle_owed")) && journey.shows("B1;"));
+
+        QVERIFY(journey.click(journey.text("home")) && open(journey, "青禾"));
+        QVERIFY(journey.shows("3480.00") && journey.shows("807"));
+        QVERIFY(auditAll(journey));
+        journey.key("Alt+O");
+        QVERIFY(journey.goTo(journey.text("payment_colon")));
+        journey.type("9320\t2500");
+        journey.picture("transfer");
+        journey.type("\n\n");
+        QVERIFY(journey.shows("980.00") && journey.shows(transferIn(journey)));
+        QVERIFY(auditAll(journey));
+
+        QVERIFY(writeOff(journey));
+        journey.picture("covers");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides("2500.00"));
+        QVERIFY(journey.shows("500.00"));
+        journey.picture("written-off");
+        journey.key("Alt+Y");
+        QVERIFY(journey.shows("2500.00"));
+        journey.picture("history");
+        QVERIFY(journey.click(journey.text("cancel_hex")) && confirm(journey));
+        QVERIFY(journey.shows(journey.text("no_hex_note")) && journey.click(journey.text("okLabel")));
+        QVERIFY(writeOff(journey));
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides("2500.00"));
+
+        journey.key("Ctrl+A");
+        journey.key("Alt+F");
+        QVERIFY(journey.shows(journey.text("bill_define")));
+        QVERIFY(journey.click(journey.text("okLabel")));
+        QTRY_COMPARE(journey.prints().size(), 1);
+        QVERIFY(journey.saysPrinted());
+    }
+
+    void aStoppedAccountTakesNothing()
+    {
+        Journey journey("receivables-stopped");
+        QVERIFY(journey.logIn("chen"));
+        QVERIFY(journey.click(journey.text("more")) && journey.click(journey.text("ar_manage_model")));
+        QVERIFY(journey.shows("801") && journey.click(journey.text("stop_use")) && journey.click("四季旅行社"));
+        QVERIFY(journey.click(journey.text("ar_open")) && journey.shows(journey.text("ar_post")));
+        journey.key("Alt+E");
+        QVERIFY(journey.shows(journey.text("key_refused").replace("{0}", journey.text("ar_post"))));
+        journey.picture("stopped");
+    }
+};
+
+QTEST_GUILESS_MAIN(ReceivablesJourney)
+#include "receivables.moc"
