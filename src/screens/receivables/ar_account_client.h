@@ -23,6 +23,8 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
+    // Entries of the account, as the hotel answers them.
+    void fill(const QList<ArAccount> &entries);
 
 private:
     enum Show { Nothing = -1, Entries, Months, Details };
@@ -31,7 +33,6 @@ private:
     void take(const ArAccountDto &account);
     void load(const QString &id);
     void list();
-    void fill(const QList<ArAccount> &entries);
     void choose();
     void showSums();
     void selectThose(const EntryFilter &filter);
