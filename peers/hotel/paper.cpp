@@ -11,8 +11,13 @@ double room(QChar letter, double size) { return letter.unicode() >= 0x2e80 ? siz
 // Broken into lines: at blanks, between Chinese signs, and inside a word that is longer than a line.
 QString wrapped(const QString &text, double width, double size)
 {
-    QString lines;
     double used = 0;
+    for (const auto letter : text)
+        used += room(letter, size);
+    if (used <= width && !text.contains(u'\n'))
+        return text;
+    QString lines;
+    used = 0;
     int mayBreak = -1;
     for (const auto letter : text) {
         if (letter == u'\n')
@@ -74,7 +79,7 @@ void Paper::write(double x, double room, const QString &text, double size, bool 
     item.bold = bold;
     item.align = align;
     item.content = text;
-    report.pages.last() += item;
+    report.pages.last() += std::move(item);
 }
 
 void Paper::line(double above)

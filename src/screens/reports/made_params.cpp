@@ -151,8 +151,7 @@ ParamSpec remoteSpec(const ReportParams &data)
 ParamSpec closedShiftSpec(const ReportParams &)
 {
     static constexpr CodeList shifts{
-        .columns = {
-            {{"code", "code", 60}, {"open_datetime", "books_open", 150}, {"close_datetime", "books_close", 150}}}};
+        .columns = {{{"code", "code", 60}, {"opened", "books_open", 150}, {"closed", "books_close", 150}}}};
     const auto chosen = std::make_shared<QVariant>();
     const auto date = std::make_shared<QDateTime>(DateUtils::cutDateTime(DateUtils::serverTime()));
     const auto find = [date](const SuggestAnswer &answer) {
@@ -169,6 +168,8 @@ ParamSpec closedShiftSpec(const ReportParams &)
                      const auto hours = DateUtils::format(time("open_datetime"), "JJ:NN") + " - " +
                                         DateUtils::format(time("close_datetime"), "JJ:NN");
                      shifts << QVariantMap{{"code", QString::number(shifts.size() + 1)},
+                                           {"opened", momentText(time("open_datetime"))},
+                                           {"closed", momentText(time("close_datetime"))},
                                            {"open_datetime", time("open_datetime")},
                                            {"close_datetime", time("close_datetime")},
                                            {"descript", hours},
@@ -196,13 +197,13 @@ ParamSpec closedShiftSpec(const ReportParams &)
                               moment("BIZ_DATE_START", "begin_date", NoDay),
                               moment("BIZ_DATE_END", "end_date", NoDay),
                               user("USER_CODE", "user", "USER_NAME", OfHotel, true)}};
+    spec.first = "_shift";
     spec.params[2].give = exact("open_datetime");
     spec.params[3].give = exact("close_datetime");
     spec.params[3].rules = limitedFrom("BIZ_DATE_START");
     spec.opened = [=](FormDialog *dialog) {
         auto *fields = dialog->fields;
         auto *list = qobject_cast<SuggestDataInput *>(fields->control("_shift"));
-        list->setFocus(Qt::PopupFocusReason);
         QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
             if (name == "_date") {
                 *date = DateUtils::cutDateTime(fields->value("_date").toDateTime());

@@ -61,6 +61,8 @@ protected:
     {
         if (auto *ok = defaultButton(); ok && fields->isRight())
             ok->setFocus(Qt::PopupFocusReason);
+        else if (spec.first)
+            fields->control(spec.first)->setFocus(Qt::PopupFocusReason);
         else
             FormDialog::focusStart();
     }

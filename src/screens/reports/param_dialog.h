@@ -23,6 +23,7 @@ struct ParamSpec
     QList<Param> params;
     const char *title = "arg_input_win";
     int pairsALine = 1;
+    const char *first = nullptr; // begins there, unless Enter is enough
     std::function<void(FormDialog *dialog)> opened{};
     // Adds what follows from the fields or from the server. Without an answer the dialog stays open.
     std::function<void(const FieldTable &fields, QVariantMap values, const Reply<QVariantMap> &ready)> finish{};

@@ -89,16 +89,17 @@ ActionText<QVariant> unless(const char *right, const char *refusal)
 }
 
 // Enter opens the first of what was typed, and the arrows choose another.
-class ReportSearch : public QLineEdit
+class ReportSearch : public RetypedInput
 {
 public:
+    ReportSearch() { takesInputMethod = true; }
     QWidget *list = nullptr;
 
 protected:
     void keyPressEvent(QKeyEvent *event) override
     {
         if (event->key() != Qt::Key_Down && event->key() != Qt::Key_Up)
-            return QLineEdit::keyPressEvent(event);
+            return RetypedInput::keyPressEvent(event);
         list->setFocus(Qt::OtherFocusReason);
         QCoreApplication::sendEvent(list, event);
     }

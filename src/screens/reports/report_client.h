@@ -15,6 +15,7 @@ public:
     ReportClient();
     void opened() override;
     void refresh() override;
+    bool beginsAnew() const override { return true; }
 
 private:
     void load(const ListAnswer &answer);

@@ -1,6 +1,7 @@
 #include "screens/reports/report_util.h"
 
 #include "app/window/module_area.h"
+#include "base/text/string_utils.h"
 #include "hotel/report/report_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/staff/user_service.h"
@@ -20,7 +21,7 @@ namespace {
 void preview(const ReportCenter &report, const Run &run, const QVariant &parameters)
 {
     ReportRequest request;
-    request.reportDescript = LanguageUtil::isChinese() ? report.descript : report.descriptEn;
+    request.reportDescript = LanguageUtil::localName(report.descript, report.descriptEn);
     request.reportCode = report.code;
     request.paramMap = parameters;
     request.listMetaCode = run.listMetaCode;
@@ -55,18 +56,19 @@ void previewReportCenter(const ReportCenter &report, const Run &run)
 {
     if (report.repDefine.trimmed().isEmpty())
         return;
-    UserAuthFacadeService::findUserAuthReport(report, "1",
-                                              {UserManager::whileLoggedIn(),
-                                               [=] {
-                                                   if (run.paramMap)
-                                                       preview(report, run, *run.paramMap);
-                                                   else
-                                                       ask(report, run);
-                                               }},
-                                              {UserManager::whileLoggedIn(), [](const Fault &fault) {
-                                                   if (fault.kind != Fault::Refused)
-                                                       TheAlert::show(faultText(fault), Language::warningAlert());
-                                               }});
+    UserAuthFacadeService::findUserAuthReport(
+        report, "1",
+        {UserManager::whileLoggedIn(),
+         [=] {
+             if (run.paramMap)
+                 preview(report, run, *run.paramMap);
+             else
+                 ask(report, run);
+         }},
+        {UserManager::whileLoggedIn(), [](const Fault &fault) {
+             if (fault.kind != Fault::Refused)
+                 TheAlert::show(StringUtils::ifEmpty(fault.faultDetail, faultText(fault)), Language::warningAlert());
+         }});
 }
 
 void previewByReportCenterCode(const QString &code, const Run &run)
