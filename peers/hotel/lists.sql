@@ -77,7 +77,7 @@ select code, descript, descript_en descriptEn from code_reason a where code_cate
 select code, descript, descript_en descriptEn from code_reason a where code_category in ('OOO', 'OS') and #CONDITION#
 
 -- findMasterBase_f
-select id, sta, rsv_class rsvClass, rmno, arr, dep from master_base where #CONDITION#
+select id, id masterId, 'D' masterBaseType, sta, rsv_class rsvClass, rmno, arr, dep from master_base where #CONDITION#
 
 -- list_master_cur_f
 select a.id, a.id accnt, a.rmno, a.rmtype, a.sta, a.arr, a.dep, b.name, b.id_no idNo from master_base a join master_guest b on b.id = a.id
@@ -293,7 +293,7 @@ select b.id, a.sys_cat, a.sta, b.name, a.manual_no, a.code1, a.code3, a.market, 
 a.create_datetime from company_type a join company_base b on b.id = a.company_id where #CONDITION# order by b.name, b.id
 
 -- ListStatisticDetail
-select a.* from stay_production a where #CONDITION# order by a.arr desc, a.accnt desc
+select a.accnt, a.rmno, a.name, a.arr, a.dep, a.nights, a.ratecode, a.production_rm, a.production_ttl, a.biz_date from stay_production a where #CONDITION# order by a.arr desc, a.accnt desc
 
 -- codeRsvSpecial
 select code, descript, descript_en from code_base where parent_code = 'rsv_special' and #CONDITION#

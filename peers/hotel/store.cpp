@@ -33,6 +33,13 @@ void addDialect(sqlite3 *file)
     add("now", 0, [](sqlite3_context *context, int, sqlite3_value **) {
         answer(context, QDateTime::currentDateTime().toString(moment));
     });
+    add("date_format", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
+        const auto time = QDateTime::fromString(textOf(values[0]), Qt::ISODate);
+        auto text = textOf(values[1]);
+        for (const auto &[place, format] : {std::pair("%Y", "yyyy"), {"%m", "MM"}, {"%d", "dd"}})
+            text.replace(place, time.toString(format));
+        answer(context, text);
+    });
     add("concat", -1, [](sqlite3_context *context, int count, sqlite3_value **values) {
         QString text;
         for (int i = 0; i < count; ++i)

@@ -47,6 +47,9 @@
 #include "screens/messages/messages_client.h"
 #include "screens/onepage/simple_f_master_client.h"
 #include "screens/onepage/simple_resrv_client.h"
+#include "screens/profiles/company_files.h"
+#include "screens/profiles/contact_client.h"
+#include "screens/profiles/guest_files.h"
 #include "screens/queries/front_query_client.h"
 #include "screens/queries/scan_pay_log_wnd.h"
 #include "screens/quickcheckin/master_quick_client.h"
@@ -89,7 +92,7 @@ const QList<Screen> &screens()
         {CLIENT_BILL_VIEWER, make<BillViewerClient>},
         {CLIENT_MESSAGE, make<MessagesClient>},
         {CLIENT_MASTER_INFO, make<DetailDataGridClient>},
-        {CLIENT_CONTACT},
+        {CLIENT_CONTACT, make<ContactClient>},
         {CLIENT_NIGHT_AUDIT, make<NightAuditClient>},
         {CLIENT_FRONT_QUERY, make<FrontQueryClient>},
         {CLIENT_ROOM_PRICE, make<RoomPriceClient>},
@@ -97,9 +100,9 @@ const QList<Screen> &screens()
         {CLIENT_CMS_CODE, make<CmsCodeCient>},
         {CLIENT_AUTH, make<AuthClient>},
         {CLIENT_SYS, make<SysClient>},
-        {CLIENT_COMPANY},
-        {CLIENT_GUEST},
-        {CLIENT_GUEST_DETAIL},
+        {CLIENT_COMPANY, makeCompanyClient},
+        {CLIENT_GUEST, makeGuestClient},
+        {CLIENT_GUEST_DETAIL, makeGuestDetailClient},
         {CLIENT_SALESMAN},
         {CLIENT_HMASTER, make<HMasterClient>},
         {CLIENT_AR, make<ArClient>},
@@ -117,7 +120,7 @@ const QList<Screen> &screens()
         {CLIENT_REPAUDIT, make<RepAuditClient>},
         {CLIENT_ACCOUNT_DEAL_RECORD, make<AccountDealRecordClient>},
         {CLIENT_RENTAL, make<RentalClient>},
-        {CLIENT_DETAIL_COMPANY},
+        {CLIENT_DETAIL_COMPANY, makeCompanyDetailClient},
         {CLIENT_SALESCHANNEL},
         {CLIENT_PACKAGES, make<PackagesBlendClient>},
         {CLIENT_HOUSE_KEEPING, make<HouseKeepingClient>},

@@ -4,7 +4,7 @@ select min(id), name, name2, sex, birth, race, nation, id_code, id_no, 'LIN', da
 from master_guest, business_day where id_no <> '' group by id_no;
 insert into guest_link_base(id, mobile) select b.id, g.mobile from guest_base b join master_guest g on g.id = b.id;
 insert into guest_type(guest_id, sys_cat, sta, manual_no, vip, market, src, saleman, create_datetime)
-select b.id, 'N', 'I', 'G' || b.id, g.vip, 'FIT', 'WLK', iif(b.id % 5, '', 'S01'), b.create_datetime from guest_base b join master_guest g on g.id = b.id;
+select b.id, 'N', 'I', 'G' || b.id, g.vip, 'WLK', 'WLK', iif(b.id % 5, '', 'S01'), b.create_datetime from guest_base b join master_guest g on g.id = b.id;
 update master_guest set profile_id = (select id from guest_base b where b.id_no = master_guest.id_no) where id_no <> '';
 
 -- One who came under two names, one who may come, and one who left without paying.

@@ -68,4 +68,6 @@ struct CompanyProfileDto : BaseEntity
     FIELD(CompanyBase, companyBase)
     FIELD(CompanyProduction, companyProduction)
     FIELD(CompanyType, companyType)
+
+    bool isNew() const { return companyType.isNew(); }
 };

@@ -15,60 +15,30 @@
 #include "local/codes/code_texts.h"
 #include "remote/background.h"
 #include "ui/codes/code_list.h"
-#include "ui/theme/label.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"
 
 #include <QGridLayout>
 #include <QPushButton>
 
-namespace {
-
-QGridLayout *summaryTable(QWidget *content)
+static QList<const char *> captionsOf(const QList<SummaryLine> &lines)
 {
-    auto *table = new QGridLayout(content);
-    table->setVerticalSpacing(Theme::size(2));
-    table->setColumnStretch(1, 1);
-    table->setAlignment(Qt::AlignTop);
-    return table;
+    QList<const char *> captions;
+    for (const auto &line : lines)
+        captions << line.caption;
+    return captions;
 }
-
-ElidedLabel *caption(const char *textKey)
-{
-    auto *label = new ElidedLabel;
-    setLook(label, "muted");
-    setCaption(label, textKey);
-    return label;
-}
-
-} // namespace
 
 StayLines::StayLines(ShownStay &stay, const QList<SummaryLine> &lines)
     : StaySummary(stay)
     , lines(lines)
-{
-    auto *table = summaryTable(content());
-    for (const auto &line : lines) {
-        captions.append(caption(line.caption));
-        values.append(new ElidedLabel);
-        const int row = table->rowCount();
-        table->addWidget(captions.last(), row, 0);
-        table->addWidget(values.last(), row, 1);
-        for (auto *part : std::initializer_list<QWidget *>{captions.last(), values.last()})
-            part->hide(); // until it has something to say
-    }
-}
+    , shown(content(), captionsOf(lines))
+{}
 
 void StayLines::setPageValues()
 {
-    for (int i = 0; i < lines.size(); ++i) {
-        const auto text = lines[i].text(*stay);
-        values[i]->setText(text);
-        if (lines[i].stands)
-            setLook(values[i], lines[i].stands(*stay) ? "warning" : "");
-        values[i]->setVisible(!text.isEmpty());
-        captions[i]->setVisible(!text.isEmpty());
-    }
+    for (int i = 0; i < lines.size(); ++i)
+        shown.setText(i, lines[i].text(*stay), lines[i].stands && lines[i].stands(*stay) ? "warning" : "");
 }
 
 namespace {
@@ -244,15 +214,16 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
             figure->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // it is the caption that gives way
         }
     for (int row = 0; row < Rows; ++row)
-        add(row == PreAuth && !isFlat ? static_cast<QWidget *>(preAuth()) : caption(captions[row]), figures[0][row]);
+        add(row == PreAuth && !isFlat ? static_cast<QWidget *>(preAuth()) : summaryCaption(captions[row]),
+            figures[0][row]);
     const auto top = table->rowCount() - Rows;
     table->setColumnStretch(2, isFlat);
-    linked << caption("ar_link_colon");
+    linked << summaryCaption("ar_link_colon");
     isFlat ? table->addWidget(linked[0], top - 1, 1, 1, 2, Qt::AlignRight) : void(add(linked[0], nullptr));
     for (int row = 0; row < Rows; ++row) {
         auto *figure = figures[1][row];
         linked << figure;
-        isFlat ? table->addWidget(figure, top + row, 2) : void(linked << add(caption(captions[row]), figure));
+        isFlat ? table->addWidget(figure, top + row, 2) : void(linked << add(summaryCaption(captions[row]), figure));
     }
     for (auto *part : std::as_const(linked))
         part->hide();

@@ -2,6 +2,7 @@
 
 #include "hotel/folio/folio_summary.h"
 #include "screens/stay/stay_step.h"
+#include "ui/forms/summary_lines.h"
 
 // A line of a summary: its caption, and what it says of the stay. A line without anything to say takes no room.
 struct SummaryLine
@@ -10,8 +11,6 @@ struct SummaryLine
     std::function<QString(const FMasterDto &stay)> text;
     std::function<bool(const FMasterDto &stay)> stands{}; // out from the others
 };
-
-class ElidedLabel;
 
 // What a step holds, read from the stay.
 class StayLines : public StaySummary
@@ -23,9 +22,8 @@ public:
     void setPageValues() override;
 
 private:
-    QList<SummaryLine> lines;
-    QList<QWidget *> captions;
-    QList<ElidedLabel *> values;
+    const QList<SummaryLine> lines;
+    SummaryLines shown;
 };
 
 // The step's own lines; in brief those that nothing else on the screen tells.

@@ -1,40 +1,12 @@
 #include "screens/stayactions/attachments.h"
 
-#include "base/text/language.h"
-#include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/system/common_service.h"
 #include "hotel/system/row_texts.h"
+#include "screens/files/attached_files.h"
 #include "ui/fields/file_choice.h"
-#include "ui/panels/the_alert.h"
-#include "ui/theme/icon.h"
-
-#include <QAction>
-#include <QLineEdit>
 
 namespace {
-
-class FileInput : public QLineEdit
-{
-public:
-    FileInput()
-    {
-        auto *choose = addAction(icon("more"), TrailingPosition);
-        connect(choose, &QAction::triggered, this, [this] {
-            FileUtil::openSingleWndForUpload(window(), {this, [this](const QString &path) { setText(path); }});
-        });
-    }
-};
-
-void listFiles(Num stay, const Reply<QVariantList> &files)
-{
-    FCommonFacadeService::listBySql(
-        sqlText(u"select id, real_name as realName, create_user as createUser, create_datetime as createDatetime from "
-                "upload_file where service_name = 'MASTER' and service_id = ? order by id",
-                {stay.toDouble()}),
-        files);
-}
 
 // Other marks may have been set since the stay was loaded.
 void countFiles(Num stay, const Done &done)
@@ -48,12 +20,7 @@ void countFiles(Num stay, const Done &done)
                                           stay, MivoUtil::withAttachments(now->extraFlag, count), done);
                               }});
     };
-    listFiles(stay, {login, mark});
-}
-
-const Reply<QString> refused()
-{
-    return {UserManager::whileLoggedIn(), [](const QString &why) { TheAlert::show(why); }};
+    AttachedFiles::list("MASTER", stay, {login, mark});
 }
 
 } // namespace
@@ -64,8 +31,8 @@ StayList attachments()
         .columns = {{"realName", "file_name", 190},
                     {"createUser", "user", 60},
                     {"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, "MM-DD JJ:NN"}},
-        .load = [](const FMasterDto &stay, const SuggestAnswer &rows) { listFiles(stay.masterBase.id, rows); },
-        .fields = {{"path", "file_name", new FileInput, {.check = required("attachment_not_exists")}}},
+        .load = [](const FMasterDto &stay, const SuggestAnswer &rows) { AttachedFiles::list("MASTER", stay.masterBase.id, rows); },
+        .fields = {{"path", "file_name", new AttachedFiles::PathInput, {.check = required("attachment_not_exists")}}},
         .fresh =
             [](const FMasterDto &) {
                 return QVariantMap{{"path", ""}};
@@ -77,7 +44,7 @@ StayList attachments()
                 file.serviceId = stay.masterBase.id;
                 const auto count = [id = file.serviceId, done](Num) { countFiles(id, done); };
                 FileUtil::saveUploadFileForSingle(value(row, "path").toString(), file,
-                                                  {.done = {UserManager::whileLoggedIn(), count}, .failed = refused()},
+                                                  {.done = {UserManager::whileLoggedIn(), count}, .failed = AttachedFiles::refused()},
                                                   HotelIds());
             },
         .remove =
@@ -92,7 +59,7 @@ StayList attachments()
         .otherCall =
             [](const FMasterDto &, const QVariant &row, const Done &) {
                 FileUtil::downLoadFile(Popup::applicationWindow(), value(row, "id").toString(),
-                                       value(row, "realName").toString(), {.done = {}, .failed = refused()});
+                                       value(row, "realName").toString(), {.done = {}, .failed = AttachedFiles::refused()});
             },
         .otherReads = true};
 }

@@ -17,6 +17,8 @@ static bool asksNothing(const QVariant &value)
         return !value.toDateTime().isValid();
     case QMetaType::Double:
         return std::isnan(value.toDouble());
+    case QMetaType::Int: // a count that nobody chose
+        return value.toInt() == 0;
     default:
         return !value.isValid() || (value.metaType() == QMetaType::fromType<Num>() && !value.value<Num>().isSet());
     }

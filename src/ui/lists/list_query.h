@@ -23,6 +23,7 @@ struct SearchField
     std::function<QVariant()> begin{}; // what it holds at first and after a reset, such as the business date
     std::function<bool(const QVariant &row, const QVariant &chosen)> keeps{}; // of a filter
     bool atOnce = false;                                                      // another value searches by itself
+    bool rare = false;                                                        // stands behind "More"
 };
 
 // A question for a page of a list.

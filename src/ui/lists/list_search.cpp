@@ -26,12 +26,22 @@ QList<FormField> asForm(const QList<SearchField> &searches)
     return fields;
 }
 
+// Rare ones ask for something only while they can be seen.
+QList<SearchField> revealedBy(const QPushButton *more, QList<SearchField> searches)
+{
+    for (auto &search : searches)
+        if (search.rare)
+            search.rules.shows = [more] { return more->isChecked(); };
+    return searches;
+}
+
 } // namespace
 
-ListSearch::ListSearch(const QList<SearchField> &searches, QWidget *parent)
+ListSearch::ListSearch(const QList<SearchField> &all, QWidget *parent)
     : OCContainer(parent)
+    , more(std::ranges::any_of(all, &SearchField::rare) ? new QPushButton : nullptr)
+    , searches(revealedBy(more, all))
     , fields(new FieldTable(this, asForm(searches)))
-    , searches(searches)
 {
     auto *button = pushButton("search_label", this, [this] { Q_EMIT asked(); });
     bool asks = false, isForm = searches.size() > mostInLine, hasPairs = false;
@@ -62,14 +72,26 @@ ListSearch::ListSearch(const QList<SearchField> &searches, QWidget *parent)
         else if (search->atOnce)
             Q_EMIT asked();
     });
-    if (!isForm)
+    if (!isForm) {
         Row{noMargin, line(button)}.attachTo(this);
-    else
+    } else {
+        auto *resetBtn = pushButton("reset_label", this, [this] { reset(); });
+        Row buttons{noMargin, resetBtn, button};
+        if (more) {
+            setText(more, "more");
+            more->setCheckable(true);
+            buttons->insertWidget(0, more);
+            resetBtn->hide();
+            connect(more, &QPushButton::toggled, this, [this, resetBtn](bool isOpen) {
+                resetBtn->setVisible(isOpen);
+                fields->refresh();
+            });
+        }
         Row{noMargin,
             {fields->dialogForm(hasPairs ? 2 : 3), 1},
-            Column{noMargin, stretch, Row{noMargin, pushButton("reset_label", this, [this] { reset(); }), button},
-                   spacing(Theme::size(FormLayout::wide.verticalGap))}}
+            Column{noMargin, stretch, buttons, spacing(Theme::size(FormLayout::wide.verticalGap))}}
             .attachTo(this);
+    }
     if (asks)
         setDefaultButton(button);
     else

@@ -9,8 +9,11 @@ class ListSearch : public OCContainer
 {
     Q_OBJECT
 
+    QPushButton *const more; // shows the rare fields, if there are some
+    const QList<SearchField> searches;
+
 public:
-    explicit ListSearch(const QList<SearchField> &searches, QWidget *parent = nullptr);
+    explicit ListSearch(const QList<SearchField> &all, QWidget *parent = nullptr);
     void opened() override;
 
     ListQuery query() const { return searchIn(searches); }
@@ -31,6 +34,5 @@ Q_SIGNALS:
 private:
     QLayout *line(QPushButton *button);
 
-    const QList<SearchField> searches;
     QVariantList begun; // what the fields held at first
 };

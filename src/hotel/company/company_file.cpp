@@ -1,0 +1,60 @@
+#include "hotel/company/company_file.h"
+
+#include "base/date_utils.h"
+#include "base/rows.h"
+#include "hotel/calls/sql.h"
+#include "hotel/rate/market_codes.h"
+#include "hotel/rate/rate_categories.h"
+#include "hotel/system/constants.h"
+#include "local/codes/code_lists.h"
+
+namespace {
+
+struct Kind
+{
+    QString category, rates, market, column; // the flag of its rate codes, and the column of a stay that names it
+};
+
+const Kind *kindOf(const QString &category)
+{
+    static const QList<Kind> kinds{{"C", StaticConst::CODE_XYJ, "C", "a.company_id"},
+                                   {"A", StaticConst::CODE_TDJ, "G", "a.agent_id"},
+                                   {"S", StaticConst::CODE_ZJJ, "A", "a.source_id"}};
+    const auto found = std::ranges::find(kinds, category, &Kind::category);
+    return found == kinds.end() ? nullptr : &*found;
+}
+
+} // namespace
+
+CompanyProfileDto CompanyFile::fresh()
+{
+    CompanyProfileDto company;
+    company.companyType.sysCat = "C";
+    company.companyBase.strict = u'.' + HotelIds().hotel.toString();
+    const auto today = DateUtils::bizDate.value().date();
+    company.companyType.validBegin = today.startOfDay();
+    company.companyType.validEnd = today.addYears(1).startOfDay();
+    return company;
+}
+
+QVariantList CompanyFile::rateCodes(const QString &category, const QVariantList &rows)
+{
+    const auto *kind = kindOf(category);
+    QVariantList found;
+    for (const auto &rates : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
+        if (!kind || rates.flag == kind->rates)
+            found += MivoUtil::filterRateCode(rates.code, rows);
+    return found;
+}
+
+QVariantList CompanyFile::markets(const QString &category)
+{
+    const auto *kind = kindOf(category);
+    return asRows(MivoUtil::filterCompanyMarketLink(kind ? kind->market : QString()));
+}
+
+QString CompanyFile::stays(const CompanyProfileDto &company)
+{
+    const auto *kind = kindOf(company.companyType.sysCat);
+    return sqlText((kind ? kind->column : QStringLiteral("-1")) + " = ?", {company.companyBase.id.orZero()});
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "hotel/guest/guest_profile.h"
+
+// A guest's profile as forms show it: the street of the usual address stands in a field of its own.
+struct GuestFile : GuestInfoDto
+{
+    Q_GADGET
+    FIELD(QString, street)
+
+    GuestFile() = default;
+    GuestFile(const GuestInfoDto &profile)
+        : GuestInfoDto(profile)
+        , street(profile.street())
+    {}
+    // What the hotel keeps of a typed one: a kind of guest leaves nothing of the others, and the hour of a birth stays.
+    GuestInfoDto stored(const GuestFile &before) const;
+};

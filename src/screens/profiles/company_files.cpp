@@ -1,0 +1,424 @@
+#include "screens/profiles/company_files.h"
+
+#include "app/rights.h"
+#include "base/text/string_utils.h"
+#include "hotel/calls/sql.h"
+#include "hotel/company/company_file.h"
+#include "hotel/company/company_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/common_service.h"
+#include "hotel/system/constants.h"
+#include "local/codes/code_texts.h"
+#include "local/options.h"
+#include "screens/files/attached_files.h"
+#include "screens/profiles/profile_list.h"
+#include "screens/profiles/profile_screen.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/check_box.h"
+#include "ui/fields/choice_box.h"
+#include "ui/fields/inputs.h"
+#include "ui/lists/change_log.h"
+
+using namespace StaticConst;
+
+namespace {
+
+const ChoiceBox::Choices companyKinds{{"C", "company"}, {"A", "travel"}, {"S", "order_center"}};
+const ChoiceBox::Choices companyStates{{"I", "valid"}, {"O", "stop_use"}, {"X", "delete_gridColumn"}};
+
+QWidget *text() { return new QLineEdit; }
+QWidget *day() { return new DateField; }
+
+// Some hotels want all of what they need to sell and to send a bill.
+QString needed(const QVariant &value)
+{
+    return isOn("profile", "needInput") && value.toString().trimmed().isEmpty() ? "not_is_null" : "";
+}
+
+QString wrongName(const QVariant &value)
+{
+    const auto name = value.toString();
+    const bool isNumber = std::ranges::all_of(name, [](QChar letter) { return letter.isDigit(); });
+    return name.isEmpty() ? "treaty_un_name_not_null" : isNumber ? "name_not_abc" : "";
+}
+
+QString wrongMobile(const QVariant &value)
+{
+    const auto mobile = value.toString();
+    return !mobile.isEmpty() && !StringUtils::isMobileNO(mobile) ? "edit_vip_mobile_error" : needed(value);
+}
+
+QString wrongSalesMan(const QVariant &value)
+{
+    return isOn("profile", "salesman_not_null") && value.toString().isEmpty() ? "salesman_code_input_illeg" : "";
+}
+
+QString kindOfCompany(const QVariant &kind)
+{
+    for (const auto &[code, name] : companyKinds)
+        if (kind == code)
+            return Language::text(name);
+    return Language::text("no_know_type");
+}
+
+ProfileField coded(const char *name, const char *caption, const QString &catalogue, FieldRules rules = {})
+{
+    rules.unknown = "input_illage";
+    return {name, caption, [catalogue] { return new CodeBaseInput(catalogue); }, rules, meaningIn(catalogue)};
+}
+
+QWidget *salesMen() { return new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")); }
+
+// What can be chosen goes by the category of the company.
+ProfileFields companyFields(const std::function<QString()> &category)
+{
+    const auto rates = [category]() -> QWidget * {
+        return new SuggestDataInput(SuggestRateCode, [category](const SuggestAnswer &answer) {
+            FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_f", {},
+                                                    {qApp, [category, answer](const QVariantList &codes) {
+                                                         answer(CompanyFile::rateCodes(category(), codes));
+                                                     }});
+        });
+    };
+    const auto markets = [category]() -> QWidget * {
+        return new SuggestDataInput(SuggestCodeDescript,
+                                    [category] { return SuggestDatas(CompanyFile::markets(category())); });
+    };
+    const auto commissions = [] {
+        return new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'"));
+    };
+    const auto requests = [] {
+        return new SuggestDataInput(SuggestMultCodeDescript, serverList("codeRsvSpecial", "is_halt = 'F'"));
+    };
+    return ProfileFields({
+        {"companyType.sysCat",
+         "guest_info1_type",
+         [] { return new ChoiceBox(companyKinds); },
+         {.locks = {"saved"}},
+         kindOfCompany},
+        {"companyBase.name", "name_colon", text, {.check = wrongName}},
+        {"companyBase.name2", "name2_colon", text},
+        {"companyType.manualNo", "hand_no_colon", text, {.locks = {"number"}}},
+        {"companyType.validBegin", "profile_valid_from", day},
+        {"companyType.validEnd", "profile_valid_until", day, {.from = {"companyType.validBegin"}}},
+        {"companyType.code1",
+         "room_rate_code_colon",
+         rates,
+         {.check = needed, .unknown = "choise_correct_houseprice_code"}},
+        {"companyType.code3",
+         "commission_code_colon",
+         commissions,
+         {.unknown = "choise_correct_brokerage_code",
+          .shows =
+              [](const FieldTable &form) {
+                  return !isOn("profile", "hideCmscode") || form.text("companyType.sysCat") != u"C";
+              }}},
+        {"companyBase.linkman1", "contact_info_colon", text, {.check = needed}},
+        {"companyBase.mobile", "cellphone_colon", text, {.check = wrongMobile}},
+        {"companyBase.street", "address_colon", text, {.check = needed}},
+        {"companyType.saleman",
+         "salesman_colon",
+         salesMen,
+         {.check = wrongSalesMan, .unknown = "choise_correct_salesman"}},
+        {"companyType.market",
+         "market_colon",
+         markets,
+         {.check = needed, .unknown = "input_illage"},
+         meaningIn(MARKET)},
+        coded("companyType.channel", "ditch_colon", "crpChannel", {.check = needed}),
+        {"companyBase.bankAccount", "invoice_bank_account", text},
+        {"companyBase.registerNo", "reg_no_colon", text},
+        {"companyBase.bankName", "khh_colon", text},
+        {"companyBase.taxNo", "invoice_tax_number", text},
+        {"companyBase.representative", "fa_per_colon", text},
+        {"companyType.membershipNo", "vip_no_colon", text},
+        {"companyBase.phone", "phone_colon", text},
+        {"companyBase.email", "email_colon", text},
+        {"companyBase.fax", "fax_colon", text},
+        coded("companyBase.language", "lang_colon", "language"),
+        coded("companyType.src", "source_colon", "src_code"),
+        coded("companyType.class1", "class1", "profile_class1"),
+        {"companyBase.isSave",
+         "guest_forver",
+         [] { return new CheckBoxX; },
+         {},
+         [](const QVariant &kept) { return Language::text(kept == QVariant("T") ? "yesLabel" : "noLabel"); }},
+        coded("companyPrefer.amenity", "guest_house_fix_colon", "amenities"),
+        coded("companyPrefer.feature", "guest_info4_feather", "room_feature"),
+        coded("companyPrefer.interest", "guest_info4_interest", "interest"),
+        {"companyPrefer.specials",
+         "guest_info4_special",
+         requests,
+         {.unknown = "input_illage"},
+         [](const QVariant &codes) { return MivoUtil::translateToCNMul("code_rsv_special", codes.toString()); }},
+        {"companyPrefer.roomPrefer", "guest_info4_preferences", text},
+        {"companyPrefer.preferFront", "guest_info4_front", text},
+        {"companyPrefer.preferFb", "guest_info4_pos", text},
+        {"companyPrefer.preferOther", "profile_other_wishes", text},
+        {"companyType.comments", "remark", [] { return new TextAreaCanEnter; }, {.wide = true}},
+    });
+}
+
+void storeCompany(const CompanyProfileDto &company, const auto &saved)
+{
+    if (company.isNew())
+        CompanyProfileFacadeService::saveCompanyProfile(company, saved);
+    else
+        CompanyProfileFacadeService::updateCompanyProfile(company, saved);
+}
+
+class CompanyClient : public ProfileList<CompanyProfileDto>
+{
+public:
+    CompanyClient();
+
+private:
+    static ListView::Table rows();
+    Form::Table table();
+    QString category() const { return form ? form->fields->text("companyType.sysCat") : QString(); }
+    void lookFor(const QString &name);
+    void askNumber();
+};
+
+CompanyClient::CompanyClient()
+{
+    begin(rows(), table());
+    followName(form->fields, "company",
+               [this] { return form->shown().isNew() && !isOn("profile", "companyManualNoAutoCreate"); });
+    connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
+        if (field == "companyBase.name" && form->shown().isNew())
+            lookFor(form->fields->text(field));
+        if (field != "companyType.sysCat")
+            return;
+        for (const auto *other : {"companyType.market", "companyType.code1"}) {
+            form->fields->set(other, QString());
+            static_cast<SuggestDataInput *>(form->fields->control(other))->forgetSuggestDatas();
+        }
+        form->fields->refresh();
+    });
+    form->fields->lock("number",
+                       SysOptionUtil::getSysOptionByCatalogItem("profile", "companyManualNoCanModified") == u"F");
+}
+
+ListView::Table CompanyClient::rows()
+{
+    const auto hotel = HotelIds().hotel.toString();
+    const auto own = isOn("profile", "search_limited") ? sqlText(u" AND b.strict = ?", {u'.' + hotel}) : QString();
+    return {
+        .source = {"list_company_all_f", "a.hotel_id = " + hotel + own},
+        .columns = {{"name", "name", 200},
+                    chosenColumn("sys_cat", "guest_info1_type", 105, companyKinds),
+                    {"code1", "room_rate_code", 75},
+                    codeColumn("market", "market", 100, MARKET),
+                    {"saleman", "sales_man", 85},
+                    {"linkman1", "profile_contact", 90},
+                    {"mobile", "cellphone", 110},
+                    {"valid_end", "valid_date_gridColumn", 95, GridColumn::Text, dayFormat},
+                    {"manual_no", "manual_no", 80},
+                    chosenColumn("sta", "status", 65, companyStates)},
+        .search = {{"name_colon", new QLineEdit, "b.name like %?%"},
+                   {"guest_info1_type", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyKinds), "a.sys_cat = ?"},
+                   {"salesman_colon", salesMen(), "a.saleman = ?"},
+                   {.caption = "room_rate_code_colon",
+                    .field = new SuggestDataInput(SuggestRateCode, serverList("list_ratecode_f")),
+                    .condition = "a.code1 = ?",
+                    .rare = true},
+                   {.caption = "commission_code_colon",
+                    .field = new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'")),
+                    .condition = "a.code3 = ?",
+                    .rare = true},
+                   {.caption = "status",
+                    .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + companyStates),
+                    .condition = "a.sta = ?",
+                    .rare = true},
+                   {.caption = "profile_created_from",
+                    .field = new DateField,
+                    .condition = "date(a.create_datetime) >= date(?)",
+                    .rare = true},
+                   {.caption = "profile_created_until",
+                    .field = new DateField,
+                    .condition = "date(a.create_datetime) <= date(?)",
+                    .rules = {.from = {"date(a.create_datetime) >= date(?)"}},
+                    .rare = true}},
+        .opensLoaded = true,
+        .pageSize = 20};
+}
+
+CompanyClient::Form::Table CompanyClient::table()
+{
+    const auto isKnown = [](const CompanyProfileDto &company) { return !company.isNew(); };
+    const auto isInUse = [](const CompanyProfileDto &company) { return company.companyType.sta == u"I"; };
+    return {.fields = companyFields([this] { return category(); })
+                          .form({"companyType.sysCat", "companyBase.name", "companyBase.name2", "companyType.manualNo",
+                                 "companyType.validBegin", "companyType.validEnd", "companyType.code1",
+                                 "companyType.code3", "companyBase.linkman1", "companyBase.mobile",
+                                 "companyBase.street", "companyType.saleman", "companyType.market",
+                                 "companyType.channel", "companyBase.bankAccount", "companyType.comments"}),
+            .fresh =
+                [this] {
+                    askNumber();
+                    return CompanyFile::fresh();
+                },
+            .addRight = "company!a",
+            .editRight = "company!m",
+            .actions = {{.caption = "detail",
+                         .icon = "company",
+                         .works = isKnown,
+                         .call =
+                             [](const CompanyProfileDto &company, const Done &) {
+                                 Views::openClient(CLIENT_DETAIL_COMPANY, QVariant::fromValue(company));
+                             }},
+                        {.caption = "delete_label",
+                         .icon = "delete",
+                         .keys = 'D',
+                         .shows = isInUse,
+                         .works = isKnown,
+                         .right = "company!d",
+                         .question = "yes_want_delete_this_treaty_un",
+                         .call =
+                             [](const CompanyProfileDto &company, const Done &done) {
+                                 CompanyProfileFacadeService::deleteCompanyProfile(company.companyBase.id,
+                                                                                   company.companyType.hotelGroupId,
+                                                                                   company.companyType.hotelId, done);
+                             }},
+                        {.caption = "renew",
+                         .icon = "undo",
+                         .keys = 'D',
+                         .shows = [](const CompanyProfileDto &company) { return company.companyType.sta == u"X"; },
+                         .right = "company!m",
+                         .question = "yes_want_renew_now_choised_record",
+                         .call =
+                             [](CompanyProfileDto company, const Done &done) {
+                                 company.companyType.sta = "I";
+                                 CompanyProfileFacadeService::updateCompanyProfile(company, done);
+                             }},
+                        quitAction<CompanyProfileDto>()},
+            .load =
+                [](const QVariant &row, const Form::Answer &found) {
+                    CompanyProfileFacadeService::findCompanyProfileDtoById({}, Num(value(row, "id").toDouble()), found);
+                },
+            .save =
+                [](const CompanyProfileDto &typed, const CompanyProfileDto &, const Form::Answer &saved) {
+                    const bool isNew = typed.isNew();
+                    if (isNew && typed.companyType.sysCat == u"S" && !UserManager::checkAuthAndAlert("company!addS"))
+                        return;
+                    storeCompany(typed, saved);
+                },
+            .identity = "companyBase.id",
+            .historyPart = "companyBase",
+            .gone = "has_not_exstis"};
+}
+
+// The hotel may give each company a number of its own.
+void CompanyClient::askNumber()
+{
+    if (!isOn("profile", "companyManualNoAutoCreate"))
+        return;
+    const Unheard background;
+    CompanyProfileFacadeService::getRandomManualNo({}, {this, [this](const QString &number) {
+                                                            if (form->isEdited() && form->shown().isNew() &&
+                                                                !number.isEmpty())
+                                                                form->fields->set("companyType.manualNo", number);
+                                                        }});
+}
+
+// The company may be known already, here or to the group.
+void CompanyClient::lookFor(const QString &name)
+{
+    if (name.isEmpty())
+        return;
+    const Unheard background;
+    CompanyProfileFacadeService::findCompanyByName(
+        name, {this, [this, name](const QVariantMap &found) {
+                   if (!form->isEdited() || !form->shown().isNew() || form->fields->text("companyBase.name") != name)
+                       return;
+                   if (found["location"].toString() == u"HOTEL") {
+                       TheAlert::show(LanguageUtil::getMessage(Language::text("arg_this_hotel_existed"), name));
+                       const auto known = toRecord<CompanyProfileDto>(found["cprDto"]);
+                       if (UserManager::checkAuth("company!m") == "1")
+                           form->edit(known);
+                       else
+                           form->show(known);
+                   } else if (found["location"].toString() == u"GROUP") {
+                       const auto copy = [this, id = found["companyId"].toString()] {
+                           CompanyProfileFacadeService::copyGroupToHotel(
+                               {}, id, {this, [this](const std::optional<CompanyProfileDto> &copied) {
+                                            if (copied)
+                                                form->show(*copied);
+                                            list->reload();
+                                        }});
+                       };
+                       TheAlert::ask(LanguageUtil::getMessage(Language::text("arg_group_existed_name_click_ok"), name),
+                                     {this, copy});
+                   }
+               }});
+}
+
+class CompanyDetailClient : public ProfileScreen<CompanyProfileDto>
+{
+public:
+    CompanyDetailClient()
+        : ProfileScreen(
+              {.fields = companyFields([this] { return shown().companyType.sysCat; }),
+               .pages = {{COMPANY_INFO_STEP1,
+                          "guest_info1_title",
+                          {"companyType.sysCat", "companyBase.name", "companyBase.name2", "companyType.manualNo",
+                           "companyBase.registerNo", "companyBase.bankName", "companyBase.bankAccount",
+                           "companyBase.taxNo", "companyBase.representative", "companyType.membershipNo"}},
+                         {COMPANY_INFO_STEP2,
+                          "profile_contact",
+                          {"companyBase.linkman1", "companyBase.phone", "companyBase.email", "companyBase.fax",
+                           "companyBase.language", "companyBase.street", "companyBase.mobile"}},
+                         {COMPANY_INFO_STEP3,
+                          "profile_sales",
+                          {"companyType.market", "companyType.src", "companyType.channel", "companyType.code1",
+                           "companyType.saleman", "companyBase.isSave", "companyType.validBegin",
+                           "companyType.validEnd", "companyType.class1"}},
+                         {COMPANY_INFO_STEP4,
+                          "guest_info4_title",
+                          {"companyPrefer.amenity", "companyPrefer.feature", "companyPrefer.interest",
+                           "companyPrefer.specials", "companyPrefer.roomPrefer", "companyPrefer.preferFront",
+                           "companyPrefer.preferFb", "companyPrefer.preferOther"}},
+                         {COMPANY_INFO_STEP5, "remark", {"companyType.comments"}}},
+               .right = "company!m",
+               .mayEdit = [](const CompanyProfileDto &company) { return company.companyType.isEditable(); },
+               .whose = CompanyFile::stays,
+               .from = "a.biz_date >= ?",
+               .until = "a.biz_date <= ?",
+               .read =
+                   [](const CompanyProfileDto &company, const auto &found) {
+                       CompanyProfileFacadeService::findCompanyProfileDtoById({}, company.companyBase.id, found);
+                   },
+               .save = [](const CompanyProfileDto &typed, const CompanyProfileDto &,
+                          const Done &done) { storeCompany(typed, done); },
+               .actions = {{.caption = "log",
+                            .icon = "history",
+                            .keys = QKeySequence("Alt+F2"),
+                            .call =
+                                [](const CompanyProfileDto &company, const Done &) {
+                                    ChangeLog::open("CompanyProfile", company.companyBase.id.toString());
+                                }},
+                           {.caption = "attachment", .icon = "copy", .call = [this](const auto &company, const Done &) {
+                                openFiles(company);
+                            }}}})
+    {
+        followName(formWith("companyBase.name"), "company");
+        followMemberCard(formWith("companyType.membershipNo"), "company");
+    }
+
+private:
+    void openFiles(const CompanyProfileDto &company)
+    {
+        const auto count = [this, type = company.companyType.id](int files) {
+            CompanyProfileFacadeService::updateExtraFlag(type.toString(), "1", QString::number(files), HotelIds().group,
+                                                         HotelIds().hotel, {this, [this] { read({}); }});
+        };
+        AttachedFiles::open("COMPANY", company.companyBase.id, {this, count});
+    }
+};
+
+} // namespace
+
+HistroyClient *makeCompanyClient() { return new CompanyClient; }
+HistroyClient *makeCompanyDetailClient() { return new CompanyDetailClient; }

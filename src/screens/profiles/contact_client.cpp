@@ -1,0 +1,90 @@
+#include "screens/profiles/contact_client.h"
+
+#include "hotel/guest/contact_service.h"
+#include "hotel/guest/guest_profile.h"
+#include "hotel/staff/session.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/form_dialog.h"
+
+namespace {
+
+void editContact(const Contact &contact, const Done &done)
+{
+    auto *dialog = new FormDialog(
+        "common_phone_edit", contact,
+        {{"catalog", "ss_sort", new QLineEdit},
+         {"code", "code", new QLineEdit, FieldRules{.check = required("input_code")}},
+         {"descript", "descript", new QLineEdit},
+         {"content", "content_gridColumn", new QLineEdit, FieldRules{.check = required("not_is_null")}},
+         {"listOrder", "order", new CusNumericStepper(0)}},
+        [](const Contact &typed, const FormDialog::Done &saved) { CommonFacadeService::saveData(typed, saved); });
+    dialog->open(done);
+}
+
+struct RoomPhones : ListScreen<>
+{
+    RoomPhones()
+        : ListScreen({.source = "list_phoneExtno_f",
+                      .columns = {{"rmno", "room_no", 110}, {"extno", "extension_number", 140}},
+                      .search = {{"phone_room_or_extension", new QLineEdit, "a.rmno = ? or a.extno = ?"}}},
+                     {quitAction()})
+    {}
+};
+
+struct StaffPhones : ListScreen<>
+{
+    StaffPhones()
+        : ListScreen({.source = "list_userContact_f",
+                      .columns = {{"code", "user", 90},
+                                  {"name", "name", 140},
+                                  {"descript|descript_en", "department_gridColumn", 160},
+                                  {"phone", "phone_no", 130},
+                                  {"mobile", "cellphone", 130}},
+                      .search = {{"phone_person_or_number", new QLineEdit,
+                                  "a.code = ? or a.name like ?% or a.phone like ?% or a.mobile like ?%"}}},
+                     {quitAction()})
+    {}
+};
+
+struct OtherPhones : ListScreen<>
+{
+    OtherPhones()
+        : ListScreen({.source = "list_contact_f",
+                      .columns = {{"catalog", "ss_sort", 90},
+                                  {"code", "code", 100},
+                                  {"descript", "descript", 240},
+                                  {"content", "content_gridColumn", 240}},
+                      .search = {{"phone_what_or_number", new QLineEdit,
+                                  "a.code = ? or a.descript like %?% or a.content like %?%"}}},
+                     {{.caption = "add_label",
+                       .icon = "add",
+                       .call = [](const QVariant &, const Done &done) { editContact(ofThisHotel<Contact>(), done); }},
+                      {.caption = "modify_label",
+                       .icon = "edit",
+                       .works = &QVariant::isValid,
+                       .call =
+                           [](const QVariant &row, const Done &done) {
+                               auto like = ofThisHotel<Contact>();
+                               like.id = value(row, "id").toDouble();
+                               CommonFacadeService::loadData(like, {qApp, [done](const std::optional<Contact> &now) {
+                                                                        now ? editContact(*now, done) : done();
+                                                                    }});
+                           }},
+                      {.caption = "delete_label",
+                       .icon = "delete",
+                       .works = &QVariant::isValid,
+                       .question = "sure_delete",
+                       .call = [](const QVariant &row,
+                                  const Done &done) { CommonFacadeService::deleteData(toRecord<Contact>(row), done); }},
+                      quitAction()},
+                     "modify_label")
+    {}
+};
+
+} // namespace
+
+ContactClient::ContactClient()
+    : TabScreen({{"room_phone", [] { return new RoomPhones; }},
+                 {"employee_phone", [] { return new StaffPhones; }},
+                 {"common_phone", [] { return new OtherPhones; }}})
+{}

@@ -1,0 +1,401 @@
+#include "screens/profiles/guest_files.h"
+
+#include "hotel/calls/sql.h"
+#include "hotel/guest/guest_file.h"
+#include "hotel/guest/guest_service.h"
+#include "hotel/staff/session.h"
+#include "hotel/system/common_service.h"
+#include "hotel/system/constants.h"
+#include "local/codes/code_lists.h"
+#include "local/codes/code_texts.h"
+#include "screens/profiles/merge_profiles.h"
+#include "screens/profiles/profile_list.h"
+#include "screens/profiles/profile_screen.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/fields/check_box.h"
+#include "ui/fields/choice_box.h"
+#include "ui/fields/inputs.h"
+#include "ui/fields/sex_button_bar.h"
+#include "ui/lists/change_log.h"
+
+using namespace StaticConst;
+
+namespace {
+
+constexpr CodeList SuggestCountry;
+
+const ChoiceBox::Choices kinds{{"N", "guest_info1_general"}, {"P", "guest_info1_latent"}, {"B", "guest_info1_black"}};
+const ChoiceBox::Choices states{{"I", "valid"}, {"O", "stop_use"}, {"X", "delete_gridColumn"}};
+
+QWidget *line() { return new QLineEdit; }
+QWidget *note() { return new TextAreaCanEnter; }
+
+// A code field of one of the hotel's catalogues.
+ProfileField code(const char *name, const char *caption, const char *catalogue, FieldRules rules = {})
+{
+    rules.unknown = "wrong_type";
+    return {name, caption, [catalogue] { return new CodeBaseInput(catalogue); }, rules, meaningIn(catalogue)};
+}
+
+FieldRule<bool> ofKind(const QString &kind)
+{
+    return [kind](const FieldTable &form) {
+        const auto now = form.text("guestType.sysCat");
+        return kind == u"N" ? now != u"P" && now != u"B" : now == kind;
+    };
+}
+
+QString kindOf(const QVariant &kind)
+{
+    return Language::text(kind == QVariant("B")   ? "guest_info1_black"
+                          : kind == QVariant("P") ? "guest_info1_latent"
+                                                  : "guest_info1_general");
+}
+
+QWidget *birthday()
+{
+    auto *birth = new DateField;
+    birth->yearNavigationEnabled = true;
+    birth->usualDate = {QDate::currentDate().year() - 35, 1, 1};
+    return birth;
+}
+
+QWidget *sexes()
+{
+    auto *bar = new SexButtonBar;
+    bar->setRows(SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows);
+    return bar;
+}
+
+QWidget *salesPeople() { return new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")); }
+
+const ProfileFields &guestFields()
+{
+    static const ProfileFields fields({
+        {"guestType.sysCat", "guest_info1_type", [] { return new ChoiceBox(kinds); }, {}, kindOf},
+        code("guestType.vip", "vip", "vip", {.shows = ofKind("N")}),
+        code("guestType.latency", "potential_type", "latency", {.shows = ofKind("P")}),
+        code("guestBlack.blackType", "guest_info1_children_type", "black_class", {.shows = ofKind("B")}),
+        {"guestBase.name", "name_colon", line, {.check = required("name_not_null")}},
+        {"guestBase.name2", "name2_colon", line},
+        {"guestType.manualNo", "hand_no_colon", line},
+        {"guestBase.sex", "sex_colon", sexes, {}, meaningIn("sex")},
+        code("guestBase.idCode", "card_no_type_colon", "idcode"),
+        {"guestBase.idNo", "id_card_no", line},
+        {"guestBase.birth", "birthday_colon", birthday},
+        {"guestBase.nation",
+         "nationality_colon",
+         [] { return new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }); },
+         {.unknown = "wrong_type"}},
+        code("guestBase.race", "nation_colon", "race"),
+        {"guestType.membershipNo", "vip_no_colon", line},
+        {"guestLinkBase.mobile", "cellphone_colon", line},
+        {"guestLinkBase.email", "email_colon", line},
+        code("guestBase.language", "lang_colon", "language"),
+        {"street", "address_colon", line},
+        {"guestBase.plateNo", "plate_no", line},
+        code("guestType.market", "market_colon", "market_code"),
+        code("guestType.src", "source_colon", "src_code"),
+        {"guestType.saleman", "salesman_colon", salesPeople, {.unknown = "choise_correct_salesman"}},
+        {"guestType.code1",
+         "room_rate_code_colon",
+         [] { return new SuggestDataInput(SuggestRateCode, serverList("list_ratecode_f")); },
+         {.unknown = "wrong_type"},
+         [](const QVariant &code) { return MivoUtil::translateToLocalLanguage("rate_code", code.toString()); }},
+        {"guestBase.isSave",
+         "guest_forver",
+         [] { return new CheckBoxX; },
+         {},
+         [](const QVariant &kept) { return Language::text(kept == QVariant("T") ? "yesLabel" : "noLabel"); }},
+        code("guestPrefer.amenity", "guest_house_fix_colon", "amenities"),
+        code("guestPrefer.feature", "guest_info4_feather", "room_feature"),
+        code("guestPrefer.interest", "guest_info4_interest", "interest"),
+        {"guestPrefer.specials",
+         "guest_info4_special",
+         [] { return new SuggestDataInput(SuggestMultCodeDescript, serverList("codeRsvSpecial", "is_halt = 'F'")); },
+         {.unknown = "wrong_type"},
+         [](const QVariant &codes) { return MivoUtil::translateToCNMul("code_rsv_special", codes.toString()); }},
+        {"guestPrefer.roomPrefer", "guest_info4_preferences", line},
+        {"guestPrefer.preferFront", "guest_info4_front", line},
+        {"guestPrefer.preferFb", "guest_info4_pos", line},
+        {"guestPrefer.preferOther", "profile_other_wishes", line},
+        {"guestType.comments", "remark", note, {.wide = true}},
+    });
+    return fields;
+}
+
+void readGuest(Num id, const Reply<std::optional<GuestFile>> &found)
+{
+    GuestInfoFacadeService::findDtoById(id, {}, {qApp, [found](const std::optional<GuestInfoDto> &profile) {
+                                                     found(profile ? std::optional<GuestFile>(*profile) : std::nullopt);
+                                                 }});
+}
+
+// What a national number says of its holder. Nothing that somebody typed is replaced.
+void takeHolder(FieldTable *fields, const QVariantMap &holder, FieldTable *address)
+{
+    if (holder.isEmpty())
+        return;
+    fields->set("guestBase.birth", holder["birth"]);
+    fields->set("guestBase.sex", holder["sex"]);
+    const auto street = holder["address"].toString().isEmpty() ? holder["divisionDescript"] : holder["address"];
+    if (address && address->text("street").isEmpty() && !street.toString().isEmpty())
+        address->set("street", street);
+}
+
+void checkIdNo(FieldTable *fields, FieldTable *address)
+{
+    const Unheard background;
+    const auto typed = fields->text("guestBase.idNo");
+    if (!typed.isEmpty())
+        GuestInfoFacadeService::validateIdCardNo(typed, {fields, [=](const QVariantMap &holder) {
+                                                             if (fields->text("guestBase.idNo") == typed)
+                                                                 takeHolder(fields, holder, address);
+                                                         }});
+}
+
+bool isInUse(const GuestFile &file) { return file.guestType.sta == u"I"; }
+
+// Whose birthday it is, in any year unless that counts, too.
+void askGuests(ListQuery query, const ListAnswer &answer)
+{
+    const auto birth = query.fields.take("birth").toDateTime();
+    if (birth.isValid() && query.fields.contains("withYear"))
+        addCondition(query, "date(b.birth) = ?", birth.toString("yyyy-MM-dd"));
+    else if (birth.isValid())
+        addCondition(query, "DATE_FORMAT(b.birth, '%m-%d') = ?", birth.toString("MM-dd"));
+    ListSource("list_guest_f")(query, answer);
+}
+
+class GuestClient : public ProfileList<GuestFile>
+{
+public:
+    GuestClient();
+
+private:
+    static ListView::Table rows();
+    static Form::Table table();
+    void lookFor(const QString &idNo);
+    void copyFromGroup(Num guest);
+};
+
+GuestClient::GuestClient()
+{
+    begin(rows(), table());
+    followName(form->fields, "guest", [this] { return form->shown().isNew(); });
+    followMemberCard(form->fields, "guest");
+    connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
+        if (field != "guestBase.idNo")
+            return;
+        checkIdNo(form->fields, form->fields);
+        if (form->shown().isNew())
+            lookFor(form->fields->text(field));
+    });
+}
+
+ListView::Table GuestClient::rows()
+{
+    return {
+        .source = askGuests,
+        .columns = {{"name", "name", 130},
+                    chosenColumn("sys_cat", "guest_info1_type", 75, kinds),
+                    codeColumn("sex", "sex_gridColumn", 45, "sex"),
+                    {"birth", "card_birth", 90, GridColumn::Text, dayFormat},
+                    {"id_no", "id_no_gridColumn", 150},
+                    {"mobile", "cellphone", 105},
+                    codeColumn("market", "market", 90, MARKET),
+                    {"times_in", "check_in_times", 55},
+                    {"manual_no", "manual_no", 80},
+                    chosenColumn("sta", "status", 65, states)},
+        .search = {{"name_colon", new QLineEdit, "b.name like ?%"},
+                   {"cellphone_colon", new QLineEdit, "c.mobile = ?"},
+                   {"id_card_no", new QLineEdit, "b.id_no = ?"},
+                   {.caption = "hand_no_colon", .field = new QLineEdit, .condition = "a.manual_no = ?", .rare = true},
+                   {.caption = "file_no_colon", .field = new QLineEdit, .condition = "b.id = ?", .rare = true},
+                   {.caption = "profile_stays_over",
+                    .field = new CusNumericStepper(0),
+                    .condition = "d.times_in > ?",
+                    .rare = true},
+                   {.caption = "birthday_colon", .field = new DateField, .condition = "birth", .rare = true},
+                   {.caption = "include_year", .field = new CheckBoxX, .condition = "withYear", .rare = true},
+                   {.caption = "salesman_colon", .field = salesPeople(), .condition = "a.saleman = ?", .rare = true},
+                   {.caption = "guest_info1_type",
+                    .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + kinds),
+                    .condition = "a.sys_cat = ?",
+                    .rare = true},
+                   {.caption = "status",
+                    .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + states),
+                    .condition = "a.sta = ?",
+                    .rare = true}},
+        .opensLoaded = true,
+        .pageSize = 20};
+}
+
+GuestClient::Form::Table GuestClient::table()
+{
+    return {
+        .fields = guestFields().form({"guestType.sysCat", "guestBase.name", "guestBase.name2", "guestType.manualNo",
+                                      "guestBase.sex", "guestBase.idCode", "guestBase.idNo", "guestBase.birth",
+                                      "guestLinkBase.mobile", "guestLinkBase.email", "guestBase.nation", "street",
+                                      "guestType.saleman", "guestType.membershipNo"}),
+        .fresh =
+            [] {
+                GuestFile file;
+                file.guestType.sysCat = "N";
+                return file;
+            },
+        .addRight = "profile!add",
+        .editRight = "profile!edit",
+        .actions = {{.caption = "detail",
+                     .icon = "guest",
+                     .works = [](const GuestFile &file) { return !file.isNew(); },
+                     .call = [](const GuestFile &file,
+                                const Done &) { Views::openClient(CLIENT_GUEST_DETAIL, QVariant::fromValue(file)); }},
+                    {.caption = "delete_label",
+                     .icon = "delete",
+                     .keys = 'D',
+                     .shows = isInUse,
+                     .works = [](const GuestFile &file) { return !file.isNew(); },
+                     .right = "profile!del",
+                     .question = "yes_want_delete_this_guest_file",
+                     .call =
+                         [](const GuestFile &file, const Done &done) {
+                             GuestInfoFacadeService::deleteGuestProfile(file.guestBase.id, file.guestType.hotelId,
+                                                                        file.guestType.hotelGroupId, done);
+                         }},
+                    {.caption = "renew",
+                     .icon = "undo",
+                     .keys = 'D',
+                     .shows = [](const GuestFile &file) { return !isInUse(file); },
+                     .right = "profile!del",
+                     .question = "profile_restore",
+                     .call =
+                         [](GuestFile file, const Done &done) {
+                             file.guestType.sta = "I";
+                             GuestInfoFacadeService::updateGuestInfo(file, done);
+                         }},
+                    quitAction<GuestFile>()},
+        .load = [](const QVariant &row,
+                   const Form::Answer &found) { readGuest(Num(value(row, "id").toDouble()), found); },
+        .save =
+            [](const GuestFile &typed, const GuestFile &before, const Form::Answer &saved) {
+                const auto profile = typed.stored(before);
+                if (profile.isNew())
+                    GuestInfoFacadeService::save(profile, saved);
+                else
+                    GuestInfoFacadeService::updateGuestInfo(profile,
+                                                            {qApp, [saved](const GuestInfoDto &now) { saved(now); }});
+            },
+        .identity = "guestBase.id",
+        .historyPart = "guestBase",
+        .gone = "has_not_exstis"};
+}
+
+// Somebody may be known by this document already, here or in another hotel of the group.
+void GuestClient::lookFor(const QString &idNo)
+{
+    if (idNo.isEmpty())
+        return;
+    const Unheard background;
+    GuestInfoFacadeService::findGuestProfileByIdNo(
+        idNo,
+        {this, [this, idNo](const QVariantMap &found) {
+             if (!form->isEdited() || !form->shown().isNew() || form->fields->text("guestBase.idNo") != idNo)
+                 return;
+             if (found["location"].toString() == u"HOTEL") {
+                 TheAlert::show(LanguageUtil::getMessage(Language::text("arg_this_hotel_existed_no_guest_file"), idNo));
+                 const GuestFile known(toRecord<GuestInfoDto>(found["gstDto"]));
+                 if (UserManager::checkAuth("profile!edit") == "1")
+                     form->edit(known);
+                 else
+                     form->show(known);
+             } else if (found["location"].toString() == u"GROUP") {
+                 TheAlert::ask(
+                     LanguageUtil::getMessage(Language::text("this_group_existed_no_guest_file_yes_down"), idNo),
+                     {this, [this, guest = Num(found["guestId"].toDouble())] { copyFromGroup(guest); }});
+             }
+         }});
+}
+
+void GuestClient::copyFromGroup(Num guest)
+{
+    GuestInfoFacadeService::copyGroupToHotel(guest, {this, [this](const GuestInfoDto &copy) {
+                                                         form->show(copy);
+                                                         list->reload();
+                                                     }});
+}
+
+class GuestDetailClient : public ProfileScreen<GuestFile>
+{
+public:
+    GuestDetailClient()
+        : ProfileScreen(
+              {.fields = guestFields(),
+               .pages = {{GUEST_INFO_STEP1,
+                          "guest_info1_title",
+                          {"guestType.sysCat", "guestType.vip", "guestType.latency", "guestBlack.blackType",
+                           "guestBase.name", "guestBase.name2", "guestType.manualNo", "guestBase.sex",
+                           "guestBase.idCode", "guestBase.idNo", "guestBase.birth", "guestBase.nation",
+                           "guestBase.race", "guestType.membershipNo"}},
+                         {GUEST_INFO_STEP2,
+                          "profile_contact",
+                          {"guestLinkBase.mobile", "guestLinkBase.email", "guestBase.language", "street",
+                           "guestBase.plateNo"}},
+                         {GUEST_INFO_STEP3,
+                          "profile_sales",
+                          {"guestType.market", "guestType.src", "guestType.saleman", "guestType.code1",
+                           "guestBase.isSave"}},
+                         {GUEST_INFO_STEP4,
+                          "guest_info4_title",
+                          {"guestPrefer.amenity", "guestPrefer.feature", "guestPrefer.interest", "guestPrefer.specials",
+                           "guestPrefer.roomPrefer", "guestPrefer.preferFront", "guestPrefer.preferFb",
+                           "guestPrefer.preferOther"}},
+                         {GUEST_INFO_STEP5, "remark", {"guestType.comments"}}},
+               .right = "profile!edit",
+               .mayEdit = isInUse,
+               .whose = [](const GuestFile &file) { return sqlText(u"a.guest_id = ?", {file.guestBase.id.orZero()}); },
+               .from = "date(a.arr) >= date(?)",
+               .until = "date(a.dep) <= date(?)",
+               .read = [](const GuestFile &file, const auto &found) { readGuest(file.guestBase.id, found); },
+               .save =
+                   [](const GuestFile &typed, const GuestFile &before, const Done &done) {
+                       const auto profile = typed.stored(before);
+                       if (profile.isNew())
+                           GuestInfoFacadeService::save(profile, done);
+                       else
+                           GuestInfoFacadeService::updateGuestInfo(profile, done);
+                   },
+               .actions = {{.caption = "log",
+                            .icon = "history",
+                            .keys = QKeySequence("Alt+F2"),
+                            .call = [](const GuestFile &file,
+                                       const Done &) { ChangeLog::open("GuestInfo", file.guestBase.id.toString()); }},
+                           {.caption = "merge_files",
+                            .icon = "link",
+                            .works = isInUse,
+                            .right = "profile!edit",
+                            .call = mergeProfiles}}})
+    {
+        auto *base = formWith("guestBase.name"), *contact = formWith("street");
+        followName(base, "guest", [base] { return base->text("guestType.manualNo").isEmpty(); });
+        followMemberCard(base, "guest");
+        connect(base, &FieldTable::edited, this, [=](const QByteArray &field) {
+            if (field == "guestBase.idNo")
+                checkIdNo(base, contact);
+        });
+    }
+
+    void dealWithData(const QVariant &data) override
+    {
+        if (data.canConvert<GuestInfoDto>())
+            show(data.value<GuestInfoDto>());
+        else
+            ProfileScreen::dealWithData(data);
+    }
+};
+
+} // namespace
+
+HistroyClient *makeGuestClient() { return new GuestClient; }
+HistroyClient *makeGuestDetailClient() { return new GuestDetailClient; }

@@ -1,0 +1,59 @@
+#include "screens/profiles/merge_profiles.h"
+
+#include "hotel/calls/sql.h"
+#include "hotel/guest/guest_file.h"
+#include "hotel/guest/guest_service.h"
+#include "hotel/system/common_service.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/panels/the_alert.h"
+
+namespace {
+
+constexpr auto shownAtOnce = "50";
+
+QString described(const QVariant &row)
+{
+    QStringList known;
+    for (const auto *field : {"name", "id_no", "mobile"})
+        if (const auto text = value(row, field).toString(); !text.isEmpty())
+            known << text;
+    return known.join(QStringLiteral(" · "));
+}
+
+void findOthers(Num guest, const QString &typed, const SuggestAnswer &answer)
+{
+    FCommonFacadeService::findBizObjBySyslistMetaCode(
+        {}, "list_guest_f", "1", shownAtOnce,
+        sqlText(u"a.sta = 'I' AND b.id <> ? AND (b.name LIKE ? OR c.mobile = ? OR b.id_no = ?)",
+                {guest.orZero(), typed + '%', typed, typed}),
+        {qApp, [answer](const Container &page) { answer(page.results); }});
+}
+
+} // namespace
+
+void mergeProfiles(const GuestFile &stays, const Done &done)
+{
+    const auto id = stays.guestBase.id;
+    auto *other = new SuggestDataInput(
+        SuggestGuestProfie, [id](const QString &typed, const SuggestAnswer &answer) { findOthers(id, typed, answer); });
+    const QVariantMap kept{
+        {"name", stays.guestBase.name}, {"id_no", stays.guestBase.idNo}, {"mobile", stays.guestLinkBase.mobile}};
+    auto *dialog = new FormDialog(
+        "merge_files", QVariantMap{{"kept", described(kept)}, {"other", QString()}},
+        {{"kept", "profile_that_stays", new QLabel},
+         {"other",
+          "profile_that_goes",
+          other,
+          {.check = required("profile_choose_other"), .unknown = "profile_choose_other"}}},
+        [=](const QVariantMap &, const FormDialog::Done &merged) {
+            const auto goes = other->selectedItem();
+            TheAlert::ask(
+                LanguageUtil::getMessage(Language::text("profile_merge_question"), described(kept), described(goes)),
+                {other, [=] {
+                     GuestInfoFacadeService::updateMergedProfiles(stays, Num(value(goes, "id").toDouble()), merged);
+                 }});
+        });
+    dialog->open(done);
+}

@@ -1,0 +1,91 @@
+#include "screens/profiles/profile_fields.h"
+
+#include "base/date_utils.h"
+#include "base/rows.h"
+#include "hotel/guest/name_split.h"
+#include "local/codes/code_texts.h"
+#include "local/options.h"
+#include "remote/background.h"
+#include "screens/member/list_member_query_wnd.h"
+#include "ui/panels/the_alert.h"
+
+const ProfileField &ProfileFields::field(const QByteArray &name) const
+{
+    const auto found = std::ranges::find(fields, name, &ProfileField::name);
+    Q_ASSERT_X(found != fields.end(), "ProfileFields", name.constData());
+    return *found;
+}
+
+QList<FormField> ProfileFields::form(const QList<QByteArray> &names) const
+{
+    QList<FormField> rows;
+    for (const auto &name : names) {
+        const auto &row = field(name);
+        rows.append({row.name, row.caption, row.control(), row.rules});
+    }
+    return rows;
+}
+
+QList<const char *> ProfileFields::captions(const QList<QByteArray> &names) const
+{
+    QList<const char *> captions;
+    for (const auto &name : names)
+        captions << field(name).caption;
+    return captions;
+}
+
+QString ProfileFields::text(const QByteArray &name, const QVariant &profile) const
+{
+    const auto now = value(profile, name);
+    const auto &summary = field(name).summary;
+    if (summary)
+        return summary(now);
+    return now.typeId() == QMetaType::QDateTime ? DateUtils::format(now.toDateTime(), "YYYY-MM-DD") : plainText(now);
+}
+
+std::function<QString(const QVariant &)> meaningIn(const QString &catalogue)
+{
+    return
+        [catalogue](const QVariant &codes) { return MivoUtil::codeBaseCodeToDescriptMul(catalogue, codes.toString()); };
+}
+
+void followName(FieldTable *fields, const QByteArray &part, const std::function<bool()> &numbers)
+{
+    const auto name = part + "Base.name", latin = part + "Base.name2", number = part + "Type.manualNo";
+    QObject::connect(fields, &FieldTable::edited, fields, [=, latest = Latest()](const QByteArray &edited) mutable {
+        if (edited != name)
+            return;
+        const auto typed = fields->text(name);
+        if (typed.isEmpty())
+            return fields->set(latin, QString());
+        const Unheard background;
+        NameSplitUtil::splitName(
+            typed, {fields, latest([=](const TextInputEvent &split) { fields->set(latin, split.name2().left(60)); })});
+        if (numbers && numbers())
+            CodePinYinFacadeService::splitName(typed, true,
+                                               {fields, [=](const QVariantMap &split) {
+                                                    if (fields->text(number).isEmpty() && fields->text(name) == typed)
+                                                        fields->set(number, split["shortCut"]);
+                                                }});
+    });
+}
+
+void followMemberCard(FieldTable *fields, const QByteArray &part)
+{
+    const auto number = part + "Type.membershipNo";
+    QObject::connect(fields, &FieldTable::edited, fields, [=](const QByteArray &edited) {
+        const auto typed = fields->text(number);
+        if (edited != number || typed.isEmpty())
+            return;
+        fields->set(number, QString()); // until it is found
+        ListMemberQueryWnd::open(typed, {fields, [=](const QString &action, const QVariant &card) {
+                                             if (action == u"close")
+                                                 return;
+                                             const auto state = value(card, "sta").toString();
+                                             if (state == u"I" || state == u"Y")
+                                                 fields->set(number, value(card, "card_no"));
+                                             else
+                                                 TheAlert::show(Language::text("card_unavailable"));
+                                         }});
+    });
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "ui/forms/field_table.h"
+
+// A field of a file about a guest or a company. The quick form beside the list, the steps of the whole file and its
+// summaries take theirs by name from one table.
+struct ProfileField
+{
+    QByteArray name;
+    const char *caption;
+    std::function<QWidget *()> control;
+    FieldRules rules{};
+    std::function<QString(const QVariant &value)> summary{}; // how it reads; as it stands, without one
+};
+
+class ProfileFields
+{
+public:
+    ProfileFields(const QList<ProfileField> &fields)
+        : fields(fields)
+    {}
+    QList<FormField> form(const QList<QByteArray> &names) const;
+
+    // The same fields as lines of a summary.
+    QList<const char *> captions(const QList<QByteArray> &names) const;
+    QString text(const QByteArray &name, const QVariant &profile) const;
+
+private:
+    const ProfileField &field(const QByteArray &name) const;
+    const QList<ProfileField> fields;
+};
+
+// What codes mean, for a summary.
+std::function<QString(const QVariant &codes)> meaningIn(const QString &catalogue);
+
+// A new name gets its Latin form, and its short code becomes the number of a file that has none, where these are
+// wanted. The part is "guest" or "company".
+void followName(FieldTable *fields, const QByteArray &part, const std::function<bool()> &numbers = {});
+// A typed card number is looked for: only a member's card that may be used stays.
+void followMemberCard(FieldTable *fields, const QByteArray &part);

@@ -1,0 +1,75 @@
+#include "screens/profiles/profile_stays.h"
+
+#include "app/open_stay.h"
+#include "hotel/calls/sql.h"
+#include "hotel/system/common_service.h"
+#include "hotel/system/constants.h"
+#include "ui/dates/date_field.h"
+#include "ui/forms/layout.h"
+#include "ui/lists/list_search.h"
+
+namespace {
+
+double sum(const QVariantList &rows, const char *field)
+{
+    double total = 0;
+    for (const auto &row : rows)
+        total += value(row, field).toDouble();
+    return total;
+}
+
+void openStayOf(const QVariant &row)
+{
+    const auto stay = value(row, "accnt");
+    if (plainText(stay).isEmpty())
+        return;
+    FCommonFacadeService::listBySyslistMeta({}, "findMasterBase_f", sqlText(u"id = ?", {stay}),
+                                            {qApp, [](const QVariantList &found) {
+                                                 const auto type = value(found.value(0), "masterBaseType").toString();
+                                                 if (type == u"D" || type == u"H")
+                                                     openStay(Num(value(found[0], "masterId").toDouble()),
+                                                              type == u"H" ? OpenStay::History : OpenStay::Any,
+                                                              StaticConst::MASTER_STEP6);
+                                             }});
+}
+
+} // namespace
+
+ProfileStays::ProfileStays(const char *from, const char *until)
+    : list(new ListView(
+          {.source =
+               [this](const ListQuery &query, const ListAnswer &answer) {
+                   FCommonFacadeService::listBySyslistMeta(
+                       {}, "ListStatisticDetail", query.condition.isEmpty() ? whose : whose + " AND " + query.condition,
+                       answer);
+               },
+           .columns = {{"rmno", "room_no", 70},
+                       {"name", "name", 95},
+                       {"arr", "arriving", 68, GridColumn::Text, "YY-MM-DD"},
+                       {"dep", "leaving", 78, GridColumn::Text, "YY-MM-DD"},
+                       {"nights", "check_in_nights", 55},
+                       {"ratecode", "room_rate_code", 75},
+                       amountColumn("production_rm", "profile_room_revenue", 105),
+                       amountColumn("production_ttl", "profile_revenue", 72)},
+           .identity = "accnt",
+           .search = {{"begin_date", new DateField, from}, {"end_date", new DateField, until}},
+           .figures = {
+               {"profile_room_revenue",
+                [](const QVariantList &rows) { return QVariant::fromValue(Money(sum(rows, "production_rm"))); }},
+               {"check_in_nights", [](const QVariantList &rows) { return qRound(sum(rows, "nights")); }},
+               {"check_in_times", [](const QVariantList &rows) { return int(rows.size()); }},
+               {"profile_revenue",
+                [](const QVariantList &rows) { return QVariant::fromValue(Money(sum(rows, "production_ttl"))); }}}}))
+{
+    Column{noMargin, {list, 1}}.attachTo(this);
+    connect(list->grid, &Grid::picked, this, openStayOf);
+}
+
+void ProfileStays::show(const QString &now)
+{
+    whose = now;
+    list->bar->reset();
+    list->clear();
+    if (!whose.isEmpty())
+        list->search();
+}

@@ -1,0 +1,44 @@
+#include "ui/forms/summary_lines.h"
+
+#include "ui/theme/texts.h"
+#include "ui/theme/theme.h"
+
+#include <QGridLayout>
+
+QGridLayout *summaryTable(QWidget *content)
+{
+    auto *table = new QGridLayout(content);
+    table->setVerticalSpacing(Theme::size(2));
+    table->setColumnStretch(1, 1);
+    table->setAlignment(Qt::AlignTop);
+    return table;
+}
+
+ElidedLabel *summaryCaption(const char *textKey)
+{
+    auto *label = new ElidedLabel;
+    setLook(label, "muted");
+    setCaption(label, textKey);
+    return label;
+}
+
+SummaryLines::SummaryLines(QWidget *content, const QList<const char *> &lines)
+{
+    auto *table = summaryTable(content);
+    for (const auto *line : lines) {
+        captions.append(summaryCaption(line));
+        values.append(new ElidedLabel);
+        const int row = table->rowCount();
+        table->addWidget(captions.last(), row, 0);
+        table->addWidget(values.last(), row, 1);
+        setText(int(values.size()) - 1, {});
+    }
+}
+
+void SummaryLines::setText(int line, const QString &text, const char *look)
+{
+    values[line]->setText(text);
+    setLook(values[line], look);
+    values[line]->setVisible(!text.isEmpty());
+    captions[line]->setVisible(!text.isEmpty());
+}
