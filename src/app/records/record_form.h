@@ -172,10 +172,12 @@ private:
         if (table.fresh)
             actions << Action<T>{.caption = "add_label",
                                  .icon = "add",
+                                 .keys = 'N',
                                  .right = table.addRight,
                                  .call = [form](const T &, const Done &) { form->edit(form->table.fresh()); }};
         actions << Action<T>{.caption = "modify_label",
                              .icon = "edit",
+                             .keys = 'U',
                              .works = [may = table.mayEdit](const T &now) { return !isNew(now) && (!may || may(now)); },
                              .right = table.editRight,
                              .call = [form](const T &now, const Done &) { form->edit(now); }}

@@ -107,7 +107,7 @@ ProfileFields companyFields(const std::function<QString()> &category)
          rates,
          {.check = needed, .unknown = "choise_correct_houseprice_code"}},
         {"companyType.code3",
-         "commission_code_colon",
+         "brokerage_money",
          commissions,
          {.unknown = "choise_correct_brokerage_code",
           .shows =
@@ -224,7 +224,7 @@ ListView::Table CompanyClient::rows()
                     .field = new SuggestDataInput(SuggestRateCode, serverList("list_ratecode_f")),
                     .condition = "a.code1 = ?",
                     .rare = true},
-                   {.caption = "commission_code_colon",
+                   {.caption = "brokerage_money",
                     .field = new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'")),
                     .condition = "a.code3 = ?",
                     .rare = true},
@@ -250,7 +250,7 @@ CompanyClient::Form::Table CompanyClient::table()
     const auto isKnown = [](const CompanyProfileDto &company) { return !company.isNew(); };
     const auto isInUse = [](const CompanyProfileDto &company) { return company.companyType.sta == u"I"; };
     return {.fields = companyFields([this] { return category(); })
-                          .form({"companyType.sysCat", "companyBase.name", "companyBase.name2", "companyType.manualNo",
+                          .form({"companyBase.name", "companyBase.name2", "companyType.sysCat", "companyType.manualNo",
                                  "companyType.validBegin", "companyType.validEnd", "companyType.code1",
                                  "companyType.code3", "companyBase.linkman1", "companyBase.mobile",
                                  "companyBase.street", "companyType.saleman", "companyType.market",

@@ -235,7 +235,7 @@ ListView::Table GuestClient::rows()
 GuestClient::Form::Table GuestClient::table()
 {
     return {
-        .fields = guestFields().form({"guestType.sysCat", "guestBase.name", "guestBase.name2", "guestType.manualNo",
+        .fields = guestFields().form({"guestBase.name", "guestBase.name2", "guestType.sysCat", "guestType.manualNo",
                                       "guestBase.sex", "guestBase.idCode", "guestBase.idNo", "guestBase.birth",
                                       "guestLinkBase.mobile", "guestLinkBase.email", "guestBase.nation", "street",
                                       "guestType.saleman", "guestType.membershipNo"}),

@@ -12,6 +12,15 @@
 namespace {
 
 constexpr auto shownAtOnce = "50";
+constexpr CodeList SuggestGuestFile{.key = "id",
+                                    .descript = "name",
+                                    .columns = {{{"name", "name", 130},
+                                                 {"id_no", "id_no_gridColumn", 160},
+                                                 {"mobile", "cellphone", 110},
+                                                 {"times_in", "check_in_times", 60}}},
+                                    .names = true,
+                                    .found = true,
+                                    .hidesCode = true};
 
 QString described(const QVariant &row)
 {
@@ -37,7 +46,7 @@ void mergeProfiles(const GuestFile &stays, const Done &done)
 {
     const auto id = stays.guestBase.id;
     auto *other = new SuggestDataInput(
-        SuggestGuestProfie, [id](const QString &typed, const SuggestAnswer &answer) { findOthers(id, typed, answer); });
+        SuggestGuestFile, [id](const QString &typed, const SuggestAnswer &answer) { findOthers(id, typed, answer); });
     const QVariantMap kept{
         {"name", stays.guestBase.name}, {"id_no", stays.guestBase.idNo}, {"mobile", stays.guestLinkBase.mobile}};
     auto *dialog = new FormDialog(

@@ -76,6 +76,7 @@ public:
                                  goOn = saved;
                                  actions->run("save");
                              }});
+        connect(others, &ActionList::done, this, [this] { read({}); });
         left->addStretch(1);
         right->addStretch(1);
         Row{{Column{noMargin, Row{noMargin, {left, 1}, {right, 1}}, {stays, 1}}, 5},

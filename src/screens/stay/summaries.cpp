@@ -93,6 +93,8 @@ StaySummary *guestSummary(ShownStay &stay)
         };
         lines.append({i == 0 ? "name_colon" : "one_house", text(&MasterGuest::name)});
         lines.append({"id_card_no", text(&MasterGuest::idNo)});
+        // An allergy is seen without looking for it.
+        lines.append({"interest_fav_colon", text(&MasterGuest::interest), [](const FMasterDto &) { return true; }});
     }
     return new StayLines(stay, lines);
 }
