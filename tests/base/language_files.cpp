@@ -158,7 +158,8 @@ private:
             "(?:\\brequired\\(|\\.(?:caption|question|refusal|success|unknown|gone|title|nothingFound) = "
             "|\\{(?:\"[\\w.]*\"|\\{\\}),\\s*(?=\"\\w+\",\\s*new\\b))\"((?:basic:)?\\w+)\"");
 
-        source.remove(comment);
+        static const QRegularExpression option("\\bisOn\\([^)]*\\)"); // the hotel names those
+        source.remove(comment).remove(option);
         QStringList keys;
         for (auto found = ending.globalMatch(source); found.hasNext();)
             keys << found.next().captured(1);
