@@ -36,6 +36,7 @@ private Q_SLOTS:
     void initTestCase()
     {
         QVERIFY(hotel = openHotel(folder.path()));
+        DayClose::patience = std::chrono::seconds(1);
         // There are several nights to close.
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '-20 days')");
         BusinessDay::begin(hotel->businessDate());
@@ -81,7 +82,7 @@ private Q_SLOTS:
         QTest::addColumn<QString>("call");
         QTest::addColumn<QString>("kind");
         for (const auto *call : {"updateAuditProcess", "updateBizDate"})
-            for (const auto *kind : {"cut", "fail", "garbage"})
+            for (const auto *kind : {"cut", "fail", "garbage", "stall"})
                 QTest::addRow("%s: %s", call, kind) << call << kind;
     }
     void once()
@@ -105,6 +106,41 @@ private Q_SLOTS:
             cell("select count(*) from account, business_day b where create_user = 'AUDIT' and ta_code = '1000' and "
                  "account.biz_date = datetime(b.biz_date, '-1 day')"),
             cell("select count(*) from room_now where occ_sta = 'O'"));
+    }
+
+    // The program ended before its request left, long ago: the user hears of it, and then it is sent.
+    void neverArrived()
+    {
+        settle();
+        Underway sent;
+        sent.subject = "night_audit 1";
+        sent.key = hotel->businessDate().toString("yyyy-MM-dd");
+        sent.text = "Mark no-shows";
+        sent.sentAt = sent.until = QDateTime::currentDateTime().addSecs(-3600);
+        sent.program = QCoreApplication::applicationPid();
+        sent.keep();
+        auto *close = DayClose::ofThisLogin();
+        close->run();
+        QTRY_COMPARE(close->state(), DayClose::Stopped);
+        QVERIFY(close->reason().contains("Mark no-shows"));
+        QCOMPARE(cell("select count(*) from audit_process where is_done = 'T' and exec_type = 'A'").toInt(), 0);
+        close->run();
+        QTRY_COMPARE(close->state(), DayClose::Resting);
+    }
+
+    void atOneWorkstation()
+    {
+        settle();
+        trouble(*hotel, "updateBizDate", "fail");
+        auto *close = DayClose::ofThisLogin();
+        close->run();
+        QTRY_COMPARE(close->state(), DayClose::Stopped);
+        AuditResultDto other;
+        FAuditFacadeService::findAuditStepsForAudit("FO99", {this, [&](const AuditResultDto &told) { other = told; }});
+        QTRY_COMPARE(other.flag, AuditResultDto::OTHER);
+        QVERIFY(other.message.contains("LIN"));
+        close->run();
+        QTRY_COMPARE(close->state(), DayClose::Resting);
     }
 
     // Its reports are made one by one, and a wait that the hotel asks for ends by itself.

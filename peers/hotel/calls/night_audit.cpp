@@ -134,10 +134,12 @@ AuditResultDto takeAudit(Call &call, const QString &station)
             call.say("营业日尚未开始，无需夜审", "This business day hasn't begun yet, there is nothing to close");
         return result;
     }
-    const auto other = call.store.objects("select r.*, w.descript, w.descript_en from audit_run r left join "
-                                          "work_station w on w.code = r.station where r.station <> ? and r.at > "
-                                          "datetime('now', 'localtime', '-10 minutes')",
-                                          {station});
+    const auto other = isUnderway(call)
+                           ? call.store.objects("select r.*, w.descript, w.descript_en from audit_run r left join "
+                                                "work_station w on w.code = r.station where r.station <> ? and r.at > "
+                                                "datetime('now', 'localtime', '-10 minutes')",
+                                                {station})
+                           : QVariantList();
     result.flag = other.isEmpty() ? AuditResultDto::OWNER : AuditResultDto::OTHER;
     result.auditSteps = steps(call);
     if (!other.isEmpty())

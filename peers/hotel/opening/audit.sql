@@ -6,7 +6,7 @@ insert into audit_step(exec_order, descript, descript_en, win_name, is_must_zero
 
 -- "A" closes the day, "R" makes its reports. The seconds are weights only.
 insert into audit_process(exec_type, exec_order, exec_method_name, descript, descript_en, duration_pre) values
-('A', 1, 'noShows', '应到未到转未到', 'Mark no-shows', 5), ('A', 2, 'roomCharges', '过房费', 'Room charges', 60),
+('A', 1, 'noShows', '应到未到转为未到店', 'Mark no-shows', 5), ('A', 2, 'roomCharges', '过房费', 'Room charges', 60),
 ('A', 3, 'fixedCharges', '过固定费用', 'Fixed charges', 15), ('A', 4, 'shifts', '关闭班次', 'Close shifts', 5),
 ('A', 5, 'rooms', '在住房转脏房', 'Occupied rooms to be cleaned', 5),
 ('R', 1, 'journal', '营业日报', 'Daily journal', 20), ('R', 2, 'vouchers', '会计凭证', 'Accounting vouchers', 10),

@@ -7,33 +7,36 @@
 #include "local/language_util.h"
 #include "local/options.h"
 
-#include <QTimer>
-
 namespace {
 
-constexpr auto subject = "night_audit ";
+const QString subject = QStringLiteral("night_audit ");
 
-// The same for the same part of the same night.
-Underway partOf(const QDateTime &day, const QString &part, const QString &text)
+// Where the hotel is: still at this day, with its processes, or at the next one.
+void askHotel(const QDateTime &day, const Reply<QDateTime, QList<AuditProcess>> &answer, const Reply<Fault> &failed)
 {
-    Underway request;
-    request.subject = subject + part;
-    request.key = day.toString("yyyy-MM-dd");
-    request.text = text;
-    return request;
+    const auto list = [=](const QDateTime &today) {
+        if (today > day)
+            return answer(today, {});
+        FAuditFacadeService::findAuditProcessesForAudit(
+            UserManager::getWorkStationCode(),
+            {UserManager::whileLoggedIn(), [=](const QList<AuditProcess> &rows) { answer(today, rows); }}, failed);
+    };
+    SysOptionFacadeService::findBizDate({UserManager::whileLoggedIn(), list}, failed);
+}
+
+bool isDone(const Underway &part, const QDateTime &today, const QList<AuditProcess> &rows)
+{
+    return today.toString("yyyy-MM-dd") > part.key || std::ranges::any_of(rows, [&](const AuditProcess &row) {
+               return row.isDone == "T" && part.subject == subject + row.id.toString();
+           });
 }
 
 // What was under way when a day ended has arrived.
 void forgetEarlierNights(const QDateTime &day)
 {
     for (const auto &sent : Underway::all())
-        if (sent.subject.startsWith(QLatin1String(subject)) && sent.key < day.toString("yyyy-MM-dd"))
+        if (sent.subject.startsWith(subject) && sent.key < day.toString("yyyy-MM-dd"))
             sent.forget();
-}
-
-void askDay(const Reply<QDateTime> &answer, const Reply<Fault> &failed)
-{
-    SysOptionFacadeService::findBizDate(answer, failed);
 }
 
 } // namespace
@@ -46,9 +49,13 @@ std::optional<AuditStep> heldBy(const QList<AuditStep> &steps, int place)
     return {};
 }
 
+std::chrono::milliseconds DayClose::patience = std::chrono::seconds(20);
+
 DayClose::DayClose(QObject *login)
     : QObject(login)
-{}
+{
+    connect(&slow, &QTimer::timeout, this, &DayClose::lookAfter);
+}
 
 DayClose *DayClose::ofThisLogin()
 {
@@ -64,10 +71,31 @@ int DayClose::current() const
     return int(std::ranges::find_if_not(rows, isDone) - rows.begin());
 }
 
+QString DayClose::currentName() const
+{
+    const int place = current();
+    return place < rows.size() ? LanguageUtil::localName(rows[place].descript, rows[place].descriptEn)
+                               : Language::text("night_audit_date");
+}
+
+Underway DayClose::part() const
+{
+    const int place = current();
+    Underway part;
+    part.subject = subject + (place < rows.size() ? rows[place].id.toString() : QStringLiteral("date"));
+    part.key = day.toString("yyyy-MM-dd");
+    part.text = currentName();
+    return part;
+}
+
 void DayClose::set(State state, const QString &reason)
 {
     now = state;
     why = reason;
+    if (now == Running)
+        slow.start(patience);
+    else
+        slow.stop();
     Q_EMIT changed();
 }
 
@@ -81,84 +109,73 @@ void DayClose::run()
     look();
 }
 
-// The hotel says where it is.
 void DayClose::look()
 {
-    const Reply<Fault> unheard{this, [this](const Fault &fault) { set(Stopped, faultText(fault)); }};
-    askDay({this,
-            [this, unheard](const QDateTime &today) {
-                if (today > day)
-                    return end(today);
-                forgetEarlierNights(day);
-                FAuditFacadeService::findAuditProcessesForAudit(UserManager::getWorkStationCode(),
-                                                                {this,
-                                                                 [this](const QList<AuditProcess> &found) {
-                                                                     rows = found;
-                                                                     set(Running);
-                                                                     next();
-                                                                 }},
-                                                                unheard);
-            }},
-           unheard);
+    const int mine = ++turn;
+    askHotel(day,
+             {this,
+              [this, mine](const QDateTime &today, const QList<AuditProcess> &found) {
+                  if (mine != turn)
+                      return;
+                  rows = found;
+                  forgetEarlierNights(today);
+                  if (today > day) {
+                      set(Resting);
+                      BusinessDay::begin(today);
+                      return void(Q_EMIT finished());
+                  }
+                  set(Running);
+                  send();
+              }},
+             {this, [this, mine](const Fault &fault) {
+                  if (mine == turn)
+                      set(Stopped, faultText(fault));
+              }});
 }
 
-void DayClose::next()
+void DayClose::send()
 {
-    const int place = current();
-    if (place == rows.size())
-        return changeDate();
-    const auto process = rows[place];
-    const auto isDone = [day = day, id = process.id](const Underway &, const Reply<std::optional<AuditProcess>> &found,
-                                                     const Reply<Fault> &failed) {
-        const auto look = [=](const QList<AuditProcess> &rows) {
-            for (const auto &row : rows)
-                if (row.id == id && row.isDone == "T")
-                    return found(row);
-            found({});
-        };
-        FAuditFacadeService::findAuditProcessesForAudit(UserManager::getWorkStationCode(),
-                                                        {UserManager::whileLoggedIn(), look}, failed);
+    const int mine = ++turn;
+    const auto update = [this, place = current()](const Reply<bool> &done, const Reply<Fault> &failed) {
+        auto *login = UserManager::whileLoggedIn();
+        if (place < rows.size())
+            FAuditFacadeService::updateAuditProcess(rows[place].id,
+                                                    {login, [done](const AuditProcess &) { done(true); }}, failed);
+        else
+            FAuditFacadeService::updateBizDate({login, [done](const QDateTime &) { done(true); }}, failed);
     };
-    SendOnce<AuditProcess>{
-        .request = partOf(day, process.id.toString(), LanguageUtil::localName(process.descript, process.descriptEn)),
-        .send =
-            [id = process.id](const Reply<AuditProcess> &done, const Reply<Fault> &failed) {
-                FAuditFacadeService::updateAuditProcess(id, done, failed);
-            },
-        .find = isDone}({this,
-                         [this, place](const AuditProcess &done) {
-                             auto &row = rows[place];
-                             row.isDone = "T";
-                             row.startTime = done.startTime;
-                             row.duration = done.durationPre;
-                             set(Running);
-                             next();
-                         }},
-                        {this, [this](const Fault &fault) { failed(fault); }});
-}
-
-void DayClose::changeDate()
-{
-    const auto isNext = [day = day](const Underway &, const Reply<std::optional<QDateTime>> &found,
-                                    const Reply<Fault> &failed) {
-        askDay({UserManager::whileLoggedIn(),
-                [=](const QDateTime &today) { found(today > day ? std::optional(today) : std::nullopt); }},
-               failed);
+    const auto find = [day = day](const Underway &sent, const Reply<std::optional<bool>> &found,
+                                  const Reply<Fault> &failed) {
+        askHotel(day,
+                 {UserManager::whileLoggedIn(),
+                  [=](const QDateTime &today, const QList<AuditProcess> &rows) {
+                      found(isDone(sent, today, rows) ? std::optional(true) : std::nullopt);
+                  }},
+                 failed);
     };
-    SendOnce<QDateTime>{.request = partOf(day, "date", Language::text("night_audit_date")),
-                        .send = [](const Reply<QDateTime> &done,
-                                   const Reply<Fault> &failed) { FAuditFacadeService::updateBizDate(done, failed); },
-                        .find = isNext}({this, [this](const QDateTime &next) { end(next); }},
-                                        {this, [this](const Fault &fault) { failed(fault); }});
+    SendOnce<bool>{.request = part(), .send = update, .find = find}({this,
+                                                                     [this, mine](bool) {
+                                                                         if (mine == turn)
+                                                                             look();
+                                                                     }},
+                                                                    {this, [this, mine](const Fault &fault) {
+                                                                         if (mine == turn)
+                                                                             failed(fault);
+                                                                     }});
 }
 
-void DayClose::end(const QDateTime &next)
+// The hotel may have gone on long ago.
+void DayClose::lookAfter()
 {
-    forgetEarlierNights(next);
-    rows.clear();
-    set(Resting);
-    BusinessDay::begin(next);
-    Q_EMIT finished(next);
+    askHotel(day,
+             {this,
+              [this, mine = turn, part = part()](const QDateTime &today, const QList<AuditProcess> &found) {
+                  if (mine != turn || !isDone(part, today, found))
+                      return;
+                  part.close();
+                  look();
+              }},
+             {this, [](const Fault &) {}});
 }
 
 void DayClose::failed(const Fault &fault)
@@ -167,13 +184,16 @@ void DayClose::failed(const Fault &fault)
         return set(Stopped, faultText(fault));
     if (!Underway::mayResend(fault)) {
         set(Waiting, fault.faultString);
-        return QTimer::singleShot(3000, this, [this] { next(); });
+        return QTimer::singleShot(3000, this, [this, mine = turn] {
+            if (mine == turn)
+                send();
+        });
     }
     // The hotel never got it, and it can't arrive any more: the user has read so and goes on.
     if (std::exchange(sendsAgain, false)) {
         for (const auto &sent : Underway::of(fault))
             sent.forget();
-        return next();
+        return send();
     }
     isLate = true;
     set(Stopped, fault.faultString);

@@ -3,6 +3,11 @@
 #include "hotel/audit/audit.h"
 #include "remote/fault.h"
 
+#include <QTimer>
+#include <chrono>
+
+struct Underway;
+
 // The first of the steps before this one that has to be settled and isn't; none when nothing holds it back. A place
 // behind the last step stands for the end of the day itself.
 std::optional<AuditStep> heldBy(const QList<AuditStep> &steps, int place);
@@ -28,29 +33,35 @@ public:
     // As the hotel has them. The one at work is the first that isn't done; after the last one comes the date.
     const QList<AuditProcess> &processes() const { return rows; }
     int current() const;
+    QString currentName() const;
     // Why it waits or has stopped.
     const QString &reason() const { return why; }
 
     // Begins, or goes on where the hotel is. What is under way already goes on by itself.
     void run();
 
+    // An answer that takes longer may be lost: the hotel is asked whether it is further.
+    static std::chrono::milliseconds patience;
+
 Q_SIGNALS:
     void changed();
-    // The hotel has begun this day.
-    void finished(const QDateTime &day);
+    // The hotel has begun its next day.
+    void finished();
 
 private:
     explicit DayClose(QObject *login);
     void set(State state, const QString &reason = {});
-    void next();
-    void changeDate();
-    void end(const QDateTime &next);
-    void failed(const Fault &fault);
     void look();
+    void send();
+    void lookAfter();
+    void failed(const Fault &fault);
+    Underway part() const;
 
     State now = Resting;
     QList<AuditProcess> rows;
     QString why;
-    QDateTime day;                           // that ends
+    QDateTime day; // that ends
+    int turn = 0;  // answers to earlier ones don't count any more
+    QTimer slow;
     bool isLate = false, sendsAgain = false; // the user was told, and has gone on
 };

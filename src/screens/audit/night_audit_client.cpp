@@ -58,7 +58,7 @@ SubNightAuditStep::SubNightAuditStep()
           .works = [this](const Night &) { return result.flag == AuditResultDto::OWNER; },
           .right = "act!audit",
           .refusal = [this](const Night &) { return heldText(int(steps().size())); },
-          .question = [this](const Night &) { return question(); },
+          .first = [this](const Night &, const Done &goOn) { ask(goOn); },
           .call = [](const Night &, const Done &) { close()->run(); }},
          {.caption = "night_audit_go_on",
           .icon = "audit",
@@ -111,13 +111,20 @@ QString SubNightAuditStep::heldText(int place) const
     return step ? filled("night_audit_held", nameOf(*step)) : QString();
 }
 
-QString SubNightAuditStep::question() const
+// There is no way back from it.
+void SubNightAuditStep::ask(const Reply<> &goOn)
 {
     auto text = filled("night_audit_sure", DateUtils::format(DateUtils::bizDate, dayFormat));
     for (const auto &step : steps())
         if (step.countNum > 0)
             text += '\n' + nameOf(step) + ": " + QString::number(step.countNum);
-    return text;
+    TheAlert::show(text, Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                   {this,
+                    [goOn](TheAlert::Button pressed) {
+                        if (pressed == TheAlert::YES)
+                            goOn();
+                    }},
+                   {.defaultButtonFlag = TheAlert::YES, .isRisky = true});
 }
 
 NightAuditView::NightAuditView()
@@ -209,10 +216,8 @@ void NightAuditView::showProgress()
         processes->selectRow(place);
     bar->setRange(0, int(rows.size()) + 1);
     bar->setValue(place);
-    const auto name = place < rows.size() ? LanguageUtil::localName(rows[place].descript, rows[place].descriptEn)
-                                          : Language::text("night_audit_date");
     doing->setText(close->state() == DayClose::Resting   ? Language::text("night_audit_begun")
-                   : close->state() == DayClose::Running ? filled("night_audit_doing", name)
+                   : close->state() == DayClose::Running ? filled("night_audit_doing", close->currentName())
                                                          : close->reason());
     rightContainer->setCurrentWidget(progress);
 }
@@ -228,13 +233,20 @@ void NightAuditView::follow()
 // Whoever is at the desk meanwhile isn't called away from what he types.
 void NightAuditView::finish()
 {
-    sna->isDone = true;
+    sna->isDone = !openFlag();
     const auto build = [] { windows.rebuildReports(false); };
-    if (!openFlag())
-        return NoticeBar::say("reports", Language::text("night_audit_reports"),
-                              {{"okLabel", {this, build}}, {"notice_later"}});
+    if (openFlag())
+        build();
+    else
+        NoticeBar::say("reports", Language::text("night_audit_reports"),
+                       {{"okLabel", {this, build}}, {"notice_later"}});
+}
+
+// Closed here or elsewhere.
+void NightAuditView::beginDay()
+{
+    sna->isDone = true;
     opened();
-    build();
 }
 
 NightAuditClient::NightAuditClient()

@@ -36,7 +36,7 @@ Q_SIGNALS:
 private:
     static DayClose *close() { return DayClose::ofThisLogin(); }
     void show(const AuditResultDto &now);
-    QString question() const;
+    void ask(const Reply<> &goOn);
 
     AuditResultDto result;
     bool begun = false;
@@ -53,6 +53,7 @@ class NightAuditView : public OCContainer
 public:
     NightAuditView();
     void opened() override;
+    void beginDay();
 
     SubNightAuditStep *const sna;
     QStackedWidget *const rightContainer;
@@ -79,6 +80,7 @@ class NightAuditClient : public HistroyClient
 
 public:
     NightAuditClient();
+    void dayBegun() override { nightAuditView->beginDay(); }
 
     NightAuditView *const nightAuditView;
 };
