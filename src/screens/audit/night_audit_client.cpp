@@ -66,13 +66,19 @@ SubNightAuditStep::SubNightAuditStep()
           .works = [this](const Night &night) { return !night.busy && result.flag == AuditResultDto::OWNER; },
           .right = "act!audit",
           .call = [](const Night &, const Done &) { close()->run(); }},
+         {.caption = "handle_report_again",
+          .icon = "rebuild",
+          .shows = [](const Night &night) { return !night.begun; },
+          .right = "act!retotal",
+          .call = [](const Night &, const Done &) { windows.rebuildReports(true); }},
          quitAction<Night>()},
         [this] {
             return Night{hasBegun(), close()->isUnderway()};
         });
     connect(dg, &Grid::rowsSelected, this, &SubNightAuditStep::changed);
     connect(this, &SubNightAuditStep::changed, actions, &ActionList::refresh);
-    Column{noMargin, Row{noMargin, "biz_date", bizDate, stretch}, {dg, 1}, note, new ActionBar(actions)}.attachTo(this);
+    Column{noMargin, Row{noMargin, "biz_date", bizDate, stretch}, {dg, 1}, note, new ActionBar(actions, 2)}.attachTo(
+        this);
 }
 
 void SubNightAuditStep::initialise()

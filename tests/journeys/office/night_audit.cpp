@@ -70,8 +70,8 @@ private Q_SLOTS:
 
         journey.type("zhou\tmivo\n");
         QVERIFY(openAudit(journey) && journey.click(journey.text("night_audit_go_on")));
-        QVERIFY(journey.shows(journey.text("handle_report_again")));
-        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("handle_report_again")));
+        QVERIFY(journey.shows(journey.text("night_audit_took")));
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("night_audit_took")));
         QVERIFY(journey.shows(today));
         journey.picture("closed");
 
