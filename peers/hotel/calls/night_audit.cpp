@@ -196,6 +196,23 @@ AuditProcess makeNightReport(Call &call, double id)
     return finished(call, process, start);
 }
 
+// The months of the hotel's accounts are those of the calendar.
+QList<BizMonth> monthsOf(Call &, const QVariant &, const QVariant &, int year)
+{
+    QList<BizMonth> months(12);
+    for (int i = 0; i < 12; ++i) {
+        const QDate first(year, i + 1, 1);
+        auto &month = months[i];
+        month.id = year * 100 + i + 1;
+        month.bizYear = year;
+        month.bizMonth = i + 1;
+        month.dayNum = first.daysInMonth();
+        month.beginDate = first.startOfDay();
+        month.endDate = first.addDays(month.dayNum - 1).startOfDay();
+    }
+    return months;
+}
+
 void markNoShows(Call &call, const QVariant &, const QVariant &, const QVariantList &stays)
 {
     for (const auto &id : stays) {
@@ -303,6 +320,8 @@ Methods nightAuditMethods()
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &day) {
              makeReport(call, "journal", day);
          }},
+
+        {"superBizMonthFacadeService.findBizMonths", monthsOf},
 
         {"auditFacadeService.listAccountDealRecord",
          rows("select * from account_deal_record where date(biz_date) between date(coalesce(?3, '0001-01-01')) and "
