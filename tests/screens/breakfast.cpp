@@ -1,3 +1,4 @@
+#include "screens/breakfast/meal_card_reader.h"
 #include "screens/breakfast/packages_blend_client.h"
 
 #include "base/text/language.h"
@@ -63,7 +64,7 @@ private Q_SLOTS:
         QVERIFY(devices->listen(QHostAddress::LocalHost));
         EncryptedLocalStoreUtil::setItem("fserver_doorcard", QString("127.0.0.1:%1").arg(devices->serverPort()));
         DeviceChannel::pause = std::chrono::milliseconds(1);
-        PackagesBlendClient::second = std::chrono::milliseconds(5);
+        MealCardReader::second = std::chrono::milliseconds(5);
         for (const auto *item : {"check_and_use", "not_in_account"})
             setOption("package", item, "T");
         PosBfStation place;

@@ -1,15 +1,14 @@
 #include "screens/breakfast/packages_blend_client.h"
 
 #include "base/text/language.h"
-#include "device/commands.h"
 #include "hotel/calls/underway.h"
-#include "hotel/doorcard/door_card.h"
-#include "hotel/doorcard/door_card_service.h"
 #include "hotel/housekeeping/breakfast_service.h"
 #include "hotel/staff/session.h"
 #include "local/language_util.h"
 #include "local/options.h"
 #include "remote/background.h"
+#include "screens/breakfast/meal_card_reader.h"
+#include "screens/breakfast/meal_lists.h"
 #include "ui/fields/inputs.h"
 #include "ui/panels/fault_message.h"
 
@@ -24,87 +23,11 @@ QString said(const char *key, const QString &room, const QVariant &more = {}, co
     return LanguageUtil::getMessage(Language::text(key), room, more, most);
 }
 
-// Nobody serves the next guest while a window waits for an answer about this one.
-constexpr std::chrono::seconds longestRead{10};
-
-const GridColumn roomNumber{"rmno", "room_no", 70};
-
-QList<GridColumn> mealColumns()
+// A list of its own behind a tab.
+ListView::Table loaded(ListView::Table table)
 {
-    return {roomNumber,
-            {"descript|descriptEn", "descript", 150},
-            {"name", "guest_name", 130},
-            {"quantity", "meal_granted", 80},
-            {"quantityUsed", "vuz_hasbeen_used", 80},
-            {"quantityleft", "vuz_surplus", 80},
-            {"startingTime", "meal_from", 70},
-            {"closingTime", "meal_until", 70}};
-}
-
-ListFigure mealsIn(const char *caption, const char *field)
-{
-    return {caption, [field](const QVariantList &rows) {
-                double sum = 0;
-                for (const auto &row : rows)
-                    sum += value(row, field).toDouble();
-                return QVariant(sum);
-            }};
-}
-
-QList<ListFigure> mealFigures()
-{
-    return {mealsIn("vuz_total", "quantity"), mealsIn("vuz_hasbeen_used", "quantityUsed"),
-            mealsIn("vuz_surplus", "quantityleft")};
-}
-
-QList<PackageBfDetail> counted(QList<PackageBfDetail> meals)
-{
-    for (auto &meal : meals)
-        meal.quantityleft = mealsLeft(meal.quantity, meal.quantityUsed);
-    return meals;
-}
-
-QList<GridColumn> useColumns()
-{
-    return {roomNumber,
-            {"descript", "descript", 150},
-            {"quantity", "article_num", 70},
-            {"createUser", "create_user", 90},
-            {"createDatetime", "datetime", 110, GridColumn::Text, "MM-DD JJ:NN"}};
-}
-
-// Uses of the day that stand, or that were taken back.
-ListSource usesOfDay(const QString &sta)
-{
-    return [sta](const ListQuery &query, const ListAnswer &answer) {
-        breakFastCostList({}, query.fields["rmno"].toString(), sta, answer);
-    };
-}
-
-// A list of the day; of uses, one may be taken back.
-QWidget *pageOf(const ListView::Table &table, const Reply<> &takenBack = {})
-{
-    auto *list = new ListView(table);
-    auto *page = new OCContainer;
-    const Column column{noMargin, {list, 1}};
-    if (takenBack) {
-        auto *actions = new ListActions(
-            list,
-            {{.caption = "meal_take_back",
-              .icon = "undo",
-              .works = [](const QVariant &use) { return use.isValid(); },
-              .question = "meal_take_back_question",
-              .call = [](const QVariant &use, const Done &done) { breakFastCancel(toRecord<PosBfCost>(use), done); }}});
-        QObject::connect(actions, &ActionList::done, list, [takenBack] { takenBack(); });
-        column->addWidget(new ActionBar(actions));
-    }
-    column.attachTo(page);
-    return page;
-}
-
-void listAllMeals(const ListQuery &, const ListAnswer &answer)
-{
-    breakFastInfoAll({qApp, [answer](const QList<PackageBfDetail> &meals) { answer(asRows(counted(meals))); }});
+    table.opensLoaded = true;
+    return table;
 }
 
 } // namespace
@@ -113,26 +36,19 @@ PackagesBlendClient::PackagesBlendClient()
     : room(new RetypedInput)
     , packagesSearchMode(new QCheckBox)
     , stationBtn(new QPushButton)
-    , readDoorCard(pushButton("door_card_read", this, [this] { readCard(); }))
-    , timerBt(pushButton("vuz_cycle_readcard", this, [this] { setCycling(!cycle.isActive()); }))
+    , timerBt(pushButton("vuz_cycle_readcard", this, [this] { setCycling(!cards->readsAll()); }))
     , timeTi(new CusNumericStepper(1, 60))
     , sign(new QLabel)
     , reader(new QLabel)
     , figures(new QLabel)
-    , tabs(new Tabs(
-          {{"vuz_guest_information", [this] { return roomPage(); }},
-           {"vuz_available_andused",
-            [] {
-                return pageOf(
-                    {.source = listAllMeals, .columns = mealColumns(), .opensLoaded = true, .figures = mealFigures()});
-            }},
-           {"vuz_todayused_and_detail",
-            [this] {
-                return pageOf({.source = usesOfDay("I"), .columns = useColumns(), .opensLoaded = true},
-                              {this, [this] { readDay(); }});
-            }},
-           {"vuz_revocation_details",
-            [] { return pageOf({.source = usesOfDay("X"), .columns = useColumns(), .opensLoaded = true}); }}}))
+    , tabs(new Tabs({{"vuz_guest_information", [this] { return roomPage(); }},
+                     {"vuz_available_andused", allMealsPage},
+                     {"vuz_todayused_and_detail",
+                      [this] {
+                          return eatenPage(loaded(eatenToday()), {this, [this] { readDay(); }});
+                      }},
+                     {"vuz_revocation_details", [] { return new ListView(loaded(eatenToday(true))); }}}))
+    , cards(new MealCardReader(this, [this] { return guest || Popup::covers(this); }))
 {
     setRefreshEnable(true);
     setText(packagesSearchMode, "meal_use_on_check");
@@ -140,6 +56,8 @@ PackagesBlendClient::PackagesBlendClient()
     setLook(room, "figure");
     room->setFixedWidth(Theme::size(110));
     setLook(reader, "muted");
+    if (const int seconds = option("package", "auto_read_second").toInt(); seconds != 1)
+        timeTi->setValue(seconds > 0 ? seconds : 3);
     sign->setAlignment(Qt::AlignCenter);
     sign->setMinimumHeight(Theme::size(124));
     sign->setWordWrap(true);
@@ -149,12 +67,20 @@ PackagesBlendClient::PackagesBlendClient()
     });
     patience.setSingleShot(true);
     connect(&patience, &QTimer::timeout, this, [this] { end(Doubt, said("meal_slow", guest->rmno)); });
-    connect(&cycle, &QTimer::timeout, this, [this] {
-        if (!guest && !Popup::covers(this) && replyDue.hasExpired())
-            readCard();
+    connect(cards, &MealCardReader::told, reader, &QLabel::setText);
+    connect(cards, &MealCardReader::guestCame, this,
+            [this](const QString &rmno, const QString &accnt) { check({.rmno = rmno, .accnt = accnt}); });
+    connect(cards, &MealCardReader::refused, this, [this](const QString &text) {
+        if (guest)
+            return sayInPassing(text, Passing::Fault);
+        name({});
+        readRoom();
+        show(Bad, text);
     });
     auto *search = pushButton("search_label", this, [this] { searchTyped(); });
-    Column{Row{noMargin, room, search, packagesSearchMode, readDoorCard, timeTi, timerBt, reader, stretch, stationBtn,
+    Column{Row{noMargin, room, search, packagesSearchMode,
+               pushButton("door_card_read", cards, [this] { cards->read(); }), timeTi, timerBt, reader, stretch,
+               stationBtn,
                pushButton("vuz_generate_data", this,
                           [this] {
                               breakFastRebuild({whileOpen(), [this] { readDay(); }});
@@ -169,10 +95,7 @@ PackagesBlendClient::PackagesBlendClient()
 // What is known of the room that was asked for last.
 QWidget *PackagesBlendClient::roomPage()
 {
-    entitled =
-        new ListView({.source = [this](const ListQuery &, const ListAnswer &answer) { answer(asRows(counted(shown))); },
-                      .columns = mealColumns(),
-                      .figures = mealFigures()});
+    entitled = new ListView(mealList([this](const ListQuery &, const ListAnswer &answer) { answer(asMeals(shown)); }));
     connect(entitled->grid, &Grid::picked, this, [this] {
         if (!rules.usesAtOnce && !guest)
             check({.rmno = shownRoom});
@@ -185,10 +108,10 @@ QWidget *PackagesBlendClient::roomPage()
                      {"dep", "dep_date", 100, GridColumn::Text, dayFormat},
                      {"remark", "remark", 150}},
          .identity = "accnt"});
-    auto *uses = pageOf({.source = usesOfDay("I"), .columns = useColumns()}, {this, [this] {
-                                                                                  readRoom();
-                                                                                  readDay();
-                                                                              }});
+    auto *uses = eatenPage(eatenToday(), {this, [this] {
+                                              readRoom();
+                                              readDay();
+                                          }});
     eatenHere = uses->findChild<ListView *>();
     auto *page = new OCContainer;
     Column{noMargin, {entitled, 1}, Row{noMargin, {guests, 1}, {uses, 1}}}.attachTo(page);
@@ -204,20 +127,10 @@ void PackagesBlendClient::opened()
         station.reset();
         stationBtn->setText({});
         room->clear();
-        shownRoom.clear();
+        name({});
         readRoom();
     }
-    const int seconds = option("package", "auto_read_second").toInt();
-    if (!encoder)
-        timeTi->setValue(seconds > 0 ? seconds : 3);
-    encoder = new DeviceChannel(
-        IntSocketUtil::DOORCARD, whileOpen(), [this](const DeviceReply &reply) { cardRead(reply); },
-        [this](const QString &error) {
-            replyDue = {};
-            reader->setText(error);
-            if (!cycle.isActive())
-                show(Bad, error);
-        });
+    cards->open(whileOpen());
     show(Quiet, Language::text("meal_welcome"));
     bfStationget({whileOpen(), [this](const std::optional<PosBfStation> &found) {
                       if (!found || found->taCode.isEmpty())
@@ -242,8 +155,9 @@ void PackagesBlendClient::refresh()
 {
     readRoom();
     readDay();
-    if (tabs->currentIndex() > 0)
-        tabs->currentWidget()->findChild<ListView *>()->reload();
+    auto *page = tabs->currentWidget();
+    auto *list = qobject_cast<ListView *>(page);
+    (list ? list : page->findChild<ListView *>())->reload();
 }
 
 bool PackagesBlendClient::take(const PosBfStation &now)
@@ -275,11 +189,7 @@ void PackagesBlendClient::rebuild()
 void PackagesBlendClient::searchTyped()
 {
     const auto typed = room->text().trimmed();
-    if (rules.goesByAccount) {
-        TheAlert::show(Language::text("meal_needs_card"));
-        return;
-    }
-    if (typed.isEmpty()) {
+    if (typed.isEmpty() && !rules.goesByAccount) {
         TheAlert::show(Language::text("vuz_querycontent_isnotnull"), Language::text("system_hint_colon"), TheAlert::OK,
                        nullptr, {whileOpen(), [this](TheAlert::Button) { room->setFocus(); }});
         return;
@@ -295,20 +205,19 @@ void PackagesBlendClient::check(const MealCheck &next)
 {
     if (!station)
         return show(Doubt, Language::text("meal_no_station"));
+    if (rules.goesByAccount && next.accnt.isEmpty())
+        return void(TheAlert::show(Language::text("meal_needs_card"), {}));
     if (guest)
         return waiting.append(next);
     guest = next;
     guest->onlyShows = !packagesSearchMode->isChecked();
-    name(next.rmno);
+    name(next.rmno, next.accnt);
     show(Quiet, next.rmno);
-    const Reply<QList<PackageBfDetail>> found{whileOpen(), ofGuest([this](const QList<PackageBfDetail> &meals) {
-                                                  guest->meals = shown = meals;
-                                                  decide();
-                                              })};
-    if (rules.goesByAccount)
-        breakFastInfoByRmnoAccnt(next.accnt, next.rmno, found, failed());
-    else
-        breakFastInfo(next.rmno, found, failed());
+    askMeals({whileOpen(), ofGuest([this](const QList<PackageBfDetail> &meals) {
+                  guest->meals = shown = meals;
+                  decide();
+              })},
+             failed());
 }
 
 void PackagesBlendClient::decide()
@@ -406,7 +315,7 @@ void PackagesBlendClient::end(Tone tone, const QString &text)
     readDay();
     guest.reset();
     ++served;
-    if (!cycle.isActive() && !Popup::covers(this))
+    if (!cards->readsAll() && !Popup::covers(this))
         room->setFocus();
     if (!waiting.isEmpty())
         check(waiting.takeFirst());
@@ -427,30 +336,38 @@ void PackagesBlendClient::show(Tone tone, const QString &text)
 }
 
 // In the field, unless somebody is typing the next room there.
-void PackagesBlendClient::name(const QString &rmno)
+void PackagesBlendClient::name(const QString &rmno, const QString &accnt)
 {
     shownRoom = rmno;
+    shownAccnt = accnt;
     if (room->isModified() && room->text().trimmed() != rmno)
         return;
     room->setText(rmno);
     room->selectAll();
 }
 
+void PackagesBlendClient::askMeals(const Reply<QList<PackageBfDetail>> &found, const Reply<Fault> &lost) const
+{
+    if (rules.goesByAccount)
+        breakFastInfoByRmnoAccnt(shownAccnt, shownRoom, found, lost);
+    else
+        breakFastInfo(shownRoom, found, lost);
+}
+
 void PackagesBlendClient::readRoom()
 {
-    const auto rmno = shownRoom;
-    if (rmno.isEmpty()) {
+    if (shownRoom.isEmpty()) {
         shown.clear();
         for (auto *list : {entitled, guests, eatenHere})
             list->clear();
         return;
     }
     const Unheard background;
-    breakFastInfo(rmno, {whileOpen(), latestRoom([this](const QList<PackageBfDetail> &meals) {
-                             shown = meals;
-                             entitled->search();
-                         })});
-    const ListQuery here{.fields = {{"rmno", rmno}}};
+    askMeals({whileOpen(), latestRoom([this](const QList<PackageBfDetail> &meals) {
+                  shown = meals;
+                  entitled->search();
+              })});
+    const ListQuery here{.fields = {{"rmno", shownRoom}}};
     eatenHere->search(here);
     if (UserManager::checkAuth("see_master_info") == u"1")
         guests->search(here);
@@ -472,74 +389,12 @@ void PackagesBlendClient::readDay()
                        }});
 }
 
-void PackagesBlendClient::readCard()
-{
-    replyDue.setRemainingTime(longestRead);
-    encoder->send(IntSocketUtil::doorCard("20"));
-}
-
-void PackagesBlendClient::cardRead(const DeviceReply &reply)
-{
-    replyDue = {};
-    const bool cycles = cycle.isActive();
-    if (!reply.isSuccess()) {
-        reader->setText(cycles ? Language::text("meal_card_wanted") + "  " + reply.text.section(u'|', -1) : QString());
-        laid.takeAway();
-        if (!cycles)
-            show(Bad, Language::text("read_doorcard_failed"));
-        return;
-    }
-    reader->clear();
-    if (!cycles || laid.isNew(reply.text))
-        findRoom(reply);
-}
-
-void PackagesBlendClient::findRoom(const DeviceReply &reply)
-{
-    const auto unknown = [this] {
-        name({});
-        readRoom();
-        show(Bad, Language::text("read_doorcard_failed") + u'\n' + Language::text("no_room_no"));
-    };
-    const auto serve = [=, this](const QString &rmno, const QString &accnt) {
-        if (rmno.isEmpty())
-            return unknown();
-        const bool isNew = laid.isNewRoom(rmno);
-        if (isNew || !cycle.isActive() || option("package", "auto_read_card_model") != u"1")
-            check({.rmno = rmno, .accnt = accnt});
-    };
-    const Reply<Fault> lost{whileOpen(), [=](const Fault &) { unknown(); }};
-    const Unheard background;
-    const auto kind = reply.field(2), number = reply.field(3);
-    if (kind == u"20" || kind == u"21" || kind == u"22")
-        DoorcardFacadeService::readDoorcardMapbyLockNo(number,
-                                                       {whileOpen(),
-                                                        [=, this](const std::optional<DoorcardMap> &lock) {
-                                                            serve(lock ? lock->rmno : QString(), {});
-                                                            const int pause =
-                                                                option("package", "auto_read_card_delay_set").toInt();
-                                                            if (lock && pause > 0 && cycle.isActive())
-                                                                cycle.setInterval(pause * second);
-                                                        }},
-                                                       lost);
-    else if (kind == u"23")
-        DoorcardFacadeService::fingLastDoorCardLogByCardno(
-            number, {},
-            {whileOpen(),
-             [=](const std::optional<DoorcardLog> &card) { card ? serve(card->rmno, card->accnt) : unknown(); }},
-            lost);
-    else
-        show(Bad, Language::text(kind.isEmpty() ? "interface_no_data" : "instruct_error"));
-}
-
 void PackagesBlendClient::setCycling(bool on)
 {
     if (on)
-        cycle.start(timeTi->value() * second);
+        cards->readAll(timeTi->value());
     else
-        cycle.stop();
-    laid.takeAway();
-    reader->clear();
+        cards->stop();
     timeTi->setEnabled(!on);
     setText(timerBt, on ? "vuz_stop" : "vuz_cycle_readcard");
     if (openFlag())

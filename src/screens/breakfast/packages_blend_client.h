@@ -1,17 +1,16 @@
 #pragma once
 
 #include "app/records/list_screen.h"
-#include "device/device_channel.h"
 #include "device/sounds.h"
 #include "screens/breakfast/meal_windows.h"
 
-#include <QDeadlineTimer>
 #include <QTimer>
 
 class QCheckBox;
 class QLabel;
 class QLineEdit;
 class QSpinBox;
+class MealCardReader;
 
 // Where guests show that their rate includes breakfast. They lay a card on the reader or say their room, and a sign
 // tells from across the room whether they may eat. One guest is served after the other, each with an answer of their
@@ -25,9 +24,6 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
-
-    // Of the pause between two cards.
-    static inline std::chrono::milliseconds second{1000};
 
 private:
     enum Tone { Quiet, Good, Bad, Doubt };
@@ -61,13 +57,10 @@ private:
     void end(Tone tone, const QString &text);
     Reply<Fault> failed();
     void show(Tone tone, const QString &text);
+    void name(const QString &rmno, const QString &accnt = {});
+    void askMeals(const Reply<QList<PackageBfDetail>> &found, const Reply<Fault> &lost = {}) const;
     void readRoom();
-    void name(const QString &rmno);
     void readDay();
-
-    void readCard();
-    void cardRead(const DeviceReply &reply);
-    void findRoom(const DeviceReply &reply);
     void setCycling(bool on);
 
     MealRules rules;
@@ -77,21 +70,18 @@ private:
     int served = 0;
     QTimer patience; // nobody queues for a hotel that doesn't answer
     QList<MealCheck> waiting;
-    QString shownRoom;
+    QString shownRoom, shownAccnt;
     QList<PackageBfDetail> shown; // of the room
 
     QLineEdit *const room;
     QCheckBox *const packagesSearchMode;
-    QPushButton *const stationBtn, *const readDoorCard, *const timerBt;
+    QPushButton *const stationBtn, *const timerBt;
     QSpinBox *const timeTi;
     QLabel *const sign, *const reader, *const figures;
     ListView *entitled, *guests, *eatenHere;
     Tabs *const tabs;
 
-    DeviceChannel *encoder = nullptr;
-    LaidCard laid;
-    QTimer cycle;
-    QDeadlineTimer replyDue; // of the card that is being read
+    MealCardReader *const cards;
     Latest latestRoom;
     Sounds sounds;
 };

@@ -1,0 +1,82 @@
+#include "screens/breakfast/meal_lists.h"
+
+#include "app/records/list_actions.h"
+#include "hotel/housekeeping/breakfast_service.h"
+
+using namespace PosInterfaceQuellanFacadeService;
+
+namespace {
+
+const GridColumn roomNumber{"rmno", "room_no", 70};
+
+ListFigure sumOfMeals(const char *caption, const char *field)
+{
+    return {caption, [field](const QVariantList &rows) {
+                double sum = 0;
+                for (const auto &row : rows)
+                    sum += value(row, field).toDouble();
+                return QVariant(sum);
+            }};
+}
+
+} // namespace
+
+ListView::Table mealList(const ListSource &source)
+{
+    return {.source = source,
+            .columns = {roomNumber,
+                        {"descript|descriptEn", "descript", 150},
+                        {"name", "guest_name", 130},
+                        {"quantity", "meal_granted", 80},
+                        {"quantityUsed", "vuz_hasbeen_used", 80},
+                        {"quantityleft", "vuz_surplus", 80},
+                        {"startingTime", "meal_from", 70},
+                        {"closingTime", "meal_until", 70}},
+            .figures = {sumOfMeals("vuz_total", "quantity"), sumOfMeals("vuz_hasbeen_used", "quantityUsed"),
+                        sumOfMeals("vuz_surplus", "quantityleft")}};
+}
+
+QVariantList asMeals(QList<PackageBfDetail> meals)
+{
+    for (auto &meal : meals)
+        meal.quantityleft = mealsLeft(meal.quantity, meal.quantityUsed);
+    return asRows(meals);
+}
+
+ListView::Table eatenToday(bool isTakenBack)
+{
+    return {.source =
+                [sta = QString(isTakenBack ? "X" : "I")](const ListQuery &query, const ListAnswer &answer) {
+                    breakFastCostList({}, query.fields["rmno"].toString(), sta, answer);
+                },
+            .columns = {roomNumber,
+                        {"descript", "descript", 150},
+                        {"quantity", "article_num", 70},
+                        {"createUser", "create_user", 90},
+                        {"createDatetime", "datetime", 110, GridColumn::Text, "MM-DD JJ:NN"}}};
+}
+
+QWidget *allMealsPage()
+{
+    auto all = mealList([](const ListQuery &, const ListAnswer &answer) {
+        breakFastInfoAll({qApp, [answer](const QList<PackageBfDetail> &meals) { answer(asMeals(meals)); }});
+    });
+    all.opensLoaded = true;
+    return new ListView(all);
+}
+
+QWidget *eatenPage(const ListView::Table &uses, const Reply<> &takenBack)
+{
+    auto *list = new ListView(uses);
+    auto *actions = new ListActions(
+        list,
+        {{.caption = "meal_take_back",
+          .icon = "undo",
+          .works = [](const QVariant &use) { return use.isValid(); },
+          .question = "meal_take_back_question",
+          .call = [](const QVariant &use, const Done &done) { breakFastCancel(toRecord<PosBfCost>(use), done); }}});
+    QObject::connect(actions, &ActionList::done, list, [takenBack] { takenBack(); });
+    auto *page = new OCContainer;
+    Column{noMargin, {list, 1}, new ActionBar(actions)}.attachTo(page);
+    return page;
+}
