@@ -31,10 +31,7 @@ const RateKind &anyCompany()
 
 SuggestDataInput *payCodeField()
 {
-    return new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &typed, const SuggestAnswer &answer) {
-        const LocalDBUtil::PaymentFilter filter{.scope = "A"};
-        answer(typed.isEmpty() ? LocalDBUtil::getPayWay2(filter) : LocalDBUtil::getPayWay3(typed, filter));
-    });
+    return new SuggestDataInput(SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.scope = "A"}); });
 }
 
 SuggestDataInput *guestField()

@@ -47,7 +47,7 @@ GrpArClient::GrpArClient()
           {.source = [](const ListQuery &, const ListAnswer &show) { SystemFacadeService::getGrpAr("", show); },
            .columns = {{"accnt", "account_id_gridColumn_vy_ar_manage", 80},
                        {"coding", "ar_client_bianhao", 80},
-                       {"descript", "name", 220},
+                       {"descript", "ar_step_1_name", 220},
                        {"arr", "ar_client_date_begin", 95, GridColumn::Text, dayFormat},
                        {"dep", "ar_client_date_end", 95, GridColumn::Text, dayFormat},
                        amountColumn("credit", "credit_label", 100),

@@ -197,10 +197,7 @@ void printStatement(const View &view, const Done &)
 // A card holds an amount, and the account may owe as much more.
 void hold(const View &view, const Done &done)
 {
-    auto *way = new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &typed, const SuggestAnswer &answer) {
-        const LocalDBUtil::PaymentFilter filter{.normal = false};
-        answer(typed.isEmpty() ? LocalDBUtil::getPayWay2(filter) : LocalDBUtil::getPayWay3(typed, filter));
-    });
+    auto *way = new SuggestDataInput(SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.normal = false}); });
     auto *amount = new NumericTextinput;
     TypedAhead::guard(amount);
     const auto code = [way] { return toRecord<CodeTransaction>(value(way->selectedItem(), "preTa")); };
@@ -226,7 +223,7 @@ void hold(const View &view, const Done &done)
         };
         Deposits::hold(sum, held, {way, failed});
     };
-    (new FormDialog("ar_hold", QVariantMap(),
+    (new FormDialog("ar_hold", QVariantMap{{"way", LocalDBUtil::getCreditWayItem()}},
                     {{"way", "payment_colon", way,
                       FieldRules{.check = required("select_pay_type", [=] { return !code().code.isEmpty(); })}},
                      {"amount", "money_colon", amount,
