@@ -1,4 +1,5 @@
 #include "pages.h"
+#include "ui/grids/figure_sheet.h"
 #include "ui/grids/grid.h"
 
 namespace {
@@ -61,6 +62,30 @@ Grid *tree()
     return grid;
 }
 
+// The second quarter of suites is closed, and what is typed below zero comes back.
+FigureSheet *figures()
+{
+    auto *sheet = new FigureSheet({
+        .source =
+            [](const QString &, const ListAnswer &show) {
+                QVariantList rows;
+                for (const auto *type : {"Standard King", "Lake View Suite"})
+                    rows << QVariantMap{{"id", type}, {"q1", 120}, {"q2", 135}, {"q3", 160}, {"q4", 110}};
+                show(rows);
+            },
+        .names = {{"id", "room_type", 150}},
+        .figures = {{"q1", "Q1"}, {"q2", "Q2"}, {"q3", "Q3"}, {"q4", "Q4"}},
+        .store = [](const Figure &, const Reply<> &stored) { stored(); },
+        .refusal =
+            [](const QVariant &row, const QByteArray &field) {
+                return value(row, "id") == "Lake View Suite" && field == "q2" ? QString("Closed") : QString();
+            },
+    });
+    sheet->setMinimumHeight(Theme::size(120));
+    sheet->load("2027");
+    return sheet;
+}
+
 } // namespace
 
 QWidget *grids()
@@ -68,7 +93,7 @@ QWidget *grids()
     auto *off = plain(Density::Normal, 3);
     off->setEnabled(false);
     auto *page = new QWidget;
-    Column{{plain(Density::Normal, 40), 1}, Row{{boxes(), 1}, {tree(), 1}}, off, plain(Density::Board, 3)}.attachTo(
-        page);
+    Column{{plain(Density::Normal, 40), 1}, Row{{boxes(), 1}, {tree(), 1}}, figures(), off, plain(Density::Board, 3)}
+        .attachTo(page);
     return page;
 }

@@ -143,6 +143,12 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
             tiles[i]->setEnabled(this->actions->state(i).enabled);
         }
     });
+    // What ended in a window of its own.
+    connect(actions, &ActionList::done, this, [this] {
+        auto *place = OCContainer::around(this);
+        if (auto *tile = window()->focusWidget(); place && isAncestorOf(tile))
+            place->restOn(tile);
+    });
     actions->refresh();
 }
 

@@ -76,16 +76,22 @@ Table &basicTable()
 Table &tableOf(const QString &key) { return key.startsWith(basic) ? basicTable() : fullTable(); }
 QString nameOf(const QString &key) { return key.startsWith(basic) ? key.mid(basic.size()) : key; }
 
-// Many places take a text or the key of one. Ready texts begin with a capital, or hold a blank.
-void reportUnknown(const QString &key)
+// Many places take a text or the key of one. What can't be a key is looked for in no language.
+bool mayBeKey(const QString &key)
 {
-    static QSet<QString> reported;
     const auto isPartOfKey = [](QChar letter) {
         return letter == u'_' || (letter.unicode() < 128 && letter.isLetterOrNumber());
     };
     const auto name = nameOf(key);
-    if (name.isEmpty() || !(name[0] >= u'a' && name[0] <= u'z') ||
-        !std::all_of(name.begin(), name.end(), isPartOfKey) || reported.contains(key))
+    return !name.isEmpty() && !name[0].isDigit() && std::all_of(name.begin(), name.end(), isPartOfKey);
+}
+
+// Ready texts begin with a capital.
+void reportUnknown(const QString &key)
+{
+    static QSet<QString> reported;
+    const auto first = nameOf(key)[0];
+    if (first < u'a' || first > u'z' || reported.contains(key))
         return;
     reported.insert(key);
     qWarning("There is no text named %s.", qUtf8Printable(key));
@@ -97,6 +103,8 @@ QString Language::text(const QString &key)
 {
     if (const auto item = key.indexOf(u'['); item > 0 && key.endsWith(u']') && has(key.first(item)))
         return list(key.first(item)).value(key.mid(item + 1).chopped(1).toInt()).toString();
+    if (!mayBeKey(key))
+        return key;
     const QString text = tableOf(key).text(nameOf(key));
     if (text.isNull())
         reportUnknown(key);

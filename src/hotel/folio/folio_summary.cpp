@@ -68,13 +68,13 @@ QVariantList grouped(const QList<AccountTransRmDto> &lines, QString AccountTrans
             if (withLines)
                 children.append(QVariant::fromValue(line));
         }
-        QVariantMap row{
-            {"id", "group " + name},
-            {"lines", ids},
-            {"arrangeCode", first.arrangeCode},
-            {"charge", QVariant::fromValue(charge)},
-            {"pay", QVariant::fromValue(pay)},
-            {"taRemark", QString::number(group.size()) + Language::text(group.size() == 1 ? "pen_one" : "pen")}};
+        QVariantMap row{{"id", "group " + name},
+                        {"lines", ids},
+                        {"arrangeCode", first.arrangeCode},
+                        {"charge", QVariant::fromValue(charge)},
+                        {"pay", QVariant::fromValue(pay)},
+                        {"taRemark", group.size() == 1 ? Language::text("one_pan")
+                                                       : QString::number(group.size()) + Language::text("pen")}};
         if (!withLines) {
             row.insert("rmno", first.rmno);
         } else {

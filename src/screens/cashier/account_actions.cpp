@@ -313,7 +313,7 @@ void release(QList<Accredit> held, const Done &done)
         return CardEntry::ask(payment, {login(), chosen}, {});
     }
     hold.tag = "X";
-    AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), hold.accnt, next);
+    AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), hold.accnt, next, done);
 }
 
 // Who pays in another way gets back what the card holds.

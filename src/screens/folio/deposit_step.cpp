@@ -60,7 +60,7 @@ void AdvanceReceipt::clear()
 QString AdvanceReceipt::unfinished() const
 {
     const auto amount = payment->amount();
-    return amount == Money(0) || amount == refused
+    return !amount.isSet() || amount == Money(0) || amount == refused
                ? QString()
                : LanguageUtil::getMessage(
                      Language::text(payment->isUnknown() ? "deposit_unknown" : "deposit_not_taken"), amount.toString());

@@ -22,7 +22,7 @@ static QList<FormField> weekdayChange(int day)
     const auto name = "w" + QByteArray::number(day);
     auto *amount = new AmountLimit;
     amount->setText("0");
-    auto *operation = new ChoiceBox({{"+", "+"}, {"-", "-"}, {"x", "x"}, {"set", "rates_operation_set"}});
+    auto *operation = new ChoiceBox({{"+", "+"}, {"-", "-"}, {"x", "×"}, {"set", "rates_operation_set"}});
     operation->setCurrentIndex(-1);
     return {{name, nullptr, operation, {.check = required("rates_operation_missing")}},
             {name + "Value", nullptr, amount, {.check = required("price_not_null")}}};

@@ -35,6 +35,7 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
     , liveTime(new CusNumericStepper(1, 999))
     , guestTypeInVip(new QWidget)
     , readCard(new MemberCardReader)
+    , priceRow(new QWidget)
     , companyInput(new CompanyInput([this]() -> const RateKind & {
         return RateKind::of(guestType->selectedIndex() == Source ? StaticConst::CODE_ZJJ : StaticConst::CODE_XYJ);
     }))
@@ -65,9 +66,7 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
         rates << rate;
     }
     prices->addStretch();
-    auto *priceRow = new QWidget;
     prices.attachTo(priceRow);
-    priceRow->setFixedHeight(rates.first()->sizeHint().height()); // the board doesn't move under the mouse
     Column{Row{noMargin, caption, {checkInRmnos, 1}, rsvClassSuggest, lengthCaption, liveTime, ok, cancel},
            Row{noMargin,
                guestType,
@@ -102,6 +101,7 @@ QuickPanel::QuickPanel(const std::function<bool(const QString &rmno)> &isDirty)
 
 void QuickPanel::opened()
 {
+    priceRow->setFixedHeight(rates.first()->sizeHint().height()); // the board doesn't move under the mouse
     readCard->open(whileOpen());
     EventLocator::listen(EventTypes::MAINVIPSEL, whileOpen(),
                          [this](const QString &action, const QVariant &card) { memberPicked(action, card); });

@@ -75,6 +75,7 @@ private:
     CusNumericStepper *liveTime;
     QWidget *guestTypeInVip;
     MemberCardReader *readCard;
+    QWidget *priceRow;
     CompanyInput *companyInput;
     SuggestDataInput *rateCodeInput, *coderateHour;
     QList<RoomRateEditor *> rates;

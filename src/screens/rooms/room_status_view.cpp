@@ -280,7 +280,7 @@ void RoomStatusView::showCounts(const QList<int> &newCounts, int newAll)
         toggles[i]->setText(Language::text(RoomBoard::toggles()[i].text) + u' ' + QString::number(counts.value(i)));
     for (int i = RoomBoard::VacantClean; i < RoomBoard::Inspected; ++i)
         toggles[i]->setIcon(swatch(ChartContainer::stateColour(look.value_or(RoomStaClass()), RoomBoard::State(i))));
-    roomCount->setText(QString::number(all) + Language::text("among"));
+    roomCount->setText(LanguageUtil::getMessage(Language::text("board_rooms_counted"), all));
 }
 
 void RoomStatusView::begin(const RoomChange &change)

@@ -10,15 +10,20 @@
 MasterStepContainer5::MasterStepContainer5(ShownStay &stay)
     : StayStep(stay)
     , actions(new Actions<StayAtHand>(this, stayActions(stay), [&stay] { return StayAtHand::of(*stay); }))
-    , board(new ActionBoard(actions, 6))
 {
     connect(actions, &ActionList::doubted, &stay, [&stay] { stay.reload(); });
-    Column{{scrolling(board, this), 1}}.attachTo(this);
 }
 
 void MasterStepContainer5::opened()
 {
     stay->selectedStepName = stepName;
+    if (!board) {
+        board = new ActionBoard(actions, 6);
+        auto *area = scrolling(board, this);
+        Column{{area, 1}}.attachTo(this);
+        area->show();
+        layout()->activate();
+    }
     actions->refresh();
     if (auto *first = board->tile("account"); first && !stay->isHistory())
         first->setFocus(Qt::TabFocusReason);
@@ -26,14 +31,15 @@ void MasterStepContainer5::opened()
 
 void MasterStepContainer5::closed()
 {
-    board->closeTiles();
+    if (board)
+        board->closeTiles();
     StayStep::closed();
 }
 
 void MasterStepContainer5::setPageValues()
 {
     // What is typed in a form was meant for the stay before.
-    if (shownFor != stay->masterBase.id)
+    if (board && shownFor != stay->masterBase.id)
         board->closeTiles();
     shownFor = stay->masterBase.id;
     actions->refresh();

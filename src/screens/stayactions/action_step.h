@@ -21,6 +21,6 @@ public:
     ActionList *const actions;
 
 private:
-    ActionBoard *board;
+    ActionBoard *board = nullptr; // made with some twenty forms when it is first seen
     Num shownFor;
 };

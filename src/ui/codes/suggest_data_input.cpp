@@ -265,7 +265,6 @@ void SuggestDataInput::opening()
     if (preOpenWndFunction)
         guarded(preOpenWndFunction);
     keyword = text();
-    panel()->setMinimumWidth(width());
     findRows();
 }
 
@@ -394,8 +393,10 @@ bool SuggestDataInput::settle()
         Q_EMIT refused(invalid.first());
     }
     if (isRefused && rows.isEmpty()) {
+        // Its records may have come only now.
+        const auto [code, known] = lastGood;
         invalid.clear();
-        show(lastGood.first, lastGood.second);
+        show(code, known.isEmpty() ? candidates.find(code, nullptr) : known);
     } else {
         show(invalid.isEmpty() && !list.free ? codesOf(list, rows) : typed, rows);
     }

@@ -37,7 +37,8 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
         auto keepsRoom = copy->sizePolicy();
         keepsRoom.setRetainSizeWhenHidden(true);
         copy->setSizePolicy(keepsRoom);
-        copy->setVisible(place < 6);
+        if (place == 6)
+            copy->hide();
         all += {{}, nullptr, copy, {.beside = true}};
         lines += line;
     }

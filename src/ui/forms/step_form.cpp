@@ -74,6 +74,13 @@ StepContainer::StepContainer(QWidget *parent, bool hasTitles)
     all.attachTo(this);
 }
 
+StepContainer::~StepContainer()
+{
+    for (auto *step : std::as_const(steps))
+        if (!step->parentWidget())
+            delete step;
+}
+
 StepContainer *StepContainer::of(const QWidget *inside)
 {
     for (auto *widget = inside->parentWidget(); widget; widget = widget->parentWidget())
@@ -85,10 +92,18 @@ StepContainer *StepContainer::of(const QWidget *inside)
 void StepContainer::setStepContent(const QList<Step *> &newSteps)
 {
     steps = newSteps;
-    for (auto *step : newSteps) {
-        pages->addWidget(scrolling(step, pages));
+    for (auto *step : newSteps)
         connect(step, &Step::titleChanged, this, &StepContainer::showTitles);
+}
+
+// Its place in the form, which it takes when it is first needed: a form opens without the time for the looks of all.
+QWidget *StepContainer::pageOf(Step *step)
+{
+    if (!step->parentWidget()) {
+        pages->addWidget(scrolling(step, pages));
+        tabInLayoutOrder(this);
     }
+    return step->parentWidget()->parentWidget();
 }
 
 void StepContainer::addPanel(StepPanel *panel)
@@ -146,7 +161,7 @@ void StepContainer::showStep(Step *next)
     for (auto *panel : std::as_const(panels))
         ::setSelected(panel, panel->stepName == next->stepName);
 
-    pages->setCurrentIndex(int(steps.indexOf(next)));
+    pages->setCurrentWidget(pageOf(next));
     if (isVisible() && !next->isAncestorOf(window()->focusWidget()))
         focusStep(Qt::TabFocusReason);
     Q_EMIT stepSelected(next->stepName);
@@ -197,6 +212,7 @@ void StepContainer::moveOn()
 bool StepContainer::validateAll()
 {
     for (auto *step : std::as_const(steps)) {
+        pageOf(step);
         if (step->validate())
             continue;
         auto *field = step->focusWidget();

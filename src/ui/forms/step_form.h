@@ -63,6 +63,7 @@ class StepContainer : public OCContainer
 public:
     // Without the titles of the steps around it, the panels lead to them.
     explicit StepContainer(QWidget *parent = nullptr, bool hasTitles = true);
+    ~StepContainer() override;
     // The form that a step, or anything in it, belongs to.
     static StepContainer *of(const QWidget *inside);
 
@@ -97,6 +98,7 @@ protected:
 
 private:
     Step *step(const QString &name) const;
+    QWidget *pageOf(Step *step);
     void showStep(Step *step);
     void showTitles();
 

@@ -3,6 +3,7 @@
 #include "base/reply.h"
 #include "ui/fields/drop_field.h"
 #include "ui/forms/layout.h"
+#include "ui/forms/typed_ahead.h"
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"
 
@@ -152,6 +153,13 @@ void OCContainer::rest()
     rests = true;
 }
 
+void OCContainer::restOn(QWidget *button)
+{
+    button->setFocus(Qt::OtherFocusReason);
+    resting = button;
+    restingFor.start();
+}
+
 void OCContainer::focusInEvent(QFocusEvent *event)
 {
     rests = rests && event->reason() == Qt::ActiveWindowFocusReason;
@@ -167,6 +175,8 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     if (hasFocus() && rests)
         return;
     auto *focused = focusWidget();
+    if (focused && focused == resting && restingFor.elapsed() < TypedAhead::breath.count())
+        return;
     if (focused != KeyTarget::get() || actsOnEnter(focused))
         return;
     // The choice has opened a question, and the keys are there already.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QFrame>
 #include <QIcon>
 #include <QPointer>
@@ -27,14 +28,16 @@ public:
     //     FMasterFacadeService::findRooms({}, {whileOpen(), [this](const Rooms &rooms) { show(rooms); }});
     QObject *whileOpen();
 
-    // Enter goes on to the next field, as Tab does, and presses this button after the last one. It stands out, and those
-    // of the forms around this one don't meanwhile.
+    // Enter goes on to the next field, as Tab does, and presses this button after the last one. It stands out, and
+    // those of the forms around this one don't meanwhile.
     QPushButton *defaultButton() const { return standard; }
     void setDefaultButton(QPushButton *button);
 
     // Where the keyboard stays when an action has ended and its button is gone or off. The next Enter may be on its
     // way: from here none presses anything, and Tab goes on.
     void rest();
+    // The same on one of its buttons, for as long as a second Enter may follow the first.
+    void restOn(QWidget *button);
     static OCContainer *around(const QWidget *widget);
 
 Q_SIGNALS:
@@ -55,6 +58,8 @@ private:
     bool ordered = false;
     QList<QPointer<QPushButton>> outshone;
     bool rests = false;
+    QPointer<QWidget> resting;
+    QElapsedTimer restingFor;
     std::unique_ptr<QObject> period;
     QPointer<QPushButton> standard;
 };

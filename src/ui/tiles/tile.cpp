@@ -157,7 +157,9 @@ void Tile::closeApp()
     const bool hadFocus = form->isAncestorOf(window()->focusWidget());
     face->show();
     setFocusProxy(face);
-    if (hadFocus)
+    if (auto *place = hadFocus ? OCContainer::around(this) : nullptr)
+        place->restOn(face);
+    else if (hadFocus)
         face->setFocus();
     form->hide();
     updateGeometry();

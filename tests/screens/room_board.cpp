@@ -1,0 +1,40 @@
+#include "../peers/open_hotel.h"
+#include "base/text/language.h"
+#include "screens/rooms/room_status_view.h"
+#include "ui/fields/inputs.h"
+
+#include <QLabel>
+
+class RoomBoardTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    // Whoever comes back sees the whole house.
+    void aSearchEndsWithTheVisit()
+    {
+        const QTemporaryDir folder;
+        const auto hotel = openHotel(folder.path());
+        QVERIFY(hotel);
+        RoomStatusView board;
+        board.resize(1000, 600);
+        const auto counts = [&](int rooms) {
+            const auto labels = board.findChildren<QLabel *>();
+            return std::any_of(labels.begin(), labels.end(), [rooms](const QLabel *label) {
+                return label->text() == LanguageUtil::getMessage(Language::text("board_rooms_counted"), rooms);
+            });
+        };
+        board.show();
+        QTRY_VERIFY(counts(60));
+        auto *search = board.findChild<TextInputEx *>();
+        QTest::keyClicks(search, "805");
+        QTest::keyClick(search, Qt::Key_Return);
+        QTRY_VERIFY(counts(1));
+        board.hide();
+        board.show();
+        QTRY_VERIFY(counts(60));
+    }
+};
+
+QTEST_MAIN(RoomBoardTest)
+#include "room_board.moc"
