@@ -2,6 +2,7 @@
 
 #include "app/records/action_views.h"
 #include "base/text/language.h"
+#include "hotel/folio/folio_summary.h"
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/event_types.h"
@@ -48,7 +49,7 @@ const QList<GridColumn> entryColumns{{"", "", 34, GridColumn::Select},
                                      sumColumn("pay_label", &ArAccount::paid),
                                      sumColumn("balance", &ArAccount::owed),
                                      {.title = "sta_gridColumn", .width = 80, .text = isAudited},
-                                     {"taRemark", "remark", 130}};
+                                     {.field = "taRemark", .title = "remark", .width = 130, .text = shownRemark}};
 const QList<GridColumn> detailColumns{{"number", "account_num_gridColumn", 60},
                                       {"genDate", "ar_posted_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
                                       {"createDatetime", "ar_entered_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
@@ -105,11 +106,13 @@ QWidget *ArAccountClient::makeEntries()
     connect(dg, &Grid::picked, this, [this](const QVariant &row) {
         if (!shown.openOnly)
             return;
-        const auto entry = toRecord<ArAccount>(row);
+        auto entry = toRecord<ArAccount>(row);
+        const auto before = entry.taRemark;
+        entry.taRemark = maskedNumbers(before);
         (new FormDialog("remark", entry, {{"taRemark", "remark", new QLineEdit}},
-                        [](const ArAccount &typed, const FormDialog::Done &saved) {
+                        [before](const ArAccount &typed, const FormDialog::Done &saved) {
                             ArAccountFacade::updateArAccountTa(typed.id.toString(), UserManager::getUserCode(),
-                                                               typed.taRemark, saved);
+                                                               unmaskedNumbers(typed.taRemark, before), saved);
                         }))
             ->open({this, [this] { list(); }});
     });

@@ -1,5 +1,6 @@
 #include "app/records/list_actions.h"
 #include "base/text/language.h"
+#include "hotel/folio/folio_summary.h"
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/staff/session.h"
 #include "screens/bills/stay_bills.h"
@@ -20,7 +21,7 @@ QString factsOf(const ArAccount &entry)
                        entry.guestName,
                        localValue(QVariant::fromValue(entry), "taDescript|taDescriptEn").toString(),
                        amount.toString(),
-                       entry.taRemark}
+                       shownRemark(QVariant::fromValue(entry))}
         .filter(QRegularExpression(QStringLiteral(".")))
         .join(QStringLiteral("  ·  "));
 }
@@ -98,7 +99,7 @@ void auditEntry(const ArAccount &entry, const Done &audited)
 {
     Column content{};
     auto *window = windowOf(entry, "shenhe_lable", content);
-    auto *remark = new QLineEdit(entry.taRemark);
+    auto *remark = new QLineEdit(maskedNumbers(entry.taRemark));
     content->addLayout(WideForm{"remark", remark});
     const auto buttons = window->okCancel([=] {
         window->defaultButton()->setEnabled(false);
@@ -108,7 +109,7 @@ void auditEntry(const ArAccount &entry, const Done &audited)
         };
         ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
                                         UserManager::getUserCode(), QString::number(UserManager::getCashier()),
-                                        remark->text(),
+                                        unmaskedNumbers(remark->text(), entry.taRemark),
                                         {window,
                                          [=] {
                                              window->close(false);

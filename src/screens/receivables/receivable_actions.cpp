@@ -7,6 +7,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/calls/underway.h"
 #include "hotel/cashier/deposits.h"
+#include "hotel/folio/folio_summary.h"
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/staff/session.h"
@@ -123,7 +124,8 @@ void auditAll(QList<ArAccount> left, const Done &done)
         return ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
                                                UserManager::getUserCode(), QString::number(UserManager::getCashier()),
                                                "", next, stop);
-    TheAlert::show(Language::text("is_sure_shenhe") + '\n' + entry.charged().toString() + ' ' + entry.taRemark,
+    TheAlert::show(Language::text("is_sure_shenhe") + '\n' + entry.charged().toString() + ' ' +
+                       shownRemark(QVariant::fromValue(entry)),
                    Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
                    {login(), [=](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)

@@ -1,6 +1,7 @@
 #include "app/records/list_actions.h"
 #include "base/text/language.h"
 #include "hotel/calls/underway.h"
+#include "hotel/folio/folio_summary.h"
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/receivable/write_off.h"
@@ -25,9 +26,10 @@ GridColumn partColumn()
 class WriteOffWnd : public AbstractWnd
 {
 public:
-    WriteOffWnd(const QList<ArAccount> &entries, bool covers, const Done &written)
+    WriteOffWnd(const QList<ArAccount> &entries, const WriteOff &chosen, const Done &written)
         : AbstractWnd("hexiao_lable")
         , writeOff(entries)
+        , hasCharges(!chosen.charges.isEmpty())
         , given(new TextLabel("pay_label"))
         , covered(new TextLabel("ar_write_off_part"))
         , rest(new TextLabel("ar_write_off_rest"))
@@ -56,7 +58,7 @@ public:
         connect(payments, &Grid::edited, this, [this](int row, const QByteArray &) {
             const auto now = payments->model()->row(row);
             writeOff.use(value(now, "place").toInt(), value(now, "used").toString() == u"T");
-            show();
+            coverChosen();
         });
         connect(charges, &Grid::edited, this, [this](int row, const QByteArray &field) {
             const auto now = charges->model()->row(row);
@@ -75,11 +77,9 @@ public:
         sums->setSpacing(Theme::size(2 * Theme::Gap));
         Column{payments, charges, sums, okCancel([=, this] { send(written); })}.attachTo(content());
         quitBtn = charges;
-        if (writeOff.payments.size() == 1)
-            writeOff.use(0, true);
-        if (covers)
-            writeOff.coverOldest();
-        show();
+        for (int payment = 0; payment < writeOff.payments.size(); ++payment)
+            writeOff.use(payment, !chosen.payments.isEmpty() || writeOff.payments.size() == 1);
+        coverChosen();
     }
 
 private:
@@ -96,11 +96,19 @@ private:
                                 {"guestName", entry.guestName},
                                 {"taDescript", entry.taDescript},
                                 {"taDescriptEn", entry.taDescriptEn},
-                                {"taRemark", entry.taRemark},
+                                {"taRemark", shownRemark(QVariant::fromValue(entry))},
                                 {"open", std::abs(entry.owed().toDouble())},
-                                {"part", QString()}};
+                                {"part", QVariant()}};
         }
         return rows;
+    }
+
+    // Who has chosen guests means these.
+    void coverChosen()
+    {
+        if (hasCharges)
+            writeOff.coverOldest();
+        show();
     }
 
     void show()
@@ -110,10 +118,10 @@ private:
                 const auto &shown = grid->model()->row(row);
                 const int place = value(shown, "place").toInt();
                 const auto part = grid == charges ? writeOff.covered(place) : Money(0);
-                const auto text = part == Money(0) ? QString() : part.toString();
                 const QString used = part > Money(0) || (grid == payments && writeOff.isUsed(place)) ? "T" : "F";
-                if (value(shown, "part").toString() != text)
-                    grid->model()->setValue(row, "part", text);
+                const auto amount = part == Money(0) ? QVariant() : QVariant(part.toDouble());
+                if (value(shown, "part") != amount)
+                    grid->model()->setValue(row, "part", amount);
                 if (value(shown, "used").toString() != used)
                     grid->model()->setValue(row, "used", used);
             }
@@ -143,6 +151,7 @@ private:
     }
 
     WriteOff writeOff;
+    const bool hasCharges;
     TextLabel *const given, *const covered, *const rest;
     Grid *const payments, *const charges;
     QDateTime begun;
@@ -161,15 +170,15 @@ static void takeBack(const QString &account, Num number, const QDateTime &begun,
 void writeOffEntries(const ReceivableView &account, const Done &done)
 {
     // Chosen charges are covered by any payment, and chosen payments cover any charge.
-    auto entries = account.asked();
-    const WriteOff chosen(entries);
+    const WriteOff chosen(account.chosen);
+    auto entries = account.chosen;
     for (const auto &entry : account.entries)
         if (entry.isAudited() && (entry.owed() < Money(0) ? chosen.payments.isEmpty() : chosen.charges.isEmpty()))
             entries << entry;
     if (WriteOff(entries).payments.isEmpty())
         TheAlert::show(Language::text("ar_write_off_no_payment"));
     else
-        (new WriteOffWnd(entries, !account.chosen.isEmpty() && !chosen.charges.isEmpty(), done))->open();
+        (new WriteOffWnd(entries, chosen, done))->open();
 }
 
 void showWriteOffs(const QString &account, const Reply<> &changed)
