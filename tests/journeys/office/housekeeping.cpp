@@ -16,7 +16,8 @@ private Q_SLOTS:
     void aDayBehindTheScenes()
     {
         QFETCH(QString, language);
-        Journey journey("housekeeping-" + language, language);
+        Journey journey("housekeeping-" + language, language, Journey::Registered,
+                        {"--set", "house/roomCheck_refresh=1"});
         const auto say = [&](const char *key) { return journey.text(key); };
         QVERIFY(journey.logIn("zhou"));
         QVERIFY(journey.answer(say("yes_deal"))); // of another guest's call
@@ -74,13 +75,19 @@ private Q_SLOTS:
         QVERIFY(journey.shows("10"));
         journey.picture("stock");
 
-        // Somebody checked in at the kiosk. The list is read anew while the question stands.
-        QVERIFY(open(journey, "self_service") && journey.click("505"));
+        // Somebody checked in at the kiosk. A colleague deals with the one above while the question stands.
+        Store books(journey.folder.filePath("hotel.db"));
+        QVERIFY(open(journey, "self_service") && journey.shows("306") && journey.click("505"));
         QVERIFY(journey.click(say("inlive_model")) && journey.shows(say("yes_need_choise_note_inlive")));
+        books.run("update self_service set sta = 'O' where id = 1");
+        QVERIFY(journey.hides("306"));
         journey.picture("kiosk");
         QVERIFY(journey.click(say("yesLabel")) && journey.hides(say("yesLabel")));
-        Store books(journey.folder.filePath("hotel.db"));
-        QTRY_COMPARE(books.cell("select sta from master_base where rmno = '505'").toString(), "I");
+        const auto arrived = [&] {
+            return books.cell(
+                "select group_concat(rmno) from master_base where rmno in ('306', '505', '702') and sta = 'I'");
+        };
+        QTRY_COMPARE(arrived().toString(), "505");
         QVERIFY(journey.click("505") && journey.click(say("self_done")) && journey.click(say("yesLabel")));
         QVERIFY(journey.hides("505"));
     }
