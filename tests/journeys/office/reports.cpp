@@ -29,10 +29,12 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("chen"));
         QVERIFY(run(journey, "shift") && journey.shows(journey.text("biz_date_colon")));
         journey.picture("question");
+        QVERIFY(journey.goTo(journey.text("classes_colon")));
+        journey.key("Backspace"); // all of the day
         journey.type("\n");
         const auto taken = books.cell("select printf('%.2f', sum(pay)) from account join business_day using (biz_date) "
-                                      "where create_user = 'CHEN' and cashier = 2 and arrange_code > '9'");
-        QVERIFY(journey.shows("合计 Total") && journey.shows(taken.isNull() ? "0.00" : taken.toString()));
+                                      "where create_user = 'CHEN' and arrange_code > '9'");
+        QVERIFY(journey.shows("合计 Total") && journey.shows(taken.toString()));
         journey.picture("shift");
 
         QVERIFY(journey.click(journey.text("fit_width")) && journey.hides("100%"));
@@ -41,8 +43,8 @@ private Q_SLOTS:
         QCOMPARE(journey.prints().size(), 1);
         QVERIFY(finds(journey, "prints/" + journey.prints().first(), "1\n2\n9\n")); // a report, group and hotel
 
-        for (const auto &[format, name, begin] : {std::tuple("report_as_pdf", "shift.pdf", "%PDF-"),
-                                                  std::tuple("report_as_excel", "shift.xls", "<html")}) {
+        for (const auto &[format, name, begin] :
+             {std::tuple("report_as_pdf", "shift.pdf", "%PDF-"), std::tuple("report_as_excel", "shift.xls", "<html")}) {
             QVERIFY(journey.click(journey.text("export")) && journey.click(journey.text(format)));
             QVERIFY(journey.shows("Cashier's Shift." + QString(name).section('.', 1)));
             journey.type(journey.folder.filePath(name) + "\n");
