@@ -203,6 +203,7 @@ private Q_SLOTS:
             "BEGIN_DATE=2024-02-01 END_DATE=2024-02-29");
         add("EditRoomBizDialog", {{"_mode", "week"}, {"beginDate", day(3, 10)}}, // a Sunday
             "beginDate=2024-03-04 endDate=2024-03-10 repType='T'");
+        add("EditRoomBizDialog", {{"_mode", "month"}}, "beginDate=2024-03-01 endDate=2024-03-12");
         add("EditRoomBizDialog", {{"_mode", "interval"}, {"endDate", day(3, 1)}},
             "beginDate=2024-03-12 endDate=2024-03-01 repType='T'");
         add("EditCardParams_csm_sum_blk", {{"BEGIN_DATE", day(1, 1)}, {"END_DATE", day(4, 9)}},

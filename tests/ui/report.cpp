@@ -85,6 +85,30 @@ private Q_SLOTS:
         view.print("Bills", 1, {this, [&](bool printed) { isPrinted = printed; }});
         QVERIFY(!isPrinted);
     }
+
+    void anotherReportEndsWhatWasUnderWay()
+    {
+        ReportPages first;
+        first.pageCount = 2;
+        PageItem text;
+        text.content = "first";
+        first.pages = {{0, {text}}};
+        ReportPages second = first;
+        second.pages[0][0].content = "second";
+        QList<ReportView::Answer> late;
+        ReportView view;
+        view.open([&](const ReportPages::Window &pages, const ReportView::Answer &answer) {
+            pages.first ? void(late << answer) : answer(first.write());
+        });
+        bool isOver = false;
+        view.print("first", 1, {this, [&](bool) { isOver = true; }});
+        QCOMPARE(late.size(), 1);
+        view.open([&](const ReportPages::Window &, const ReportView::Answer &answer) { answer(second.write()); });
+        first.pages = {{1, {text}}};
+        late[0](first.write());
+        QVERIFY(!isOver);
+        QCOMPARE(view.xml(), second.write());
+    }
 };
 
 QTEST_MAIN(ReportTest)
