@@ -37,10 +37,10 @@ Reminders::Reminders(QObject *parent)
     , reports(1800, [this] { checkReports(); })
     , auditOption(1, [this] { countForAudit(); })
     , audit(30, [this] { warnOfAudit(); })
+    , days(30, BusinessDay::look)
 {
     connect(&NotificationUtil::getInstance(), &NotificationUtil::settingOffered, this, &Reminders::offerSetting);
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, [this] { ring(New); });
-    connect(&NotificationUtil::getInstance(), &NotificationUtil::polled, this, BusinessDay::look);
 }
 
 // What it is for is told in the program's own words: the sender's may be a lure.
@@ -65,6 +65,7 @@ void Reminders::start()
     alarms.start();
     reports.start();
     auditOption.start();
+    days.start();
     day = DateUtils::bizDate.addNotifier([this] { beginDay(); });
 }
 
@@ -73,6 +74,7 @@ void Reminders::stop()
     alarms.stop();
     reports.stop();
     auditOption.stop();
+    days.stop();
     day = {};
 }
 
@@ -156,7 +158,8 @@ void Reminders::warnOfAudit()
 void Reminders::beginDay()
 {
     NoticeBar::takeBack("audit");
-    NoticeBar::takeBack("bizdate");
+    if (DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) == 0)
+        NoticeBar::takeBack("bizdate");
     NoticeBar::say("day", LanguageUtil::getMessage(Language::text("business_day_begun"),
                                                    DateUtils::format(DateUtils::bizDate, DateUtils::dateformat)));
     if (auto *area = Views::middleContent(); area && area->currentClient())

@@ -38,7 +38,7 @@ private:
     void rebuildReports(bool choose);
 
     // Their counts go on with the next login.
-    TickJob alarms, reports, auditOption, audit;
+    TickJob alarms, reports, auditOption, audit, days;
     QSet<QString> rung;
     QPointer<QWidget> rebuilding;
     QPropertyNotifier day;

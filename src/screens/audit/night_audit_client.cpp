@@ -240,6 +240,8 @@ void NightAuditView::follow()
 void NightAuditView::finish()
 {
     sna->isDone = !openFlag();
+    if (UserManager::checkAuth("act!retotal") != "1")
+        return; // somebody else is told that they are missing
     const auto build = [] { windows.rebuildReports(false); };
     if (openFlag())
         build();
