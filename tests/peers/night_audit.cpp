@@ -5,6 +5,7 @@
 #include "hotel/audit/day_close.h"
 #include "hotel/audit/report_rebuild.h"
 #include "hotel/calls/underway.h"
+#include "hotel/folio/vouchers.h"
 
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -162,6 +163,22 @@ private Q_SLOTS:
         run.start();
         QTRY_COMPARE(ended.size(), 2);
         QCOMPARE(ended[1][0].value<ReportRebuild::End>(), ReportRebuild::NothingDue);
+    }
+    void vouchers()
+    {
+        const auto day = hotel->businessDate().addDays(-1);
+        hotel->store.run(
+            "update bursar_out_history set remark = 'a' || char(9) || 'b', amount = iif(dc = '借', 12.345, "
+            "0) where bs_code = 'REV' and date(biz_date) = date(?)",
+            {day});
+        QVariantList entries;
+        // Whatever time of the days is given.
+        Vouchers::findEntries(QVariantMap{{"code", "REV"}, {"bsNo", "2"}}, day.addSecs(3600 * 15), day,
+                              {this, [&](const QVariantList &found) { entries = found; }});
+        QTRY_COMPARE_WITH_TIMEOUT(entries.size(), 1, 5000);
+        QCOMPARE(Vouchers::asText(entries), "date\tcode\tvno\tvkind\tvremark\tvcode\tjie\tdai\r\n" +
+                                                day.toString("yyyy-MM-dd") +
+                                                "\tREV\t2\t资产\ta b\t1131\t12.35\t0.00\r\n");
     }
     void clock()
     {

@@ -57,8 +57,9 @@ void Vouchers::findLines(const QString &code, const Found &found)
 
 void Vouchers::findItems(const Found &found)
 {
-    read({"id", "code", "kind", "descript", "descriptEn", "isHalt", "listOrder"},
-         u"select id, code, kind, descript, descript_en, is_halt, list_order from bursar_item where hotel_group_id = ? "
+    read({"id", "code", "kind", "descript", "descriptEn", "isHalt", "listOrder", "dataSrc", "dataClesses"},
+         u"select id, code, kind, descript, descript_en, is_halt, list_order, data_src, data_clesses from bursar_item "
+         u"where hotel_group_id = ? "
          u"and hotel_id = ? order by code",
          {}, {}, found);
 }

@@ -56,7 +56,7 @@ const QList<GridColumn> codeColumns{{"code", "code", 70},
 
 QList<FormField> named()
 {
-    return {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code")}},
+    return {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
             {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript")}},
             {"descriptEn", "descript_en", new QLineEdit}};
 }
@@ -66,6 +66,23 @@ QList<FormField> inOrder()
     return {{"listOrder", "rates_order", new QLineEdit}, {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}};
 }
 
+template <class T>
+T ofHotel(T record)
+{
+    const HotelIds hotel;
+    record.hotelGroupId = hotel.group;
+    record.hotelId = hotel.hotel;
+    return record;
+}
+
+template <class T>
+T freshRecord()
+{
+    T record;
+    record.isHalt = "F";
+    return ofHotel(record);
+}
+
 // Adds, changes and deletes the records of a list, each in a dialog of its own.
 template <class T>
 QList<Action<QVariant>> editing(const char *title, const std::function<QList<FormField>()> &fields,
@@ -73,9 +90,10 @@ QList<Action<QVariant>> editing(const char *title, const std::function<QList<For
                                 const Remote<void(T)> &change, const Remote<void(QString)> &remove)
 {
     const auto edit = [=](const T &record, const Remote<void(T)> &save, const Done &done) {
-        (new FormDialog(title, record, fields(), [save](const T &typed, const FormDialog::Done &saved) {
-            save(typed, saved);
-        }))->open(done);
+        auto *dialog = new FormDialog(title, record, fields(),
+                                      [save](const T &typed, const FormDialog::Done &saved) { save(typed, saved); });
+        dialog->fields->lock("saved", !record.isNew());
+        dialog->open(done);
     };
     return {{.caption = "add_label",
              .icon = "add",
@@ -85,7 +103,7 @@ QList<Action<QVariant>> editing(const char *title, const std::function<QList<For
              .icon = "edit",
              .works = &QVariant::isValid,
              .right = "int!fin!def",
-             .call = [=](const QVariant &row, const Done &done) { edit(toRecord<T>(row), change, done); }},
+             .call = [=](const QVariant &row, const Done &done) { edit(ofHotel(toRecord<T>(row)), change, done); }},
             {.caption = "delete_label",
              .icon = "delete",
              .works = &QVariant::isValid,
@@ -94,14 +112,6 @@ QList<Action<QVariant>> editing(const char *title, const std::function<QList<For
              .call = [=](const QVariant &row, const Done &done) {
                  remove(Num(value(row, "id").toDouble()).toString(), done);
              }}};
-}
-
-template <class T>
-T freshRecord()
-{
-    auto record = ofThisHotel<T>();
-    record.isHalt = "F";
-    return record;
 }
 
 // The vouchers of some days.
