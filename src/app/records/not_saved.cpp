@@ -46,3 +46,13 @@ void tellFailed(const Fault &fault, const Reply<> &look, const Reply<> &again)
     look();
     tellNotSaved(fault, again ? again : look);
 }
+
+Reply<Fault> tellAndGoOn(const char *what, const Reply<> &next)
+{
+    return {UserManager::whileLoggedIn(), [=](const Fault &fault) {
+                if (fault.kind != Fault::Refused)
+                    TheAlert::show(LanguageUtil::getMessage(Language::text("catalogue_rest_failed"),
+                                                            Language::text(what), faultText(fault)));
+                next();
+            }};
+}

@@ -11,3 +11,5 @@ class TheAlert;
 TheAlert *tellNotSaved(const Fault &fault, const Reply<> &again, const QString &who = {}, const Reply<> &givenUp = {});
 // The same for any change: where nobody knows whether the hotel did it, `look` reads what may have changed.
 void tellFailed(const Fault &fault, const Reply<> &look, const Reply<> &again = {});
+// For what follows a change, by the key of its name: it is told that this failed, and the change stays.
+Reply<Fault> tellAndGoOn(const char *what, const Reply<> &next);

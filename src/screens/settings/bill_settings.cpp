@@ -16,7 +16,10 @@ namespace {
 
 constexpr auto billList = "billCodeList";
 
-FieldRules known(const char *missing) { return {.check = required(missing), .unknown = "catalogue_not_valid"}; }
+FieldRules known(const char *missing, const std::function<void()> &edited = {})
+{
+    return {.check = required(missing), .unknown = "catalogue_not_valid", .edited = edited, .wide = true};
+}
 
 // The list has names of its own for some fields.
 BillPrinter printersOf(const QVariant &row)
@@ -47,6 +50,7 @@ void savePrinters(BillPrinter bill, const BillPrinter &before, const FormDialog:
 void editPrinters(const BillPrinter &bill, const Done &done)
 {
     auto *code = new SuggestDataInput(SuggestCodeDescript, serverList(billList));
+    code->setMinimumWidth(Theme::size(280));
     auto *name = new QLineEdit;
     const auto nameIt = [code, name] {
         if (name->text().isEmpty())
@@ -54,13 +58,11 @@ void editPrinters(const BillPrinter &bill, const Done &done)
     };
     auto *dialog = new FormDialog(
         "settings_printers", bill,
-        {{"billCode",
-          "bill_define",
-          code,
-          {.check = required("settings_no_bill"), .unknown = "catalogue_not_valid", .edited = nameIt}},
-         {"descript", "descript", name, {.check = required("input_descript")}},
-         {"printer1", "printer_first", printerInput(), {.check = required("settings_no_printer")}},
-         {"printer2", "standby_printer", printerInput()},
+        {{"billCode", "bill_define", code, known("settings_no_bill", nameIt)},
+         {"descript", "descript", name, FieldRules{.check = required("input_descript"), .wide = true}},
+         {"printer1", "printer_first", printerInput(),
+          FieldRules{.check = required("settings_no_printer"), .wide = true}},
+         {"printer2", "standby_printer", printerInput(), FieldRules{.wide = true}},
          {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
          {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
         [bill](const BillPrinter &typed, const FormDialog::Done &saved) { savePrinters(typed, bill, saved); });
@@ -96,18 +98,15 @@ void editScene(const QVariantMap &link, const QVariantList &bills, const Done &d
         return bill == bills.end() ? QString() : value(*bill, "template").toString();
     };
     auto *code = new SuggestDataInput(SuggestCodeDescript, [bills] { return SuggestDatas(bills); });
+    code->setMinimumWidth(Theme::size(280));
     auto *layout = new SuggestDataInput(
         SuggestCodeDescript,
         serverList("list_bill_template_f", sqlText(u"a.scene_code = '' OR a.scene_code = ?", {link["sceneCode"]})));
     auto shown = link;
     shown["template"] = templateOf(link["billCode"]);
     auto *dialog = new FormDialog("bills_set", shown,
-                                  {{"billCode",
-                                    "bill_define",
-                                    code,
-                                    {.check = required("settings_no_bill"),
-                                     .unknown = "catalogue_not_valid",
-                                     .edited = [=] { layout->setText(templateOf(code->text())); }}},
+                                  {{"billCode", "bill_define", code,
+                                    known("settings_no_bill", [=] { layout->setText(templateOf(code->text())); })},
                                    {"template", "bill_template", layout, known("settings_no_template")},
                                    {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
                                    {"isDefault", nullptr, new CheckBoxX("is_default")},

@@ -1,5 +1,6 @@
 #include "screens/settings/code_pages.h"
 
+#include "app/records/not_saved.h"
 #include "app/records/record_form.h"
 #include "hotel/calls/sql.h"
 #include "hotel/doorcard/door_card_service.h"
@@ -125,17 +126,6 @@ Action<T> deleteAction(std::function<void(const T &, const Reply<> &)> remove, s
             [name](const T &code) { return LanguageUtil::getMessage(Language::text("catalogue_delete"), name(code)); },
         .call = [remove = std::move(remove)](const T &code,
                                              const Done &done) { remove(code, saying("delete_successs", done)); }};
-}
-
-// What follows a change tells what failed of it, and the change stays.
-Reply<Fault> tellAndGoOn(const char *what, const Reply<> &next)
-{
-    return {UserManager::whileLoggedIn(), [=](const Fault &fault) {
-                if (fault.kind != Fault::Refused)
-                    TheAlert::show(LanguageUtil::getMessage(Language::text("catalogue_rest_failed"),
-                                                            Language::text(what), faultText(fault)));
-                next();
-            }};
 }
 
 // The lock map names the card that opens the room now, which stays as the hotel has it.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QStringList>
+
 class QWidget;
 class SuggestDataInput;
 
@@ -11,5 +13,5 @@ QWidget *billScenesTab();   // which bills are offered where
 QWidget *screenTextsTab();
 QWidget *translationsTab(); // of what the hotel group calls things
 
-// A printer of this workstation by its name; that of another one stays.
-SuggestDataInput *printerInput();
+// A printer of this workstation by its name, or something else that is offered; that of another one stays.
+SuggestDataInput *printerInput(const QStringList &more = {});

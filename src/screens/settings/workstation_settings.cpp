@@ -13,18 +13,19 @@
 
 #include <QDesktopServices>
 #include <QDir>
+#include <QPrinterInfo>
 
-SuggestDataInput *printerInput()
+SuggestDataInput *printerInput(const QStringList &more)
 {
     static constexpr CodeList printers{.key = "name",
                                        .descript = "",
                                        .match = {"name"},
-                                       .columns = {{{"name", "setting_of_printer", 260}}},
+                                       .columns = {{{"name", "ar_client_name", 260}}},
                                        .names = true,
                                        .others = true};
-    return new SuggestDataInput(printers, [] {
+    return new SuggestDataInput(printers, [more] {
         QVariantList rows;
-        for (const auto &name : PrinterUtil::printers())
+        for (const auto &name : QPrinterInfo::availablePrinterNames() + more)
             rows << QVariantMap{{"name", name}};
         return SuggestDatas(rows);
     });
@@ -49,7 +50,7 @@ QWidget *editorOf(const LocalSetting &setting)
     if (setting.key == EncryptedLocalStoreUtil::FLASHPRINT)
         return new ChoiceBox(printing);
     if (setting.key == EncryptedLocalStoreUtil::PRINTER)
-        return printerInput();
+        return printerInput({PrinterUtil::toFile});
     auto *line = new QLineEdit;
     line->setPlaceholderText(setting.given);
     return line;

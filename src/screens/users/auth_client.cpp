@@ -1,5 +1,6 @@
 #include "screens/users/auth_client.h"
 
+#include "app/records/not_saved.h"
 #include "base/date_utils.h"
 #include "hotel/staff/rights_service.h"
 #include "hotel/staff/session.h"
@@ -41,21 +42,34 @@ void findUser(const QVariant &row, const Saved &found)
         absent.sync = user.sync;
         return found(absent);
     }
-    listUserRoleByUserId(
-        {}, user.id, {qApp, [user, found](const QList<UserRole> &roles) {
-                          QStringList ids;
-                          for (const auto &role : roles)
-                              ids << role.id.toString();
-                          auto entry = user;
-                          entry.roles = ids.join(u',');
-                          UserRatePrivilegeFacadeService::findUserRatePrivilegeByUserId(
-                              {}, user.id, {qApp, [entry, found](const std::optional<UserRatePrivilege> &privilege) {
-                                                auto whole = entry;
-                                                if (privilege)
-                                                    whole.ratio = privilege->ratio.toString();
-                                                found(whole);
-                                            }});
-                      }});
+    // Nobody is changed who isn't known whole, least of all the one who was looked at before.
+    const Reply<Fault> failed{qApp, [found](const Fault &fault) {
+                                  found(UserEntry());
+                                  MivoUtil::showFaultMessage(fault);
+                              }};
+    const auto ratio = [=](const UserEntry &entry) {
+        UserRatePrivilegeFacadeService::findUserRatePrivilegeByUserId(
+            {}, entry.id,
+            {qApp,
+             [=](const std::optional<UserRatePrivilege> &privilege) {
+                 auto whole = entry;
+                 if (privilege)
+                     whole.ratio = privilege->ratio.toString();
+                 found(whole);
+             }},
+            failed);
+    };
+    listUserRoleByUserId({}, user.id,
+                         {qApp,
+                          [=](const QList<UserRole> &roles) {
+                              QStringList ids;
+                              for (const auto &role : roles)
+                                  ids << role.id.toString();
+                              auto entry = user;
+                              entry.roles = ids.join(u',');
+                              ratio(entry);
+                          }},
+                         failed);
 }
 
 User recordOf(const UserEntry &entry)
@@ -73,12 +87,6 @@ void storeUser(UserEntry typed, const UserEntry &before, const RoleChange &roles
     typed.code = typed.code.toUpper();
     if (!roles.isEmpty())
         typed.isFuncSpecial = "T";
-    const auto goOn = [](const Reply<> &next) {
-        return Reply<Fault>{qApp, [next](const Fault &fault) {
-                                MivoUtil::showFaultMessage(fault);
-                                next();
-                            }};
-    };
     const auto followed = [=](const UserEntry &user) {
         const Reply<> done{qApp, [=] { saved(user); }};
         const Reply<> ratio{qApp, [=] {
@@ -88,13 +96,14 @@ void storeUser(UserEntry typed, const UserEntry &before, const RoleChange &roles
                                 privilege.userId = user.id;
                                 if (!user.ratio.isEmpty())
                                     privilege.ratio = user.ratio.toDouble();
-                                UserRatePrivilegeFacadeService::saveOrUpdateByUserId(privilege, done, goOn(done));
+                                UserRatePrivilegeFacadeService::saveOrUpdateByUserId(privilege, done,
+                                                                                     tellAndGoOn("users_ratio", done));
                             }};
         if (roles.isEmpty())
             ratio();
         else
             UserAuthFacadeService::saveOrdeleteUserRoleByUserId({}, user.id.toString(), roles.given, roles.taken, ratio,
-                                                                goOn(ratio));
+                                                                tellAndGoOn("users_roles", ratio));
     };
     if (!before.isNew())
         return updateUser(recordOf(typed), {qApp, [=] { followed(typed); }});
@@ -196,24 +205,26 @@ AuthClient::AuthClient(const Fields &inputs)
                        .keeps = [](const QVariant &user,
                                    const QVariant &halted) { return value(user, "isHalt") == halted; }}},
            .counted = "users_counted"},
-          {.fields =
-               {absence(),
-                {"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null"), .locks = {"saved"}}},
-                {"name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
-                {"sex", "sex_gridColumn", inputs.sex},
-                {"deptCode", "department_gridColumn", inputs.department,
-                 FieldRules{.check = required("users_no_department"), .unknown = "catalogue_not_valid"}},
-                {"job", "users_job", new CodeBaseInput(StaticConst::HOTEL_JOB),
-                 FieldRules{.check = required("users_no_job"), .unknown = "catalogue_not_valid"}},
-                {"roles", "users_roles", inputs.roles,
-                 FieldRules{.check = required("users_no_role"), .unknown = "catalogue_not_valid"}},
-                {"ratio", "users_ratio", new AmountLimit({.isMoney = false}), FieldRules{.check = ratioFault}},
-                {"phone", "phone_no", new QLineEdit},
-                {"mobile", "cellphone", new QLineEdit, FieldRules{.beside = true}},
-                {"email", "email", new QLineEdit},
-                {"loginDate", "last_login_colon", new QLabel,
-                 FieldRules{
-                     .text = [](const QVariant &time) { return DateUtils::format(time, DateUtils::timeformat); }}}},
+          {.fields = {absence(),
+                      {"code", "code", new QLineEdit,
+                       FieldRules{.check = [this](const QVariant &code) { return codeFault(code.toString()); },
+                                  .locks = {"saved"}}},
+                      {"name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
+                      {"sex", "sex_gridColumn", inputs.sex},
+                      {"deptCode", "department_gridColumn", inputs.department,
+                       FieldRules{.check = required("users_no_department"), .unknown = "catalogue_not_valid"}},
+                      {"job", "users_job", new CodeBaseInput(StaticConst::HOTEL_JOB),
+                       FieldRules{.check = required("users_no_job"), .unknown = "catalogue_not_valid"}},
+                      {"roles", "users_roles", inputs.roles,
+                       FieldRules{.check = required("users_no_role"), .unknown = "catalogue_not_valid"}},
+                      {"ratio", "users_ratio", new AmountLimit({.isMoney = false}), FieldRules{.check = ratioFault}},
+                      {"phone", "phone_no", new QLineEdit},
+                      {"mobile", "cellphone", new QLineEdit, FieldRules{.beside = true}},
+                      {"email", "email", new QLineEdit},
+                      {"loginDate", "last_login_colon", new QLabel,
+                       FieldRules{
+                           .text =
+                               [](const QVariant &time) { return DateUtils::format(time, DateUtils::timeformat); }}}},
            .fresh = newUser,
            .addRight = "AUTH!USER!ADD",
            .editRight = editRight,
@@ -238,6 +249,18 @@ AuthClient::AuthClient(const Fields &inputs)
           1)
     , inputs(inputs)
 {}
+
+// The list is read again after an answer that got lost: nobody is stored twice.
+QString AuthClient::codeFault(const QString &code) const
+{
+    if (code.isEmpty())
+        return QStringLiteral("code_canot_null");
+    const auto &users = list->rows();
+    const bool isTaken = std::any_of(users.begin(), users.end(), [&](const QVariant &user) {
+        return value(user, "code").toString().compare(code, Qt::CaseInsensitive) == 0;
+    });
+    return isTaken ? QStringLiteral("users_code_taken") : QString();
+}
 
 void AuthClient::opened()
 {

@@ -22,6 +22,7 @@ private:
         SexButtonBar *sex;
     };
     explicit AuthClient(const Fields &fields);
+    QString codeFault(const QString &code) const;
 
     const Fields inputs;
 };

@@ -8,15 +8,10 @@
 #include <QDir>
 #include <QPainter>
 #include <QPrinter>
-#include <QPrinterInfo>
 
 namespace PrinterUtil {
 
 bool isInAppPrint() { return EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::FLASHPRINT) == u"N"; }
-
-static const QString filePrinter = QStringLiteral("PDF");
-
-QStringList printers() { return QPrinterInfo::availablePrinterNames() + QStringList{filePrinter}; }
 
 QString fileFolder() { return storageFolder() + "/printed"; }
 
@@ -24,13 +19,13 @@ QPrinter &getPrinter()
 {
     static QPrinter printer(QPrinter::HighResolution);
     const auto name = EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::PRINTER);
-    if (name == filePrinter) {
+    if (name == toFile) {
         QDir().mkpath(fileFolder());
         printer.setOutputFileName(fileFolder() + QDateTime::currentDateTime().toString("/yyyyMMdd-HHmmss-zzz'.pdf'"));
     } else if (printer.outputFileName().startsWith(fileFolder() + u'/')) {
         printer.setOutputFileName({});
     }
-    if (!name.isEmpty() && name != filePrinter)
+    if (!name.isEmpty() && name != toFile)
         printer.setPrinterName(name);
     return printer;
 }

@@ -7,8 +7,8 @@ class QPrinter;
 // Printing by the program itself, for workstations that don't print through the device gateway.
 namespace PrinterUtil {
 bool isInAppPrint();
-// By name, those that are installed here. The last one is none, and leaves files in a folder.
-QStringList printers();
+// A setting that is no printer: it leaves files in a folder.
+inline const QString toFile = QStringLiteral("PDF");
 QString fileFolder();
 // The one that this workstation's setting names, else the system's.
 QPrinter &getPrinter();
