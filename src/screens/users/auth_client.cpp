@@ -81,6 +81,20 @@ User recordOf(const UserEntry &entry)
     return user;
 }
 
+// As the hotel has the user by now: what a colleague changed meanwhile stays.
+void readAgain(const UserEntry &user, const std::function<void(const UserEntry &now)> &goOn)
+{
+    listUser({}, {qApp, [=](const QList<User> &users) {
+                      const auto found =
+                          std::find_if(users.begin(), users.end(), [&](const User &one) { return one.id == user.id; });
+                      if (found == users.end())
+                          return void(TheAlert::show(Language::text("record_gone")));
+                      auto now = user;
+                      copyFields(*found, now);
+                      goOn(now);
+                  }});
+}
+
 // The user first; what belongs to the user follows where it was changed. What fails then is told, and the user stays.
 void storeUser(UserEntry typed, const UserEntry &before, const RoleChange &roles, const Saved &saved)
 {
@@ -124,9 +138,11 @@ Action<UserEntry> haltAction(bool halts)
             .question = halts ? "yest_want_stop" : "yes_want_renew",
             .call =
                 [halts](const UserEntry &shown, const Done &done) {
-                    auto user = recordOf(shown);
-                    user.isHalt = halts ? "T" : "F";
-                    updateUser(user, done);
+                    readAgain(shown, [=](const UserEntry &now) {
+                        auto user = recordOf(now);
+                        user.isHalt = halts ? "T" : "F";
+                        updateUser(user, done);
+                    });
                 }};
 }
 
@@ -239,12 +255,21 @@ AuthClient::AuthClient(const Fields &inputs)
                        quitAction<UserEntry>()},
            .load = findUser,
            .save =
-               [inputs](UserEntry typed, const UserEntry &before, const Saved &saved) {
-                   if (const auto department = inputs.department->selectedItem<UserDept>(); department.id.isSet())
-                       typed.deptId = department.id;
-                   storeUser(typed, before,
-                             roleChange(before.roles, typed.roles, asRecords<UserRole>(inputs.roles->suggestDatas())),
-                             saved);
+               [this, inputs](const UserEntry &typed, const UserEntry &before, const Saved &saved) {
+                   const auto store = [=](UserEntry user) {
+                       if (const auto department = inputs.department->selectedItem<UserDept>(); department.id.isSet())
+                           user.deptId = department.id;
+                       storeUser(
+                           user, before,
+                           roleChange(before.roles, user.roles, asRecords<UserRole>(inputs.roles->suggestDatas())),
+                           saved);
+                   };
+                   if (before.isNew())
+                       return store(typed);
+                   readAgain(before, [=, this](UserEntry now) {
+                       form->fields->take(now);
+                       store(now);
+                   });
                }},
           1)
     , inputs(inputs)
