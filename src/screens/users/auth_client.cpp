@@ -7,7 +7,7 @@
 #include "hotel/staff/user_service.h"
 #include "local/codes/code_lists.h"
 #include "local/options.h"
-#include "screens/users/rights_window.h"
+#include "screens/users/rights_dialog.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/fields/amount_inputs.h"
@@ -251,7 +251,7 @@ AuthClient::AuthClient(const Fields &inputs)
                         .icon = "rights",
                         .works = isHere,
                         .right = editRight,
-                        .call = [](const UserEntry &user, const Done &) { RightsWindow::open(recordOf(user)); }},
+                        .call = [](const UserEntry &user, const Done &) { editRights(recordOf(user)); }},
                        quitAction<UserEntry>()},
            .load = findUser,
            .save =

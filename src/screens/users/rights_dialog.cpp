@@ -1,0 +1,52 @@
+#include "screens/users/rights_dialog.h"
+
+#include "base/text/language.h"
+#include "hotel/staff/session.h"
+#include "hotel/staff/user_rights.h"
+#include "hotel/staff/user_service.h"
+#include "hotel/system/common_service.h"
+#include "ui/forms/draft.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/grids/grid.h"
+#include "ui/panels/passing_note.h"
+#include "ui/theme/theme.h"
+
+using namespace UserAuthCacheCustomFacadeService;
+
+static void open(const User &user, const QList<UserAuthAllowDto> &rights, const QVariantList &categories)
+{
+    auto *tree =
+        new Grid({{"descript|descriptEn", "users_right", 360}, {"mark", "users_allowed", 70, GridColumn::Mark}});
+    tree->setTree(true);
+    tree->setRows(rightsTree(rights, categories));
+    tree->setMinimumSize(Theme::size(480), Theme::size(440));
+    const auto ticked = [=] { return rightString(rights, tree->rows()); };
+    new Draft(tree, {.isTyped = [ticked, before = ticked()] { return ticked() != before; }, .giveUp = [] {}});
+
+    const auto save = [=](const QVariantMap &, const FormDialog::Done &saved) {
+        auto stored = ofThisHotel<UserAuthCacheCustom>();
+        stored.userId = user.id;
+        stored.authCacheStr = ticked();
+        saveOrUpdateUserAuthCacheCustomByUserId(stored, {qApp, [saved] {
+                                                             sayInPassing(Language::text("users_rights_saved"));
+                                                             saved();
+                                                         }});
+    };
+    auto *dialog = new FormDialog("users_rights", QVariantMap(), {{"", nullptr, tree, FieldRules{.wide = true}}}, save);
+    dialog->setTitleText(LanguageUtil::getMessage(Language::text("users_rights_of"), user.name));
+    dialog->addLink("users_rights_reset", [id = user.id] {
+        deleteUserAuthCacheCustomByUserId(
+            {}, id, {UserManager::whileLoggedIn(), [] { sayInPassing(Language::text("users_rights_by_roles")); }});
+    });
+    dialog->open();
+}
+
+void editRights(const User &user)
+{
+    auto *owner = UserManager::whileLoggedIn();
+    const auto found = [=](const QVariantList &categories) {
+        FUserAuthFacadeService::listUserAuthAllowByUserId(
+            {}, user.id, {owner, [=](const QList<UserAuthAllowDto> &rights) { open(user, rights, categories); }});
+    };
+    FCommonFacadeService::listBySyslistMeta({}, "auth_code_parent_yun", "is_halt = 'F'", {owner, found});
+}
