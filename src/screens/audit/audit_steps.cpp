@@ -47,14 +47,14 @@ ListView::Table guests(const Service &find, const QList<GridColumn> &columns)
             .severalSelected = true};
 }
 
-GridColumn time(const char *field, const char *title) { return {field, title, 96, GridColumn::Text, "MM-DD JJ:NN"}; }
+GridColumn moment(const char *field, const char *title) { return {field, title, 96, GridColumn::Text, "MM-DD JJ:NN"}; }
 
 const GridColumn balance{.title = "balance", .width = 80, .text = [](const QVariant &row) {
                              return QVariant::fromValue(FrontDesk::balance(row));
                          }};
 
-const QList<GridColumn> inHouse{{"rmno", "room_no", 70}, {"username", "guest_name", 130}, time("arr", "arriving"),
-                                time("dep", "leaving"),  {"realRate", "price", 80},       balance};
+const QList<GridColumn> inHouse{{"rmno", "room_no", 70},  {"username", "guest_name", 130}, moment("arr", "arriving"),
+                                moment("dep", "leaving"), {"realRate", "price", 80},       balance};
 
 Action<Rows> open()
 {
@@ -85,7 +85,7 @@ QList<StepWindow> stepWindows()
                                                   .width = 100,
                                                   .text = [](const QVariant &row) { return FrontDesk::roomType(row); }},
                                                  {"rmno", "room_no", 70},
-                                                 time("arr", "arriving"),
+                                                 moment("arr", "arriving"),
                                                  {"mobile", "phone_no", 110},
                                                  balance}),
          {open(),

@@ -29,19 +29,24 @@ QIcon markOf(const QVariant &row)
                                      : icon("info", Theme::TextMuted);
 }
 
+GridColumn picture(std::function<QIcon(const QVariant &row)> icon)
+{
+    return {.width = 30, .text = [](const QVariant &) { return QString(); }, .icon = std::move(icon)};
+}
+
+QIcon isDone(const QVariant &row)
+{
+    return value(row, "isDone") == QVariant("T") ? icon("done", Theme::Green) : QIcon();
+}
+
 QString filled(const char *text, const QString &with) { return LanguageUtil::getMessage(Language::text(text), with); }
 
 } // namespace
 
 SubNightAuditStep::SubNightAuditStep()
     : bizDate(new QLabel)
-    , dg(new Grid({{.field = "isDone",
-                    .title = "",
-                    .width = 30,
-                    .text = [](const QVariant &) { return QString(); },
-                    .icon = markOf},
-                   {"descript|descriptEn", "night_audit_step", 190},
-                   {"countNum", "night_audit_left", 60}}))
+    , dg(new Grid(
+          {picture(markOf), {"descript|descriptEn", "night_audit_step", 190}, {"countNum", "night_audit_left", 60}}))
     , note(new QLabel)
 {
     setLook(bizDate, "title");
@@ -160,6 +165,8 @@ void NightAuditView::opened()
         if (!std::exchange(sna->isDone, false))
             sna->initSelectIndex = sna->dg->currentIndex().row();
     }
+    if (!isAncestorOf(QApplication::focusWidget()))
+        sna->dg->setFocus();
     sna->initialise();
 }
 
@@ -194,14 +201,7 @@ void NightAuditView::showStep()
 QWidget *NightAuditView::makeProgress()
 {
     auto *page = new QWidget;
-    processes = new Grid({{.field = "isDone",
-                           .title = "",
-                           .width = 30,
-                           .text = [](const QVariant &) { return QString(); },
-                           .icon =
-                               [](const QVariant &row) {
-                                   return value(row, "isDone") == QVariant("T") ? icon("done", Theme::Green) : QIcon();
-                               }},
+    processes = new Grid({picture(isDone),
                           {"descript|descriptEn", "night_audit_process", 220},
                           {"startTime", "night_audit_started", 130, GridColumn::Text, "JJ:NN:SS"}});
     processes->setFocusPolicy(Qt::NoFocus);

@@ -168,12 +168,14 @@ void RoomPriceClient::opened()
 {
     if (loadedDay != DateUtils::serverTime().date())
         refresh();
+    else
+        runAsked();
 }
 
-void RoomPriceClient::dealWithData(const QVariant &action)
+void RoomPriceClient::runAsked()
 {
-    if (action.isValid())
-        actions->run(action.toString());
+    if (const auto action = std::exchange(asked, {}); !action.isEmpty())
+        actions->run(action);
 }
 
 void RoomPriceClient::refresh()
@@ -195,6 +197,7 @@ void RoomPriceClient::load()
                                                      {this, latest([this](const QVariantList &rows) {
                                                           currentListData = rows;
                                                           fill(rows);
+                                                          runAsked();
                                                       })},
                                                      tellFault(this));
 }

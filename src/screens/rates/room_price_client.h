@@ -29,7 +29,7 @@ public:
     void opened() override;
     void refresh() override;
     // One of its actions, such as "rates_audit".
-    void dealWithData(const QVariant &action) override;
+    void dealWithData(const QVariant &action) override { asked = action.toString(); }
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
@@ -37,6 +37,7 @@ protected:
 private:
     enum View { Calendar, ByWeekday, ByDay, ByHour, Definition, Adjustment, Chart, Audit };
     void load();
+    void runAsked();
     void show(View view);
     void showTitle();
     void fill(const QVariantList &rows);
@@ -52,6 +53,7 @@ private:
     ChosenRate chosen;
     QVariantList currentListData; // the prices of the day
     QDate loadedDay;
+    QString asked; // the action that the screen was opened for
     Latest latest;
 
     QWidget *ratecodePanel;

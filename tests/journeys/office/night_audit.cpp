@@ -55,6 +55,10 @@ private Q_SLOTS:
         journey.key("Ctrl+A");
         QVERIFY(confirm(journey, "books_close") && journey.hides("CHEN"));
 
+        // What may wait leads to its screen, and back to where the night was.
+        QVERIFY(journey.click(journey.text("house_price_adjust_audit")) && journey.shows(journey.text("rates_pass")));
+        QVERIFY(journey.click(journey.text("back_label")));
+
         // The room charges are on their way when the lights go out.
         Journey other("night_audit_beside", journey);
         other.type("lin\tmivo\n");
