@@ -8,7 +8,7 @@ select id, code, descript, descript_en descriptEn, mac, computer_info computerIn
 from work_station where #CONDITION#
 
 -- hotelGroupHelp
-select id, code, descript, descript_en descriptEn from hotel where #CONDITION#
+select id, id code, descript, descript_en descriptEn from hotel where #CONDITION#
 
 -- listMarqueeData
 select id, header, body, timestamp, time_to_live timeToLive from async_message where header like '%MARQUEE%' and #CONDITION#
@@ -227,7 +227,7 @@ select code, descript, descript_en descriptEn from code_base where parent_code =
 select code, descript, descript_en descriptEn from code_base where parent_code = 'src_code' and #CONDITION#
 
 -- list_grp_f
-select a.id, b.name descript, b.name_combine descriptEn from master_base a join master_guest b on b.id = a.id where a.rsv_class = 'G' and #CONDITION#
+select a.id, b.name descript, b.name_combine descriptEn, a.arr, a.dep from master_base a join master_guest b on b.id = a.id where a.rsv_class = 'G' and #CONDITION#
 
 -- card_type_f
 select 'LAKE' code, '湖畔会员卡' descript, 'Lakeside Card' descriptEn from business_day where #CONDITION#

@@ -213,6 +213,8 @@ private Q_SLOTS:
         add("EditCompanyInputDialogGroup", {{"M_CMS_CODE", "G"}}, "GRP_ACCNT='' M_COMPANY_NAME='全部' M_END_DATE=");
         add("EditCurrentRoomStaDialog", {{"VARO_FLOOR", "2, 3"}}, "VARO_FLOOR=',2,3,'");
         add("EditGuestTypeForm", {{"GUESTTYPE", "all"}}, "GUESTTYPE=''");
+        add("EditCmsListInputDialog", {{"STA", "ALL"}, {"IS_AUTO", "T"}, {"PAY_USER", "null"}, {"PAY_NO", " 7 "}},
+            "DATE_END=2024-03-13 IS_AUTO='T' PAY_NO='7'");
         add("EditMonthDialog", {{"MONTH", "2024-1_"}}, "");
         add("EditAccountCashier", {{"BIZ_DATE_START", day(3, 1)}, {"BIZ_DATE_END", day(4, 1)}}, ""); // 31 days
         add("EditAccountCashier", {{"BIZ_DATE_START", day(3, 1)}, {"BIZ_DATE_END", day(3, 31)}},

@@ -171,22 +171,29 @@ QString reportTable(const QVariant &record)
     return tables.contains(table) ? table : throw Refusal{"There is no such list of reports"};
 }
 
-void saveReport(Call &call, const QVariant &record)
+// The table of a record, unless it is a report that came with the system.
+QString ownTable(Call &call, const QVariant &record)
 {
     const auto table = reportTable(record);
+    if (table == u"report_center" &&
+        call.store.cell("select is_sys from report_center where id = ?", {value(record, "id")}) == QVariant("T"))
+        throw Refusal{call.say("系统报表不能修改", "System reports can't be modified")};
+    return table;
+}
+
+void saveReport(Call &call, const QVariant &record)
+{
     auto row = toMap(record);
     const bool isNew = !(row["id"].toDouble() > 0);
-    if (!isNew && call.store.cell("select is_sys from " + table + " where id = ?", {row["id"]}) == QVariant("T"))
-        throw Refusal{call.say("系统报表不能修改", "System reports can't be modified")};
     if (isNew)
         row.remove("id");
     row[isNew ? "createUser" : "modifyUser"] = call.session->userCode;
-    call.store.put(table, row);
+    call.store.put(ownTable(call, record), row);
 }
 
 void deleteReport(Call &call, const QVariant &record)
 {
-    call.store.run("delete from " + reportTable(record) + " where id = ?", {value(record, "id")});
+    call.store.run("delete from " + ownTable(call, record) + " where id = ?", {value(record, "id")});
 }
 
 std::optional<ReportCenter> definitionOf(Call &call, const QString &condition, const QVariant &key)

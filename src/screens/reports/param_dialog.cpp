@@ -1,5 +1,6 @@
 #include "screens/reports/param_dialog.h"
 
+#include "base/text/string_utils.h"
 #include "ui/codes/suggest_data_input.h"
 
 #include <QApplication>
@@ -32,9 +33,9 @@ static QVariantMap valuesOf(const ParamSpec &spec, const FieldTable &fields)
                 name = param.ownName();
             values[QLatin1String(param.nameKey)] = asSent(name);
         }
-        const bool isEmpty = value.toString().isEmpty();
-        if (!key.startsWith(u'_') && !(param.onlyFilled && isEmpty))
-            values[key] = param.give ? param.give(value) : value;
+        const auto given = param.give ? param.give(value) : value;
+        if (!key.startsWith(u'_') && !(param.onlyFilled && !StringUtils::isNotEmpty(given.toString())))
+            values[key] = given;
     }
     return values;
 }

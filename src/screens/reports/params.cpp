@@ -87,6 +87,20 @@ Param code(const char *key, const char *caption, const char *list, const char *n
         .nameKey = nameKey};
 }
 
+Param profile(const char *key, const char *caption)
+{
+    static constexpr CodeList profiles{.key = "id",
+                                       .descript = "name",
+                                       .match = {"name"},
+                                       .columns = {{{"id", "record_no", 80}, {"name", "name", 260}}},
+                                       .names = true,
+                                       .hidesCode = true,
+                                       .others = true};
+    return {.key = key, .caption = caption, .control = [] {
+                return new SuggestDataInput(profiles, listOf("list_company_f", OfAll));
+            }};
+}
+
 static QVariantList rowsOf(const char *listText)
 {
     QVariantList rows;
@@ -196,6 +210,14 @@ Param with(Param param, const FieldRules &rules)
 Param onlyFilled(Param param)
 {
     param.onlyFilled = true;
+    return param;
+}
+
+Param orAll(Param param)
+{
+    param.give = [](const QVariant &code) {
+        return code.toString().compare(u"ALL", Qt::CaseInsensitive) == 0 ? QStringLiteral("") : code;
+    };
     return param;
 }
 

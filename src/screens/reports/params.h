@@ -19,6 +19,8 @@ Param fixed(const char *key, std::function<QVariant()> value);
 enum ListOf { OfHotel, OfAll };
 Param code(const char *key, const char *caption, const char *list, const char *nameKey = nullptr, ListOf of = OfHotel,
            const char *condition = "");
+// A company, travel agent or booking centre by its number.
+Param profile(const char *key, const char *caption);
 // Rows of `code` with `label` or `descript` that a text holds; one of them is chosen at first.
 Param choice(const char *key, const char *caption, const char *listText, int begin = -1, const char *nameKey = nullptr);
 // One of a few that always is chosen.
@@ -34,6 +36,8 @@ Param hotel(const char *key, const char *caption, const char *list, const char *
 
 Param with(Param param, const FieldRules &rules);
 Param onlyFilled(Param param);
+// "ALL" travels as an empty text.
+Param orAll(Param param);
 // An empty one travels as this.
 Param orElse(Param param, const QVariant &value);
 // A range that may not end before it begins, nor later than so many days after.

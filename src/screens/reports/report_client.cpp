@@ -1,6 +1,7 @@
 #include "screens/reports/report_client.h"
 
 #include "app/records/record_form.h"
+#include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/sql.h"
 #include "hotel/report/report_service.h"
@@ -280,9 +281,12 @@ QVariantList ReportClient::shown(const QVariantList &rows) const
     return left;
 }
 
-void ReportClient::edit(const ReportCenter &report, const Done &done)
+void ReportClient::edit(ReportCenter report, const Done &done)
 {
+    if (report.isHalt.isEmpty())
+        report.isHalt = "F";
     const bool isSystem = report.isSys == u"T" && !report.isNew();
+    auto *code = new QLineEdit;
     auto *definition = new QPlainTextEdit;
     definition->setMinimumHeight(Theme::size(190));
     auto policy = definition->sizePolicy();
@@ -297,10 +301,10 @@ void ReportClient::edit(const ReportCenter &report, const Done &done)
                           new SuggestDataInput(SuggestCodeDescript, serverList("reportCenterCategory_f")),
                           FieldRules{.check = required("report_type_not_null")}},
                          {"descript", "descript", new QLineEdit, FieldRules{.check = required("zh_name_not_null")}},
-                         {"code", "report_code", new QLineEdit, FieldRules{.check = required("code_not_null")}},
-                         {"descriptEn", "descript_en", new QLineEdit},
+                         {"code", "report_code", code, FieldRules{.check = required("code_not_null")}},
+                         {"descriptEn", "en_name", new QLineEdit},
                          {"aliasCode", "report_alias", new QLineEdit},
-                         {"paramWin", "arg_input_win", new QLineEdit},
+                         {"paramWin", "qod_arg_set", new QLineEdit},
                          {"repType", "report_mark", new QLineEdit},
                          {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
                          {"isHalt", nullptr, new CheckBoxX("cm_halt_label")},
@@ -309,38 +313,31 @@ void ReportClient::edit(const ReportCenter &report, const Done &done)
                          {"remark", "remark", new QLineEdit, FieldRules{.wide = true}},
                          {"", nullptr, note, FieldRules{.wide = true, .shows = [isSystem] { return isSystem; }}}} +
             (report.isNew() ? QList<FormField>() : madeAndChanged(QVariant::fromValue(report))),
-        [this, report, isSystem](const ReportCenter &typed, const FormDialog::Done &saved) {
+        [=, this](ReportCenter typed, const FormDialog::Done &saved) {
+            (typed.isNew() ? typed.createDatetime : typed.modifyDatetime) = DateUtils::serverTime();
+            const auto store = [=, this] {
+                if (typed.isNew())
+                    FReportFacadeService::saveReportCenter(typed, roleLevels, saved);
+                else
+                    ReportFacadeService::updateData(QVariant::fromValue(typed), saved);
+            };
             if (isSystem)
-                saved.unchanged();
-            else
-                save(typed, report.isNew() ? QString() : report.code,
-                     Done(
-                         this, [saved] { saved(); },
-                         [saved](const Fault &fault, const Reply<> &) { saved.failed()(fault); }));
+                return saved.unchanged();
+            if (!typed.isNew() && typed.code == report.code)
+                return store();
+            // A code names one report.
+            ReportFacadeService::getReportCenterByCode(
+                typed.code, {code, [=](const std::optional<ReportCenter> &known) {
+                                 if (known)
+                                     refuseField(code, LanguageUtil::getMessage(Language::text("yet_exist_code_report"),
+                                                                                typed.code));
+                                 else
+                                     store();
+                             }});
         },
         2);
     dialog->fields->lockAll("system", isSystem);
     dialog->open(done);
-}
-
-// A code names one report.
-void ReportClient::save(const ReportCenter &report, const QString &formerCode, const Done &done) const
-{
-    const auto store = [=, this] {
-        if (report.isNew())
-            FReportFacadeService::saveReportCenter(report, roleLevels, done);
-        else
-            ReportFacadeService::updateData(QVariant::fromValue(report), done);
-    };
-    if (report.code == formerCode)
-        return store();
-    ReportFacadeService::getReportCenterByCode(
-        report.code,
-        {this, [=](const std::optional<ReportCenter> &known) {
-             if (!known)
-                 return store();
-             TheAlert::show(LanguageUtil::getMessage(Language::text("yet_exist_code_report"), report.code));
-         }});
 }
 
 void ReportClient::copy(const QVariant &row, const Done &done)

@@ -22,8 +22,7 @@ private:
     void showCategories();
     QVariantList shown(const QVariantList &rows) const;
 
-    void edit(const ReportCenter &report, const Done &done);
-    void save(const ReportCenter &report, const QString &formerCode, const Done &done) const;
+    void edit(ReportCenter report, const Done &done);
     void copy(const QVariant &row, const Done &done);
 
     QLineEdit *const searchText;
