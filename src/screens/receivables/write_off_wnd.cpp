@@ -98,7 +98,7 @@ private:
                                 {"taDescriptEn", entry.taDescriptEn},
                                 {"taRemark", shownRemark(QVariant::fromValue(entry))},
                                 {"open", std::abs(entry.owed().toDouble())},
-                                {"part", QVariant()}};
+                                {"part", QVariant::fromValue(Money())}};
         }
         return rows;
     }
@@ -119,9 +119,9 @@ private:
                 const int place = value(shown, "place").toInt();
                 const auto part = grid == charges ? writeOff.covered(place) : Money(0);
                 const QString used = part > Money(0) || (grid == payments && writeOff.isUsed(place)) ? "T" : "F";
-                const auto amount = part == Money(0) ? QVariant() : QVariant(part.toDouble());
-                if (value(shown, "part") != amount)
-                    grid->model()->setValue(row, "part", amount);
+                const auto amount = part == Money(0) ? Money() : part;
+                if (value(shown, "part").value<Money>() != amount)
+                    grid->model()->setValue(row, "part", QVariant::fromValue(amount));
                 if (value(shown, "used").toString() != used)
                     grid->model()->setValue(row, "used", used);
             }
