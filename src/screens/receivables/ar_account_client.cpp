@@ -201,6 +201,7 @@ void ArAccountClient::list()
         dg->setColumns(view == Entries ? entryColumns : view == Months ? monthColumns : detailColumns);
         choose();
     }
+    actions->refresh();
     if (id.isEmpty())
         return fill({});
     const Reply<QList<ArAccount>> answer{whileOpen(), latestEntries([this](const QList<ArAccount> &entries) {
