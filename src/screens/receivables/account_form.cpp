@@ -62,8 +62,12 @@ void loadAccount(const QVariant &row, const RecordForm<ArAccountDto>::Answer &fo
                                    }});
 }
 
-void saveAccount(const ArAccountDto &typed, const ArAccountDto &, const RecordForm<ArAccountDto>::Answer &saved)
+void saveAccount(const ArAccountDto &typed, const ArAccountDto &before, const RecordForm<ArAccountDto>::Answer &saved)
 {
+    if (typed == before) {
+        TheAlert::show(Language::text("no_find_any_modify"));
+        return saved(typed);
+    }
     const auto master = ArMaster::of(typed);
     const auto guest = ArMasterGuest::of(typed);
     if (!typed.isNew())

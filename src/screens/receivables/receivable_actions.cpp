@@ -1,7 +1,6 @@
 #include "screens/receivables/receivable_actions.h"
 
 #include "app/records/not_saved.h"
-#include "app/windows.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/sql.h"
@@ -31,7 +30,6 @@
 namespace {
 
 using View = ReceivableView;
-using Rule = Action<View>::Rule;
 
 QObject *login() { return UserManager::whileLoggedIn(); }
 
@@ -45,15 +43,16 @@ SuggestDataInput *chargeField(const CodeList &list)
     return new SuggestDataInput(list, [] { return LocalDBUtil::getCodeTransactionCharge(true, "A"); });
 }
 
-void post(const ArAccount &entry, const FormDialog::Done &posted)
+// What a form sends must not be done twice: after a lost answer the same order looks for it.
+template <class Order>
+void sendOnce(const Order &order, const FormDialog::Done &done)
 {
-    const auto failed = [=](const Fault &fault) {
-        if (Underway::isOpen(fault))
-            tellNotSaved(fault, {login(), [=] { post(entry, posted); }});
-        else
-            posted.failed()(fault);
-    };
-    ReceivableChanges::post(entry, {}, posted, {login(), failed});
+    order(done, Reply<Fault>{login(), [=](const Fault &fault) {
+                                 if (Underway::isOpen(fault))
+                                     tellNotSaved(fault, {login(), [=] { sendOnce(order, done); }});
+                                 else
+                                     done.failed()(fault);
+                             }});
 }
 
 // A charge, or an adjustment, which may be below zero and says why.
@@ -74,7 +73,9 @@ std::function<void(const View &, const Done &)> postForm(bool adjusts)
                                               {&ArAccount::reason, "reason"},
                                               {&ArAccount::taRemark, "taRemark"}})
                 entry.*field = typed[name].toString();
-            post(entry, posted);
+            sendOnce([entry](const FormDialog::Done &done,
+                             const Reply<Fault> &failed) { ReceivableChanges::post(entry, {}, done, failed); },
+                     posted);
         };
         (new FormDialog(
              adjusts ? "folio_adjust" : "ar_step4_title", QVariantMap(),
@@ -214,16 +215,8 @@ void hold(const View &view, const Done &done)
                                             .remark = typed["remark"].toString(),
                                             .begun = begun});
         sum.accntType = "A";
-        const auto failed = [held, form = way](const Fault &fault) {
-            if (Underway::isOpen(fault))
-                tellNotSaved(fault, {form, [form] {
-                                         if (auto *window = OCContainer::around(form))
-                                             window->defaultButton()->click();
-                                     }});
-            else
-                held.failed()(fault);
-        };
-        Deposits::hold(sum, held, {way, failed});
+        sendOnce([sum](const FormDialog::Done &done, const Reply<Fault> &failed) { Deposits::hold(sum, done, failed); },
+                 held);
     };
     (new FormDialog("ar_hold", QVariantMap{{"way", LocalDBUtil::getCreditWayItem()}},
                     {{"way", "payment_colon", way,
@@ -276,12 +269,11 @@ const QList<Action<ReceivableView>> &receivableActions()
          .question =
              [](const View &view) {
                  const auto entries = view.unaudited();
+                 const auto sum = ReceivableTotals::of(entries);
                  return view.chosen.size() < 2
                             ? QString()
-                            : LanguageUtil::getMessage(
-                                  Language::text("ar_audit_sure"), int(entries.size()),
-                                  (ReceivableTotals::of(entries).charge + ReceivableTotals::of(entries).pay)
-                                      .toString());
+                            : LanguageUtil::getMessage(Language::text("ar_audit_sure"), int(entries.size()),
+                                                       (sum.charge + sum.pay).toString());
              },
          .call = audit},
         {.caption = "ar_statement", .keys = 'F', .works = hasChosen, .call = printStatement},
