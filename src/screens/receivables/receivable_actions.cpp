@@ -1,6 +1,7 @@
 #include "screens/receivables/receivable_actions.h"
 
 #include "app/records/not_saved.h"
+#include "app/windows.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/sql.h"
