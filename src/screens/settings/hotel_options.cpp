@@ -22,8 +22,11 @@ bool isMeant(const QVariant &option, const QVariant &typed)
 
 void editOption(const QVariant &row, const Done &done)
 {
+    auto option = toRecord<SysOption>(row);
+    option.setValue = value(row, "setValue").toString();
+    option.remark = value(row, "remark").toString();
     const FieldRules line{.text = [](const QVariant &text) { return text.toString(); }, .wide = true};
-    auto *dialog = new FormDialog("settings_option", toRecord<SysOption>(row),
+    auto *dialog = new FormDialog("settings_option", option,
                                   {{"item", "settings_item", new QLabel, line},
                                    {LanguageUtil::descriptField(), "descript", wrapped(), line},
                                    {"remark", "remark", wrapped(), line},

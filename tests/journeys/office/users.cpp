@@ -66,6 +66,41 @@ private Q_SLOTS:
         QVERIFY(desk.shows("desk-2:2100"));
     }
 
+    void whatTheHotelSetsUp()
+    {
+        Journey journey("users-hotel");
+        Store hotel(journey.folder.filePath("hotel.db"));
+        QVERIFY(journey.logIn("admin") && open(journey, "system_set") &&
+                journey.click(journey.text("settings_options")));
+        QVERIFY(journey.click("business_accnt"));
+        journey.key("Return");
+        QVERIFY(journey.shows(journey.text("cancelLabel")));
+        journey.key("Ctrl+A");
+        journey.type("10092");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows("10092"));
+
+        // A bill has its printers, and a layout of its own.
+        QVERIFY(journey.click(journey.text("settings_printers")) && journey.click(journey.text("add_label")));
+        journey.type("205\t\tLaser 2\t");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.shows("Laser 2"));
+        QVERIFY(journey.click(journey.text("bills_set")) && journey.click("201"));
+        journey.key("Return");
+        QVERIFY(journey.goTo(journey.text("bill_template")));
+        journey.type("T202\t");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.hides(journey.text("cancelLabel")));
+        QCOMPARE(hotel.cell("select template from bill_define where code = '201'").toString(), QString("T202"));
+
+        // Another word on screen is there at once.
+        QVERIFY(journey.click(journey.text("settings_texts")) && journey.click(journey.text("settings_find")));
+        journey.type("Bill printers");
+        QVERIFY(journey.click("settings_printers"));
+        journey.key("Return");
+        QVERIFY(journey.goTo("English"));
+        journey.key("Ctrl+A");
+        journey.type("Where bills go");
+        QVERIFY(journey.click(journey.text("okLabel")) && journey.click("Where bills go"));
+    }
+
     void printedByTheProgram()
     {
         Journey journey("users-printer");
