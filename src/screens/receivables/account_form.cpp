@@ -102,7 +102,8 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                 {"isPermanent", "house_accounts_permanent", new CheckBox},
                 {"profileType", "ar_linked_to",
                  new SuggestDataInput(profileKinds,
-                                      [] { return SuggestDatas(Language::list("code_no_desc_guest_arr")); })},
+                                      [] { return SuggestDatas(Language::list("code_no_desc_guest_arr")); }),
+                 FieldRules{.edited = [this] { goToProfile(); }}},
                 {"profileId", "company", new CompanyInput(anyCompany),
                  FieldRules{.edited = [this] { copyCompany(); },
                             .shows = [](const FieldTable &form) { return form.text("profileType") == u"COMPANY"; }}},
@@ -129,6 +130,17 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
            .load = loadAccount,
            .save = saveAccount})
 {}
+
+// Its field stands there only now, and Tab has passed it.
+void AccountForm::goToProfile()
+{
+    auto *next = fields->control("salesman");
+    afterFocusChange(next, [this, next] {
+        auto *profile = fields->control("profileId");
+        if (profile && profile->isVisible() && next->isAncestorOf(QApplication::focusWidget()))
+            profile->setFocus(Qt::TabFocusReason);
+    });
+}
 
 // What the hotel knows of the company, where the user wants it.
 void AccountForm::copyCompany()

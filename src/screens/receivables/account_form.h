@@ -10,5 +10,6 @@ public:
     AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &actions, bool adds = false);
 
 private:
+    void goToProfile();
     void copyCompany();
 };
