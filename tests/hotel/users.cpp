@@ -2,6 +2,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/staff/user_list.h"
 #include "hotel/staff/user_rights.h"
+#include "hotel/system/screen_texts.h"
 #include "hotel/workstation/emergency_plan.h"
 #include "hotel/workstation/local_settings.h"
 #include "local/store/key_value_store.h"
@@ -76,6 +77,20 @@ private Q_SLOTS:
         reports["children"] = QVariantList{right};
         tree[1] = reports;
         QCOMPARE(rightString(rights, tree), QString("act!post,hidden!a,rep!a"));
+    }
+
+    // A heading brings what stands below it, and letters are found in any language, small or capital.
+    void foundTexts()
+    {
+        const auto all = ScreenTexts::all();
+        const auto finds = [&](const QString &typed, const char *key) {
+            const auto found = ScreenTexts::find(all, typed);
+            return found.size() < all.size() / 4 && std::any_of(found.begin(), found.end(), [&](const QVariant &text) {
+                       return value(text, "name") == QVariant(key);
+                   });
+        };
+        QVERIFY(finds("系统", "system") && finds("系统", "dateformat") && !finds("系统", "cleanName"));
+        QVERIFY(finds("simplified chinese", "settings_zh_cn"));
     }
 
     void whatASettingMayHold_data()
