@@ -71,8 +71,17 @@ void WeekdayRows::setStart(const QDateTime &day)
 
 void WeekdayRows::offer(const QDate &begin, const QDate &end)
 {
+    QList<QDate> week;
+    for (auto day = begin; day.isValid() && day <= end && week.size() < 7; day = day.addDays(1))
+        week += day;
+    offer(week);
+}
+
+void WeekdayRows::offer(const QList<QDate> &days)
+{
     for (const auto &line : std::as_const(lines)) {
-        const bool lies = firstWeekday(begin.startOfDay(), line.day).date() <= end;
+        const bool lies =
+            std::any_of(days.begin(), days.end(), [&](const QDate &day) { return day.dayOfWeek() % 7 == line.day; });
         line.box->setChecked(lies);
         line.box->setEnabled(lies);
     }

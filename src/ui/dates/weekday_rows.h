@@ -39,6 +39,7 @@ public:
     void setStart(const QDateTime &day);
     // Only weekdays that lie in these days can take part, and all of them do.
     void offer(const QDate &begin, const QDate &end);
+    void offer(const QList<QDate> &days);
 
     // Ticks the days that the record says something about.
     template <class T>
