@@ -64,7 +64,21 @@ select a.id masterId, b.name, b.name descript, a.rmno, a.arr, a.dep, '' mstype f
 where a.sta in ('I', 'O', 'S') and #CONDITION# order by a.arr desc, a.id limit 100
 
 -- list_salesman_f
-select b.code, b.name descript, b.name_en descriptEn, b.name from sales_man b where #CONDITION#
+select a.code, a.name descript, a.name2 descriptEn, a.name, a.sex, a.mobile, a.territory, b.sta, b.dept, b.sales_group salesGroup
+from sales_man a join sales_man_business b on b.sales_man = a.code and b.hotel_id = #HOTEL_ID# where #CONDITION# order by a.code
+
+-- list_sales_group_f
+select code, parent_code parentCode, descript, descript_en descriptEn, leader, is_halt isHalt, list_order listOrder from sales_group a
+where #CONDITION# order by list_order, code
+
+-- salesGroup_f
+select code, descript, descript_en descriptEn from sales_group a where is_halt = 'F' and #CONDITION# order by list_order, code
+
+-- department_f
+select code, descript, descript_en descriptEn from user_dept a where #CONDITION# order by code
+
+-- salesTerritory_f
+select code, descript, descript_en descriptEn from code_base a where parent_code = 'sale_territory' and #CONDITION#
 
 -- list_company_f
 select b.id, b.name, b.name descript, b.name2 descriptEn, a.market, a.src, a.saleman, a.sys_cat, a.code1, a.code3, b.id companyId,

@@ -21,6 +21,10 @@
 #include "hotel/receivable/receivable_entry.h"
 #include "hotel/report/report.h"
 #include "hotel/room/room.h"
+#include "hotel/sales/budget.h"
+#include "hotel/sales/market_activity.h"
+#include "hotel/sales/sales_channel.h"
+#include "hotel/sales/sales_man.h"
 #include "hotel/staff/user.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
@@ -49,7 +53,7 @@ static QByteArray beginning()
     QByteArray all;
     for (const auto *part :
          {"people", "codes", "options", "rooms", "stays", "doors", "members", "messages", "bills", "services", "sales",
-          "profiles", "receivables", "reports", "housekeeping", "breakfast", "audit"})
+          "profiles", "receivables", "reports", "housekeeping", "breakfast", "audit", "selling"})
         all += sql(part);
     return all + reportDefinitions();
 }
@@ -132,7 +136,8 @@ void openBooks(PracticeHotel &hotel, int extraCodes)
               PosBfStation, PosBfCost, ArMaster, ArMasterGuest, ArAccount, ArAccountSub, ArApplyDetailDto, GuestBase,
               GuestType, GuestLinkBase, GuestLinkAddr, GuestPrefer, GuestBlack, Contact, CompanyBase, CompanyType,
               CompanyPrefer, AuditStep, AuditProcess, RepJourHistoryCustom, BursarCode, BursarDef, BursarItem,
-              BillPrinter, Lang>();
+              BillPrinter, Lang, SalesMan, SalesManBusiness, SalesGroup, BudgetEnter, Budget, MarketActivity,
+              MarketActivityHotelLimit, MarketActivityCodegroupLimit, ChannelLog, ChannelRmtypeLog, ChannelItemLog>();
     store.runAll("begin");
     for (const auto *table : tables)
         store.prepare(*table);

@@ -79,6 +79,11 @@ int nextSettlement(Call &call);
 void demandRoom(Call &call, const MasterBase &stay);
 void demandRoom(Call &call, double id);
 
+// Refuses rooms that the hotel doesn't sell on these nights: beyond the limit that was set for a day, beyond what the
+// sales channel or the activity gets, or on a day that is closed for them. They are in the books already.
+void demandSale(Call &call, const MasterBase &stay, const QString &rmtype, const QString &ratecode,
+                const QDateTime &arr, const QDateTime &dep);
+
 // Who will come into room %1 while a stay from ?2 to ?3 has it. Between nights the room changes hands at noon, whoever
 // stays for hours has it in these.
 inline constexpr auto whoComes = "select 1 from master_base m where m.rmno = %1 and m.sta = 'R' and iif(date(?2) = "

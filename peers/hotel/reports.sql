@@ -89,6 +89,16 @@ select caption, max(iif(n = 1, text, '')), max(iif(n = 2, text, '')), max(iif(n 
 group by k order by k
 }
 
+-- BUDGET|MANAGER|预算完成情况表|Budget and Results
+REPORT(parameterDialog="EditBeforeBizDateDialog"){
+parameter(name=BIZ_DATE, class=java.util.Date, description=营业日期 Business date, isForPrompting=true);
+column(项目 Item, 165); column(本月预算 Budget, 110, money); column(本月实际 Sold, 110, money); column(完成 Reached, 90, right);
+with line(code, item, budget, sold) as (select i.code, i.descript || '  ' || i.descript_en, (select total(value) from budget where
+item = i.code and budget_date = strftime('%Y%m', :BIZ_DATE)), (select total(charge) from revenue where ta_code = i.code and day between
+date(:BIZ_DATE, 'start of month') and date(:BIZ_DATE)) from budget_item i)
+select item, budget, sold, iif(budget > 0, printf('%.1f%%', 100 * sold / budget), '') from line order by code
+}
+
 -- NIGHTS|MANAGER|全年客房收入明细表|Room Revenue of the Year, Night by Night
 REPORT(){
 column(日期 Date, 70); column(房号 Room, 55); column(房型 Type, 90); column(房价码 Rate code, 80); column(房费 Room, 70, money);

@@ -65,6 +65,13 @@
 #include "screens/reservation/resrv_client.h"
 #include "screens/rooms/room_check_client.h"
 #include "screens/rooms/room_client.h"
+#include "screens/sales/budget_enter_client.h"
+#include "screens/sales/internet_sale_client.h"
+#include "screens/sales/mkt_hotel_client.h"
+#include "screens/sales/mkt_limit_client.h"
+#include "screens/sales/sales_channel_client.h"
+#include "screens/sales/sales_people.h"
+#include "screens/sales/wechat_rmsum_client.h"
 #include "screens/settings/sys_client.h"
 #include "screens/stay/master_detail_client.h"
 #include "screens/stay/stay_save.h"
@@ -103,15 +110,15 @@ const QList<Screen> &screens()
         {CLIENT_COMPANY, makeCompanyClient},
         {CLIENT_GUEST, makeGuestClient},
         {CLIENT_GUEST_DETAIL, makeGuestDetailClient},
-        {CLIENT_SALESMAN},
+        {CLIENT_SALESMAN, make<SalesManClient>},
         {CLIENT_HMASTER, make<HMasterClient>},
         {CLIENT_AR, make<ArClient>},
         {CLIENT_ARACCOUNT, make<ArAccountClient>},
         {CLIENT_GRP_AR, make<GrpArClient>},
-        {CLIENT_INTERNETSALE},
+        {CLIENT_INTERNETSALE, make<InternetSaleClient>},
         {CLIENT_ARTICLE, make<ArticleReceiptClient>},
         {CLIENT_INVOICE, make<InvoiceClient>},
-        {CLIENT_SALESGROUP},
+        {CLIENT_SALESGROUP, make<SalesGroupClient>},
         {CLENT_CARDPOINT},
         {CLIENT_CARDACCOUNT},
         {CLIENT_COUPON_MEMBER_DETAIL},
@@ -121,22 +128,22 @@ const QList<Screen> &screens()
         {CLIENT_ACCOUNT_DEAL_RECORD, make<AccountDealRecordClient>},
         {CLIENT_RENTAL, make<RentalClient>},
         {CLIENT_DETAIL_COMPANY, makeCompanyDetailClient},
-        {CLIENT_SALESCHANNEL},
+        {CLIENT_SALESCHANNEL, make<SalesChannelClient>},
         {CLIENT_PACKAGES, make<PackagesBlendClient>},
         {CLIENT_HOUSE_KEEPING, make<HouseKeepingClient>},
         {CLIENT_ROOM_CHECK, make<RoomCheckClient>},
         {CLIENT_RSV_LIMIT, make<RsvLimitClient>},
-        {CLIENT_MKT_HOTEL, nullptr, "mktact!hotel!open"},
-        {CLIENT_MKT_LIMIT},
-        {CLIENT_MKT_GRP_LIMIT},
+        {CLIENT_MKT_HOTEL, make<MktHotelClient>, "mktact!hotel!open"},
+        {CLIENT_MKT_LIMIT, make<MktHotelLimit>},
+        {CLIENT_MKT_GRP_LIMIT, make<MktGroupLimit>},
         {CLIENT_MEMPRODUCTDETAILS},
         {CLIENT_MEMDURPRODUCTDETAILS},
         {CLIENT_SELF, make<SelfClient>},
         {CLIENT_CARD_LIST},
-        {CLIENT_RMSUM_WECHAT},
+        {CLIENT_RMSUM_WECHAT, make<WechatRmsumClient>},
         {CLIENT_TAOBAO_INVOICE, make<TaobaoXHotelClient>},
         {CLIENT_CWPZ, make<BurSarClient>},
-        {BUDGET_ENTER},
+        {BUDGET_ENTER, make<BudgetEnterClient>},
         {CLIENT_DOORCARD_MAKE, make<DoorcardMakeClient>, "door!make"},
         {CLIENT_COUPON},
         {CLIENT_SCANPAY, make<ScanPayLogClient>},

@@ -2,7 +2,6 @@
 
 #include "hotel/guest/guest.h"
 #include "hotel/guest/guest_profile.h"
-#include "hotel/sales/market_activity.h"
 
 namespace {
 
@@ -76,21 +75,6 @@ Methods guestMethods()
          change("insert into police_report(bizpoint, accnt, create_datetime) values (?1, ?2, now())")},
         {"interfacePictureFacadeService.saveOrUpdateInterfacePicture", change("select 1")},
 
-        {"superMarketActivityFacadeService.listMarketActivityCodeInput",
-         rows("select 'LONGER' as code, '连住优惠' as descript, 'Stay Longer' as descript_en where "
-              "julianday(date(?4)) - julianday(date(?3)) >= 2")},
-        {"superMarketActivityFacadeService.findMktactByCode",
-         [](Call &, const QVariant &, const QVariant &, const QString &code) -> std::optional<MarketActivity> {
-             if (code != "LONGER")
-                 return {};
-             MarketActivity activity;
-             activity.code = code;
-             activity.descript = "连住优惠";
-             return activity;
-         }},
-        {"superMarketActivityFacadeService.checkMarketActivityEffect",
-         [](Call &, const QVariant &, const QVariant &, const QVariant &, const QString &code, const QDateTime &arr,
-            const QDateTime &dep) { return code == "LONGER" && arr.date().daysTo(dep.date()) >= 2; }},
         {"superRatecodeFacadeService.listRateCodeByCodes",
          rows("select * from code_ratecode where find_in_set(code, ?1)")},
         {"superFileFacadeService.deleteUploadFile",

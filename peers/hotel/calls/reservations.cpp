@@ -18,7 +18,10 @@ void priceBlock(Call &call, const RsvSrc &block)
 
 std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
 {
+    const auto known = call.store.first<MasterBase>("id = ?", {reservation.masterBase.id.orZero()});
     const auto id = keep(call, reservation, 0);
+    const auto &base = reservation.masterBase;
+    const bool isSoldAnew = !known || known->channel != base.channel || known->mktactCode != base.mktactCode;
     for (auto block : reservation.rsvSrcList) {
         const auto before = call.store.first<RsvSrc>("id = ?", {block.id.orZero()});
         block.accnt = id;
@@ -27,6 +30,10 @@ std::optional<FMasterDto> write(Call &call, FMasterDto &reservation)
             before->realRate != block.realRate || before->rsvArrDate.date() != block.rsvArrDate.date() ||
             before->rsvDepDate.date() != block.rsvDepDate.date())
             priceBlock(call, block);
+        if (isSoldAnew || !before || before->rmtype != block.rmtype || before->ratecode != block.ratecode ||
+            before->rmnum < block.rmnum || before->rsvArrDate.date() > block.rsvArrDate.date() ||
+            before->rsvDepDate.date() < block.rsvDepDate.date())
+            demandSale(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate);
     }
     call.store.run("update master_base set rsv_id = id, rsv_no = 'R' || id, (rmtype, ratecode, real_rate) = (select "
                    "rmtype, ratecode, real_rate from rsv_src where accnt = ?1 order by id limit 1) where id = ?1",

@@ -50,11 +50,13 @@ QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVa
     const auto arrival = value(query, "arr").toDateTime();
     const auto departure = arrival.addDays(qMax(1, value(query, "dateDayCount").toInt()));
     return call.store.objects(
-        "select * from (select t.code, t.code as rmtype, t.descript, t.descript_en, t.rate, t.quantity - (select "
-        "coalesce(sum(rmnum), 0) from master_base m where m.rmtype = t.code and m.sta in ('I', 'R') and "
-        "date(m.arr) < date(?2) and date(m.dep) > date(?1)) - (select count(*) from room_no r where "
-        "r.rmtype = t.code and r.room_sta in ('O', 'S')) + t.over_quan as sellable from room_type t where "
-        "is_halt = 'F') where sellable > 0",
+        "with recursive night(day) as (select date(?1) union all select date(day, '+1 day') from night where day < "
+        "date(?2, '-1 day')) select * from (select t.code, t.code as rmtype, t.descript, t.descript_en, t.rate, "
+        "t.quantity - (select coalesce(sum(rmnum), 0) from master_base m where m.rmtype = t.code and m.sta in ('I', "
+        "'R') and date(m.arr) < date(?2) and date(m.dep) > date(?1)) - (select count(*) from room_no r where "
+        "r.rmtype = t.code and r.room_sta in ('O', 'S')) + (select min(coalesce(l.overbook_num, t.over_quan)) from "
+        "night left join rsv_limit l on l.rmtype = t.code and l.occ_date = night.day) as sellable from room_type t "
+        "where is_halt = 'F') where sellable > 0",
         {arrival, departure});
 }
 

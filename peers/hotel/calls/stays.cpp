@@ -271,6 +271,7 @@ std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVarian
     stay.masterStalog.ciDatetime = QDateTime::currentDateTime();
     const auto id = keep(call, stay);
     call.store.run("update master_base set serial = ? where id = ?", {stay.serialVersionUID.toDouble(), id});
+    demandSale(call, base, base.rmtype, base.ratecode, base.arr, base.dep);
     priceNights(call, id, true);
     return stayOf(call.store, id);
 }

@@ -90,10 +90,6 @@ from business_day, (values ('C10', '一成佣金', 'Ten per Cent'), ('C15', '一
 insert into code_cms_detail(cmscode, rmtype, inhse_mode, rmrate_mode, dayuse_mode, is_inc_srv, is_inc_pkg, rate, is_halt)
 select c.code, t.code, '0', '0', 'TF', 'F', 'F', iif(c.code = 'C10', 0.1, 0.15), 'F' from code_cms c, room_type t;
 
-create table sales_man(id integer primary key, hotel_group_id default 2, hotel_id default 9, code text, name text,
-    name_en text, sta text default 'I');
-insert into sales_man(code, name, name_en) values ('S01', '何静', 'He Jing'), ('S02', '罗威', 'Luo Wei');
-
 -- sys_cat: C company, A travel agent, S booking centre.
 insert into company_base(id, name, name2, phone, linkman1) values
 (1, '青禾软件', 'Green Grain Software', '000-5550201', '马晨'), (2, '北岸机械', 'North Shore Machinery', '000-5550202', '高原'),
@@ -113,7 +109,6 @@ select 'room_type', code, descript, descript_en, 'F' from room_type union all
 select 'rate_code', code, descript, descript_en, 'F' from code_ratecode union all
 select 'code_rsv_type', code, descript, descript_en, 'F' from code_rsv_type union all
 select 'code_cms', code, descript, descript_en, 'F' from code_cms union all
-select 'sales_man', code, name, name_en, 'F' from sales_man union all
 select 'company_base', id, name, name2, 'F' from company_base;
 
 -- How the room board looks: a colour and a name for each state of a room.

@@ -28,6 +28,14 @@ from (select r.*, m.id as accnt, iif(m.id is null, 'V', 'O') as occ_sta, t.descr
     from room_no r join room_type t on t.code = r.rmtype
         left join master_base m on m.rmno = r.code and m.sta = 'I' and m.master_id = m.id);
 
+-- What takes a room away from whoever comes next: the rooms of blocks, and stays.
+drop view if exists sold_room;
+create view sold_room as
+select b.rmtype, b.rmnum, b.rsv_arr_date as arr, b.rsv_dep_date as dep, b.ratecode, m.channel, m.mktact_code
+from rsv_src b join master_base m on m.id = b.accnt where m.sta = 'R' and b.rmnum > 0 union all
+select rmtype, 1, arr, dep, ratecode, channel, mktact_code from master_base where sta in ('I', 'R') and master_id = id and
+    coalesce(rsv_id, 0) <> id and rsv_class in ('F', 'L');
+
 -- What a room type costs by the hour.
 drop view if exists day_use;
 create view day_use as select c.code, c.code as rate_code, t.code as rmtype, t.code as rm_type, t.descript, t.descript_en, d.id,

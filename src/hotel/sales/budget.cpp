@@ -1,5 +1,7 @@
 #include "hotel/sales/budget.h"
 
+#include "hotel/staff/session.h"
+
 #include "moc_budget.cpp"
 
 RECORDS(BudgetEnter, Budget, BudgetTarget, BudgetDto, BudgetEnterItemDto, BudgetEnterDto)
@@ -11,4 +13,37 @@ Money BudgetDto::total() const
         if (field.name.startsWith("value"))
             total += Money(field.value(this).toDouble());
     return total;
+}
+
+BudgetEnter BudgetEnter::ofHotel()
+{
+    BudgetEnter item;
+    item.isHalt = "F";
+    item.hotelGroupId = UserManager::getHotelGroupId();
+    item.hotelId = UserManager::getHotelId();
+    return item;
+}
+
+BudgetEnter BudgetDto::ownFigure(const QString &period, QByteArrayView field) const
+{
+    auto figure = BudgetEnter::ofHotel();
+    figure.budgetDate = period;
+    figure.code = itemCode;
+    figure.descript = item;
+    figure.inputType = targetCode;
+    figure.value = ::value(QVariant::fromValue(*this), field).toDouble();
+    return figure;
+}
+
+Budget BudgetDto::reportFigure(const QString &period, QByteArrayView field) const
+{
+    Budget figure;
+    figure.hotelGroupId = UserManager::getHotelGroupId();
+    figure.hotelId = UserManager::getHotelId();
+    figure.budgetDate = period;
+    figure.category = category;
+    figure.item = itemCode;
+    figure.targetCode = targetCode;
+    figure.value = ::value(QVariant::fromValue(*this), field).toString();
+    return figure;
 }

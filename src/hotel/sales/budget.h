@@ -16,6 +16,8 @@ struct BudgetEnter : OperationInfo
     FIELD(Num, value)
     FIELD(QString, isHalt)
     FIELD(Num, level)
+
+    static BudgetEnter ofHotel(); // of the one where the user works
 };
 
 // A value of an item of the daily report.
@@ -48,6 +50,10 @@ struct BudgetDto : Record
            value24, value25, value26, value27, value28, value29, value30, value31)
 
     Money total() const;
+    bool isOfHotel() const { return category == u"custom"; }
+    // One of its values, as it is stored: an item of the hotel in one way, one of the daily report in another.
+    BudgetEnter ownFigure(const QString &period, QByteArrayView field) const;
+    Budget reportFigure(const QString &period, QByteArrayView field) const;
 };
 
 struct BudgetEnterItemDto : Record

@@ -19,7 +19,7 @@ inline constexpr Remote<QList<BudgetEnterDto>(BudgetEnter example)> listBudgetEn
 inline constexpr Remote<void(BudgetEnter)> saveBudgetMessage{destination, "saveBudgetMessage"},
     deleteBudgetEnter{destination, "deleteBudgetEnter"};
 
-// Values. The first text is empty, the last argument is true, and months count from "0".
+// Values. The first text is empty, the last argument is true, and January is month "0".
 inline constexpr Remote<QList<BudgetDto>(QString, QString item, QString year, QString inputType, bool)>
     listBudgetValues{destination, "listBudgetValues"};
 inline constexpr Remote<QList<BudgetDto>(QString, QString item, QString year, QString inputType)>

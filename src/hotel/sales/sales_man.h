@@ -49,6 +49,8 @@ struct SalesManDto : BaseEntity
     FIELD(SalesMan, salesman) // is new in the answer for a code that nobody has
     FIELD(SalesManBusiness, salesmanBusiness)
     FIELD(SalesManProduction, salesmanProduction)
+
+    bool isNew() const { return salesman.isNew(); }
 };
 
 // Sales people are arranged in a tree of groups.

@@ -1,0 +1,117 @@
+#include "practice_hotel.h"
+
+#include "base/rows.h"
+#include "hotel/sales/budget.h"
+
+namespace {
+
+QVariantList yearOf(Call &call, const QString &item, const QString &year, const QString &inputType)
+{
+    QVariantList rows;
+    const auto items = call.store.rows(
+        "select 'rep_jour' as category, code, descript, descript_en, target_code as type from budget_item "
+        "union all select 'custom', code, descript, descript_en, input_type from budget_enter where "
+        "budget_date = ? and is_halt = 'F'",
+        {year});
+    for (const auto &line : items) {
+        const auto name = value(line, call.locale.startsWith("zh") ? "descript" : "descript_en").toString();
+        if (!name.contains(item, Qt::CaseInsensitive) ||
+            (!inputType.isEmpty() && value(line, "type").toString() != inputType))
+            continue;
+        BudgetDto row;
+        row.category = value(line, "category").toString();
+        row.group = QString::number(rows.size() + 1);
+        row.itemCode = value(line, "code").toString();
+        row.item = name;
+        row.targetCode = value(line, "type").toString();
+        rows << QVariant::fromValue(row);
+    }
+    return rows;
+}
+
+// Fills in the values of the periods that begin with a text, "2026" or "202603".
+void addFigures(Call &call, QVariantList &rows, const QString &period, int count)
+{
+    for (auto &row : rows)
+        for (int i = 1; i <= count; ++i) {
+            const auto date = period + QString::number(i).rightJustified(2, u'0');
+            const auto stored =
+                value(row, "category") == QVariant("custom")
+                    ? call.store.cell("select value from budget_enter where budget_date = ? and code = ?",
+                                      {date, value(row, "itemCode")})
+                    : call.store.cell("select value from budget where budget_date = ? and item = ?",
+                                      {date, value(row, "itemCode")});
+            setValue(row, "value" + QByteArray::number(i), QString::number(stored.toDouble(), 'f', 2));
+        }
+}
+
+QVariantList listYear(Call &call, const QVariant &, const QString &item, const QString &year, const QString &inputType)
+{
+    auto rows = yearOf(call, item, year, inputType);
+    addFigures(call, rows, year, 12);
+    return rows;
+}
+
+// January is "0".
+QVariantList listMonth(Call &call, const QVariant &, const QString &code, const QString &year, const QString &month)
+{
+    auto rows = yearOf(call, {}, year, {});
+    rows.removeIf([&](const QVariant &row) { return value(row, "itemCode") != QVariant(code); });
+    const QDate first(year.toInt(), month.toInt() + 1, 1);
+    addFigures(call, rows, first.toString("yyyyMM"), first.daysInMonth());
+    return rows;
+}
+
+QList<BudgetEnter> sameItems(Call &call, const BudgetEnter &like)
+{
+    return call.store.find<BudgetEnter>("budget_date = ?1 and (code = ?2 or descript = ?3 or descript_en = ?3)",
+                                        {like.budgetDate, like.code, like.descript});
+}
+
+} // namespace
+
+Methods budgetMethods()
+{
+    return {
+        {"budgetFacadeService.listBudgetValues", listYear},
+        {"budgetFacadeService.findBudgetValuesByParam", listYear},
+        {"budgetFacadeService.listBudgetValuesByMonth", listMonth},
+        {"budgetFacadeService.findBudgetEnter", sameItems},
+        {"budgetFacadeService.saveBudgetMessage",
+         [](Call &call, BudgetEnter item) {
+             if (!sameItems(call, item).isEmpty())
+                 throw Refusal{call.say("此编码/描述已存在", "This code or name exists already")};
+             item.level = item.parentId > 0 ? 2 : 1;
+             call.store.save(item);
+         }},
+        {"budgetFacadeService.deleteBudgetEnter",
+         [](Call &call, const BudgetEnter &item) {
+             call.store.run("delete from budget_enter where code = ? and budget_date like ? || '%'",
+                            {item.code, item.budgetDate});
+         }},
+        {"budgetFacadeService.listBudgetEnterTree",
+         [](Call &call) {
+             QList<BudgetEnterDto> tree;
+             for (const auto &item :
+                  call.store.find<BudgetEnter>("length(budget_date) = 4 and parent_id = 0 order by id")) {
+                 BudgetEnterDto branch;
+                 branch.parentBudgetEnter = item;
+                 for (const auto &child : call.store.find<BudgetEnter>("parent_id = ?", {item.id.toDouble()}))
+                     branch.childrenList << toRecord<BudgetEnterItemDto>(QVariant::fromValue(child));
+                 tree << branch;
+             }
+             return tree;
+         }},
+        {"budgetFacadeService.saveOrUpdateBudgetEnter",
+         [](Call &call, BudgetEnter figure) {
+             call.store.run("delete from budget_enter where budget_date = ? and code = ?",
+                            {figure.budgetDate, figure.code});
+             call.store.save(figure);
+         }},
+        {"budgetFacadeService.saveOrUpdateBudget",
+         [](Call &call, Budget figure) {
+             call.store.run("delete from budget where budget_date = ? and item = ?", {figure.budgetDate, figure.item});
+             call.store.save(figure);
+         }},
+    };
+}

@@ -1,0 +1,219 @@
+#include "selling.h"
+
+#include "base/rows.h"
+#include "hotel/room/room.h"
+#include "hotel/sales/sales_channel.h"
+#include "hotel/stay/stay.h"
+#include "hotel/stay/stay_query.h"
+
+namespace {
+
+// Allotments: the last one that was set for a day holds.
+template <class T>
+std::optional<int> allotted(Call &call, const QDate &night, const QString &channel, const QString &condition = "1",
+                            const QVariantList &values = {})
+{
+    static const char *const days[] = {"mon", "tue", "wed", "thu", "fri", "sat", "sun"};
+    const auto rule = call.store.first<T>("channel = ? and ? between date(date_begin) and date(date_end) and " +
+                                              condition + " order by id desc",
+                                          QVariantList{channel, night.toString(Qt::ISODate)} + values);
+    if (!rule)
+        return {};
+    return value(QVariant::fromValue(*rule), days[night.dayOfWeek() - 1]).toInt();
+}
+
+struct Allotment
+{
+    QString caption, rmtype, ratecode;
+    std::function<std::optional<int>(const QDate &night)> rooms;
+};
+QList<Allotment> allotments(Call &call, const QString &channel, const QStringList &rmtypes,
+                            const QStringList &ratecodes, bool ofHotel, bool ofRmtypes, bool ofRatecodes)
+{
+    QList<Allotment> all;
+    if (ofHotel)
+        all << Allotment{call.say("全酒店", "Whole hotel"), "", "",
+                         [&call, channel](const QDate &night) { return allotted<ChannelLog>(call, night, channel); }};
+    if (ofRmtypes)
+        for (const auto &rmtype : rmtypes)
+            all << Allotment{rmtype, rmtype, "", [&call, channel, rmtype](const QDate &night) {
+                                 return allotted<ChannelRmtypeLog>(call, night, channel, "rmtype = ?", {rmtype});
+                             }};
+    if (ofRatecodes)
+        for (const auto &rmtype : rmtypes)
+            for (const auto &ratecode : ratecodes)
+                all << Allotment{rmtype + " " + ratecode, rmtype, ratecode,
+                                 [&call, channel, rmtype, ratecode](const QDate &night) {
+                                     return allotted<ChannelItemLog>(call, night, channel,
+                                                                     "rmtype = ? and ratecode = ?", {rmtype, ratecode});
+                                 }};
+    return all;
+}
+
+QVariantList queryChannelDetail(Call &call, const QString &channel, const QDateTime &begin, int days,
+                                const QString &rmtypes, const QString &ratecodes, bool ofHotel, bool ofRmtypes,
+                                bool ofRatecodes)
+{
+    QVariantList rows;
+    for (const auto &line : allotments(call, channel, rmtypes.split(u',', Qt::SkipEmptyParts),
+                                       ratecodes.split(u',', Qt::SkipEmptyParts), ofHotel, ofRmtypes, ofRatecodes)) {
+        QVariantMap row{{"descript", line.caption}};
+        for (int day = 0; day <= days; ++day) {
+            const auto night = begin.date().addDays(day);
+            const auto rooms = line.rooms(night);
+            row["day" + QString::number(day)] =
+                rooms ? QStringLiteral("%1/%2")
+                            .arg(soldRooms(call, night, line.rmtype, channel, line.ratecode))
+                            .arg(*rooms)
+                      : QString();
+        }
+        rows << row;
+    }
+    return rows;
+}
+
+template <class T>
+void keepAllotments(Call &call, const QVariantList &rows)
+{
+    for (auto rule : asRecords<T>(rows)) {
+        if (rule.dateEnd.date() < rule.dateBegin.date())
+            throw Refusal{call.say("结束日期早于开始日期", "The period ends before it begins")};
+        rule.id = {};
+        rule.createUser = call.session->userCode;
+        rule.createDatetime = QDateTime::currentDateTime();
+        call.store.save(rule);
+    }
+}
+
+QVariantList listRmsum(Call &call, const QString &ota, const QString &product, const QDateTime &begin,
+                       const QDateTime &end)
+{
+    const auto rmtype = call.store.cell("select room_type from online_product where product_code = ?", {product});
+    QVariantList days;
+    for (auto day = begin.date(); day <= end.date(); day = day.addDays(1)) {
+        const auto set = call.store
+                             .rows("select rooms, is_closed from online_day where product_code = ? and day = ?",
+                                   {product, day.toString(Qt::ISODate)})
+                             .value(0);
+        days << QVariantMap{{"rsvDate", day.startOfDay()},
+                            {"saleNum", soldRooms(call, day, rmtype.toString(), ota)},
+                            {"totalAvailNum", value(set, "rooms")},
+                            {"isCloseFlag", value(set, "is_closed") == QVariant("T") ? "T" : "F"}};
+    }
+    return days;
+}
+
+void setOnlineDays(Call &call, const QVariant &, const QVariant &, const QVariantList &rows)
+{
+    for (const auto &rule : asRecords<RoomDailyDto>(rows))
+        for (auto day = rule.beginDate.date(); day <= rule.endDate.date(); day = day.addDays(1)) {
+            if (QString::number(day.dayOfWeek() % 7 + 1) != rule.weekDay)
+                continue;
+            const QVariantList key{rule.productCode, day.toString(Qt::ISODate)};
+            call.store.run("insert or ignore into online_day(product_code, day) values (?, ?)", key);
+            if (!rule.saleNum.isNull())
+                call.store.run("update online_day set rooms = ?3 where product_code = ?1 and day = ?2",
+                               key + QVariantList{rule.saleNum.toInt()});
+            if (!rule.isCloseFlag.isNull())
+                call.store.run("update online_day set is_closed = ?3 where product_code = ?1 and day = ?2",
+                               key + QVariantList{rule.isCloseFlag});
+        }
+}
+
+} // namespace
+
+int soldRooms(Call &call, const QDate &night, const QString &rmtype, const QString &channel, const QString &ratecode,
+              const QString &activity)
+{
+    return call.store
+        .cell("select coalesce(sum(rmnum), 0) from sold_room where date(arr) <= date(?1) and date(dep) > date(?1) and "
+              "?2 in ('', rmtype) and ?3 in ('', channel) and ?4 in ('', ratecode) and ?5 in ('', mktact_code)",
+              {night.startOfDay(), rmtype + "", channel + "", ratecode + "", activity + ""})
+        .toInt();
+}
+
+void demandSale(Call &call, const MasterBase &stay, const QString &rmtype, const QString &ratecode,
+                const QDateTime &arr, const QDateTime &dep)
+{
+    for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
+        const auto day = night.toString(Qt::ISODate);
+        const auto sellable = call.store.cell(
+            "select t.quantity - (select count(*) from room_no r where r.rmtype = t.code and r.room_sta in ('O', 'S')) "
+            "+ "
+            "l.overbook_num from room_type t join rsv_limit l on l.rmtype = t.code where t.code = ? and l.occ_date = ?",
+            {rmtype, day});
+        if (sellable.isValid() && soldRooms(call, night, rmtype) > sellable.toInt())
+            throw Refusal{rmtype + call.say(" 已售完：", " is full on ") + day};
+        if (stay.channel.isEmpty())
+            continue;
+        for (const auto &line : allotments(call, stay.channel, {rmtype}, {ratecode}, true, true, true))
+            if (const auto rooms = line.rooms(night);
+                rooms && soldRooms(call, night, line.rmtype, stay.channel, line.ratecode) > *rooms)
+                throw Refusal{call.say("渠道配额已售完：", "The allotment of the channel is sold: ") + stay.channel +
+                              ' ' + line.caption + ' ' + day};
+        // Each product of the room type is closed.
+        if (call.store
+                .cell(
+                    "select count(*) > 0 and min(coalesce(d.is_closed, 'F')) = 'T' from online_product p left join "
+                    "online_day d on d.product_code = p.product_code and d.day = ? where p.room_type = ? and p.ota = ?",
+                    {day, rmtype, stay.channel})
+                .toBool())
+            throw Refusal{call.say("渠道已关房：", "Closed for the channel: ") + stay.channel + ' ' + rmtype + ' ' +
+                          day};
+    }
+    if (!stay.mktactCode.isEmpty())
+        if (const auto refusal = activityRefusal(call, stay.mktactCode, rmtype, arr, dep, 0); !refusal.isEmpty())
+            throw Refusal{refusal};
+}
+
+Methods channelMethods()
+{
+    return {
+        {"channelFacadeService.listSalesChannels",
+         rows("select id, code, descript, descript_en from code_base where parent_code = 'channel' and is_halt = 'F'")},
+        {"channelFacadeService.queryChannelDetail", queryChannelDetail},
+        {"channelFacadeService.saveEditChannelDetail",
+         [](Call &call, const QVariant &rule) { keepAllotments<ChannelLog>(call, {rule}); }},
+        {"channelFacadeService.saveEditChannelRmtype", keepAllotments<ChannelRmtypeLog>},
+        {"channelFacadeService.saveEditChannelItem", keepAllotments<ChannelItemLog>},
+
+        {"wechatRmsumFacade.page",
+         [](Call &call, int page, int size) {
+             Container answer;
+             const auto all = call.store.objects("select * from online_product order by id");
+             answer.totalRows = int(all.size());
+             answer.firstResult = std::max(1, page);
+             answer.maxResults = size;
+             answer.results = all.mid((answer.firstResult - 1) * size, size);
+             return answer;
+         }},
+        {"wechatRmsumFacade.listRmsum", listRmsum},
+        {"wechatRmsumFacade.updateRmsum", setOnlineDays},
+        {"wechatRmsumFacade.updateRmsta", setOnlineDays},
+        {"wechatRmsumFacade.otaDescript",
+         [](Call &call) {
+             QList<MetaOtaDto> channels;
+             for (const auto &row :
+                  call.store.rows("select code, descript, descript_en from code_base where parent_code "
+                                  "= 'channel'")) {
+                 MetaOtaDto channel;
+                 channel.ota = value(row, "code").toString();
+                 channel.name = value(row, call.locale.startsWith("zh") ? "descript" : "descript_en").toString();
+                 channels << channel;
+             }
+             return channels;
+         }},
+        {"wechatRmsumFacade.payMethodDescript",
+         [](Call &call) {
+             CodeRuleDto prepaid;
+             prepaid.type = "PM";
+             prepaid.ota = "OTA";
+             prepaid.code = "PRE";
+             prepaid.name = call.say("预付", "Prepaid");
+             auto atDesk = prepaid;
+             atDesk.code = "CASH";
+             atDesk.name = call.say("到店付", "Pays at the desk");
+             return QList<CodeRuleDto>{prepaid, atDesk};
+         }},
+    };
+}

@@ -1,0 +1,241 @@
+#include "selling.h"
+
+#include "base/rows.h"
+#include "hotel/sales/activity_quota.h"
+#include "local/codes/code_tables.h"
+
+namespace {
+
+template <class T>
+QDateTime beginOf(const T &rule)
+{
+    if constexpr (requires { rule.activityBeginDatetime; })
+        return rule.activityBeginDatetime;
+    else
+        return rule.beginDatetime;
+}
+template <class T>
+QDateTime endOf(const T &rule)
+{
+    if constexpr (requires { rule.activityEndDatetime; })
+        return rule.activityEndDatetime;
+    else
+        return rule.endDatetime;
+}
+
+QList<MarketActivityHotelLimit> rulesOf(Call &call, const MarketActivity &activity)
+{
+    return call.store.find<MarketActivityHotelLimit>("activity_code = ? order by id desc", {activity.code});
+}
+QList<MarketActivityCodegroupLimit> groupRulesOf(Call &call, const MarketActivity &activity)
+{
+    return call.store.find<MarketActivityCodegroupLimit>("code_group = ? order by id desc", {activity.codeGroup});
+}
+
+// The newest rule that says something about a room type and night.
+template <class T>
+std::optional<QuotaDay> quotaOn(const QList<T> &rules, const QDate &night, const QString &rmtype)
+{
+    const auto day = "w" + QByteArray::number(night.dayOfWeek() % 7);
+    for (const auto &rule : rules) {
+        const auto row = QVariant::fromValue(rule);
+        const auto rooms = value(row, day + "Num").toString();
+        if (!rooms.isEmpty() && beginOf(rule).date() <= night && endOf(rule).date() >= night &&
+            rule.rmtypes.split(u',').contains(rmtype))
+            return QuotaDay{rooms.toInt(), 0, value(row, day + "Open") == QVariant("T")};
+    }
+    return {};
+}
+
+// A row for each day with a text for each room type.
+template <class T>
+QVariantList calendarOf(Call &call, const MarketActivity &activity, const QList<T> &rules)
+{
+    QVariantList days;
+    const auto types = call.store.find<RoomType>("is_halt = 'F'");
+    const auto codes =
+        call.store.rows("select code from market_activity where code = ?1 or (?1 = '' and code_group = ?2)",
+                        {activity.code + "", activity.codeGroup + ""});
+    for (auto day = activity.beginDatetime.date(); day <= activity.endDatetime.date(); day = day.addDays(1)) {
+        QVariantMap row{{"date", day.startOfDay()}};
+        for (const auto &type : types) {
+            auto quota = quotaOn(rules, day, type.code);
+            if (!quota)
+                continue;
+            for (const auto &code : codes)
+                quota->sold += soldRooms(call, day, type.code, {}, {}, value(code, "code").toString());
+            row[type.code] = quota->write();
+        }
+        days << row;
+    }
+    return days;
+}
+
+template <class T>
+void keepQuotas(Call &call, const QVariantList &rows)
+{
+    for (auto rule : asRecords<T>(rows)) {
+        rule.id = {};
+        rule.createUser = rule.modifyUser = call.session->userCode;
+        rule.createDatetime = rule.modifyDatetime = QDateTime::currentDateTime();
+        // In place of the one that said the same before.
+        for (const auto &other : call.store.find<T>())
+            if (beginOf(other).date() == beginOf(rule).date() && endOf(other).date() == endOf(rule).date() &&
+                other.rmtypes == rule.rmtypes) {
+                bool isSame = false;
+                if constexpr (std::is_same_v<T, MarketActivityHotelLimit>)
+                    isSame = other.activityCode == rule.activityCode;
+                else
+                    isSame = other.codeGroup == rule.codeGroup;
+                if (isSame)
+                    call.store.run(
+                        QStringLiteral("delete from %1 where id = ?").arg(columnName(RecordType::of<T>().name)),
+                        {other.id.toDouble()});
+            }
+        call.store.save(rule);
+        if constexpr (std::is_same_v<T, MarketActivityHotelLimit>) {
+            auto row = toMap(QVariant::fromValue(rule));
+            row.remove("id");
+            call.store.put("mktact_limit_log", row);
+        }
+    }
+}
+
+constexpr auto isSignedUp =
+    "coalesce((select sign_up from mktact_signup s where s.activity_code = obj.code order by id "
+    "desc limit 1), 'F')";
+
+} // namespace
+
+QString activityRefusal(Call &call, const QString &code, const QString &rmtype, const QDateTime &arr,
+                        const QDateTime &dep, int rooms)
+{
+    const auto activity = call.store.first<MarketActivity>(
+        QStringLiteral(
+            "code = ? and exists (select 1 from market_activity obj where obj.code = market_activity.code and "
+            "%1 = 'T')")
+            .arg(isSignedUp),
+        {code});
+    if (!activity || arr.date() < activity->beginDatetime.date() || arr.date() > activity->endDatetime.date() ||
+        arr.date().daysTo(dep.date()) < activity->tag.toInt())
+        return call.say("该活动不适用", "The activity doesn't apply");
+    const auto rules = rulesOf(call, *activity);
+    const auto groupRules = groupRulesOf(call, *activity);
+    for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
+        const auto own = quotaOn(rules, night, rmtype), shared = quotaOn(groupRules, night, rmtype);
+        const int sold = soldRooms(call, night, rmtype, {}, {}, code) + rooms;
+        for (const auto &quota : {own, activity->codeGroup.isEmpty() ? std::nullopt : shared})
+            if (quota && (!quota->isOpen || sold > quota->rooms))
+                return call.say("活动配额已用完：", "The activity's rooms are sold: ") + rmtype + ' ' +
+                       night.toString(Qt::ISODate);
+    }
+    return {};
+}
+
+namespace {
+
+Container listActivities(Call &call, const QVariant &, const QVariant &, const QString &condition, const QString &page,
+                         const QString &filter)
+{
+    constexpr int size = 30;
+    // It names the fields of the record.
+    auto asked = condition;
+    for (const auto &field : RecordType::of<MarketActivity>().fields)
+        asked.replace("obj." + QString::fromLatin1(field.name), "obj." + columnName(field.name));
+    const auto wants = [&](int place) { return filter.mid(place, 1) == u'1'; };
+    QVariantList found;
+    for (const auto &row : call.store.openRows(
+             QStringLiteral("select obj.id, %1 as sign_up from market_activity obj where 1 %2 order by obj.id")
+                 .arg(isSignedUp, asked))) {
+        auto activity = toRecord<MarketActivityAuditedDto>(
+            QVariant::fromValue(*call.store.first<MarketActivity>("id = ?", {value(row, "id")})));
+        activity.signUp = value(row, "sign_up") == QVariant("T");
+        const bool isOpen = activity.canSignUp == u"T";
+        if (!filter.contains(u'1') || (activity.signUp ? wants(0) : isOpen ? wants(1) : wants(2)))
+            found << QVariant::fromValue(activity);
+    }
+    Container answer;
+    answer.totalRows = int(found.size());
+    answer.maxResults = size;
+    answer.firstResult = (std::max(1, page.toInt()) - 1) * size + 1;
+    answer.results = found.mid(answer.firstResult - 1, size);
+    return answer;
+}
+
+bool signUp(Call &call, const MarketActivity &asked, bool on)
+{
+    const auto activity =
+        call.store.first<MarketActivity>("code = ? and sta <> 'R' and can_sign_up = 'T'", {asked.code});
+    if (!activity)
+        return false;
+    call.store.run(
+        "insert into mktact_signup(activity_code, descript, sign_up, is_group, create_user, create_datetime) "
+        "values (?, ?, ?, 'F', ?, now())",
+        {activity->code, activity->descript, on ? "T" : "F", call.session->userCode});
+    return true;
+}
+
+} // namespace
+
+Methods marketActivityMethods()
+{
+    return {
+        {"superMarketActivityFacadeService.listMarketActivityCodeInput",
+         [](Call &call, const QVariant &, const QVariant &, const QDateTime &arr, const QDateTime &dep,
+            const QVariant &, const QString &rmtype) {
+             QVariantList found;
+             for (const auto &activity : call.store.find<MarketActivity>())
+                 if (activityRefusal(call, activity.code, rmtype, arr, dep, 1).isEmpty())
+                     found << QVariantMap{{"code", activity.code}, {"descript", activity.descript}};
+             return found;
+         }},
+        {"superMarketActivityFacadeService.findMktactByCode",
+         [](Call &call, const QVariant &, const QVariant &, const QString &code) {
+             return call.store.first<MarketActivity>("code = ?", {code});
+         }},
+        {"superMarketActivityFacadeService.checkMarketActivityEffect",
+         [](Call &call, const QVariant &, const QVariant &, const QVariant &, const QString &code, const QDateTime &arr,
+            const QDateTime &dep, const QVariant &, const QVariant &,
+            const QString &rmtype) { return activityRefusal(call, code, rmtype, arr, dep, 0).isEmpty(); }},
+        {"superMarketActivityFacadeService.listMarketActivityHasAuditedPage", listActivities},
+        {"superMarketActivityFacadeService.updateSignUp",
+         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+             return signUp(call, activity, true);
+         }},
+        {"superMarketActivityFacadeService.updateSignUpCancel",
+         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+             return signUp(call, activity, false);
+         }},
+        {"superMarketActivityFacadeService.listSignupLog",
+         [](Call &call, const MarketActivity &activity) {
+             return call.store.objects("select * from mktact_signup where activity_code = ? order by id desc",
+                                       {activity.code});
+         }},
+        {"superMarketActivityFacadeService.findHotelLimits",
+         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+             return rulesOf(call, activity);
+         }},
+        {"superMarketActivityFacadeService.findGroupLimits",
+         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+             return groupRulesOf(call, activity);
+         }},
+        {"superMarketActivityFacadeService.findHotelLimitsDetail",
+         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+             return calendarOf(call, activity, rulesOf(call, activity));
+         }},
+        {"superMarketActivityFacadeService.findGroupLimitsDetail",
+         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+             return calendarOf(call, activity, groupRulesOf(call, activity));
+         }},
+        {"superMarketActivityFacadeService.findHotelLimitsLog",
+         [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
+             return call.store.objects("select * from mktact_limit_log where activity_code = ? order by id desc",
+                                       {activity.code});
+         }},
+        {"superMarketActivityFacadeService.listMktactHotelLimitConfig",
+         rows("select column1 as operation, column2 as value from (values ('*', '0.9'), ('*', '0.8'), ('-', '20'))")},
+        {"superMarketActivityFacadeService.saveOrUpdateHotelLimits", keepQuotas<MarketActivityHotelLimit>},
+        {"superMarketActivityFacadeService.saveOrUpdateGroupLimits", keepQuotas<MarketActivityCodegroupLimit>},
+        {"superRoomFacadeService.countRoomNoHessian", cell("select count(*) from room_no")},
+    };
+}

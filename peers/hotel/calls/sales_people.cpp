@@ -1,0 +1,92 @@
+#include "practice_hotel.h"
+
+#include "hotel/sales/sales_man.h"
+
+namespace {
+
+std::optional<SalesManDto> personOf(Call &call, const QString &code, const QVariant &, double hotel)
+{
+    const auto person = call.store.first<SalesMan>("code = ?", {code});
+    if (!person)
+        return {};
+    SalesManDto found;
+    found.salesman = *person;
+    found.salesmanBusiness = call.store.first<SalesManBusiness>("sales_man = ? and hotel_id = ?", {code, hotel})
+                                 .value_or(SalesManBusiness());
+    return found;
+}
+
+void keepPerson(Call &call, SalesManDto person)
+{
+    const auto now = QDateTime::currentDateTime();
+    const auto user = call.session->userCode;
+    const auto sign = [&](OperationInfo &part) {
+        (part.isNew() ? part.createUser : part.modifyUser) = user;
+        (part.isNew() ? part.createDatetime : part.modifyDatetime) = now;
+        part.hotelGroupId = groupId;
+        part.hotelId = hotelId;
+    };
+    if (person.salesman.isNew() && call.store.first<SalesMan>("code = ?", {person.salesman.code}))
+        throw Refusal{call.say("代码已存在", "This code exists already")};
+    sign(person.salesman);
+    sign(person.salesmanBusiness);
+    person.salesmanBusiness.salesMan = person.salesman.code;
+    call.store.save(person.salesman);
+    call.store.save(person.salesmanBusiness);
+}
+
+Method setPersonSta(const char *sta)
+{
+    return [sta](Call &call, const SalesManDto &person) {
+        call.store.run(
+            "update sales_man_business set sta = ?, modify_user = ?, modify_datetime = now() where sales_man = "
+            "? and hotel_id = ?",
+            {sta, call.session->userCode, person.salesman.code, hotelId});
+    };
+}
+
+void keepGroup(Call &call, SalesGroup group)
+{
+    const auto taken = call.store.first<SalesGroup>("code = ? and id <> ?", {group.code, group.id.orZero()});
+    if (taken)
+        throw Refusal{call.say("代码已存在", "This code exists already")};
+    (group.isNew() ? group.createUser : group.modifyUser) = call.session->userCode;
+    (group.isNew() ? group.createDatetime : group.modifyDatetime) = QDateTime::currentDateTime();
+    call.store.save(group);
+}
+
+} // namespace
+
+Methods salesPeopleMethods()
+{
+    return {
+        {"superSalesManFacadeService.findSalesManDtoByCode", personOf},
+        {"superSalesManFacadeService.saveSalesManDto", keepPerson},
+        {"superSalesManFacadeService.updateSalesManDto", keepPerson},
+        {"superSalesManFacadeService.updateExpandSalesmanBusiness",
+         [](Call &call, const QVariant &, double hotel, const QString &code) {
+             call.store.run(
+                 "insert into sales_man_business(hotel_group_id, hotel_id, sales_man, sta, dept, sales_group) "
+                 "select hotel_group_id, ?1, sales_man, 'I', dept, sales_group from sales_man_business where "
+                 "sales_man = ?2 and not exists (select 1 from sales_man_business where sales_man = ?2 and "
+                 "hotel_id = ?1) limit 1",
+                 {hotel, code});
+         }},
+        {"superSalesManFacadeService.updateSalesManStop", setPersonSta("O")},
+        {"superSalesManFacadeService.updateSalesManRecovery", setPersonSta("I")},
+        {"superSalesManFacadeService.findSalesGroupByCode",
+         [](Call &call, const QString &code) { return call.store.first<SalesGroup>("code = ?", {code}); }},
+        {"superSalesManFacadeService.saveSalesGroup", keepGroup},
+        {"superSalesManFacadeService.updateSalesGroup", keepGroup},
+        {"superSalesManFacadeService.deleteSalesGroupByCode",
+         [](Call &call, const QString &code) {
+             if (call.store
+                     .cell("select 1 from sales_man_business where sales_group = ?1 union all select 1 from "
+                           "sales_group where parent_code = ?1",
+                           {code})
+                     .toBool())
+                 throw Refusal{call.say("该销售组仍在使用", "This group is still in use")};
+             call.store.run("delete from sales_group where code = ?", {code});
+         }},
+    };
+}

@@ -1,0 +1,102 @@
+#include "hotel/sales/activity_quota.h"
+
+#include "base/date_utils.h"
+#include "base/rows.h"
+#include "base/text/language.h"
+#include "local/codes/code_lists.h"
+
+namespace {
+
+struct Place
+{
+    int from, width;
+};
+constexpr Place roomsPlace{0, 8}, soldPlace{8, 8}, openPlace{16, 1}, quotaPlace{53, 1};
+
+QStringView at(const QString &text, Place place) { return QStringView(text).mid(place.from, place.width).trimmed(); }
+
+// Of so many rooms the whole ones. A share has decimals, which a binary fraction would cut short.
+int wholeRooms(int rooms, const QString &share)
+{
+    constexpr qint64 millionths = 1'000'000;
+    const double part = share.toDouble();
+    return std::isfinite(part) ? int(qRound64(part * millionths) * rooms / millionths) : 0;
+}
+
+} // namespace
+
+std::optional<QuotaDay> QuotaDay::read(const QString &text)
+{
+    if (at(text, quotaPlace) != u'T')
+        return {};
+    return QuotaDay{at(text, roomsPlace).toInt(), at(text, soldPlace).toInt(), at(text, openPlace) == u'T'};
+}
+
+QString QuotaDay::write() const
+{
+    QString text(quotaPlace.from + quotaPlace.width, u' ');
+    const auto put = [&](Place place, const QString &what) {
+        text.replace(place.from, place.width, what.leftJustified(place.width));
+    };
+    put(roomsPlace, QString::number(rooms));
+    put(soldPlace, QString::number(sold));
+    put(openPlace, isOpen ? "T" : "F");
+    put(quotaPlace, "T");
+    return text;
+}
+
+QuotaBounds QuotaBounds::of(int rooms, const MarketActivity &activity)
+{
+    return {wholeRooms(rooms, activity.hotelLowerLimitPer), wholeRooms(rooms, activity.hotelUpperLimitPer)};
+}
+
+std::optional<QList<QDate>> quotaDates(const QString &text)
+{
+    QList<QDate> dates;
+    for (const auto &piece : text.split(u'|')) {
+        const auto date = DateUtils::parseDateString(piece.trimmed());
+        if (!date.isValid())
+            return {};
+        dates << date.date();
+    }
+    return dates;
+}
+
+QString quotaText(const QVariant &quota, int day)
+{
+    const auto field = [&](const char *end) {
+        return value(quota, "w" + QByteArray::number(day) + end).toString().trimmed();
+    };
+    if (field("Num").isEmpty())
+        return {};
+    const auto rule = field("") + field("Value");
+    const auto rooms = Language::text(field("Open") == u'T' ? "dax_openit" : "dax_closeit") + field("Num");
+    return rule.isEmpty() ? rooms : rule + u'\n' + rooms;
+}
+
+QVariantList activityTree(const QVariantList &activities)
+{
+    QVariantList tree;
+    QHash<QString, qsizetype> places;
+    for (const auto &activity : activities) {
+        const auto group = value(activity, "codeGroup").toString();
+        if (group.isEmpty()) {
+            tree << activity;
+            continue;
+        }
+        if (!places.contains(group)) {
+            places[group] = tree.size();
+            const auto code = LocalDBUtil::getCodeBaseByKeyCode("mktact_group", group);
+            QVariantMap row{{"codeGroup", group}};
+            if (code)
+                row.insert({{"descript", code->descript}, {"descriptEn", code->descriptEn}});
+            for (const auto *field : {"beginDatetime", "endDatetime", "hotelLowerLimitPer", "hotelUpperLimitPer"})
+                row[field] = value(activity, field);
+            tree << row;
+        }
+        auto row = tree[places[group]].toMap();
+        row["children"] = row["children"].toList() << activity;
+        tree[places[group]] = row;
+    }
+    return tree;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "hotel/sales/market_activity.h"
+
+// What a day of an activity has of a room type. The hotel writes it into the calendar as a text with fixed places.
+struct QuotaDay
+{
+    int rooms = 0, sold = 0;
+    bool isOpen = true;
+
+    // Nothing where the room type has no quota that day.
+    static std::optional<QuotaDay> read(const QString &text);
+    QString write() const;
+};
+
+// How many rooms a hotel may give to an activity on a day: none, or between its shares of all rooms.
+struct QuotaBounds
+{
+    int lower = 0, upper = 0;
+
+    static QuotaBounds of(int rooms, const MarketActivity &activity);
+    bool allow(double rooms) const { return rooms == 0 || (rooms >= lower && rooms <= upper); }
+};
+
+// "2026-05-01|2026-05-08"; nothing when one of them is no date.
+std::optional<QList<QDate>> quotaDates(const QString &text);
+
+// What a quota says about a weekday, 0 is Sunday: the rule for the price, then the rooms. Empty for other weekdays.
+QString quotaText(const QVariant &quota, int day);
+
+// Activities of one group stand below it, in the place of the first.
+QVariantList activityTree(const QVariantList &activities);

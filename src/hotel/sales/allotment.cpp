@@ -1,0 +1,40 @@
+#include "hotel/sales/allotment.h"
+
+#include "hotel/staff/session.h"
+
+template <class T>
+static T recordOf(QVariantMap row)
+{
+    auto record = toRecord<T>(row);
+    record.hotelGroupId = UserManager::getHotelGroupId();
+    record.hotelId = UserManager::getHotelId();
+    return record;
+}
+
+static QVariantMap with(QVariantMap row, const QVariant &rmtype)
+{
+    row.insert({{"rmtype", value(rmtype, "code")}, {"rmclass", value(rmtype, "rmclass")}});
+    return row;
+}
+
+ChannelLog Allotment::ofHotel() const { return recordOf<ChannelLog>(common); }
+
+QList<ChannelRmtypeLog> Allotment::ofRmtypes() const
+{
+    QList<ChannelRmtypeLog> records;
+    for (const auto &rmtype : rmtypes)
+        records << recordOf<ChannelRmtypeLog>(with(common, rmtype));
+    return records;
+}
+
+QList<ChannelItemLog> Allotment::ofRatecodes() const
+{
+    QList<ChannelItemLog> records;
+    for (const auto &rmtype : rmtypes)
+        for (const auto &ratecode : ratecodes) {
+            auto row = with(common, rmtype);
+            row.insert({{"ratecode", value(ratecode, "code")}, {"ratecodeCategory", value(ratecode, "category")}});
+            records << recordOf<ChannelItemLog>(row);
+        }
+    return records;
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "hotel/sales/sales_channel.h"
+
+// How many rooms a sales channel gets on each weekday of a period, as it is typed: for the whole hotel, for room types,
+// or for these at some rate codes.
+struct Allotment
+{
+    QVariantMap common; // channel, dateBegin, dateEnd, mon ... sun
+    QVariantList rmtypes, ratecodes;
+
+    ChannelLog ofHotel() const;
+    QList<ChannelRmtypeLog> ofRmtypes() const;
+    QList<ChannelItemLog> ofRatecodes() const; // all of a room type, then those of the next
+};

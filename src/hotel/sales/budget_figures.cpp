@@ -1,0 +1,16 @@
+#include "hotel/sales/budget_figures.h"
+
+QString budgetSheet(const QDate &month, const QString &item) { return month.toString("yyyyMM") + ' ' + item; }
+
+QString budgetPeriod(const QString &sheet, const QByteArray &field)
+{
+    return sheet.section(u' ', 0, 0) + QString::fromLatin1(field.mid(int(qstrlen("value")))).rightJustified(2, u'0');
+}
+
+QList<BudgetEnterItemDto> budgetParents(const QList<BudgetEnterDto> &tree)
+{
+    QList<BudgetEnterItemDto> items;
+    for (const auto &branch : tree)
+        items << toRecord<BudgetEnterItemDto>(QVariant::fromValue(branch.parentBudgetEnter)) << branch.childrenList;
+    return items;
+}

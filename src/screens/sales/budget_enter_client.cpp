@@ -1,0 +1,238 @@
+#include "screens/sales/budget_enter_client.h"
+
+#include "app/records/list_actions.h"
+#include "base/date_utils.h"
+#include "hotel/sales/budget_figures.h"
+#include "hotel/sales/budget_service.h"
+#include "hotel/staff/session.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/grids/figure_sheet.h"
+#include "ui/panels/dialog.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+#include <QComboBox>
+
+using namespace BudgetFacadeService;
+
+namespace {
+
+const ChoiceBox::Choices inputTypes{{"M", "budget_by_month"}, {"D", "budget_by_day"}};
+
+QComboBox *yearBox()
+{
+    auto *box = new QComboBox;
+    const int now = DateUtils::bizDate.value().date().year();
+    for (int year = now - 5; year <= now + 5; ++year)
+        box->addItem(QString::number(year));
+    box->setCurrentText(QString::number(now));
+    return box;
+}
+
+QString itemKey(const QVariant &row) { return value(row, "category").toString() + value(row, "itemCode").toString(); }
+
+const QList<GridColumn> itemColumns{
+    chosenColumn("category", "budget_kind", 95, {{"rep_jour", "budget_of_report"}, {"custom", "budget_of_hotel"}}),
+    {"item", "budget_item", 165},
+    {.field = "total", .title = "total", .width = 100, .text = [](const QVariant &row) {
+         return QVariant::fromValue(toRecord<BudgetDto>(row).total());
+     }}};
+
+QList<GridColumn> figureColumns(int count, const std::function<QString(int)> &titleOf)
+{
+    QList<GridColumn> columns;
+    for (int i = 1; i <= count; ++i)
+        columns << GridColumn{"value" + QByteArray::number(i), titleOf(i), 72};
+    return columns;
+}
+
+void storeFigure(const Figure &figure, const Reply<> &stored)
+{
+    const auto row = toRecord<BudgetDto>(figure.row);
+    const auto period = budgetPeriod(figure.sheet, figure.field);
+    if (row.isOfHotel())
+        saveOrUpdateBudgetEnter(row.ownFigure(period, figure.field), stored);
+    else
+        saveOrUpdateBudget(row.reportFigure(period, figure.field), stored);
+}
+
+// The days of one item in one month. However it is closed, the month gets their sum.
+class BudgetListClient : public AbstractWnd
+{
+public:
+    BudgetListClient(const QVariant &item, const QDate &month, const std::function<void(Money)> &summed)
+        : summed(summed)
+    {
+        const auto code = value(item, "itemCode").toString();
+        const auto ask = [=, this](const QString &, const ListAnswer &show) {
+            // January is "0".
+            listBudgetValuesByMonth("", code, QString::number(month.year()), QString::number(month.month() - 1), true,
+                                    {this, [=, this](const QList<BudgetDto> &rows) {
+                                         if (!before && !rows.isEmpty())
+                                             before = rows.first().total();
+                                         show(asRows(rows));
+                                     }});
+        };
+        days = new FigureSheet(
+            {.source = ask,
+             .identity = itemKey,
+             .names = itemColumns,
+             .figures = figureColumns(month.daysInMonth(), [](int day) { return QString::number(day); }),
+             .store = storeFigure,
+             .isSigned = true});
+        days->setMinimumSize(Theme::size(860), Theme::size(90));
+        showTitleBar(true);
+        setTitleText(LanguageUtil::getMessage(Language::text("budget_days"), value(item, "item").toString(),
+                                              QLocale().toString(month, Language::text("calendar_title"))));
+        Column{{days, 1}, Row{stretch, pushButton("close_label", this, [this] { close(false); })}}.attachTo(content());
+        days->load(budgetSheet(month, itemKey(item)));
+    }
+
+protected:
+    void focusStart() override { days->setFocus(Qt::PopupFocusReason); }
+    void closed() override
+    {
+        days->whenStored({UserManager::whileLoggedIn(), [before = before, summed = summed](const QVariantList &rows) {
+                              if (rows.isEmpty())
+                                  return;
+                              const auto sum = toRecord<BudgetDto>(rows.first()).total();
+                              // A month without days may have been entered as a whole.
+                              if (sum != Money(0) || before.value_or(0) != Money(0))
+                                  summed(sum);
+                          }});
+    }
+
+private:
+    const std::function<void(Money)> summed;
+    std::optional<Money> before;
+    FigureSheet *days;
+};
+
+} // namespace
+
+BudgetEnterClient::BudgetEnterClient()
+    : year(yearBox())
+{
+    setRefreshEnable(true);
+    auto *name = new QLineEdit;
+    auto *type = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + inputTypes);
+    const auto ask = [=](const QString &sheet, const ListAnswer &show) {
+        const auto item = name->text().trimmed(), by = type->value();
+        if (item.isEmpty() && by.isEmpty())
+            listBudgetValues("", item, sheet, by, true, show);
+        else
+            findBudgetValuesByParam("", item, sheet, by, show);
+    };
+    const auto opensDays = [this](const QVariant &item, const QByteArray &month) -> std::function<void()> {
+        if (value(item, "targetCode") != QVariant("D"))
+            return {};
+        return [=, this] { openDays(item, month); };
+    };
+    months = new FigureSheet(
+        {.source = ask,
+         .identity = itemKey,
+         .names = itemColumns,
+         .figures = figureColumns(12, [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); }),
+         .store = storeFigure,
+         .window = opensDays,
+         .isSigned = true});
+    connect(year, &QComboBox::activated, this, &BudgetEnterClient::refresh);
+    connect(type, &QComboBox::activated, this, &BudgetEnterClient::refresh);
+    connect(name, &QLineEdit::editingFinished, this, [=, this] {
+        if (std::exchange(asked, name->text()) != name->text())
+            refresh();
+    });
+
+    const auto isOfHotel = [](const QVariant &item) {
+        return toRecord<BudgetDto>(item).isOfHotel() ? "" : "budget_only_own";
+    };
+    auto *actions = new Actions<QVariant>(
+        this,
+        {{.caption = "add_label", .icon = "add", .call = [this](const QVariant &, const Done &done) { add(done); }},
+         {.caption = "delete_label",
+          .icon = "delete",
+          .refusal = isOfHotel,
+          .question =
+              [this](const QVariant &item) {
+                  return LanguageUtil::getMessage(Language::text("budget_delete"), value(item, "item").toString(),
+                                                  year->currentText());
+              },
+          .call =
+              [this](const QVariant &item, const Done &done) {
+                  BudgetEnter one = BudgetEnter::ofHotel();
+                  one.code = value(item, "itemCode").toString();
+                  one.budgetDate = year->currentText();
+                  deleteBudgetEnter(one, done);
+              }},
+         quitAction()},
+        [this] { return chosen(); });
+    connect(actions, &ActionList::done, this, &BudgetEnterClient::refresh);
+    Column{new ActionBar(actions), Row{"year", year, "budget_item", name, "budget_entered", type, stretch}, {months, 1}}
+        .attachTo(this);
+}
+
+void BudgetEnterClient::opened()
+{
+    refresh();
+    months->setFocus();
+}
+
+void BudgetEnterClient::refresh() { months->load(year->currentText()); }
+
+QVariant BudgetEnterClient::chosen() const
+{
+    const auto cell = months->currentIndex();
+    return cell.isValid() ? months->rows().value(cell.row()) : QVariant();
+}
+
+void BudgetEnterClient::add(const Done &done)
+{
+    static constexpr CodeList parents{.key = "id",
+                                      .descript = "descript",
+                                      .match = {"descript", "code"},
+                                      .columns = {{{"code", "code", 90}, {"descript", "budget_item", 200}}},
+                                      .hidesCode = true};
+    const auto items = [](const SuggestAnswer &answer) {
+        listBudgetEnterTree(BudgetEnter::ofHotel(), {UserManager::whileLoggedIn(), [answer](const auto &tree) {
+                                                         answer(asRows(budgetParents(tree)));
+                                                     }});
+    };
+    auto item = BudgetEnter::ofHotel();
+    item.budgetDate = year->currentText();
+    item.inputType = "M";
+    auto *dialog =
+        new FormDialog("budget_new_item", item,
+                       {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null")}},
+                        {"descript", "budget_item", new QLineEdit, FieldRules{.check = required("not_is_null")}},
+                        {"parentId", "budget_parent", new SuggestDataInput(parents, items)},
+                        {"inputType", "budget_entered", new ChoiceBox(inputTypes)},
+                        {"budgetDate", "year", yearBox()}},
+                       [](BudgetEnter typed, const FormDialog::Done &saved) {
+                           typed.descriptEn = typed.descript;
+                           typed.parentId = typed.parentId.orZero();
+                           typed.createUser = UserManager::getUserCode();
+                           auto same = BudgetEnter::ofHotel();
+                           same.code = typed.code;
+                           same.descript = typed.descript;
+                           same.budgetDate = typed.budgetDate;
+                           findBudgetEnter(same, {UserManager::whileLoggedIn(), [=](const QList<BudgetEnter> &known) {
+                                                      if (known.isEmpty())
+                                                          saveBudgetMessage(typed, saved);
+                                                      else
+                                                          TheAlert::show(Language::text("budget_item_exists"));
+                                                  }});
+                       });
+    dialog->open(done);
+}
+
+void BudgetEnterClient::openDays(const QVariant &item, const QByteArray &month)
+{
+    const auto sheet = year->currentText();
+    const QDate first(sheet.toInt(), month.mid(int(qstrlen("value"))).toInt(), 1);
+    const QPointer<FigureSheet> sums = months;
+    (new BudgetListClient(item, first, [=](Money sum) {
+        if (sums)
+            sums->set(sheet, item, month, sum.toDouble());
+    }))->open();
+}

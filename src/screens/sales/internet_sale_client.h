@@ -1,0 +1,16 @@
+#pragma once
+
+#include "app/window/module_area.h"
+
+// The page of the online sales, which opens in the browser.
+class InternetSaleClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    void dealWithData(const QVariant &data) override;
+    void opened() override;
+
+private:
+    QString url;
+};

@@ -1,0 +1,167 @@
+#include "screens/sales/mkt_hotel_client.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/sales/activity_quota.h"
+#include "hotel/sales/market_activity_service.h"
+#include "screens/sales/quota_log.h"
+#include "ui/fields/check_box.h"
+#include "ui/panels/the_alert.h"
+
+using namespace MarketActivityFacadeService;
+
+namespace {
+
+constexpr int activitiesAPage = 30;
+const ChoiceBox::Choices categories{{"0", "offline"}, {"1", "online"}, {"2", "all"}};
+
+MarketActivity activityOf(const QVariant &row)
+{
+    auto activity = toRecord<MarketActivity>(row);
+    activity.grpArId = {};
+    return activity;
+}
+bool isActivity(const QVariant &row) { return !value(row, "code").toString().isEmpty(); }
+bool isGroup(const QVariant &row) { return row.isValid() && !isActivity(row); }
+bool isSignedUp(const QVariant &row) { return value(row, "signUp").toBool(); }
+bool canSignUp(const QVariant &row) { return value(row, "canSignUp") == QVariant("T"); }
+bool isAudited(const QVariant &row) { return value(row, "sta") != QVariant("R"); }
+bool hasEnded(const QVariant &row) { return value(row, "endDatetime").toDateTime() < DateUtils::localTime(); }
+
+QVariant signUpText(const QVariant &row)
+{
+    return !isActivity(row)  ? QString()
+           : !isAudited(row) ? Language::text("activity_not_audit")
+           : isSignedUp(row) ? Language::text("quota_signed_up")
+           : canSignUp(row)  ? Language::text("quota_can_sign_up")
+                             : Language::text("not_enroll");
+}
+
+QVariant shareText(const QVariant &row)
+{
+    const auto percent = [&](const char *field) {
+        return Num(std::round(value(row, field).toDouble() * 1e4) / 100).toString() + u'%';
+    };
+    return percent("hotelLowerLimitPer") + QStringLiteral(" – ") + percent("hotelUpperLimitPer");
+}
+
+Action<QVariant> signUpAction(const char *caption, const char *icon, bool isOn, const char *question,
+                              const Remote<bool(HotelIds, MarketActivity)> &call)
+{
+    return {.caption = caption,
+            .icon = icon,
+            .works =
+                [=](const QVariant &row) {
+                    return isActivity(row) && isAudited(row) && canSignUp(row) && isSignedUp(row) == isOn;
+                },
+            .right = "mktact!sign",
+            .grantable = true,
+            .question = question,
+            .call =
+                [call](const QVariant &row, const Done &done) {
+                    const auto activity = activityOf(row);
+                    const auto answered = [](bool isDone) {
+                        if (!isDone)
+                            TheAlert::show(Language::text("quota_sign_up_refused"));
+                    };
+                    call({activity.hotelGroupId, activity.hotelId}, activity, done.after(answered));
+                }};
+}
+
+} // namespace
+
+MktHotelClient::MktHotelClient()
+    : ListScreen(
+          {.source =
+               [](const ListQuery &query, const ListAnswer &answer) {
+                   QString flags;
+                   for (const auto *flag : {"signedUp", "open", "closed"})
+                       flags += query.fields.contains(flag) ? u'1' : u'0';
+                   // Without the box only those that go on.
+                   auto condition = query.condition;
+                   if (!query.fields.contains("ended"))
+                       condition += (condition.isEmpty() ? "" : " AND ") + QStringLiteral("(obj.endDatetime >= now())");
+                   listMarketActivityHasAuditedPage({}, condition.isEmpty() ? condition : " and " + condition,
+                                                    QString::number(std::max(1, query.page)), flags, answer);
+               },
+           .columns = {{"descript|descriptEn", "simple_m_active", 200},
+                       {"code", "code", 80},
+                       chosenColumn("category", "online_category", 70, categories),
+                       {"beginDatetime", "begin_date", 85, GridColumn::Text, dayFormat},
+                       {"endDatetime", "end_date", 85, GridColumn::Text, dayFormat},
+                       {.field = "ended",
+                        .title = "status",
+                        .width = 80,
+                        .text =
+                            [](const QVariant &row) {
+                                return Language::text(hasEnded(row) ? "overtime" : "not_overtime");
+                            }},
+                       {.field = "share", .title = "quota_share", .width = 110, .text = shareText},
+                       {.field = "signUp", .title = "quota_sign_up", .width = 130, .text = signUpText}},
+           .identity =
+               [](const QVariant &row) {
+                   return value(row, isActivity(row) ? "code" : "codeGroup").toString() + (isActivity(row) ? "" : "*");
+               },
+           .search = {{"simple_m_active", new QLineEdit, "obj.code LIKE %?% OR obj.descript LIKE %?%"},
+                      {.caption = "online_category",
+                       .field = new ChoiceBox({{"", "all"}, {"1", "online"}, {"0", "offline"}}),
+                       .condition = "obj.category = ?",
+                       .atOnce = true},
+                      {.caption = "quota_sign_up",
+                       .field = new CheckBoxX("quota_signed_up"),
+                       .condition = "signedUp",
+                       .atOnce = true},
+                      {.caption = nullptr,
+                       .field = new CheckBoxX("quota_can_sign_up"),
+                       .condition = "open",
+                       .rules = {.beside = true},
+                       .atOnce = true},
+                      {.caption = nullptr,
+                       .field = new CheckBoxX("quota_cant_sign_up"),
+                       .condition = "closed",
+                       .rules = {.beside = true},
+                       .atOnce = true},
+                      {.caption = nullptr,
+                       .field = new CheckBoxX("quota_with_ended"),
+                       .condition = "ended",
+                       .rules = {.beside = true},
+                       .atOnce = true}},
+           .pageSize = activitiesAPage,
+           .show = activityTree},
+          {signUpAction("enroll", "add", false, "quota_sign_up_question", updateSignUp),
+           signUpAction("cancel_enroll", "undo", true, "quota_withdraw_question", updateSignUpCancel),
+           {.caption = "quota_of_hotel",
+            .icon = "edit",
+            .works = [](const QVariant &row) { return isActivity(row) && value(row, "canEditLimit") != QVariant("F"); },
+            .right = "mktact!quota!edit",
+            .grantable = true,
+            .refusal =
+                [](const QVariant &row) {
+                    return isSignedUp(row) ? "" : canSignUp(row) ? "please_sign_up_act" : "sorry_act_not_sign_up";
+                },
+            .call =
+                [](const QVariant &row, const Done &) {
+                    Views::openClient(StaticConst::CLIENT_MKT_LIMIT, QVariant::fromValue(activityOf(row)));
+                }},
+           {.caption = "quota_of_group",
+            .icon = "edit",
+            .works = isGroup,
+            .right = "mktact!grptal!edit",
+            .grantable = true,
+            .call =
+                [](const QVariant &row, const Done &) {
+                    Views::openClient(StaticConst::CLIENT_MKT_GRP_LIMIT, QVariant::fromValue(activityOf(row)));
+                }},
+           {.caption = "log",
+            .icon = "history",
+            .works = isActivity,
+            .call = [](const QVariant &row, const Done &) { openSignupLog(activityOf(row)); }},
+           quitAction()})
+{
+    list->grid->setTree(true);
+    const auto openGroups = [this] {
+        for (int row = list->grid->model()->rowCount() - 1; row >= 0; --row)
+            list->grid->expandItem(row);
+    };
+    connect(list, &ListView::filled, this, openGroups, Qt::SingleShotConnection);
+}

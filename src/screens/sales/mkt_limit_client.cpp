@@ -1,0 +1,270 @@
+#include "screens/sales/mkt_limit_client.h"
+
+#include "app/records/list_actions.h"
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/room/room_inventory_service.h"
+#include "hotel/sales/market_activity_service.h"
+#include "screens/sales/quota_log.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/dates/weekday_rows.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/panels/the_alert.h"
+#include "ui/theme/theme.h"
+
+#include <QLabel>
+
+using namespace MarketActivityFacadeService;
+
+// What differs between the quotas of a hotel and those of a group of activities.
+struct QuotaKind
+{
+    QByteArray begin, end; // the fields of the record
+    bool hasRules;
+    void (*find)(const MarketActivity &activity, const ListAnswer &answer);
+    void (*findDays)(const MarketActivity &activity, const Reply<QVariantList> &days);
+    void (*save)(const MarketActivity &activity, const QVariantList &quotas, const Reply<> &saved);
+};
+
+namespace {
+
+const QuotaKind ofHotel{
+    "activityBeginDatetime",
+    "activityEndDatetime",
+    true,
+    [](const MarketActivity &activity, const ListAnswer &answer) { findHotelLimits({}, activity, answer); },
+    [](const MarketActivity &activity, const Reply<QVariantList> &days) { findHotelLimitsDetail({}, activity, days); },
+    [](const MarketActivity &activity, const QVariantList &quotas, const Reply<> &saved) {
+        auto records = asRecords<MarketActivityHotelLimit>(quotas);
+        for (auto &record : records)
+            record.activityCode = activity.code;
+        saveOrUpdateHotelLimits(records, {}, {}, saved);
+    }};
+const QuotaKind ofGroup{
+    "beginDatetime",
+    "endDatetime",
+    false,
+    [](const MarketActivity &activity, const ListAnswer &answer) { findGroupLimits({}, activity, answer); },
+    [](const MarketActivity &activity, const Reply<QVariantList> &days) { findGroupLimitsDetail({}, activity, days); },
+    [](const MarketActivity &activity, const QVariantList &quotas, const Reply<> &saved) {
+        auto records = asRecords<MarketActivityCodegroupLimit>(quotas);
+        for (auto &record : records)
+            record.codeGroup = activity.codeGroup;
+        saveOrUpdateGroupLimits(records, saved);
+    }};
+
+const ChoiceBox::Choices openOrClosed{{"T", "quota_open"}, {"F", "quota_closed"}};
+const ChoiceBox::Choices modes{{"range", "quota_by_range"}, {"dates", "quota_by_dates"}};
+
+QByteArray weekdayField(int day, const char *end) { return "w" + QByteArray::number(day) + end; }
+
+// A rule is chosen as a whole: "*|0.9".
+QString ruleOf(const QVariant &rule, const QByteArray &operation, const QByteArray &of)
+{
+    const auto text = value(rule, operation).toString() + u'|' + value(rule, of).toString();
+    return text == u"|" ? QString() : text;
+}
+
+} // namespace
+
+MktHotelLimit::MktHotelLimit()
+    : MktLimitClient(ofHotel)
+{}
+
+MktGroupLimit::MktGroupLimit()
+    : MktLimitClient(ofGroup)
+{}
+
+MktLimitClient::MktLimitClient(const QuotaKind &kind)
+    : kind(kind)
+    , title(new QLabel)
+    , quotas(new ListView(
+          {.source = [this, &kind](const ListQuery &, const ListAnswer &answer) { kind.find(activity, answer); },
+           .columns = {}}))
+    , rmtype(new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")))
+    , month(new DatePad)
+{
+    setRefreshEnable(true);
+    title->setWordWrap(true);
+    QList<Action<QVariant>> table{
+        {.caption = "add_label", .icon = "add", .call = [this](const QVariant &, const Done &done) { edit({}, done); }},
+        {.caption = "modify_label",
+         .icon = "edit",
+         .works = &QVariant::isValid,
+         .call = [this](const QVariant &quota, const Done &done) { edit(quota, done); }}};
+    if (kind.hasRules)
+        table << Action<QVariant>{.caption = "log", .icon = "history", .call = [this](const QVariant &, const Done &) {
+                                      openQuotaLog(activity);
+                                  }};
+    table << Action<QVariant>{.caption = "back_label", .icon = "back", .call = [](const QVariant &, const Done &) {
+                                  Views::openClient(StaticConst::CLIENT_MKT_HOTEL);
+                              }};
+    followLanguage(this, [this] { quotas->grid->setColumns(quotaColumns(this->kind.begin, this->kind.end, "MM/DD")); });
+    auto *actions = new ListActions(quotas, table, "modify_label");
+    connect(actions, &ActionList::done, this, &MktLimitClient::refresh);
+    connect(rmtype, &SuggestDataInput::textChanged, this, &MktLimitClient::showDays);
+    Column{Row{noMargin, {title, 1}, new ActionBar(actions)},
+           {quotas, 2},
+           Row{noMargin, "room_type", rmtype, stretch},
+           {month, 3}}
+        .attachTo(this);
+}
+
+void MktLimitClient::dealWithData(const QVariant &data)
+{
+    if (data.isValid())
+        activity = toRecord<MarketActivity>(data);
+}
+
+void MktLimitClient::opened()
+{
+    title->setText(QStringList{activity.descript, activity.remark}.join(u'\n').trimmed());
+    month->setDisplayedMonth(std::max(activity.beginDatetime.date(), DateUtils::bizDate.value().date()));
+    bounds = {};
+    rules.clear();
+    RoomFacadeService::countRoomNoHessian(
+        {}, {whileOpen(), [this](Num rooms) { bounds = QuotaBounds::of(int(rooms.orZero()), activity); }});
+    if (kind.hasRules)
+        listMktactHotelLimitConfig(activity, {whileOpen(), [this](const QVariantList &found) { rules = found; }});
+    refresh();
+    quotas->setFocus();
+}
+
+void MktLimitClient::closed()
+{
+    quotas->clear();
+    calendar.clear();
+    showDays();
+}
+
+void MktLimitClient::refresh()
+{
+    quotas->reload();
+    kind.findDays(activity, {whileOpen(), [this](const QVariantList &days) {
+                                 calendar = days;
+                                 // The first room type that has rooms.
+                                 if (rmtype->text().isEmpty())
+                                     for (const auto &day : days)
+                                         for (const auto &[type, text] : toMap(day).asKeyValueRange())
+                                             if (rmtype->text().isEmpty() && QuotaDay::read(text.toString()))
+                                                 rmtype->setText(type);
+                                 showDays();
+                             }});
+}
+
+void MktLimitClient::showDays()
+{
+    QHash<QDate, DayText> texts;
+    for (const auto &day : std::as_const(calendar))
+        if (const auto quota = QuotaDay::read(value(day, rmtype->text().toLatin1()).toString()))
+            texts[value(day, "date").toDateTime().date()] = {QStringLiteral("%1/%2").arg(quota->sold).arg(quota->rooms),
+                                                             quota->isOpen ? QColor() : Theme::colour(Theme::Error)};
+    month->setTexts(texts);
+}
+
+void MktLimitClient::edit(const QVariant &quota, const Done &done)
+{
+    const auto inBounds = [bounds = bounds](const QVariant &rooms) {
+        return bounds.allow(rooms.toDouble())
+                   ? QString()
+                   : LanguageUtil::getMessage(Language::text("quota_beyond_rooms"), bounds.lower, bounds.upper);
+    };
+    const auto weekday = [&](int day) {
+        QList<FormField> fields;
+        if (kind.hasRules) {
+            auto *rule = new ChoiceBox({{"", "quota_no_rule"}});
+            for (const auto &one : std::as_const(rules))
+                rule->addItem(value(one, "operation").toString() + value(one, "value").toString(),
+                              ruleOf(one, "operation", "value"));
+            fields << FormField{weekdayField(day, ""), nullptr, rule};
+        }
+        return fields << FormField{weekdayField(day, "Num"), nullptr, new CusNumericStepper(0, 9999),
+                                   FieldRules{.check = inBounds}}
+                      << FormField{weekdayField(day, "Open"), nullptr, new ChoiceBox(openOrClosed)};
+    };
+    auto *weekdays = new WeekdayRows(weekday, {.first = 1});
+    auto *mode = new ChoiceBox(modes);
+    auto *dates = new QLineEdit;
+    dates->setPlaceholderText(Language::text("quota_dates_hint"));
+    auto *begin = new DateField, *end = new DateField;
+    const auto isMode = [](const char *which) {
+        return [=](const FieldTable &form) { return form.text("mode") == QLatin1String(which); };
+    };
+    const auto offer = [=] {
+        if (mode->value() == u"range")
+            weekdays->offer(begin->selectedDate().date(), end->selectedDate().date());
+        else
+            weekdays->offer(quotaDates(dates->text()).value_or(QList<QDate>()));
+    };
+    const auto last = activity.endDatetime.date();
+    const auto inTime = [=](const QDate &day) {
+        return day <= last ? QString()
+                           : LanguageUtil::getMessage(Language::text("quota_beyond_activity"),
+                                                      DateUtils::formatDate(last.startOfDay()));
+    };
+    const auto datesRight = [=](const QVariant &text) {
+        const auto days = quotaDates(text.toString());
+        return days ? inTime(*std::ranges::max_element(*days))
+                    : LanguageUtil::getMessage(Language::text("quota_dates_wrong"), Language::text("quota_dates_hint"));
+    };
+    const auto endRight = [=](const QVariant &day) {
+        return day.toDateTime().isValid() ? inTime(day.toDate()) : QStringLiteral("end_date_not_null");
+    };
+    auto *dialog = new FormDialog(
+        kind.hasRules ? "quota_of_hotel" : "quota_of_group", QVariantMap(),
+        {{"mode", "quota_period", mode, FieldRules{.edited = offer}},
+         {"begin", "begin_date", begin,
+          FieldRules{.check = required("begin_date_not_null"), .edited = offer, .shows = isMode("range")}},
+         {"end", "end_date", end,
+          FieldRules{.check = endRight, .from = {"begin"}, .edited = offer, .shows = isMode("range")}},
+         {"dates", "quota_by_dates", dates,
+          FieldRules{.check = datesRight, .edited = offer, .wide = true, .shows = isMode("dates")}},
+         {"rmtypes", "rates_room_types", new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
+          FieldRules{.check = required("choise_house_type"), .wide = true}},
+         {"", nullptr, weekdays, FieldRules{.wide = true}}},
+        [=, this](const QVariantMap &typed, const FormDialog::Done &saved) {
+            if (!weekdays->check())
+                return;
+            QVariantMap rooms{{"rmtypes", typed["rmtypes"]}};
+            weekdays->take(rooms);
+            bool isAny = false;
+            for (int day = 0; day < 7; ++day) {
+                const auto rule = rooms.take(weekdayField(day, "")).toString();
+                if (rooms[weekdayField(day, "Num")].toString().isEmpty())
+                    continue;
+                isAny = true;
+                rooms[weekdayField(day, "")] = rule.section(u'|', 0, 0);
+                rooms[weekdayField(day, "Value")] = rule.section(u'|', 1);
+            }
+            if (!isAny)
+                return void(TheAlert::show(Language::text("wjb_selectweed")));
+            QVariantList records;
+            const auto add = [&](const QVariant &from, const QVariant &to) {
+                auto record = rooms;
+                record.insert({{kind.begin, from}, {kind.end, to}});
+                records << record;
+            };
+            if (typed["mode"] == QVariant("range"))
+                add(typed["begin"], typed["end"]);
+            else
+                for (const auto &day : quotaDates(typed["dates"].toString()).value_or(QList<QDate>()))
+                    add(day.startOfDay(), day.startOfDay());
+            kind.save(activity, records, saved);
+        },
+        2);
+    const auto from = quota.isValid() ? value(quota, kind.begin) : DateUtils::cutDateTime(activity.beginDatetime);
+    const auto to = quota.isValid() ? value(quota, kind.end) : DateUtils::cutDateTime(activity.endDatetime);
+    dialog->fields->show(
+        QVariantMap{{"mode", "range"}, {"begin", from}, {"end", to}, {"rmtypes", value(quota, "rmtypes").toString()}});
+    offer();
+    if (quota.isValid()) {
+        auto stored = toMap(quota);
+        for (int day = 0; day < 7; ++day)
+            stored[weekdayField(day, "")] = ruleOf(quota, weekdayField(day, ""), weekdayField(day, "Value"));
+        weekdays->show(stored);
+    }
+    dialog->open(done);
+}

@@ -1,0 +1,79 @@
+#include "screens/sales/quota_log.h"
+
+#include "base/date_utils.h"
+#include "base/text/language.h"
+#include "hotel/sales/activity_quota.h"
+#include "hotel/sales/market_activity_service.h"
+#include "ui/lists/list_view.h"
+#include "ui/panels/dialog.h"
+#include "ui/theme/theme.h"
+
+using namespace MarketActivityFacadeService;
+
+namespace {
+
+// Rows to look at.
+struct LogWnd : AbstractWnd
+{
+    LogWnd(const char *title, const ListView::Table &rows)
+        : AbstractWnd(title)
+    {
+        auto *list = new ListView(rows);
+        list->setMinimumSize(Theme::size(880), Theme::size(360));
+        Column{{list, 1}}.attachTo(content());
+        showCloseButton(true);
+        list->search();
+        open();
+    }
+};
+
+} // namespace
+
+QList<GridColumn> quotaColumns(const QByteArray &begin, const QByteArray &end, const QString &format)
+{
+    QList<GridColumn> columns{{.title = "quota_period", .width = 100, .text = [=](const QVariant &quota) {
+                                   return DateUtils::format(value(quota, begin), format) + u'-' +
+                                          DateUtils::format(value(quota, end), format);
+                               }}};
+    for (int day = 1; day <= 7; ++day)
+        columns << GridColumn{.title = DateUtils::getWeekNameOfDayNum(day % 7),
+                              .width = 72,
+                              .kind = GridColumn::Wrapped,
+                              .text = [=](const QVariant &quota) { return quotaText(quota, day % 7); }};
+    return columns << GridColumn{"rmtypes", "rates_room_types", 90} << GridColumn{"createUser", "quota_who", 70}
+                   << GridColumn{"createDatetime", "quota_when", 130, GridColumn::Text, DateUtils::timeformat};
+}
+
+void openQuotaLog(const MarketActivity &activity)
+{
+    new LogWnd("log", {.source = [=](const ListQuery &,
+                                     const ListAnswer &answer) { findHotelLimitsLog({}, activity, answer); },
+                       .columns = quotaColumns("activityBeginDatetime", "activityEndDatetime", "YYYY/MM/DD")});
+}
+
+void openSignupLog(const MarketActivity &activity)
+{
+    new LogWnd("quota_sign_up",
+               {.source = [=](const ListQuery &, const ListAnswer &answer) { listSignupLog(activity, answer); },
+                .columns = {{"activityCode", "code", 90},
+                            {"descript", "descript", 200},
+                            {.field = "signUp",
+                             .title = "quota_sign_up",
+                             .width = 110,
+                             .text =
+                                 [](const QVariant &row) {
+                                     return Language::text(value(row, "signUp") == QVariant("T") ? "enroll"
+                                                                                                 : "cancel_enroll");
+                                 }},
+                            {.field = "isGroup",
+                             .title = "quota_level",
+                             .width = 110,
+                             .text =
+                                 [](const QVariant &row) {
+                                     return Language::text(value(row, "isGroup") == QVariant("T")
+                                                               ? "hotel_group"
+                                                               : "hotel_gridColumn_vy_no_pay");
+                                 }},
+                            {"createUser", "quota_who", 90},
+                            {"createDatetime", "quota_when", 140, GridColumn::Text, DateUtils::timeformat}}});
+}

@@ -1,0 +1,171 @@
+#include "screens/sales/sales_channel_client.h"
+
+#include "app/records/list_actions.h"
+#include "base/date_utils.h"
+#include "hotel/sales/allotment.h"
+#include "hotel/sales/sales_channel_service.h"
+#include "hotel/staff/session.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/dates/date_field.h"
+#include "ui/dates/weekday_rows.h"
+#include "ui/fields/check_box.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/lists/list_search.h"
+
+using namespace ChannelFacadeService;
+
+namespace {
+
+constexpr int daysShown = 15;
+constexpr const char *weekdays[] = {"sun", "mon", "tue", "wed", "thu", "fri", "sat"};
+
+// What an allotment is for. The same fields say what is looked at, and what is set.
+struct Scope
+{
+    SuggestDataInput *channel =
+        new SuggestDataInput(SuggestCodeDescript, [](const SuggestAnswer &answer) { listSalesChannels({}, answer); });
+    DateField *begin = new DateField, *end = new DateField;
+    SuggestDataInput *rmtypes = new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
+                     *ratecodes = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_ratecode_f"));
+    CheckBoxX *ofHotel = new CheckBoxX("allotment_hotel"), *ofRmtypes = new CheckBoxX("room_type"),
+              *ofRatecodes = new CheckBoxX("allotment_rate_codes");
+
+    FieldRules needsRmtypes() const
+    {
+        return {.check = [=](const QVariant &codes) {
+            const bool isNeeded = ofRmtypes->isChecked() || ofRatecodes->isChecked();
+            return QString(isNeeded && codes.toString().isEmpty() ? "choise_house_type" : "");
+        }};
+    }
+    FieldRules needsRatecodes() const
+    {
+        return {.check = [=](const QVariant &codes) {
+            return QString(ofRatecodes->isChecked() && codes.toString().isEmpty() ? "choise_rate_codes" : "");
+        }};
+    }
+    FieldRules needsLevel() const
+    {
+        return {.check = [=](const QVariant &) {
+            const bool isThere = ofHotel->isChecked() || ofRmtypes->isChecked() || ofRatecodes->isChecked();
+            return QString(isThere ? "" : "allotment_no_level");
+        }};
+    }
+};
+
+QList<FormField> weekdayRooms(int day) { return {{weekdays[day], nullptr, new CusNumericStepper(0, 9999)}}; }
+
+// One level after the other; what is saved by then stays.
+void saveAllotment(const Allotment &allotment, bool ofHotel, bool ofRmtypes, bool ofRatecodes, const Reply<> &saved)
+{
+    const auto *owner = UserManager::whileLoggedIn();
+    if (ofHotel)
+        saveEditChannelDetail(allotment.ofHotel(),
+                              {owner, [=] { saveAllotment(allotment, false, ofRmtypes, ofRatecodes, saved); }});
+    else if (ofRmtypes)
+        saveEditChannelRmtype(allotment.ofRmtypes(),
+                              {owner, [=] { saveAllotment(allotment, false, false, ofRatecodes, saved); }});
+    else if (ofRatecodes)
+        saveEditChannelItem(allotment.ofRatecodes(), saved);
+    else
+        saved();
+}
+
+} // namespace
+
+SalesChannelClient::SalesChannelClient()
+{
+    setRefreshEnable(true);
+    const Scope of;
+    const auto ticked = [] { return QVariant("T"); };
+    days = new ListView(
+        {.source =
+             [this](const ListQuery &query, const ListAnswer &answer) {
+                 const auto &asked = query.fields;
+                 const auto begin = asked["dateBegin"].toDateTime(), end = asked["dateEnd"].toDateTime();
+                 const auto isAsked = [&](const char *level) { return asked.contains(level); };
+                 queryChannelDetail(asked["channel"].toString(), begin, DateUtils::dayDifference(begin, end),
+                                    asked["rmtypes"].toString(), asked["ratecodes"].toString(), isAsked("ofHotel"),
+                                    isAsked("ofRmtypes"), isAsked("ofRatecodes"), {},
+                                    {this, [this, query, answer](const QVariantList &rows) {
+                                         showDays(query);
+                                         answer(rows);
+                                     }});
+             },
+         .columns = {{"descript", "allotment_for", 130}},
+         .identity = "descript",
+         .search = {{"saleschannel", of.channel, "channel", {.check = required("ditch_not_null")}},
+                    {"begin_date",
+                     of.begin,
+                     "dateBegin",
+                     {.check = required("begin_date_not_null")},
+                     [] { return QVariant(DateUtils::cutDateTime(DateUtils::serverTime())); }},
+                    {"to",
+                     of.end,
+                     "dateEnd",
+                     {.check = required("end_date_not_null"), .from = {"dateBegin"}, .beside = true},
+                     [] {
+                         return QVariant(
+                             DateUtils::addDays(DateUtils::cutDateTime(DateUtils::serverTime()), daysShown));
+                     }},
+                    {"rates_room_types", of.rmtypes, "rmtypes"},
+                    {"allotment_codes", of.ratecodes, "ratecodes"},
+                    {"allotment_for", of.ofHotel, "ofHotel", {}, ticked},
+                    {nullptr, of.ofRmtypes, "ofRmtypes", {.beside = true}, ticked},
+                    {nullptr, of.ofRatecodes, "ofRatecodes", {.beside = true}, ticked}},
+         .searchedOnly = true});
+    auto *actions = new ListActions(days, {{.caption = "allotment_set",
+                                            .icon = "edit",
+                                            .call = [this](const QVariant &, const Done &done) { set(done); }},
+                                           quitAction()});
+    Column{new ActionBar(actions), {days, 1}}.attachTo(this);
+}
+
+void SalesChannelClient::opened() { days->setFocus(); }
+
+void SalesChannelClient::refresh() { days->find(); }
+
+void SalesChannelClient::showDays(const ListQuery &query)
+{
+    QList<GridColumn> columns{{"descript", "allotment_for", 130}};
+    const auto begin = query.fields["dateBegin"].toDateTime();
+    const int count = DateUtils::dayDifference(begin, query.fields["dateEnd"].toDateTime());
+    for (int day = 0; day <= count; ++day)
+        columns << GridColumn{"day" + QByteArray::number(day),
+                              DateUtils::format(DateUtils::addDays(begin, day), "M.D EEE"), 62};
+    days->grid->setColumns(columns);
+}
+
+void SalesChannelClient::set(const Done &done)
+{
+    const Scope of;
+    auto *rooms = new WeekdayRows(weekdayRooms, {.first = 1, .hasBoxes = false});
+    QVariantMap shown;
+    for (const auto *field :
+         {"channel", "dateBegin", "dateEnd", "rmtypes", "ratecodes", "ofHotel", "ofRmtypes", "ofRatecodes"})
+        shown[field] = days->bar->fields->value(field);
+    const auto start = [=] { rooms->setStart(of.begin->selectedDate()); };
+    auto *dialog = new FormDialog(
+        "allotment_set", QVariantMap(),
+        {{"channel", "saleschannel", of.channel, FieldRules{.check = required("ditch_not_null")}},
+         {"ofHotel", "allotment_for", of.ofHotel, of.needsLevel()},
+         {"dateBegin", "begin_date", of.begin, FieldRules{.check = required("begin_date_not_null"), .edited = start}},
+         {"ofRmtypes", nullptr, of.ofRmtypes},
+         {"dateEnd", "end_date", of.end, FieldRules{.check = required("end_date_not_null"), .from = {"dateBegin"}}},
+         {"ofRatecodes", nullptr, of.ofRatecodes},
+         {"rmtypes", "rates_room_types", of.rmtypes, of.needsRmtypes()},
+         {"ratecodes", "allotment_codes", of.ratecodes, of.needsRatecodes()},
+         {"", "allotment_rooms", rooms, FieldRules{.wide = true}}},
+        [=](QVariantMap typed, const FormDialog::Done &saved) {
+            if (!rooms->check())
+                return;
+            rooms->take(typed);
+            saveAllotment({typed, of.rmtypes->selectedItems(), of.ratecodes->selectedItems()}, of.ofHotel->isChecked(),
+                          of.ofRmtypes->isChecked(), of.ofRatecodes->isChecked(), saved);
+        },
+        2);
+    dialog->fields->show(shown);
+    start();
+    dialog->open(done);
+}

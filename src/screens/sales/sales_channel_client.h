@@ -1,0 +1,24 @@
+#pragma once
+
+#include "app/window/module_area.h"
+
+class Done;
+class ListView;
+struct ListQuery;
+
+// What a sales channel may sell, day by day, and what it has sold of it.
+class SalesChannelClient : public HistroyClient
+{
+    Q_OBJECT
+
+public:
+    SalesChannelClient();
+    void opened() override;
+    void refresh() override;
+
+private:
+    void showDays(const ListQuery &query);
+    void set(const Done &done);
+
+    ListView *days;
+};

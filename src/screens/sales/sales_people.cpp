@@ -1,0 +1,170 @@
+#include "screens/sales/sales_people.h"
+
+#include "app/sales_groups.h"
+#include "hotel/sales/sales_man_service.h"
+#include "hotel/staff/session.h"
+#include "ui/codes/suggest_data_input.h"
+#include "ui/codes/suggest_lists.h"
+#include "ui/fields/check_box.h"
+#include "ui/fields/inputs.h"
+#include "ui/panels/fault_message.h"
+
+using namespace SalesmanFacadeService;
+
+namespace {
+
+using Person = RecordForm<SalesManDto>;
+using Group = RecordForm<SalesGroup>;
+
+constexpr QLatin1String stopped{"O"};
+
+QString wrongIdNumber(const QVariant &number, const FieldTable &form)
+{
+    const auto length = number.toString().size();
+    const bool isRight =
+        form.text("salesman.idCode") != u"01" || length == 0 || length == 15 || length == 18; // identity cards
+    return isRight ? QString() : QStringLiteral("edit_vip_idNo_error");
+}
+
+SalesManDto freshPerson()
+{
+    SalesManDto person;
+    person.salesman.nation = "";
+    person.salesman.isFulltime = "T";
+    person.salesman.listOrder = "0";
+    person.salesmanBusiness.sta = "I";
+    return person;
+}
+
+void savePerson(const SalesManDto &typed, const SalesManDto &before, const Person::Answer &saved)
+{
+    if (typed == before)
+        return void(TheAlert::show(Language::text("no_find_any_modify")));
+    if (!typed.isNew())
+        return updateSalesManDto(typed, saved);
+    const auto add = [=](const std::optional<SalesManDto> &known) {
+        if (!known || known->isNew())
+            return saveSalesManDto(typed, {}, saved);
+        const auto takeOver = [=](TheAlert::Button answer) {
+            if (answer == TheAlert::OK)
+                updateExpandSalesmanBusiness({}, typed.salesman.code, saved);
+        };
+        TheAlert::show(LanguageUtil::getMessage(Language::text("arg_group_exist_code"), typed.salesman.code),
+                       Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
+                       {UserManager::whileLoggedIn(), takeOver});
+    };
+    findSalesManDtoByCode(typed.salesman.code, {}, {UserManager::whileLoggedIn(), add});
+}
+
+Action<SalesManDto> switchPerson(const char *caption, const char *icon, bool isStopped, const char *question,
+                                 const Remote<void(SalesManDto)> &call)
+{
+    return {.caption = caption,
+            .icon = icon,
+            .shows = [=](const SalesManDto &now) { return (now.salesmanBusiness.sta == stopped) == isStopped; },
+            .works = [](const SalesManDto &now) { return !now.isNew(); },
+            .right = "saleid!del",
+            .question = question,
+            .call = [call](const SalesManDto &now, const Done &done) { call(now, done); }};
+}
+
+void saveGroup(const SalesGroup &typed, const Group::Answer &saved, QWidget *code)
+{
+    if (!typed.isNew())
+        return updateSalesGroup(typed, saved);
+    const auto add = [=](const std::optional<SalesGroup> &known) {
+        if (known)
+            refuseField(code, "code_repeat");
+        else
+            saveSalesGroup(typed, saved);
+    };
+    findSalesGroupByCode(typed.code, HotelIds().hotel, {code, add});
+}
+
+} // namespace
+
+SalesManClient::SalesManClient()
+    : RecordScreen(
+          {.source = "list_salesman_f",
+           .columns = {{"code", "code", 60},
+                       {"name", "name", 80},
+                       codeColumn("sex", "sales_person_sex", 70, "sex"),
+                       codeColumn("territory", "sales_area", 90, "sale_territory")},
+           .identity = "code",
+           .search = {{.caption = "status",
+                       .field = new ChoiceBox({{"I", "now_using"}, {"O", "stop_use"}}),
+                       .keeps = [](const QVariant &row, const QVariant &sta) { return value(row, "sta") == sta; }}}},
+          {.fields = {{"salesmanBusiness.salesGroup", "ss_team",
+                       new SuggestDataInput(SuggestSalesCodeDescript, serverList("salesGroup_f")),
+                       FieldRules{.check = required("choise_sales_type"), .unknown = "choise_true_sales_type"}},
+                      {"salesman.code", "code", new QLineEdit,
+                       FieldRules{.check = required("code_canot_null"), .locks = {"saved"}}},
+                      {"salesman.name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
+                      {"salesman.sex", "sales_person_sex", new CodeBaseInput("sex")},
+                      {"salesman.mobile", "cellphone_gridColumn", new QLineEdit,
+                       FieldRules{.check = required("cellphone_not_null")}},
+                      {"salesmanBusiness.dept", "department_gridColumn",
+                       new SuggestDataInput(SuggestCodeDescript, serverList("department_f")),
+                       FieldRules{.check = required("not_is_null"), .unknown = "choise_true_par_code"}},
+                      {"salesman.territory", "sales_area",
+                       new SuggestDataInput(SuggestCodeDescript, serverList("salesTerritory_f")),
+                       FieldRules{.check = required("not_is_null"), .unknown = "choise_true_sales_area_code"}},
+                      {"salesman.idCode", "card_no_type_colon", new CodeBaseInput("idcode"),
+                       FieldRules{.unknown = "edit_vip_select_idCode"}},
+                      {"salesman.idNo", "id_no_gridColumn", new QLineEdit, FieldRules{.check = wrongIdNumber}},
+                      {"salesman.street", "address", new QLineEdit, FieldRules{.wide = true}},
+                      {"salesman.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
+           .fresh = freshPerson,
+           .addRight = "saleid!add",
+           .editRight = "saleid!edit",
+           .mayEdit = [](const SalesManDto &now) { return now.salesmanBusiness.sta != stopped; },
+           .actions = {switchPerson("list_mem_halt_label", "lock", false, "yes_want_stop_the_salesman",
+                                    updateSalesManStop),
+                       switchPerson("renew", "undo", true, "yes_want_re_the_salesman", updateSalesManRecovery),
+                       quitAction<SalesManDto>()},
+           .load = [](const QVariant &row,
+                      const Person::Answer &found) { findSalesManDtoByCode(value(row, "code").toString(), {}, found); },
+           .save = savePerson,
+           .identity = "salesman.code",
+           .historyPart = "salesman",
+           .gone = "the_salesman_not_exist_or_delete"})
+{}
+
+SalesGroupClient::SalesGroupClient()
+    : RecordScreen(
+          {.source = "list_sales_group_f",
+           .columns = {{"code", "code", 80},
+                       {"descript|descriptEn", "descript", 150},
+                       {"leader", "principal", 90},
+                       {"parentCode", "pa_node", 80},
+                       {"listOrder", "rates_order", 60},
+                       {"isHalt", "cm_halt_label", 70, GridColumn::Tick}},
+           .identity = "code"},
+          {.fields = {{"code", "code", new QLineEdit,
+                       FieldRules{.check = required("code_canot_null"), .locks = {"saved"}}},
+                      {"parentCode", "pa_node",
+                       new SuggestDataInput(SuggestCodeDescript, serverList("list_sales_group_f"))},
+                      {"descript", "descript", new QLineEdit, FieldRules{.check = required("des_canot_null")}},
+                      {"descriptEn", "descript_en", new QLineEdit},
+                      {"leader", "principal", new QLineEdit, FieldRules{.check = required("principal_colon_not_null")}},
+                      {"listOrder", "rates_order", new CusNumericStepper(0, 9999)},
+                      {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+           .fresh = [] { return SalesGroup(); },
+           .addRight = "salesgrp!add",
+           .editRight = "salesgrp!edit",
+           .actions = {{.caption = "delete_label",
+                        .icon = "delete",
+                        .works = [](const SalesGroup &now) { return !now.isNew(); },
+                        .right = "salesgrp!del",
+                        .question = "delete_sure",
+                        .call = [](const SalesGroup &now,
+                                   const Done &done) { deleteSalesGroupByCode(now.code, {}, done); }},
+                       quitAction<SalesGroup>()},
+           .load =
+               [](const QVariant &row, const Group::Answer &found) {
+                   findSalesGroupByCode(value(row, "code").toString(), HotelIds().hotel, found);
+               },
+           .save = [this](const SalesGroup &typed, const SalesGroup &,
+                          const Group::Answer &saved) { saveGroup(typed, saved, form->fields->control("code")); },
+           .identity = "code"})
+{}

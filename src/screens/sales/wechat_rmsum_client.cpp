@@ -1,0 +1,144 @@
+#include "screens/sales/wechat_rmsum_client.h"
+
+#include "app/records/list_actions.h"
+#include "base/date_utils.h"
+#include "hotel/room/room.h"
+#include "hotel/sales/messaging_sales_service.h"
+#include "hotel/sales/online_product.h"
+#include "ui/dates/date_field.h"
+#include "ui/dates/rp_date_pad.h"
+#include "ui/dates/weekday_rows.h"
+#include "ui/fields/inputs.h"
+#include "ui/forms/form_dialog.h"
+#include "ui/panels/fault_message.h"
+
+#include <QLabel>
+
+using namespace WechatRmsumFacade;
+
+namespace {
+
+constexpr int productsAPage = 21;
+
+QString nameOf(const QVariant &product)
+{
+    return value(product, "roomDescript").toString() + u' ' + value(product, "productName").toString();
+}
+
+} // namespace
+
+WechatRmsumClient::WechatRmsumClient()
+    : products(new ListView(
+          {.source = [](const ListQuery &query,
+                        const ListAnswer &answer) { page(std::max(1, query.page), productsAPage, answer); },
+           .columns = {{"productCode", "code", 70},
+                       {"productName", "online_product", 110},
+                       {"roomDescript", "room_type", 110},
+                       {.field = "otasText",
+                        .title = "saleschannel",
+                        .width = 140,
+                        .text = [this](const QVariant &product) { return channelNames(product, channels); }},
+                       {.field = "payMethod",
+                        .title = "online_pay",
+                        .width = 90,
+                        .text = [this](const QVariant &product) { return payMethodName(product, payMethods); }},
+                       {.field = "modifyDate",
+                        .title = "online_changed",
+                        .width = 85,
+                        .text =
+                            [](const QVariant &product) {
+                                return DateUtils::formatTimestamp(value(product, "modifyDate").toLongLong(), dayFormat);
+                            }}},
+           .identity = "productCode",
+           .pageSize = productsAPage}))
+    , title(new QLabel)
+    , days(new RPDatePad)
+{
+    setRefreshEnable(true);
+    setLook(title, "title");
+    payMethodDescript("", "PM", "", {this, [this](const QList<CodeRuleDto> &found) {
+                                         payMethods = found;
+                                         products->refill();
+                                     }});
+    otaDescript("", {this, [this](const QList<MetaOtaDto> &found) {
+                         channels = found;
+                         products->refill();
+                     }});
+    const auto oneNeeded = [](const QVariant &product) { return product.isValid() ? "" : "select_one_record"; };
+    const auto setting = [=, this](const char *caption, const char *icon, bool isOpening) {
+        return Action<QVariant>{
+            .caption = caption,
+            .icon = icon,
+            .refusal = oneNeeded,
+            .call = [=, this](const QVariant &product, const Done &done) { set(isOpening, product, done); }};
+    };
+    auto *actions = new ListActions(
+        products, {setting("online_rooms", "edit", false), setting("online_days", "calendar", true), quitAction()},
+        "online_rooms");
+    connect(products->grid, &Grid::rowsSelected, this, &WechatRmsumClient::showDays);
+    connect(actions, &ActionList::done, this, &WechatRmsumClient::showDays);
+    Column{new ActionBar(actions), {Row{noMargin, {products, 3}, {Column{noMargin, title, days, stretch}, 2}}, 1}}
+        .attachTo(this);
+}
+
+void WechatRmsumClient::opened()
+{
+    days->setWindow(DateUtils::bizDate.value().date(), 42);
+    refresh();
+    products->setFocus();
+}
+
+void WechatRmsumClient::refresh()
+{
+    products->reload();
+    showDays();
+}
+
+void WechatRmsumClient::showDays()
+{
+    const auto product = products->grid->selectedItem();
+    title->setText(product.isValid() ? nameOf(product) : QString());
+    days->addPriceToDatePad({});
+    latest.forget();
+    if (!product.isValid())
+        return;
+    const LookUp background(this);
+    listRmsum(value(product, "ota").toString(), value(product, "productCode").toString(),
+              days->startDate().startOfDay(), days->lastDay().startOfDay(),
+              {this, latest([this](const QVariantList &rows) { days->addPriceToDatePad(onlineDays(rows)); })});
+}
+
+void WechatRmsumClient::set(bool isOpening, const QVariant &product, const Done &done)
+{
+    const auto field = [isOpening](int day) -> QList<FormField> {
+        const auto name = QByteArray::number(day);
+        if (isOpening)
+            return {{name, nullptr, new ChoiceBox({{"F", "quota_open"}, {"T", "quota_closed"}})}};
+        return {{name, nullptr, new CusNumericStepper(0, 9999)}};
+    };
+    auto *weekdays = new WeekdayRows(field);
+    auto *name = new QLabel(nameOf(product));
+    auto *begin = new DateField, *end = new DateField;
+    const auto start = [=] { weekdays->setStart(begin->selectedDate()); };
+    auto *dialog = new FormDialog(
+        isOpening ? "online_days" : "online_rooms", QVariantMap(),
+        {{"", "online_product", name, FieldRules{.wide = true}},
+         {"beginDate", "begin_date", begin, FieldRules{.check = required("begin_date_not_null"), .edited = start}},
+         {"endDate", "end_date", end, FieldRules{.check = required("end_date_not_null"), .from = {"beginDate"}}},
+         {"", nullptr, weekdays, FieldRules{.wide = true}}},
+        [=](const QVariantMap &typed, const FormDialog::Done &saved) {
+            QVariantMap days;
+            weekdays->take(days);
+            const auto rows =
+                onlineRules(product, typed["beginDate"].toDateTime(), typed["endDate"].toDateTime(), isOpening, days);
+            if (rows.isEmpty())
+                return void(TheAlert::show(Language::text("wjb_selectweed")));
+            const auto &send = isOpening ? updateRmsta : updateRmsum;
+            send(value(product, "ota").toString(), value(product, "productType").toString(), rows, saved);
+        },
+        2);
+    const auto today = DateUtils::cutDateTime(DateUtils::serverTime());
+    dialog->fields->show(QVariantMap{{"beginDate", today}, {"endDate", today}});
+    start();
+    dialog->open(done);
+}

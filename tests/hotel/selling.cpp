@@ -1,0 +1,128 @@
+#include "hotel/sales/activity_quota.h"
+#include "hotel/sales/allotment.h"
+#include "hotel/sales/budget_figures.h"
+#include "hotel/sales/online_product.h"
+
+#include <QtTest>
+
+// What the screens of the sales office decide.
+class SellingTest : public QObject
+{
+    Q_OBJECT
+
+private Q_SLOTS:
+    void sharesGiveWholeRooms_data()
+    {
+        QTest::addColumn<int>("rooms");
+        QTest::addColumn<QString>("lowest");
+        QTest::addColumn<QString>("highest");
+        QTest::addColumn<QList<int>>("allowed");
+        QTest::addColumn<QList<int>>("refused");
+        const auto row = [](int rooms, const char *lowest, const char *highest, const QList<int> &allowed,
+                            const QList<int> &refused) {
+            QTest::addRow("%d of %s to %s", rooms, lowest, highest) << rooms << lowest << highest << allowed << refused;
+        };
+        row(35, "0.3", "0.5", {0, 10, 17}, {9, 18});
+        row(100, "0.1", "0.29", {10, 29}, {30});
+        row(57, "0.1", "", {0}, {1, 5});
+    }
+    void sharesGiveWholeRooms()
+    {
+        QFETCH(int, rooms);
+        QFETCH(QString, lowest);
+        QFETCH(QString, highest);
+        QFETCH(QList<int>, allowed);
+        QFETCH(QList<int>, refused);
+        MarketActivity activity;
+        activity.hotelLowerLimitPer = lowest;
+        activity.hotelUpperLimitPer = highest;
+        const auto bounds = QuotaBounds::of(rooms, activity);
+        for (const int quota : allowed)
+            QVERIFY2(bounds.allow(quota), qPrintable(QString::number(quota)));
+        for (const int quota : refused)
+            QVERIFY2(!bounds.allow(quota), qPrintable(QString::number(quota)));
+    }
+
+    void aDayOfTheCalendar()
+    {
+        const auto text = QuotaDay{12, 3, false}.write();
+        QCOMPARE(text.indexOf(u'T'), 53);
+        const auto day = QuotaDay::read(text);
+        QVERIFY(day && day->rooms == 12 && day->sold == 3 && !day->isOpen);
+        QVERIFY(!QuotaDay::read(text.left(53)));
+        QVERIFY(!QuotaDay::read({}));
+    }
+
+    void datesAreReadOrRefused()
+    {
+        QCOMPARE(quotaDates("2026-5-1 | 2026/05/04"), (QList<QDate>{{2026, 5, 1}, {2026, 5, 4}}));
+        for (const auto *wrong : {"", "2026-05-01|", "tomorrow"})
+            QVERIFY2(!quotaDates(wrong), wrong);
+    }
+
+    void groupsStandWhereTheirFirstActivityStood()
+    {
+        const auto activity = [](const char *code, const char *group) {
+            return QVariant(QVariantMap{{"code", code}, {"codeGroup", group}, {"hotelUpperLimitPer", code}});
+        };
+        QStringList found;
+        for (const auto &row :
+             activityTree({activity("A", "G1"), activity("B", ""), activity("C", "G1"), activity("D", "G2")})) {
+            QStringList children;
+            for (const auto &child : value(row, "children").toList())
+                children << value(child, "code").toString();
+            found << value(row, "codeGroup").toString() + value(row, "hotelUpperLimitPer").toString() + ':' +
+                         children.join(',');
+        }
+        QCOMPARE(found, QStringList({"G1A:A,C", "B:", "G2D:D"}));
+    }
+
+    void allotmentsOfPairs()
+    {
+        const auto code = [](const char *code, const char *field, const char *kind) {
+            return QVariantMap{{"code", code}, {field, kind}};
+        };
+        const Allotment allotment{{{"channel", "OTA"}, {"mon", 3}, {"sun", 0}},
+                                  {code("SK", "rmclass", "N"), code("SU", "rmclass", "S")},
+                                  {code("RACK", "category", "R"), code("CORP", "category", "C")}};
+        QStringList pairs;
+        for (const auto &one : allotment.ofRatecodes())
+            pairs << one.rmtype + one.rmclass + ' ' + one.ratecode + one.ratecodeCategory + ' ' + one.mon + one.sun;
+        QCOMPARE(pairs, QStringList({"SKN RACKR 30", "SKN CORPC 30", "SUS RACKR 30", "SUS CORPC 30"}));
+    }
+
+    void budgetPeriods()
+    {
+        QCOMPARE(budgetPeriod("2026", "value3"), "202603");
+        QCOMPARE(budgetPeriod(budgetSheet({2026, 3, 1}, "custom X 1"), "value5"), "20260305");
+    }
+
+    void onlineProducts()
+    {
+        MetaOtaDto channel;
+        channel.ota = "A";
+        channel.name = "Channel A";
+        const QVariantMap product{{"ota", "A"}, {"otasText", "A,B,A"}, {"payMethod", "PM1"}, {"roomType", "SK"}};
+        QCOMPARE(channelNames(product, {channel}), "Channel A,B");
+        CodeRuleDto ofAnother;
+        ofAnother.type = "PM";
+        ofAnother.ota = "B";
+        ofAnother.code = "PM1";
+        QCOMPARE(payMethodName(product, {ofAnother}), "PM1");
+
+        QStringList texts;
+        for (const auto &day : onlineDays({QVariantMap{{"saleNum", 5}}, QVariantMap{{"isCloseFlag", "T"}}}))
+            texts << day.price + day.priceColor;
+        QCOMPARE(texts, QStringList({"5/", "0xFF0000"}));
+
+        const auto rules = onlineRules(product, {}, {}, false, {{"1", 4}, {"3", 0}});
+        QCOMPARE(rules.size(), 2);
+        QCOMPARE(rules[0].weekDay + rules[0].saleNum + rules[0].changeType, "24D");
+        QCOMPARE(rules[1].weekDay + rules[1].setNum, "40");
+        const auto closed = onlineRules(product, {}, {}, true, {{"0", "T"}});
+        QVERIFY(closed[0].isCloseFlag == "T" && closed[0].saleNum.isNull());
+    }
+};
+
+QTEST_GUILESS_MAIN(SellingTest)
+#include "selling.moc"
