@@ -34,21 +34,21 @@ struct Scope
 
     FieldRules needsRmtypes() const
     {
-        return {.check = [=](const QVariant &codes) {
-            const bool isNeeded = ofRmtypes->isChecked() || ofRatecodes->isChecked();
+        return {.check = [of = *this](const QVariant &codes) {
+            const bool isNeeded = of.ofRmtypes->isChecked() || of.ofRatecodes->isChecked();
             return QString(isNeeded && codes.toString().isEmpty() ? "choise_house_type" : "");
         }};
     }
     FieldRules needsRatecodes() const
     {
-        return {.check = [=](const QVariant &codes) {
-            return QString(ofRatecodes->isChecked() && codes.toString().isEmpty() ? "choise_rate_codes" : "");
+        return {.check = [of = *this](const QVariant &codes) {
+            return QString(of.ofRatecodes->isChecked() && codes.toString().isEmpty() ? "choise_rate_codes" : "");
         }};
     }
     FieldRules needsLevel() const
     {
-        return {.check = [=](const QVariant &) {
-            const bool isThere = ofHotel->isChecked() || ofRmtypes->isChecked() || ofRatecodes->isChecked();
+        return {.check = [of = *this](const QVariant &) {
+            const bool isThere = of.ofHotel->isChecked() || of.ofRmtypes->isChecked() || of.ofRatecodes->isChecked();
             return QString(isThere ? "" : "allotment_no_level");
         }};
     }
@@ -117,7 +117,8 @@ SalesChannelClient::SalesChannelClient()
          .searchedOnly = true});
     auto *actions = new ListActions(days, {{.caption = "allotment_set",
                                             .icon = "edit",
-                                            .call = [this](const QVariant &, const Done &done) { set(done); }},
+                                            .call = [this](const QVariant &, const Done &done) { set(done); },
+                                            .success = "comm_save_success"},
                                            quitAction()});
     Column{new ActionBar(actions), {days, 1}}.attachTo(this);
 }
