@@ -186,6 +186,7 @@ ReportClient::ReportClient()
     });
     connect(searchText, &QLineEdit::returnPressed, this, [this] { actions->run("run"); });
     connect(tabs, &ButtonBar::changed, list, &ListView::refill);
+    connect(tabs, &ButtonBar::pressed, this, [this] { searchText->setFocus(Qt::OtherFocusReason); });
     // The first of what is left is the one that Enter runs.
     connect(list, &ListView::filled, this, [this] {
         if (!list->grid->selectedItem().isValid() && list->grid->model()->rowCount() > 0)
@@ -199,22 +200,18 @@ void ReportClient::opened()
 {
     searchText->clear();
     searchText->setFocus(Qt::OtherFocusReason);
-    FCommonFacadeService::listBySyslistMeta({}, "roleGrid_f", {}, {this, [this](const QVariantList &roles) {
-                                                                       roleLevels.clear();
-                                                                       for (const auto &role : roles)
-                                                                           roleLevels[value(role, "code").toString()] =
-                                                                               "3";
-                                                                   }});
     refresh();
 }
 
 void ReportClient::refresh()
 {
+    list->reload();
     ReportFacadeService::getReportCategoryList({this, [this](const QList<ReportCategory> &found) {
                                                     categories = found;
                                                     showCategories();
+                                                    list->refill();
                                                     if (!found.isEmpty())
-                                                        return list->reload();
+                                                        return;
                                                     list->clear();
                                                     TheAlert::show(Language::text("report_no_category"));
                                                 }});
@@ -233,25 +230,25 @@ void ReportClient::showCategories()
 // All three lists at once, so that every tab shows what is there now.
 void ReportClient::load(const ListAnswer &answer)
 {
+    const auto lists = std::make_shared<QList<QVariantList>>();
+    const auto take = [=, this](const char *list) {
+        return Reply<QVariantList>{this, [=](const QVariantList &rows) {
+                                       *lists << from(list, rows);
+                                       if (lists->size() == 3)
+                                           answer(lists->at(0) + lists->at(1) + lists->at(2));
+                                   }};
+    };
     const HotelIds hotel;
     const auto here =
         sqlText(u"center.hotel_group_id = ? and center.hotel_id = ?", {hotel.group.toDouble(), hotel.hotel.toDouble()});
+    CodeFacadeService::getSysListMetaByCode("reportCenter_f", {this, [=](const std::optional<SysListMeta> &found) {
+                                                                   if (found)
+                                                                       CodeFacadeService::findListDataByMetaIdAndSql(
+                                                                           found->id, 0, here, take(all));
+                                                               }});
     const auto own = sqlText(u"a.report_user = ?", {UserManager::getUserCode()});
-    const auto rest = [=, this](const QVariantList &reports) {
-        FCommonFacadeService::listBySyslistMeta(
-            {}, "reportMy_f", own, {this, [=, this](const QVariantList &kept) {
-                                        FCommonFacadeService::listBySyslistMeta(
-                                            {}, "list_report_audit_f", {},
-                                            {this, [=](const QVariantList &audits) {
-                                                 answer(from(all, reports) + from(mine, kept) + from(audited, audits));
-                                             }});
-                                    }});
-    };
-    CodeFacadeService::getSysListMetaByCode(
-        "reportCenter_f", {this, [=, this](const std::optional<SysListMeta> &found) {
-                               if (found)
-                                   CodeFacadeService::findListDataByMetaIdAndSql(found->id, 0, here, {this, rest});
-                           }});
+    FCommonFacadeService::listBySyslistMeta({}, "reportMy_f", own, take(mine));
+    FCommonFacadeService::listBySyslistMeta({}, "list_report_audit_f", {}, take(audited));
 }
 
 QVariantList ReportClient::shown(const QVariantList &rows) const
@@ -313,13 +310,19 @@ void ReportClient::edit(ReportCenter report, const Done &done)
                          {"remark", "remark", new QLineEdit, FieldRules{.wide = true}},
                          {"", nullptr, note, FieldRules{.wide = true, .shows = [isSystem] { return isSystem; }}}} +
             (report.isNew() ? QList<FormField>() : madeAndChanged(QVariant::fromValue(report))),
-        [=, this](ReportCenter typed, const FormDialog::Done &saved) {
+        [=](ReportCenter typed, const FormDialog::Done &saved) {
             (typed.isNew() ? typed.createDatetime : typed.modifyDatetime) = DateUtils::serverTime();
-            const auto store = [=, this] {
-                if (typed.isNew())
-                    FReportFacadeService::saveReportCenter(typed, roleLevels, saved);
-                else
-                    ReportFacadeService::updateData(QVariant::fromValue(typed), saved);
+            const auto store = [=] {
+                if (!typed.isNew())
+                    return ReportFacadeService::updateData(QVariant::fromValue(typed), saved);
+                // Every role may do with it what is usual.
+                FCommonFacadeService::listBySyslistMeta(
+                    {}, "roleGrid_f", {}, {code, [=](const QVariantList &roles) {
+                                               QVariantMap levels;
+                                               for (const auto &role : roles)
+                                                   levels[value(role, "code").toString()] = "3";
+                                               FReportFacadeService::saveReportCenter(typed, levels, saved);
+                                           }});
             };
             if (isSystem)
                 return saved.unchanged();

@@ -28,7 +28,6 @@ private:
     QLineEdit *const searchText;
     ButtonBar *const tabs;
     QList<ReportCategory> categories; // of the hotel; behind those for all, audited and own reports
-    QVariantMap roleLevels;
     ListView *list;
     ActionList *actions;
 };
