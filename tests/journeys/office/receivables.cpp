@@ -23,6 +23,24 @@ class ReceivablesJourney : public QObject
         journey.key("Return");
         return journey.hides(journey.text("yesLabel"));
     }
+    // A guest owes 600.00 that somebody else will pay.
+    static bool leaves(Journey &journey)
+    {
+        if (!journey.openFolio())
+            return false;
+        journey.key("Alt+E");
+        if (!journey.goTo(journey.text("charge_code_colon")))
+            return false;
+        journey.type("1000\t1600\n\n");
+        if (!journey.shows("1600.00 (1)"))
+            return false;
+        journey.key("Alt+O");
+        if (!confirm(journey) || !journey.shows(journey.text("settle_owed")))
+            return false;
+        journey.key("Shift+Tab");
+        journey.type("9500\t");
+        return journey.shows("806"); // the account of the booking centre
+    }
     static QString transferIn(const Journey &journey)
     {
         return journey.text("ar_weishenhe") == u"未审核" ? "银行转账" : "Bank Transfer";
@@ -48,15 +66,8 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("receivables-" + language, language);
-        QVERIFY(journey.openFolio());
-        journey.key("Alt+E");
-        QVERIFY(journey.goTo(journey.text("charge_code_colon")));
-        journey.type("1000\t1600\n\n");
-        QVERIFY(journey.shows("1600.00 (1)"));
-        journey.key("Alt+O");
-        QVERIFY(confirm(journey) && journey.shows(journey.text("settle_owed")));
-        journey.key("Shift+Tab");
-        journey.type("9500\t\t");
+        QVERIFY(leaves(journey));
+        journey.key("Tab");
         QVERIFY(journey.goTo(journey.text("ar_account")));
         journey.type("801");
         QVERIFY(journey.shows("青禾软件"));
@@ -99,8 +110,15 @@ private Q_SLOTS:
     void aStoppedAccountTakesNothing()
     {
         Journey journey("receivables-stopped");
-        QVERIFY(journey.logIn("chen"));
-        QVERIFY(journey.click(journey.text("more")) && journey.click(journey.text("ar_manage_model")));
+        QVERIFY(leaves(journey));
+        Store(journey.folder.filePath("hotel.db")).run("update ar_master set sta = 'O' where id = 806");
+        journey.type("\n\n\n");
+        const auto isRefused = [&] { return !journey.texts().filter("This AR account is stopped: 806").isEmpty(); };
+        QVERIFY(journey.waitsFor(isRefused));
+        journey.picture("refused");
+        journey.key("Escape");
+        QVERIFY(journey.click(journey.text("home")) && journey.click(journey.text("more")) &&
+                journey.click(journey.text("ar_manage_model")));
         QVERIFY(journey.shows("801") && journey.click(journey.text("stop_use")) && journey.click("四季旅行社"));
         QVERIFY(journey.click(journey.text("ar_open")) && journey.shows(journey.text("ar_post")));
         journey.key("Alt+E");
