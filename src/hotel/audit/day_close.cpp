@@ -129,8 +129,26 @@ void DayClose::look()
               }},
              {this, [this, mine](const Fault &fault) {
                   if (mine == turn)
-                      set(Stopped, faultText(fault));
+                      stop(fault);
               }});
+}
+
+// What the hotel says against it is for the user; a hotel that isn't reached, or wants the password first, is asked
+// again.
+void DayClose::stop(const Fault &fault)
+{
+    if (fault.kind == Fault::Business || fault.kind == Fault::Server)
+        return set(Stopped, faultText(fault));
+    set(Waiting, faultText(fault));
+    retry(&DayClose::look);
+}
+
+void DayClose::retry(void (DayClose::*next)())
+{
+    QTimer::singleShot(3000, this, [this, next, mine = turn] {
+        if (mine == turn)
+            (this->*next)();
+    });
 }
 
 void DayClose::send()
@@ -181,13 +199,10 @@ void DayClose::lookAfter()
 void DayClose::failed(const Fault &fault)
 {
     if (!Underway::isOpen(fault))
-        return set(Stopped, faultText(fault));
+        return stop(fault);
     if (!Underway::mayResend(fault)) {
         set(Waiting, fault.faultString);
-        return QTimer::singleShot(3000, this, [this, mine = turn] {
-            if (mine == turn)
-                send();
-        });
+        return retry(&DayClose::send);
     }
     // The hotel never got it, and it can't arrive any more: the user has read so and goes on.
     if (std::exchange(sendsAgain, false)) {

@@ -55,6 +55,8 @@ private:
     void send();
     void lookAfter();
     void failed(const Fault &fault);
+    void stop(const Fault &fault);
+    void retry(void (DayClose::*next)());
     Underway part() const;
 
     State now = Resting;

@@ -230,10 +230,9 @@ void NightAuditView::showProgress()
 
 void NightAuditView::follow()
 {
+    Q_EMIT sna->changed();
     if (openFlag() && DayClose::ofThisLogin()->state() == DayClose::Stopped)
         sna->initialise(); // the hotel says how far it came
-    else
-        Q_EMIT sna->changed();
 }
 
 // Whoever is at the desk meanwhile isn't called away from what he types.
