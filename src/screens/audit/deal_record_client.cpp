@@ -17,6 +17,8 @@
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/fault_message.h"
 
+#include <QLabel>
+
 namespace {
 
 using Rows = QVariantList;
