@@ -167,6 +167,8 @@ void askAgain(const Rows &rows, const Done &done)
 ListView::Table records()
 {
     auto *from = new DateField, *to = new DateField;
+    // What waits is often from the days before.
+    const auto lastWeek = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -7)); };
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
     return {.source =
                 [](const ListQuery &query, const ListAnswer &answer) {
@@ -186,7 +188,7 @@ ListView::Table records()
                         {"remark", "deal_record_why", 130},
                         {"auditUser", "audit_user", 80},
                         {"auditRemark", "remark", 110}},
-            .search = {{"biz_date", from, "from", {}, today},
+            .search = {{"biz_date", from, "from", {}, lastWeek},
                        {"to", to, "to", FieldRules{.from = {"from"}, .beside = true}, today},
                        {"status", new ChoiceBox(withAll(states)), "state"},
                        {"deal_record_type", new CodeBaseInput("account_deal_record"), "type"},

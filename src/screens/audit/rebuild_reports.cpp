@@ -68,8 +68,12 @@ Popup *NightAuditReBuildReportFlowProcessWnd::open(bool chooseFlag)
         TheAlert::show(Language::text("no_handle_report_again_permission"));
         return nullptr;
     }
-    if (hasOne || ReportRebuild::isAtWork())
+    if (hasOne)
         return nullptr;
+    if (ReportRebuild::isAtWork()) {
+        sayInPassing(Language::text("night_audit_busy"), Passing::Fault);
+        return nullptr;
+    }
     hasOne = new NightAuditReBuildReportFlowProcessWnd(chooseFlag);
     hasOne->AbstractWnd::open();
     return hasOne;
