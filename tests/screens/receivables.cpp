@@ -39,8 +39,9 @@ private Q_SLOTS:
                                       << "ar_pay hexiao_lable shenhe_lable ar_post folio_transfer folio_adjust";
         QTest::newRow("among all entries") << "I" << false << "0"
                                            << "ar_pay shenhe_lable ar_post";
-        QTest::newRow("one that is audited") << "I" << true << "1"
-                                             << "ar_pay hexiao_lable ar_post folio_transfer detail folio_adjust";
+        QTest::newRow("one that is audited")
+            << "I" << true << "1"
+            << "ar_pay hexiao_lable ar_post folio_transfer ar_behind_entry folio_adjust";
         QTest::newRow("several that are audited") << "I" << true << "11"
                                                   << "ar_pay hexiao_lable ar_post folio_transfer folio_adjust";
         QTest::newRow("a stopped account") << "O" << true << "10"
@@ -64,7 +65,7 @@ private Q_SLOTS:
         }
         QStringList found;
         for (const auto &action : ::usable(receivableActions(), view))
-            if (QStringList{"ar_pay", "hexiao_lable", "shenhe_lable", "ar_post", "folio_transfer", "detail",
+            if (QStringList{"ar_pay", "hexiao_lable", "shenhe_lable", "ar_post", "folio_transfer", "ar_behind_entry",
                             "folio_adjust"}
                     .contains(action))
                 found << action;

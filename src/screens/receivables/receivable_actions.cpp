@@ -292,7 +292,7 @@ const QList<Action<ReceivableView>> &receivableActions()
          .right = "ar!transfer",
          .refusal = [](const View &view) { return view.whyNotTransferred(); },
          .call = transfer},
-        {.caption = "detail",
+        {.caption = "ar_behind_entry",
          .keys = 'D',
          .works = [](const View &view) { return view.chosen.size() == 1 && view.chosen[0].isAudited(); },
          .call = [](const View &view, const Done &) { showEntry(view.chosen[0]); }},

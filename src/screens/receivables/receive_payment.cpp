@@ -44,6 +44,7 @@ static void receive(const ReceivableView &account, const Done &done, const QStri
     payment->begin(PaymentForm::Receivable, std::max(Money(0), account.account.owed()), way);
     TypedAhead::takesMoney(window);
     window->open();
+    payment->focusAmount(); // or the code that a phone shows
 }
 
 void receivePayment(const ReceivableView &account, const Done &done)
