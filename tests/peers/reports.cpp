@@ -4,6 +4,8 @@
 #include "hotel/folio/folio_service.h"
 #include "hotel/report/report_pages.h"
 #include "hotel/report/report_service.h"
+#include "hotel/room/room.h"
+#include "hotel/room/room_service.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/system/common_service.h"
 #include "remote/compress.h"
@@ -31,7 +33,7 @@ class ReportsTest : public QObject
         QStringList texts;
         double y = -1;
         for (const auto &item : report.pages.isEmpty() ? PageItems() : report.pages.last()) {
-            if (item.content.simplified() == begin)
+            if (item.content.simplified().startsWith(begin))
                 y = item.y;
             if (item.kind == PageItem::Text && item.y == y && !item.content.isEmpty())
                 texts << item.content;
@@ -67,6 +69,19 @@ private Q_SLOTS:
             owed += value(account, "balance").toDouble();
         QVERIFY(owed > 0);
         QCOMPARE(total(report("RECEIVABLE")).value(3).toDouble(), owed);
+
+        RoomOccQueryDto rooms;
+        rooms.startDate = today;
+        rooms.isMinSal = "T";
+        int sold = 0, left = 0;
+        for (const auto &use : ask(FRoomFacadeService::findRoomUseOccByRoomOccQueryDto, rooms, HotelIds()).toList())
+            if (value(use, "date").toString().startsWith(today.toString("yyyy-MM-dd"))) {
+                sold += value(use, "sold").toInt();
+                left += value(use, "free").toInt();
+            }
+        const auto night = line(report("OCCUPANCY"), today.toString("yyyy-MM-dd "));
+        QVERIFY(sold > 0);
+        QCOMPARE(night.mid(night.size() - 2), (QStringList{QString::number(sold), QString::number(left)}));
     }
 
     void everyReportHasPages()
