@@ -3,6 +3,7 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/staff/session.h"
+#include "hotel/system/common_service.h"
 #include "remote/service.h"
 #include "screens/reports/param_dialog.h"
 
@@ -107,13 +108,13 @@ private Q_SLOTS:
              "BEGIN_DATE=none CARD_TYPE='' CARD_TYPE_DESCRIPT='' END_DATE=none HOTEL_DESCRIPT='湖畔练习酒店' "
              "ISS_HOTEL='PRACTICE'"},
             {"EditCardParams_csm_det",
-             "BEGIN_DATE=2024-03-12 CARD_TYPE='LAKE' CARD_TYPE_DESCRIPT='' END_DATE=2024-03-12 "
+             "BEGIN_DATE=2024-03-12 CARD_TYPE='all cards' CARD_TYPE_DESCRIPT='' END_DATE=2024-03-12 "
              "HOTEL_DESCRIPT='湖畔练习酒店' USE_HOTEL_ID='9'"},
             {"EditCardParams_csm_det_blk",
              "BEGIN_DATE=2024-03-12 CARD_TYPE='' CARD_TYPE_DESCRIPT='' END_DATE=2024-03-12 "
              "HOTEL_DESCRIPT='湖畔练习酒店' USE_HOTEL_ID='9'"},
             {"EditCardParams_csm_sum",
-             "BEGIN_DATE=2024-03-12 CARD_TYPE='LAKE' CARD_TYPE_DESCRIPT='' END_DATE=2024-03-12 "
+             "BEGIN_DATE=2024-03-12 CARD_TYPE='all cards' CARD_TYPE_DESCRIPT='' END_DATE=2024-03-12 "
              "HOTEL_DESCRIPT='湖畔练习酒店' USE_HOTEL_ID='9'"},
             {"EditCardParams_csm_sum_blk",
              "BEGIN_DATE=2024-03-12 CARD_TYPE='' CARD_TYPE_DESCRIPT='' END_DATE=2024-03-12 "
@@ -188,7 +189,10 @@ private Q_SLOTS:
         QFETCH(QString, values);
         if (QDate::currentDate().day() == 1)
             values.replace("this month", "today");
-        QCOMPARE(answerOf(QTest::currentDataTag()), values);
+        QStringList cards;
+        for (const auto &type : ask(FCommonFacadeService::listBySyslistMeta, HotelIds(), "card_type_f", QString()))
+            cards << value(type, "code").toString();
+        QCOMPARE(answerOf(QTest::currentDataTag()), values.replace("all cards", cards.join(',')));
     }
 
     void whatIsChosen_data()

@@ -44,7 +44,7 @@ QWidget *fieldOf(Kind kind)
 {
     switch (kind) {
     case Number:
-        return new NumericTextinput;
+        return new NumericTextinput({.isMoney = false});
     case Day:
         return new DateField;
     case Moment: {
