@@ -175,7 +175,7 @@ void MktLimitClient::edit(const QVariant &quota, const Done &done)
     const auto weekday = [&](int day) {
         QList<FormField> fields;
         if (kind.hasRules) {
-            auto *rule = new ChoiceBox({{"", "quota_no_rule"}});
+            auto *rule = new ChoiceBox(ChoiceBox::Choices{{"", "quota_no_rule"}});
             for (const auto &one : std::as_const(rules))
                 rule->addItem(value(one, "operation").toString() + value(one, "value").toString(),
                               ruleOf(one, "operation", "value"));
