@@ -20,13 +20,20 @@ namespace {
 
 const ChoiceBox::Choices inputTypes{{"M", "budget_by_month"}, {"D", "budget_by_day"}};
 
-QComboBox *yearBox()
+// The hotel's year, and five on each side.
+void showYears(QComboBox *box)
 {
-    auto *box = new QComboBox;
     const int now = DateUtils::bizDate.value().date().year();
+    box->clear();
     for (int year = now - 5; year <= now + 5; ++year)
         box->addItem(QString::number(year));
     box->setCurrentText(QString::number(now));
+}
+
+QComboBox *yearBox()
+{
+    auto *box = new QComboBox;
+    showYears(box);
     return box;
 }
 
@@ -174,6 +181,7 @@ BudgetEnterClient::BudgetEnterClient()
 
 void BudgetEnterClient::opened()
 {
+    showYears(year);
     refresh();
     months->setFocus();
 }

@@ -137,6 +137,7 @@ void MktLimitClient::closed()
 {
     quotas->clear();
     calendar.clear();
+    rmtype->setText({});
     showDays();
 }
 

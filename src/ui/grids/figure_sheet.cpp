@@ -102,8 +102,12 @@ FigureSheet::FigureSheet(const Table &table, QWidget *parent)
     connect(figures, &RecordModel::dataChanged, this, &FigureSheet::changed);
     connect(figures, &RecordModel::modelReset, this, &FigureSheet::changed);
     if (fixed)
-        connect(fixed, &QTableView::clicked, this,
-                [this](const QModelIndex &cell) { Q_EMIT rowPicked(figures->row(cell.row())); });
+        connect(fixed, &QTableView::clicked, this, [this](const QModelIndex &cell) {
+            const int column = std::max(currentIndex().column(), int(figures->table.names.size()));
+            setCurrentIndex(figures->index(cell.row(), column));
+            setFocus();
+            Q_EMIT rowPicked(figures->row(cell.row()));
+        });
 }
 
 void FigureSheet::load(const QString &sheet)

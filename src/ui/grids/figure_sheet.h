@@ -68,7 +68,7 @@ public:
 Q_SIGNALS:
     // Its rows are new, or one of the figures is.
     void changed();
-    // A press on its name.
+    // A press on its name, where the keys go on.
     void rowPicked(const QVariant &row);
 
 protected:
