@@ -36,12 +36,26 @@ SalesManDto freshPerson()
     return person;
 }
 
-void savePerson(const SalesManDto &typed, const SalesManDto &before, const Person::Answer &saved)
+// Only what was typed changes: the rest is as the hotel has it by now.
+template <class T, class Answer>
+Reply<std::optional<T>> change(FieldTable *fields, const Remote<void(T)> &update, const Answer &saved)
+{
+    return {fields, [=](std::optional<T> now) {
+                if (now) {
+                    fields->take(*now);
+                    return update(*now, saved);
+                }
+                const Reply<std::optional<T>> found = saved;
+                found({}); // it is gone
+            }};
+}
+
+void savePerson(const SalesManDto &typed, const SalesManDto &before, const Person::Answer &saved, FieldTable *fields)
 {
     if (typed == before)
         return void(TheAlert::show(Language::text("no_find_any_modify")));
     if (!typed.isNew())
-        return updateSalesManDto(typed, saved);
+        return findSalesManDtoByCode(typed.salesman.code, {}, change(fields, updateSalesManDto, saved));
     const auto add = [=](const std::optional<SalesManDto> &known) {
         if (!known || known->isNew())
             return saveSalesManDto(typed, {}, saved);
@@ -68,17 +82,17 @@ Action<SalesManDto> switchPerson(const char *caption, const char *icon, bool isS
             .call = [call](const SalesManDto &now, const Done &done) { call(now, done); }};
 }
 
-void saveGroup(const SalesGroup &typed, const Group::Answer &saved, QWidget *code)
+void saveGroup(const SalesGroup &typed, const Group::Answer &saved, FieldTable *fields)
 {
     if (!typed.isNew())
-        return updateSalesGroup(typed, saved);
+        return findSalesGroupByCode(typed.code, HotelIds().hotel, change(fields, updateSalesGroup, saved));
     const auto add = [=](const std::optional<SalesGroup> &known) {
         if (known)
-            refuseField(code, "code_repeat");
+            refuseField(fields->control("code"), "code_repeat");
         else
             saveSalesGroup(typed, saved);
     };
-    findSalesGroupByCode(typed.code, HotelIds().hotel, {code, add});
+    findSalesGroupByCode(typed.code, HotelIds().hotel, {fields, add});
 }
 
 } // namespace
@@ -124,7 +138,8 @@ SalesManClient::SalesManClient()
                        quitAction<SalesManDto>()},
            .load = [](const QVariant &row,
                       const Person::Answer &found) { findSalesManDtoByCode(value(row, "code").toString(), {}, found); },
-           .save = savePerson,
+           .save = [this](const SalesManDto &typed, const SalesManDto &before,
+                          const Person::Answer &saved) { savePerson(typed, before, saved, form->fields); },
            .identity = "salesman.code",
            .historyPart = "salesman",
            .gone = "the_salesman_not_exist_or_delete"})
@@ -165,6 +180,6 @@ SalesGroupClient::SalesGroupClient()
                    findSalesGroupByCode(value(row, "code").toString(), HotelIds().hotel, found);
                },
            .save = [this](const SalesGroup &typed, const SalesGroup &,
-                          const Group::Answer &saved) { saveGroup(typed, saved, form->fields->control("code")); },
+                          const Group::Answer &saved) { saveGroup(typed, saved, form->fields); },
            .identity = "code"})
 {}

@@ -71,8 +71,9 @@ public:
     QString nameOf(const QVariant &row, const QByteArray &field) const
     {
         QStringList name;
-        if (!table.names.isEmpty())
-            name += text(row, int(table.names.size()) - 1);
+        for (int column = int(table.names.size()) - 1; column >= 0 && name.isEmpty(); --column)
+            if (!table.names[column].text) // and no sum
+                name += text(row, column);
         for (const auto &column : table.figures)
             if (column.field == field)
                 name += captionText(column.title);
