@@ -1,3 +1,4 @@
+create index guest_file on guest_type(guest_id);
 -- Who the hotel knows: everybody who stayed, once, by the number of the document.
 insert into guest_base(id, name, name2, sex, birth, race, nation, id_code, id_no, create_user, create_datetime)
 select min(id), name, name2, sex, birth, race, nation, id_code, id_no, 'LIN', datetime(biz_date, '-400 days')

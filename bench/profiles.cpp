@@ -1,0 +1,44 @@
+// How long the first letters of a name take among 200,000 guests, and the next page of who was found.
+#include "desk.h"
+
+#include "ui/lists/list_search.h"
+#include "ui/lists/list_view.h"
+
+#include <QPushButton>
+#include <QSignalSpy>
+#include <QTest>
+
+int main(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    Desk desk(argc, argv);
+    desk.hotel->store.runAll(
+        "with recursive n(i) as (select 100001 union all select i + 1 from n where i < 300000) "
+        "insert into guest_base(id, hotel_id, name, id_no) select i, 9, substr('ABCDEFGHIJKLMNOPQRSTUVWXYZ', i % 26 + "
+        "1, 1) "
+        "|| substr('aeiou', i / 26 % 5 + 1, 1) || substr('lmnrst', i / 130 % 6 + 1, 1) || ' ' || i, 'B' || i from n;"
+        "insert into guest_link_base(id, mobile) select id, '138' || id from guest_base where id > 100000;"
+        "insert into guest_type(guest_id, hotel_id, sys_cat, sta) select id, 9, 'N', 'I' from guest_base where id > "
+        "100000");
+    const auto filled = [](ListView *list, const std::function<void()> &ask) {
+        QSignalSpy shown(list, &ListView::filled);
+        QElapsedTimer timer;
+        timer.start();
+        ask();
+        while (shown.isEmpty())
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 1);
+        return timer.nsecsElapsed() / 1e6;
+    };
+    Views::openClient(StaticConst::CLIENT_GUEST);
+    QTest::qWait(2000); // what the screen asks for itself
+    auto *list = desk.view->findChild<MiddleContent *>()->currentClient()->findChild<ListView *>();
+    for (const char *typed : {"Tom", "Ras", "Lin"}) {
+        list->bar->fields->set("b.name like ?%", QString(typed));
+        show(QByteArray("search for ") + typed, filled(list, [&] { list->search(); }));
+        desk.view->grab();
+        for (auto *page : list->findChildren<QPushButton *>())
+            if (page->text() == "2")
+                show("next page", filled(list, [&] { page->click(); }));
+        desk.view->grab();
+    }
+}
