@@ -19,6 +19,7 @@ MarketActivity activityOf(const QVariant &row)
 {
     auto activity = toRecord<MarketActivity>(row);
     activity.grpArId = {};
+    activity.descript = localValue(row, "descript|descriptEn").toString();
     return activity;
 }
 bool isActivity(const QVariant &row) { return !value(row, "code").toString().isEmpty(); }
