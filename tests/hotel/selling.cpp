@@ -1,3 +1,4 @@
+#include "base/rows.h"
 #include "hotel/sales/activity_quota.h"
 #include "hotel/sales/allotment.h"
 #include "hotel/sales/budget_figures.h"
@@ -58,6 +59,22 @@ private Q_SLOTS:
         QCOMPARE(quotaDates("2026-5-1 | 2026/05/04"), (QList<QDate>{{2026, 5, 1}, {2026, 5, 4}}));
         for (const auto *wrong : {"", "2026-05-01|", "tomorrow"})
             QVERIFY2(!quotaDates(wrong), wrong);
+    }
+
+    void aQuotaIsTypedAndShownAgain()
+    {
+        const TypedQuota typed{"SK",
+                               {{{2026, 5, 1}, {2026, 5, 1}}, {{2026, 5, 4}, {2026, 5, 4}}},
+                               {{"w1", "*|0.9"}, {"w1Num", 8}, {"w1Open", "T"}, {"w5", ""}, {"w5Num", {}}}};
+        const auto quotas = asRecords<MarketActivityCodegroupLimit>(typed.records("beginDatetime", "endDatetime"));
+        QCOMPARE(quotas.size(), 2);
+        QCOMPARE(quotas[1].beginDatetime.date(), QDate(2026, 5, 4));
+        QVERIFY(quotas[0].w1Num == "8" && quotas[0].w5Num.isNull());
+        const auto quota = QVariant::fromValue(
+            toRecord<MarketActivityHotelLimit>(typed.records("activityBeginDatetime", "activityEndDatetime")[0]));
+        QCOMPARE(TypedQuota::weekdaysOf(quota)["w1"], "*|0.9");
+        QVERIFY(quotaText(quota, 1).startsWith("*0.9\n") && quotaText(quota, 5).isEmpty());
+        QVERIFY(TypedQuota({"SK", typed.periods, {}}).records("beginDatetime", "endDatetime").isEmpty());
     }
 
     void groupsStandWhereTheirFirstActivityStood()

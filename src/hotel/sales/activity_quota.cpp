@@ -13,6 +13,8 @@ struct Place
 };
 constexpr Place roomsPlace{0, 8}, soldPlace{8, 8}, openPlace{16, 1}, quotaPlace{53, 1};
 
+QString weekdayField(int day, const char *end = "") { return u'w' + QString::number(day) + QLatin1String(end); }
+
 QStringView at(const QString &text, Place place) { return QStringView(text).mid(place.from, place.width).trimmed(); }
 
 // Of so many rooms the whole ones. A share has decimals, which a binary fraction would cut short.
@@ -62,10 +64,48 @@ std::optional<QList<QDate>> quotaDates(const QString &text)
     return dates;
 }
 
+QString TypedQuota::rule(const QVariant &row, const QByteArray &operation, const QByteArray &value)
+{
+    const auto text = ::value(row, operation).toString() + u'|' + ::value(row, value).toString();
+    return text == u"|" ? QString() : text;
+}
+
+QVariantMap TypedQuota::weekdaysOf(const QVariant &quota)
+{
+    auto days = toMap(quota);
+    for (int day = 0; day < 7; ++day)
+        days[weekdayField(day)] = rule(quota, weekdayField(day).toLatin1(), weekdayField(day, "Value").toLatin1());
+    return days;
+}
+
+QVariantList TypedQuota::records(const QByteArray &begin, const QByteArray &end) const
+{
+    QVariantMap record;
+    for (int day = 0; day < 7; ++day) {
+        const auto rooms = weekdays[weekdayField(day, "Num")].toString();
+        if (rooms.isEmpty())
+            continue;
+        const auto rule = weekdays[weekdayField(day)].toString();
+        record.insert({{weekdayField(day), rule.section(u'|', 0, 0)},
+                       {weekdayField(day, "Value"), rule.section(u'|', 1)},
+                       {weekdayField(day, "Num"), rooms},
+                       {weekdayField(day, "Open"), weekdays[weekdayField(day, "Open")]}});
+    }
+    QVariantList records;
+    if (record.isEmpty())
+        return records;
+    record["rmtypes"] = rmtypes;
+    for (const auto &[first, last] : periods) {
+        record.insert({{begin, first.startOfDay()}, {end, last.startOfDay()}});
+        records << record;
+    }
+    return records;
+}
+
 QString quotaText(const QVariant &quota, int day)
 {
     const auto field = [&](const char *end) {
-        return value(quota, "w" + QByteArray::number(day) + end).toString().trimmed();
+        return value(quota, weekdayField(day, end).toLatin1()).toString().trimmed();
     };
     if (field("Num").isEmpty())
         return {};

@@ -25,6 +25,19 @@ struct QuotaBounds
 // "2026-05-01|2026-05-08"; nothing when one of them is no date.
 std::optional<QList<QDate>> quotaDates(const QString &text);
 
+// A quota as it is typed: the rule for a price is one choice, "*|0.9".
+struct TypedQuota
+{
+    QString rmtypes;
+    QList<std::pair<QDate, QDate>> periods;
+    QVariantMap weekdays; // "w0" is the rule of Sundays, "w0Num" its rooms, "w0Open" whether it is open
+
+    static QString rule(const QVariant &row, const QByteArray &operation, const QByteArray &value);
+    static QVariantMap weekdaysOf(const QVariant &quota);
+    // A record for each period, with these fields for its days. None where no weekday is set.
+    QVariantList records(const QByteArray &begin, const QByteArray &end) const;
+};
+
 // What a quota says about a weekday, 0 is Sunday: the rule for the price, then the rooms. Empty for other weekdays.
 QString quotaText(const QVariant &quota, int day);
 

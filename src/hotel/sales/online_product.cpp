@@ -1,5 +1,7 @@
 #include "hotel/sales/online_product.h"
 
+#include "base/rows.h"
+
 QString channelNames(const QVariant &product, const QList<MetaOtaDto> &channels)
 {
     auto codes = value(product, "otasText").toString();

@@ -61,13 +61,6 @@ const ChoiceBox::Choices modes{{"range", "quota_by_range"}, {"dates", "quota_by_
 
 QByteArray weekdayField(int day, const char *end) { return "w" + QByteArray::number(day) + end; }
 
-// A rule is chosen as a whole: "*|0.9".
-QString ruleOf(const QVariant &rule, const QByteArray &operation, const QByteArray &of)
-{
-    const auto text = value(rule, operation).toString() + u'|' + value(rule, of).toString();
-    return text == u"|" ? QString() : text;
-}
-
 } // namespace
 
 MktHotelLimit::MktHotelLimit()
@@ -179,7 +172,7 @@ void MktLimitClient::edit(const QVariant &quota, const Done &done)
             auto *rule = new ChoiceBox(ChoiceBox::Choices{{"", "quota_no_rule"}});
             for (const auto &one : std::as_const(rules))
                 rule->addItem(value(one, "operation").toString() + value(one, "value").toString(),
-                              ruleOf(one, "operation", "value"));
+                              TypedQuota::rule(one, "operation", "value"));
             fields << FormField{weekdayField(day, ""), nullptr, rule};
         }
         return fields << FormField{weekdayField(day, "Num"), nullptr, new CusNumericStepper(0, 9999),
@@ -229,30 +222,16 @@ void MktLimitClient::edit(const QVariant &quota, const Done &done)
         [=, this](const QVariantMap &typed, const FormDialog::Done &saved) {
             if (!weekdays->check())
                 return;
-            QVariantMap rooms{{"rmtypes", typed["rmtypes"]}};
-            weekdays->take(rooms);
-            bool isAny = false;
-            for (int day = 0; day < 7; ++day) {
-                const auto rule = rooms.take(weekdayField(day, "")).toString();
-                if (rooms[weekdayField(day, "Num")].toString().isEmpty())
-                    continue;
-                isAny = true;
-                rooms[weekdayField(day, "")] = rule.section(u'|', 0, 0);
-                rooms[weekdayField(day, "Value")] = rule.section(u'|', 1);
-            }
-            if (!isAny)
-                return void(TheAlert::show(Language::text("wjb_selectweed")));
-            QVariantList records;
-            const auto add = [&](const QVariant &from, const QVariant &to) {
-                auto record = rooms;
-                record.insert({{kind.begin, from}, {kind.end, to}});
-                records << record;
-            };
+            TypedQuota wanted{typed["rmtypes"].toString(), {}, {}};
+            weekdays->take(wanted.weekdays);
             if (typed["mode"] == QVariant("range"))
-                add(typed["begin"], typed["end"]);
+                wanted.periods = {{typed["begin"].toDate(), typed["end"].toDate()}};
             else
                 for (const auto &day : quotaDates(typed["dates"].toString()).value_or(QList<QDate>()))
-                    add(day.startOfDay(), day.startOfDay());
+                    wanted.periods.append({day, day});
+            const auto records = wanted.records(kind.begin, kind.end);
+            if (records.isEmpty())
+                return void(TheAlert::show(Language::text("wjb_selectweed")));
             kind.save(activity, records, saved);
         },
         2);
@@ -261,11 +240,7 @@ void MktLimitClient::edit(const QVariant &quota, const Done &done)
     dialog->fields->show(
         QVariantMap{{"mode", "range"}, {"begin", from}, {"end", to}, {"rmtypes", value(quota, "rmtypes").toString()}});
     offer();
-    if (quota.isValid()) {
-        auto stored = toMap(quota);
-        for (int day = 0; day < 7; ++day)
-            stored[weekdayField(day, "")] = ruleOf(quota, weekdayField(day, ""), weekdayField(day, "Value"));
-        weekdays->show(stored);
-    }
+    if (quota.isValid())
+        weekdays->show(TypedQuota::weekdaysOf(quota));
     dialog->open(done);
 }

@@ -143,7 +143,9 @@ SalesManClient::SalesManClient()
            .identity = "salesman.code",
            .historyPart = "salesman",
            .gone = "the_salesman_not_exist_or_delete"})
-{}
+{
+    list->setFocusProxy(list->grid);
+}
 
 SalesGroupClient::SalesGroupClient()
     : RecordScreen(
