@@ -153,7 +153,7 @@ private Q_SLOTS:
         CodeTransaction transfer;
         transfer.code = "9320";
         transfer.arrangeCode = "98";
-        const auto entry = ReceivableChanges::entryOf("801", transfer, 880, newMoment());
+        auto entry = ReceivableChanges::entryOf("801", transfer, 880, newMoment());
         const auto order = [&](const Reply<> &done, const Reply<Fault> &failed) {
             const Reply<Num> posted{qApp, [done](Num) { done(); }};
             ReceivableChanges::post(entry, {}, posted, failed);
@@ -162,6 +162,47 @@ private Q_SLOTS:
         QVERIFY(!sent(order));
         QVERIFY(!sent(order));
         QCOMPARE(balance("801"), Money(2000));
+
+        // The user corrects the code before it is known that the first one arrived.
+        entry = ReceivableChanges::entryOf("801", transfer, 100, newMoment());
+        trouble(*hotel, "addaccount", "cut");
+        trouble(*hotel, "findArAccountByAccnt", "fail");
+        QVERIFY(sent(order));
+        entry.taCode = "9310";
+        const auto why = sent(order);
+        QVERIFY(why && why->extendedData.contains("arrived"));
+        QCOMPARE(balance("801"), Money(1900));
+    }
+
+    // A charge that was taken back covers a part of another, whatever is worked out anew.
+    void whatIsWrittenOffIsWorkedOutAnew()
+    {
+        CodeTransaction room;
+        room.code = "1000";
+        room.arrangeCode = "10";
+        for (const int amount : {500, -200})
+            ask(addaccount, "806", "", "", ReceivableChanges::entryOf("806", room, amount, newMoment()));
+        audit(open("806"));
+        WriteOff writeOff(open("806"));
+        for (int payment = 0; payment < writeOff.payments.size(); ++payment)
+            writeOff.use(payment, true);
+        writeOff.coverOldest();
+        QVERIFY(!sent([&](const auto &done, const auto &failed) {
+            ReceivableChanges::writeOff(writeOff.pairs(), newMoment(), done, failed);
+        }));
+        for (int i = 0; i < 2; ++i) {
+            QCOMPARE(open("806").size(), 1);
+            QCOMPARE(open("806").value(0).owed(), Money(300));
+            ask(ArFacadeService::updateRebuildAr, "806");
+        }
+    }
+
+    void whoIsAddedJoinsTheLink()
+    {
+        ask(addParty, "806", "801");
+        QCOMPARE(ask(findArByArid, "0", "803").size(), 3);
+        ask(removeParty, "801");
+        QCOMPARE(ask(findArByArid, "0", "803").size(), 2);
     }
 
     void entriesMoveAndAccountsClose()
@@ -172,7 +213,7 @@ private Q_SLOTS:
         QVERIFY(!refusal.isEmpty());
         ask(updateArDetailById, moved, "801", "");
         QCOMPARE(balance("805"), Money(1500));
-        QCOMPARE(balance("801"), Money(3500));
+        QCOMPARE(balance("801"), Money(3400));
         ask(ArFacadeService::updateClearAr, "805");
         QVERIFY(!refusal.isEmpty());
     }

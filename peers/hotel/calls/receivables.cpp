@@ -276,8 +276,8 @@ Methods receivableMethods()
         {"arAccountFacadeService.updateSubPosting", change("update ar_account_sub set ta_codes = ?2 where accnt = ?1")},
         {"arAccountFacadeService.findAraccountSubByAccntId", rows("select * from ar_account_sub where accnt = ?1")},
         {"arAccountFacadeService.addParty",
-         change("update ar_master set link_id = iif(?1 in (id, link_id), ?1, coalesce((select nullif(link_id, 0) from "
-                "ar_master where id = ?1), ?1)) where id in (?1, ?2)")},
+         change("update ar_master set link_id = coalesce((select nullif(link_id, 0) from ar_master where id = ?1), ?1) "
+                "where id in (?1, ?2)")},
         {"arAccountFacadeService.removeParty", change("update ar_master set link_id = 0 where id = ?1")},
 
         {"arAccountFacadeService.findArAccountByAccnt",
@@ -339,18 +339,14 @@ Methods receivableMethods()
              call.store.run("update ar_master set sta = 'O' where id = ?", {account});
              note(call, account, "状态", "Status", "I", "O");
          }},
-        // What is written off is what the pairs say.
+        // What is written off is what the pairs say; a charge that was taken back covers others, as payments do.
         {"arFacadeService.updateRebuildAr",
-         [](Call &call, const QString &account) {
-             call.store.run("update ar_account set charge9 = (select printf('%.2f', total(charge)) from "
-                            "ar_apply_detail_dto where accnt || '' = ar_account.accnt and number || '' = "
-                            "ar_account.number) where accnt = ?1 and coalesce(charge, 0) + coalesce(charge0, 0) <> 0",
-                            {account});
-             call.store.run("update ar_account set pay9 = (select printf('%.2f', total(pay)) from ar_apply_detail_dto "
-                            "where accnt || '' = ar_account.accnt and inumber || '' = ar_account.number) where accnt = "
-                            "?1 and coalesce(pay, 0) + coalesce(pay0, 0) <> 0",
-                            {account});
-         }},
+         change(
+             "update ar_account set charge9 = iif(now.paid, charge9, printf('%.2f', now.covered)), pay9 = "
+             "iif(now.paid, printf('%.2f', 0 - now.covered), pay9) from (select e.id, coalesce(e.pay, 0) + "
+             "coalesce(e.pay0, 0) <> 0 as paid, total(iif(a.number || '' = e.number, a.charge, -a.charge)) as "
+             "covered from ar_account e left join ar_apply_detail_dto a on a.accnt || '' = e.accnt and e.number in "
+             "(a.number || '', a.inumber || '') where e.accnt = ?1 group by e.id) now where ar_account.id = now.id")},
 
         {"arAccountPmsFacade.saveScanAccountForAr", scanEntry},
         {"arAccountPmsFacade.getLastScan",

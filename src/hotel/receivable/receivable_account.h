@@ -38,7 +38,11 @@ struct ArAccountDto : Record
     bool isStopped() const { return !isNew() && sta != u'I'; }
     bool isLinked() const { return !linkId.isEmpty() && linkId != u'0'; }
     Money owed() const { return balance.toDouble(); }
-    Money beyondLimit() const { return std::max(Money(0), owed() - Money(credit.toDouble())); }
+    // Without a limit there is nothing beyond it.
+    static Money beyondLimit(Money owed, Money limit)
+    {
+        return limit > Money(0) ? std::max(Money(0), owed - limit) : Money(0);
+    }
     // A new one holds for a year.
     static ArAccountDto fresh();
 };

@@ -92,8 +92,9 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
                              const Reply<Fault> &failed)
 {
     const bool isPayment = entry.paid() != Money(0);
-    const auto order = orderOf("receivable ", entry.accnt, isPayment ? "payment_of" : "charge_of",
-                               (entry.paid() + entry.charged()).toString(), entry.genDate, QVariant::fromValue(entry));
+    auto order = orderOf("receivable ", entry.accnt, isPayment ? "payment_of" : "charge_of",
+                         (entry.paid() + entry.charged()).toString(), entry.genDate, QVariant::fromValue(entry));
+    order.key += u' ' + entry.taCode; // the same amount by another code is another entry
     const auto send = [=](const Reply<Num> &done, const Reply<Fault> &failed) {
         if (phoneCode.isEmpty())
             return ArAccountFacade::addaccount(entry.accnt, UserManager::getUserCode(),

@@ -62,16 +62,25 @@ void loadAccount(const QVariant &row, const RecordForm<ArAccountDto>::Answer &fo
                                    }});
 }
 
-void saveAccount(const ArAccountDto &typed, const ArAccountDto &before, const RecordForm<ArAccountDto>::Answer &saved)
+void saveAccount(const ArAccountDto &typed, const ArAccountDto &before, const RecordForm<ArAccountDto>::Answer &saved,
+                 FieldTable *fields)
 {
     if (typed == before) {
         TheAlert::show(Language::text("no_find_any_modify"));
         return saved(typed);
     }
+    // Only what was typed changes: the rest is as the hotel has it by now.
+    const auto change = [=](const QList<ArAccountDto> &found) {
+        if (found.isEmpty())
+            return void(TheAlert::show(Language::text("find_fault_data_exists")));
+        auto now = found.first();
+        fields->take(now);
+        ArAccountFacade::updateAraccount(now.id, ArMaster::of(now), ArMasterGuest::of(now), now.name, saved);
+    };
+    if (!typed.isNew())
+        return ArAccountFacade::findArByArid(typed.id, "0", {fields, change});
     const auto master = ArMaster::of(typed);
     const auto guest = ArMasterGuest::of(typed);
-    if (!typed.isNew())
-        return ArAccountFacade::updateAraccount(typed.id, master, guest, typed.name, saved);
     ArAccountFacade::addArAccount(master, guest, typed.name, {UserManager::whileLoggedIn(), [=](const QString &id) {
                                                                   auto added = typed;
                                                                   added.id = id;
@@ -128,7 +137,8 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
            .mayEdit = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },
            .actions = actions,
            .load = loadAccount,
-           .save = saveAccount})
+           .save = [this](const ArAccountDto &typed, const ArAccountDto &before,
+                          const Answer &saved) { saveAccount(typed, before, saved, fields); }})
 {}
 
 // Its field stands there only now, and Tab has passed it.

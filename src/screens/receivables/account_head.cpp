@@ -20,7 +20,7 @@ struct Fact
 };
 QString beyondLimit(const ReceivableView &view)
 {
-    const auto beyond = view.account.beyondLimit();
+    const auto beyond = ArAccountDto::beyondLimit(view.account.owed(), view.account.credit.toDouble());
     return beyond > Money(0) ? LanguageUtil::getMessage(Language::text("ar_beyond"), beyond.toString()) : QString();
 }
 // Four columns, each read from top to bottom.

@@ -76,7 +76,8 @@ ArClient::ArClient()
     form->follow(list);
     // What is owed beyond the limit stands out.
     list->grid->setRowColour([](const QVariant &account, const QColor &plain) {
-        return amountOf(account, "balance") > amountOf(account, "credit") ? Theme::colour(Theme::WarningPale) : plain;
+        const auto beyond = ArAccountDto::beyondLimit(amountOf(account, "balance"), amountOf(account, "credit"));
+        return beyond > Money(0) ? Theme::colour(Theme::WarningPale) : plain;
     });
     connect(list->grid, &Grid::picked, form, [this] { form->run("ar_open"); });
     connect(category, &ButtonBar::changed, list, &ListView::refill);

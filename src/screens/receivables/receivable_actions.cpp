@@ -37,6 +37,8 @@ QObject *login() { return UserManager::whileLoggedIn(); }
 bool isActive(const View &view) { return view.isActive(); }
 // The list of all entries is for looking.
 bool isWorkable(const View &view) { return view.isActive() && view.openOnly; }
+// What was selected may have gone until the hotel has answered.
+bool isListed(const View &view) { return isWorkable(view) && view.isListed; }
 bool hasChosen(const View &view) { return !view.chosen.isEmpty(); }
 
 SuggestDataInput *chargeField(const CodeList &list)
@@ -49,6 +51,8 @@ template <class Order>
 void sendOnce(const Order &order, const FormDialog::Done &done)
 {
     order(done, Reply<Fault>{login(), [=](const Fault &fault) {
+                                 // The account may have it all the same, or an earlier one.
+                                 EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
                                  if (Underway::isOpen(fault))
                                      tellNotSaved(fault, {login(), [=] { sendOnce(order, done); }});
                                  else
@@ -259,7 +263,7 @@ const QList<Action<ReceivableView>> &receivableActions()
         {.caption = "ar_pay", .keys = 'O', .works = isActive, .right = "ar!posting", .call = receivePayment},
         {.caption = "hexiao_lable",
          .keys = 'W',
-         .works = [](const View &view) { return isWorkable(view) && view.isListed; },
+         .works = isListed,
          .right = "ar!apply",
          .refusal = [](const View &view) { return view.whyNotWrittenOff(); },
          .call = writeOffEntries},
@@ -288,7 +292,7 @@ const QList<Action<ReceivableView>> &receivableActions()
          .call = [](const View &view, const Done &done) { showWriteOffs(view.account.id, done); }},
         {.caption = "folio_transfer",
          .keys = 'T',
-         .works = isWorkable,
+         .works = isListed,
          .right = "ar!transfer",
          .refusal = [](const View &view) { return view.whyNotTransferred(); },
          .call = transfer},

@@ -2,6 +2,7 @@
 
 #include "base/text/language.h"
 #include "hotel/stay/stay.h"
+#include "hotel/system/event_types.h"
 #include "local/options.h"
 #include "screens/cashier/payment_form.h"
 #include "ui/forms/layout.h"
@@ -37,6 +38,8 @@ static void receive(const ReceivableView &account, const Done &done, const QStri
                                                 setTaking(false);
                                                 note->setText(why);
                                                 payment->focusAmount();
+                                                // It may have arrived all the same.
+                                                EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
                                             }}};
         setTaking(payment->take(payer, answers));
     };

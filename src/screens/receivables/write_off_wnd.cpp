@@ -5,6 +5,7 @@
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/receivable/receivable_service.h"
 #include "hotel/receivable/write_off.h"
+#include "hotel/system/event_types.h"
 #include "screens/receivables/entry_windows.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/grids/grid.h"
@@ -136,7 +137,7 @@ private:
         if (pairs.isEmpty())
             return void(TheAlert::show(Language::text("ar_write_off_none")));
         // What is sent again after a lost answer is the same, unless something else was marked.
-        if (const auto sum = writeOff.covered(); std::exchange(sent, sum) != sum || !begun.isValid())
+        if (std::exchange(sent, pairs) != pairs)
             begun = newMoment();
         defaultButton()->setEnabled(false);
         const auto done = [this, written] {
@@ -146,6 +147,10 @@ private:
         const auto failed = [this, written](const Fault &fault) {
             defaultButton()->setEnabled(true);
             written.failed({this, [this, written] { send(written); }})(fault);
+            if (fault.kind != Fault::Business)
+                return;
+            close(false); // other entries are open by now
+            EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
         };
         ReceivableChanges::writeOff(pairs, begun, {this, done}, {this, failed});
     }
@@ -155,7 +160,7 @@ private:
     TextLabel *const given, *const covered, *const rest;
     Grid *const payments, *const charges;
     QDateTime begun;
-    Money sent;
+    QList<ArApplyDetailDto> sent;
 };
 
 } // namespace
