@@ -4,6 +4,7 @@
 #include "base/text/language.h"
 #include "hotel/sales/activity_quota.h"
 #include "hotel/sales/market_activity_service.h"
+#include "ui/dates/date_pads.h"
 #include "ui/lists/list_view.h"
 #include "ui/panels/dialog.h"
 #include "ui/theme/theme.h"
@@ -31,17 +32,19 @@ struct LogWnd : AbstractWnd
 
 QList<GridColumn> quotaColumns(const QByteArray &begin, const QByteArray &end, const QString &format)
 {
-    QList<GridColumn> columns{{.title = "quota_period", .width = 100, .text = [=](const QVariant &quota) {
-                                   return DateUtils::format(value(quota, begin), format) + u'-' +
-                                          DateUtils::format(value(quota, end), format);
-                               }}};
+    QList<GridColumn> columns{
+        {.title = "quota_period", .width = format.size() > 5 ? 175 : 100, .text = [=](const QVariant &quota) {
+             return DateUtils::format(value(quota, begin), format) + u'-' +
+                    DateUtils::format(value(quota, end), format);
+         }}};
+    const auto heads = weekdayHeads(1);
     for (int day = 1; day <= 7; ++day)
-        columns << GridColumn{.title = DateUtils::getWeekNameOfDayNum(day % 7),
-                              .width = 72,
+        columns << GridColumn{.title = heads[day - 1],
+                              .width = 82,
                               .kind = GridColumn::Wrapped,
                               .text = [=](const QVariant &quota) { return quotaText(quota, day % 7); }};
-    return columns << GridColumn{"rmtypes", "rates_room_types", 90} << GridColumn{"createUser", "quota_who", 70}
-                   << GridColumn{"createDatetime", "quota_when", 130, GridColumn::Text, DateUtils::timeformat};
+    return columns << GridColumn{"rmtypes", "rates_room_types", 85} << GridColumn{"createUser", "quota_who", 65}
+                   << GridColumn{"createDatetime", "quota_when", 145, GridColumn::Text, DateUtils::timeformat};
 }
 
 void openQuotaLog(const MarketActivity &activity)
