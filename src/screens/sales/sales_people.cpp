@@ -150,12 +150,10 @@ SalesManClient::SalesManClient()
 SalesGroupClient::SalesGroupClient()
     : RecordScreen(
           {.source = "list_sales_group_f",
-           .columns = {{"code", "code", 80},
-                       {"descript|descriptEn", "descript", 150},
-                       {"leader", "principal", 90},
-                       {"parentCode", "pa_node", 80},
-                       {"listOrder", "rates_order", 60},
-                       {"isHalt", "cm_halt_label", 70, GridColumn::Tick}},
+           .columns = {{"code", "code", 60},
+                       {"descript|descriptEn", "descript", 125},
+                       {"leader", "principal", 75},
+                       {"isHalt", "cm_halt_label", 65, GridColumn::Tick}},
            .identity = "code"},
           {.fields = {{"code", "code", new QLineEdit,
                        FieldRules{.check = required("code_canot_null"), .locks = {"saved"}}},
