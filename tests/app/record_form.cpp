@@ -11,6 +11,7 @@ namespace {
 
 // What the hotel has.
 QList<CodeRatecode> stored;
+bool isSilent = false;
 
 CodeRatecode *storedOf(const QVariant &row)
 {
@@ -32,6 +33,8 @@ struct Rates : RecordScreen<CodeRatecode>
                         .fresh = [] { return CodeRatecode(); },
                         .load =
                             [](const QVariant &row, const Form::Answer &found) {
+                                if (isSilent)
+                                    return;
                                 const auto *rate = storedOf(row);
                                 const Reply<std::optional<CodeRatecode>> answer = found;
                                 answer(rate ? std::optional(*rate) : std::nullopt);
@@ -141,6 +144,19 @@ private Q_SLOTS:
         stored.removeLast();
         rates->list->grid->selectRow(1);
         QVERIFY(question());
+    }
+
+    // What is done next isn't done to the record before it.
+    void whatCannotBeReadIsNotShown()
+    {
+        isSilent = true;
+        rates->list->grid->selectRow(1);
+        isSilent = false;
+        rates->form->run("modify_label");
+        QVERIFY(!rates->form->isEdited());
+        QTRY_COMPARE(rates->form->fields->text("descript"), "");
+        rates->list->reload();
+        QTRY_COMPARE(rates->form->shown().code, "CORP");
     }
 
 private:

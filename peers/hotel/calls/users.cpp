@@ -6,9 +6,10 @@
 namespace {
 
 // Whatever the client shows, the hotel looks by itself who asks.
-void demand(Call &call, const char *right)
+void demand(Call &call, const char *right, bool orToAdd = false)
 {
-    if (!rightsOf(call.store, call.session->userCode).split(u',').contains(QLatin1String(right)))
+    const auto held = rightsOf(call.store, call.session->userCode).split(u',');
+    if (!held.contains(QLatin1String(right)) && !(orToAdd && held.contains(QLatin1String("auth!user!add"))))
         throw Refusal{call.say("您没有权限修改用户", "You may not change users")};
 }
 
@@ -16,7 +17,9 @@ void demand(Call &call, const char *right)
 User saveUser(Call &call, User user)
 {
     const bool isNew = !(user.id > 0);
-    demand(call, isNew ? "auth!user!add" : "auth!user!edit");
+    const auto before = call.store.first<User>("id = ?", {user.id.orZero()});
+    const bool halts = before && before->isHalt != user.isHalt;
+    demand(call, isNew ? "auth!user!add" : halts ? "auth!user!del" : "auth!user!edit");
     if (user.code.isEmpty() || user.name.isEmpty())
         throw Refusal{call.say("请输入用户代码和姓名", "A user needs a code and a name")};
     if (call.store.first<User>("code = ? and id <> ?", {user.code, user.id.orZero()}))
@@ -39,7 +42,9 @@ User saveUser(Call &call, User user)
 void changeRoles(Call &call, const QVariant &, const QVariant &, const QString &user, const QStringList &given,
                  const QStringList &taken)
 {
-    demand(call, "auth!user!edit");
+    // Whoever adds a user gives the first ones.
+    const auto held = call.store.cell("select count(*) from user_role_link where user_id = ?", {user.toInt()});
+    demand(call, "auth!user!edit", held.toInt() == 0);
     for (const auto &role : given)
         call.store.run("insert or ignore into user_role_link values (?, ?)", {user.toInt(), role.toInt()});
     for (const auto &role : taken)
@@ -63,8 +68,8 @@ QList<UserAuthAllowDto> allRights(Call &call, const QVariant &, const QVariant &
 template <class T>
 void storeOfUser(Call &call, T sent)
 {
-    demand(call, "auth!user!edit");
     const auto known = call.store.first<T>("user_id = ?", {sent.userId.toDouble()});
+    demand(call, "auth!user!edit", std::is_same_v<T, UserRatePrivilege> && !known);
     auto row = toMap(QVariant::fromValue(sent));
     known ? void(row["id"] = known->id.toDouble()) : void(row.remove("id"));
     call.store.put(columnName(RecordType::of<T>().name), row);

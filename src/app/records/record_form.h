@@ -7,6 +7,7 @@
 #include "ui/panels/the_alert.h"
 
 #include <QApplication>
+#include <QTimer>
 
 // Rows of a list are edited in one of three ways:
 // - a record with more than a few fields, or one that is also read, stands beside its list: RecordForm, below;
@@ -102,7 +103,7 @@ public:
         const char *gone = "record_gone";
     };
     RecordForm(QObject *owner, const Table &table)
-        : Actions<T>(owner, withOwn(this, table), [this] { return record; })
+        : Actions<T>(owner, withOwn(this, table), [this] { return awaited.isActive() ? T() : record; })
         , fields(new FieldTable(this, table.fields + madeAndChanged(QVariant::fromValue(T()), table.historyPart)))
         , table(table)
     {
@@ -113,6 +114,13 @@ public:
                                  goOn = saved;
                                  this->run("save");
                              }});
+        awaited.setSingleShot(true);
+        awaited.setInterval(300);
+        this->connect(&awaited, &QTimer::timeout, this, [this] {
+            record = T();
+            fields->show(record);
+            this->refresh();
+        });
         show({});
     }
 
@@ -124,8 +132,10 @@ public:
         table.read = [this, grid] {
             const auto row = grid->selectedItem();
             show(row.isValid() ? record : T());
-            if (row.isValid())
-                table.load(row, Answer(this, record, latest([this](const T &found) { show(found); })));
+            if (!row.isValid())
+                return;
+            awaited.start();
+            table.load(row, Answer(this, record, latest([this](const T &found) { show(found); })));
         };
         this->connect(grid, &Grid::rowsSelected, this, [this] {
             if (!editing)
@@ -201,6 +211,7 @@ private:
     void show(const T &now, bool isEdited)
     {
         latest.forget();
+        awaited.stop();
         record = now;
         const bool ends = std::exchange(editing, isEdited) && !editing;
         // Its buttons go, and the keyboard would go on anywhere.
@@ -244,6 +255,8 @@ private:
     Reply<> goOn;           // somewhere else, once it is saved
     QPointer<QWidget> rest; // has the keyboard while nobody types
     Latest latest;
+    // The record before it still stands there: nothing can be done with that, and where no answer comes it goes.
+    QTimer awaited;
 };
 
 // A screen that is a list with the record of its selected row beside it. Many are no more than this:

@@ -2,6 +2,7 @@
 
 #include "hotel/system/language_service.h"
 #include "local/language_util.h"
+#include "remote/background.h"
 
 QVariantList ScreenTexts::all()
 {
@@ -63,6 +64,7 @@ bool ScreenTexts::save(const QVariantMap &text, const QVariantMap &before)
     told.key = key;
     told.descript = text["zh_CN"].toString();
     told.descriptEn = text["en_US"].toString();
+    const OnBehalf nobody({}); // the files are written, whatever comes of it
     PropertiesLoaderFacadeService::compareAndStoreXmlLanguages(told, {});
     return true;
 }

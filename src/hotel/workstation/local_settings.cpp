@@ -19,20 +19,20 @@ namespace {
 
 bool isAddress(const QString &text)
 {
-    static const QRegularExpression host("^[\\w.-]+(:(\\d{1,5}))?$");
+    static const QRegularExpression host("^[\\w.-]+(:(\\d{1,5}))?\\z");
     const auto match = host.match(text);
     return match.hasMatch() && (match.captured(2).isEmpty() || match.captured(2).toUShort() > 0);
 }
 
 bool isShortCode(const QString &text)
 {
-    static const QRegularExpression code("^\\w{1,20}$");
+    static const QRegularExpression code("^\\w{1,20}\\z");
     return code.match(text).hasMatch();
 }
 
 bool isSize(const QString &text)
 {
-    static const QRegularExpression size("^[1-9]\\d{2,3},[1-9]\\d{2,3}$");
+    static const QRegularExpression size("^[1-9]\\d{2,3},[1-9]\\d{2,3}\\z");
     return size.match(text).hasMatch();
 }
 

@@ -1,4 +1,5 @@
 #include "app/records/list_screen.h"
+#include "app/records/not_saved.h"
 #include "base/text/language.h"
 #include "hotel/bill/bill_service.h"
 #include "hotel/calls/sql.h"
@@ -85,7 +86,8 @@ void saveScene(const QVariantMap &typed, const QString &oldTemplate, const FormD
                            if (chosen == oldTemplate)
                                saved();
                            else
-                               BillFacadeService::updateBillDefineWithTemplate({}, bill, chosen, saved);
+                               BillFacadeService::updateBillDefineWithTemplate({}, bill, chosen, saved,
+                                                                               tellAndGoOn("bill_template", saved));
                        }};
     BillFacadeService::updateBillSceneLink(toRecord<BillSceneLink>(typed), then);
 }

@@ -11,6 +11,7 @@
 #include "ui/forms/form_dialog.h"
 #include "ui/report/printer_util.h"
 
+#include <QApplication>
 #include <QDesktopServices>
 #include <QDir>
 #include <QPrinterInfo>
@@ -83,7 +84,10 @@ void editSetting(const QVariant &row, const Done &done)
         fields << FormField{"receivers", "setting_receivers",
                             new SuggestDataInput(SuggestMultWorkStations, serverList("list_work_station_f")),
                             FieldRules{.unknown = "catalogue_not_valid", .wide = true}};
-    (new FormDialog(setting.caption, setting, fields, saveSetting))->open(done);
+    auto *dialog = new FormDialog(setting.caption, setting, fields, saveSetting);
+    // Here it may be stored already, though others weren't reached.
+    QObject::connect(dialog, &FormDialog::givenUp, qApp, [done] { done(); });
+    dialog->open(done);
 }
 
 Action<QVariant> folderAction(const char *caption, const char *icon, QString (*folder)())

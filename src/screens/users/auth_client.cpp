@@ -13,7 +13,6 @@
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
 #include "ui/fields/sex_button_bar.h"
-#include "ui/panels/fault_message.h"
 
 using namespace FUserAuthFacadeService;
 using Saved = RecordForm<UserEntry>::Answer;
@@ -42,11 +41,6 @@ void findUser(const QVariant &row, const Saved &found)
         absent.sync = user.sync;
         return found(absent);
     }
-    // Nobody is changed who isn't known whole, least of all the one who was looked at before.
-    const Reply<Fault> failed{qApp, [found](const Fault &fault) {
-                                  found(UserEntry());
-                                  MivoUtil::showFaultMessage(fault);
-                              }};
     const auto ratio = [=](const UserEntry &entry) {
         UserRatePrivilegeFacadeService::findUserRatePrivilegeByUserId(
             {}, entry.id,
@@ -56,8 +50,7 @@ void findUser(const QVariant &row, const Saved &found)
                  if (privilege)
                      whole.ratio = privilege->ratio.toString();
                  found(whole);
-             }},
-            failed);
+             }});
     };
     listUserRoleByUserId({}, user.id,
                          {qApp,
@@ -68,8 +61,7 @@ void findUser(const QVariant &row, const Saved &found)
                               auto entry = user;
                               entry.roles = ids.join(u',');
                               ratio(entry);
-                          }},
-                         failed);
+                          }});
 }
 
 User recordOf(const UserEntry &entry)
@@ -257,7 +249,9 @@ AuthClient::AuthClient(const Fields &inputs)
            .save =
                [this, inputs](const UserEntry &typed, const UserEntry &before, const Saved &saved) {
                    const auto store = [=](UserEntry user) {
-                       if (const auto department = inputs.department->selectedItem<UserDept>(); department.id.isSet())
+                       // It may be another by now, which isn't the one that is shown.
+                       if (const auto department = inputs.department->selectedItem<UserDept>();
+                           department.id.isSet() && department.code == user.deptCode)
                            user.deptId = department.id;
                        storeUser(
                            user, before,
