@@ -138,6 +138,7 @@ private Q_SLOTS:
         QCOMPARE(shown(), "11.00 21.00, 30.00 2.00");
         // Another year has its own, and the first one is as it was left.
         sheet->load("2027");
+        QCOMPARE(shown(), "");
         (*answer)(old);
         QCOMPARE(shown(), "10.00 20.00, 1.00 2.00");
         sheet->load("2026");

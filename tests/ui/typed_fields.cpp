@@ -293,6 +293,9 @@ private Q_SLOTS:
         text->selectAll(); // as a form does that opens
         press("20240508");
         QCOMPARE(field.text(), "2024-05-08");
+        QTest::keyClick(text, Qt::Key_A, Qt::ControlModifier);
+        press("20240509");
+        QCOMPARE(field.text(), "2024-05-09");
     }
 
     void theHotelsDayGoesOn()

@@ -88,6 +88,9 @@ TypedText EditMaskInput::press(const TypedText &now, const QKeyEvent &key) const
 
 void EditMaskInput::keyPressEvent(QKeyEvent *event)
 {
+    // Whoever selects all types it anew.
+    if (event->matches(QKeySequence::SelectAll))
+        return setCursorPosition(editManager.caretAt(0));
     // A form that opens selects its first text.
     const TypedText before{text(), hasSelectedText() ? editManager.caretAt(selectionStart()) : cursorPosition()};
     const bool command = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);

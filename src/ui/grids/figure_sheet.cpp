@@ -114,6 +114,9 @@ FigureSheet::FigureSheet(const Table &table, QWidget *parent)
 void FigureSheet::load(const QString &sheet)
 {
     asked = sheet;
+    // Nobody shall take the figures of the former one for those of this one.
+    if (store && store->sheet != sheet && state() != EditingState)
+        fill(nullptr);
     const auto next = FigureStore::of(sheet, figures->table.store, figures->table.identity);
     figures->table.source(sheet,
                           Reply<Container>(this, latest([=, this, at = next->askedNow()](const Container &answer) {
@@ -144,8 +147,8 @@ void FigureSheet::clear()
 
 void FigureSheet::fill(const std::shared_ptr<FigureStore> &next)
 {
-    const auto cell = currentIndex();
-    const auto row = cell.isValid() ? figures->row(cell.row()) : QVariant();
+    if (const auto cell = currentIndex(); cell.isValid())
+        place = {figures->row(cell.row()), cell.column()};
     const int top = verticalScrollBar()->value();
     if (store != next) {
         if (store)
@@ -161,8 +164,8 @@ void FigureSheet::fill(const std::shared_ptr<FigureStore> &next)
         figures->store = next.get();
     }
     figures->setRows(store ? store->shown() : QVariantList());
-    if (const int at = std::max(0, figures->find(row)); cell.isValid() && at < figures->rowCount())
-        setCurrentIndex(figures->index(at, cell.column()));
+    if (const int at = std::max(0, figures->find(place.first)); place.first.isValid() && at < figures->rowCount())
+        setCurrentIndex(figures->index(at, place.second));
     else
         selectFirst();
     verticalScrollBar()->setValue(top);

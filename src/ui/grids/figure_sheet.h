@@ -81,6 +81,7 @@ private:
     FigureModel *const figures;
     std::shared_ptr<FigureStore> store;
     QString asked;
+    std::pair<QVariant, int> place; // the row and column where the user is, also in the next sheet
     Latest latest;
     std::function<void()> afterTyping; // rows that came while a figure was typed
 };
