@@ -61,18 +61,6 @@ private Q_SLOTS:
         QCOMPARE(guest.street(), "there");
     }
 
-    void aBusinessMonthHasItsOwnDays()
-    {
-        const auto day = [](int month, int day) { return QDateTime(QDate(2024, month, day), QTime(8, 0)); };
-        QList<BizMonth> year(2);
-        year[0].beginDate = day(2, 26);
-        year[0].endDate = day(3, 25);
-        year[1].beginDate = day(3, 26);
-        year[1].endDate = day(4, 25);
-        QCOMPARE(BizMonth::of(year, day(3, 28))->beginDate, day(3, 26));
-        QVERIFY(!BizMonth::of(year, day(4, 26)));
-    }
-
     void refusalsSayWhy()
     {
         OfflineCreditCheck check;

@@ -48,9 +48,6 @@ struct BizMonth : OperationInfo
     FIELDS(QDateTime, , beginDate, endDate)
     FIELD(int, dayNum)
     FIELD(QString, remark)
-
-    // The month of a day; none when it belongs to another year's list, such as the last days of December.
-    static std::optional<BizMonth> of(const QList<BizMonth> &year, const QDateTime &day);
 };
 
 // The figures of the debit and credit report, as decimal texts.
